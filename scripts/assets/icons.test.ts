@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { iconFiles } from './icons';
+
+test('our own family fills its 197 code points', () => {
+  expect(iconFiles('PavoIcons').size).toBe(197);
+});
+
+test.each([
+  ['MaterialCommunityIcons', 'account_alert_outline', 'f0b50'],
+  ['MaterialCommunityIcons', 'access_point_network', 'f0002'],
+  ['MaterialIcons', 'add_location', 'e567'],
+  ['MaterialIcons', 'info_outline', 'e88f'],
+  ['MaterialIcons', 'report_gmailerrorred', 'f30f'],
+  ['FeatherIcons', 'activity', 'e900'],
+  ['FeatherIcons', 'zoom_out', 'ea17'],
+] as const)('%s draws %s under its code %s too', (family, name, code) => {
+  const files = iconFiles(family);
+  expect(files.get(`${name}.svg`)).toMatch(/^<.*<path [^>]*d="[^"]{8}/s);
+  expect(files.get(`u-${code}.svg`)).toBe(files.get(`${name}.svg`));
+});
