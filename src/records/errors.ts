@@ -1,0 +1,30 @@
+/** A document that can't be read. `path` leads to the key that is to blame, from the record that was read. */
+export class ReadError extends Error {
+  override name = 'ReadError';
+  path = '';
+
+  within(key: string | number): this {
+    this.path = this.path ? `${key}.${this.path}` : String(key);
+    return this;
+  }
+}
+
+export function missingKeys(keys: readonly string[]): ReadError {
+  return new ReadError(`Required keys are missing: ${keys.join(', ')}.`);
+}
+
+export function wrongKind(expected: string, value: unknown): ReadError {
+  return new ReadError(`Expected ${expected}, found ${kindName(value)}.`);
+}
+
+export function notSupported(value: unknown, names: readonly string[]): ReadError {
+  const shown = typeof value === 'object' ? JSON.stringify(value) : String(value);
+  return new ReadError(`\`${shown}\` is not one of the supported values: ${names.join(', ')}`);
+}
+
+function kindName(value: unknown): string {
+  if (value === null || value === undefined) return 'nothing';
+  if (Array.isArray(value)) return 'a list';
+  if (typeof value === 'object') return 'a map';
+  return { string: 'a text', number: 'a number', boolean: 'a truth value' }[typeof value as string] ?? typeof value;
+}

@@ -1,0 +1,157 @@
+import { notSupported, wrongKind } from './errors';
+import { plainText } from './values';
+
+/** How one kind of value stands in a document (`read`, `write`) and in a log line (`text`). */
+export interface Kind<T> {
+  /** `value` is there and not null. Throws a ReadError when it is of another kind. */
+  read(value: unknown): T;
+  write(value: T): unknown;
+  text(value: T): string;
+}
+
+/** One row of a record's table: a kind, and what holds when the document leaves the key out. */
+export interface Field<T> {
+  readonly kind: Kind<NonNullable<T>>;
+  readonly fallback: T | undefined;
+  readonly required: boolean;
+  /** The keys under which documents give the field, best first, when it has more than its own name. */
+  readonly spellings?: readonly string[];
+}
+
+/** A kind that is called to make a field: `real(32)` has a default, `real()` may stay empty. */
+export interface FieldKind<T> extends Kind<T> {
+  (): Field<T | undefined>;
+  (fallback: T): Field<T>;
+}
+
+export function fieldKind<T>(kind: Kind<T>): FieldKind<T> {
+  const make = (fallback?: T) => ({ kind, fallback, required: false });
+  return Object.assign(make, { read: kind.read, write: kind.write, text: kind.text }) as FieldKind<T>;
+}
+
+/** The document must hold the key; null passes only where the kind takes it. */
+export function required<T>(field: Field<T>): Field<NonNullable<T>> {
+  return { ...field, required: true } as Field<NonNullable<T>>;
+}
+
+/** The document must hold the key, but null is a value like any other. */
+export function present<T>(field: Field<T>): Field<T | undefined> {
+  const { kind } = field;
+  return {
+    ...field,
+    required: true,
+    kind: { ...kind, read: (value) => (value === null ? undefined : kind.read(value)) as NonNullable<T> },
+  };
+}
+
+/** Documents spell the key in several ways; the first of these that holds a map counts. */
+export function spelled<T>(field: Field<T>, ...spellings: readonly string[]): Field<T> {
+  return { ...field, spellings };
+}
+
+export type JsonMap = Readonly<Record<string, unknown>>;
+
+export const text = fieldKind<string>({
+  read: (value) => (typeof value === 'string' ? value : fail('a text', value)),
+  write: same,
+  text: same,
+});
+
+export const real = fieldKind<number>({
+  read: (value) => (typeof value === 'number' ? value : fail('a number', value)),
+  write: same,
+  text: (value) => (Number.isInteger(value) ? value.toFixed(1) : String(value)),
+});
+
+export const integer = fieldKind<number>({
+  read: (value) => (Number.isInteger(value) ? (value as number) : fail('a whole number', value)),
+  write: same,
+  text: String,
+});
+
+export const truth = fieldKind<boolean>({
+  read: (value) => (typeof value === 'boolean' ? value : fail('a truth value', value)),
+  write: same,
+  text: String,
+});
+
+export const map = fieldKind<JsonMap>({
+  read: (value) => (isMap(value) ? value : fail('a map', value)),
+  write: same,
+  text: plainText,
+});
+
+export const anything = fieldKind<unknown>({ read: same, write: same, text: plainText });
+
+/** An enumeration: its kind, and its names in order. */
+export interface Names<N extends string> extends FieldKind<N> {
+  readonly names: readonly N[];
+}
+
+/** One of a fixed list of names. `type` is the enumeration's name in text forms. */
+export function oneOf<const N extends string>(names: readonly N[], type?: string): Names<N> {
+  const known: ReadonlySet<unknown> = new Set(names);
+  const kind = fieldKind<N>({
+    read(value) {
+      if (!known.has(value)) throw notSupported(value, names);
+      return value as N;
+    },
+    write: same,
+    text: (value) => (type ? `${type}.${value}` : value),
+  });
+  return Object.assign(kind, { names });
+}
+
+export function listOf<T>(item: Kind<T>): FieldKind<readonly T[]> {
+  return fieldKind<readonly T[]>({
+    read(value) {
+      if (!Array.isArray(value)) throw wrongKind('a list', value);
+      return value.map((entry, index) => readItem(item, entry, index));
+    },
+    write: (value) => value.map((entry) => item.write(entry)),
+    text: (value) => `[${value.map((entry) => item.text(entry)).join(', ')}]`,
+  });
+}
+
+/** A map with any keys, all of whose values are of one kind. */
+export function mapOf<T>(item: Kind<T>): FieldKind<Readonly<Record<string, T>>> {
+  const each = <A, B>(value: Readonly<Record<string, A>>, change: (entry: A, key: string) => B) =>
+    Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, change(entry, key)]));
+  return fieldKind<Readonly<Record<string, T>>>({
+    read(value) {
+      if (!isMap(value)) throw wrongKind('a map', value);
+      return each(value, (entry, key) => readItem(item, entry, key));
+    },
+    write: (value) => each(value, (entry) => item.write(entry)),
+    text: (value) =>
+      `{${Object.entries(value)
+        .map(([key, entry]) => `${key}: ${item.text(entry)}`)
+        .join(', ')}}`,
+  });
+}
+
+export function isMap(value: unknown): value is JsonMap {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+function readItem<T>(item: Kind<T>, value: unknown, place: string | number): T {
+  try {
+    return item.read(value);
+  } catch (error) {
+    throw located(error, place);
+  }
+}
+
+export function located(error: unknown, place: string | number): unknown {
+  return error instanceof Error && 'within' in error
+    ? (error as { within(key: string | number): Error }).within(place)
+    : error;
+}
+
+function same<T>(value: T): T {
+  return value;
+}
+
+function fail(expected: string, value: unknown): never {
+  throw wrongKind(expected, value);
+}

@@ -1,0 +1,149 @@
+import { missingKeys, wrongKind } from './errors';
+import { type Field, type FieldKind, fieldKind, isMap, type JsonMap, type Kind, located } from './kinds';
+
+// biome-ignore lint/suspicious/noExplicitAny: a table holds fields of all kinds
+export type Fields = Readonly<Record<string, Field<any>>>;
+
+type Values<F extends Fields> = { readonly [K in keyof F]: F[K] extends Field<infer T> ? T : never };
+
+/** The TypeScript type of a record, from its table: `type ButtonStyle = Of<typeof ButtonStyle>`. */
+export type Of<R> = R extends RecordType<infer F> ? Values<F> : never;
+
+/**
+ * A record's table, and all that is derived from it. It is itself a kind: `nested(ButtonStyle)` or
+ * `listOf(ButtonStyle)` put records into other records.
+ */
+export interface RecordType<F extends Fields> extends Kind<Values<F>> {
+  readonly name: string;
+  readonly fields: F;
+  /** The record that an empty document gives. */
+  readonly defaults: Values<F>;
+  /** Only the fields that the document gives, without the defaults of the others. */
+  given(document: unknown): Partial<Values<F>>;
+}
+
+interface Options {
+  /** Keys without a value are written as null; otherwise they are left out. */
+  readonly writeNull?: boolean;
+  /** Keys that hold an empty list are left out when the record is written. */
+  readonly dropEmptyLists?: boolean;
+}
+
+/** Under this key every record knows its table, so that equality and text forms need no second argument. */
+const table = Symbol('table');
+
+/**
+ * Declares a record. A read record is a plain object with every field of the table: those that the
+ * document leaves out (or gives as null) hold their defaults, and so do those whose kind reads them as undefined.
+ * Keys that the table lacks are passed over.
+ */
+export function record<F extends Fields>(name: string, fields: F, options: Options = {}): RecordType<F> {
+  const byKey = new Map(Object.entries(fields));
+  const spelled = Object.keys(fields).filter((key) => fields[key]?.spellings);
+  const requiredKeys = Object.keys(fields).filter((key) => fields[key]?.required);
+  const type = {} as RecordType<F>;
+  const fallbacks = Object.fromEntries([...byKey].map(([key, field]) => [key, field.fallback]));
+  /** What every read starts from. Spreading a plain object that is not frozen is by far the fastest way. */
+  const template: Record<string | symbol, unknown> = { ...fallbacks, [table]: type };
+
+  return Object.assign(type, {
+    name,
+    fields,
+    defaults: frozen({ ...template }) as Values<F>,
+
+    read: (document: unknown) => frozen(fill({ ...template }, document)) as Values<F>,
+    given: (document: unknown) => fill({}, document) as Partial<Values<F>>,
+
+    write(values: Values<F>) {
+      const document: Record<string, unknown> = {};
+      for (const [key, field] of byKey) {
+        const value = values[key];
+        if (value === undefined || value === null) {
+          if (options.writeNull) document[key] = null;
+        } else {
+          const written = field.kind.write(value);
+          if (!(options.dropEmptyLists && Array.isArray(written) && written.length === 0)) document[key] = written;
+        }
+      }
+      return document;
+    },
+
+    text(values: Values<F>) {
+      const parts = [...byKey].map(([key, field]) => {
+        const value = values[key];
+        return `${key}: ${value === undefined || value === null ? 'null' : field.kind.text(value)}`;
+      });
+      return `${name}(${parts.join(', ')})`;
+    },
+  });
+
+  function fill(values: Record<string | symbol, unknown>, document: unknown) {
+    if (!isMap(document)) throw wrongKind('a map', document);
+    if (requiredKeys.length > 0) requireKeys(document, requiredKeys);
+    const source = spelled.length > 0 ? respell(document, fields, spelled) : document;
+    for (const key of Object.keys(source)) {
+      const field = byKey.get(key);
+      const value = source[key];
+      if (!field || value === undefined || (value === null && !field.required)) continue;
+      try {
+        const read = field.kind.read(value);
+        if (read !== undefined) values[key] = read;
+      } catch (error) {
+        throw located(error, key);
+      }
+    }
+    return values;
+  }
+}
+
+/** The same record, read from documents that are put in order first. */
+export function prepared<F extends Fields>(
+  type: RecordType<F>,
+  prepare: (document: JsonMap) => unknown,
+): RecordType<F> {
+  const ordered = (document: unknown) => (isMap(document) ? prepare(document) : document);
+  return {
+    ...type,
+    read: (document) => type.read(ordered(document)),
+    given: (document) => type.given(ordered(document)),
+  };
+}
+
+/** A record inside another one. */
+export function nested<F extends Fields>(type: RecordType<F>): FieldKind<Values<F>> {
+  return fieldKind<Values<F>>(type);
+}
+
+/** The same record with some fields changed. What is undefined in `changes` stays as it was. */
+export function copy<R extends object>(values: R, changes: Partial<R>): R {
+  const next = { ...values };
+  for (const key of Object.keys(changes) as (keyof R)[]) {
+    const change = changes[key];
+    if (change !== undefined) next[key] = change;
+  }
+  return frozen(next);
+}
+
+/** The table that a value was read with; undefined for anything that is no record. */
+export function tableOf(value: unknown): RecordType<Fields> | undefined {
+  return typeof value === 'object' && value !== null ? (Reflect.get(value, table) as RecordType<Fields>) : undefined;
+}
+
+/** Records never change. Freezing them costs more than reading them, so only development and tests hold them to it. */
+function frozen<T extends object>(values: T): T {
+  return import.meta.env?.DEV ? Object.freeze(values) : values;
+}
+
+function respell(document: JsonMap, fields: Fields, spelled: readonly string[]): JsonMap {
+  const source = { ...document };
+  for (const key of spelled) {
+    const given = fields[key]?.spellings?.find((spelling) => isMap(document[spelling]));
+    source[key] = given === undefined ? undefined : document[given];
+  }
+  return source;
+}
+
+function requireKeys(document: JsonMap, keys: readonly string[]): void {
+  const missing = keys.filter((key) => document[key] === undefined);
+  if (missing.length > 0) throw missingKeys(missing);
+}

@@ -1,0 +1,43 @@
+/** Equal by value: texts, numbers, lists, maps and records; records only when they are of the same table. */
+export function equal(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) {
+    return Number.isNaN(a) && Number.isNaN(b);
+  }
+  if (Object.getPrototypeOf(a) !== Object.getPrototypeOf(b)) return false;
+  if (Array.isArray(a)) {
+    const other = b as unknown[];
+    return a.length === other.length && a.every((item, index) => equal(item, other[index]));
+  }
+  const keys = Reflect.ownKeys(a);
+  return (
+    keys.length === Reflect.ownKeys(b).length &&
+    keys.every((key) => Object.hasOwn(b, key) && equal(Reflect.get(a, key), Reflect.get(b, key)))
+  );
+}
+
+/** A whole number that equal values share, in any order of a map's keys. */
+export function hash(value: unknown): number {
+  if (Array.isArray(value)) return value.reduce<number>((sum, item) => (sum * 31 + hash(item)) | 0, 7);
+  if (typeof value === 'object' && value !== null) {
+    return Object.entries(value).reduce((sum, [key, item]) => (sum + hashText(key) * (hash(item) | 1)) | 0, 13);
+  }
+  return hashText(`${typeof value}${value}`);
+}
+
+/** The text form of a value that has no table of its own. */
+export function plainText(value: unknown): string {
+  if (Array.isArray(value)) return `[${value.map(plainText).join(', ')}]`;
+  if (typeof value === 'object' && value !== null) {
+    return `{${Object.entries(value)
+      .map(([key, item]) => `${key}: ${plainText(item)}`)
+      .join(', ')}}`;
+  }
+  return String(value ?? null);
+}
+
+function hashText(text: string): number {
+  let sum = 0;
+  for (let i = 0; i < text.length; i++) sum = (sum * 31 + text.charCodeAt(i)) | 0;
+  return sum;
+}
