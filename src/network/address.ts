@@ -1,0 +1,35 @@
+import type { Texts } from './parts';
+
+export interface FilledAddress {
+  readonly address: string;
+  /** The values that no placeholder has used up. */
+  readonly unused: Texts;
+}
+
+/**
+ * Puts values into an address with placeholders: "https://shop.example/items/{id}?sort={order}".
+ * What people enter stays in its place: it can lead to no other host, folder or query parameter. Only a placeholder
+ * at the very start stands for an address itself and takes its value as it is.
+ */
+export function fillAddress(template: string, values: Texts): FilledAddress {
+  const hostEnd = /^\w+:\/\/[^/?#]*/.exec(template)?.[0].length ?? 0;
+  const queryStart = template.indexOf('?');
+  const unused = new Map(Object.entries(values));
+  const address = template.replace(/\{([^{}]*)\}/g, (placeholder, key: string, at: number) => {
+    if (!Object.hasOwn(values, key)) return placeholder;
+    const value = values[key] ?? '';
+    unused.delete(key);
+    if (at === 0) return value;
+    const inPath = at >= hostEnd && (queryStart < 0 || at < queryStart);
+    return inPath ? encodePath(value) : encodeURIComponent(value);
+  });
+  return { address, unused: Object.fromEntries(unused) };
+}
+
+function encodePath(path: string): string {
+  return path
+    .split('/')
+    .filter((segment) => segment !== '.' && segment !== '..')
+    .map(encodeURIComponent)
+    .join('/');
+}

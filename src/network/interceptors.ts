@@ -1,0 +1,160 @@
+import type { ActionResponse } from '../engine/actions/response';
+import { NodeDefinition, TemplateIdentity } from '../engine/nodes/node';
+import { isMap, type JsonMap } from '../records/kinds';
+import { AppConfiguration, ThemeDocument } from './configuration';
+import type { NetworkParts } from './parts';
+import { Route, replaceRoutes } from './routes';
+
+/** An answer fresh from the backend. */
+interface Received {
+  readonly document: JsonMap;
+  readonly response: ActionResponse;
+  /** Where the cache keeps the answer to this request. */
+  readonly cacheKey: string;
+}
+
+interface Interception extends Received, NetworkParts {
+  /** The new configuration of the app; an empty one when the answer has none. */
+  readonly configuration: AppConfiguration;
+}
+
+/** They run one after the other: the cache is emptied before anything new comes into it. */
+const interceptors: readonly ((interception: Interception) => unknown)[] = [
+  cacheResponse,
+  saveRoutes,
+  saveOfflinePage,
+  saveSupportedLocales,
+  saveResourceVersion,
+  trackEvents,
+  savePreferences,
+  applyReactions,
+  saveThemes,
+  saveTemplates,
+];
+
+/** Takes in what an answer carries besides its page. What can't be read or stored is reported and costs nothing else. */
+export async function intercept(received: Received, parts: NetworkParts): Promise<void> {
+  const interception = { ...parts, ...received, configuration: readConfiguration(received.response, parts) };
+  for (const interceptor of interceptors) {
+    try {
+      await interceptor(interception);
+    } catch (error) {
+      parts.report(error);
+    }
+  }
+}
+
+function readConfiguration({ action }: ActionResponse, { report }: NetworkParts): AppConfiguration {
+  try {
+    return AppConfiguration.read(action?.save ?? {});
+  } catch (error) {
+    report(error);
+    return AppConfiguration.defaults;
+  }
+}
+
+async function cacheResponse({ document, response, cacheKey, cache, report }: Interception): Promise<void> {
+  if (response.action?.cleanAllCache) await cache.clear();
+  const succeeded = response.responseCode >= 200 && response.responseCode < 300;
+  if (!succeeded || response.lifeTime <= 0) return;
+  // The page is drawn meanwhile.
+  cache.write(cacheKey, JSON.stringify(document), response.lifeTime).catch(report);
+}
+
+/** The settings that hold the paths of special pages, and the key under which a configuration gives each. */
+const neededPaths = {
+  private_route: 'initialPrivate',
+  public_route: 'initialPublic',
+  config_route: 'initialPublicConfig',
+  reauth_route: 'reauthRoute',
+  offline_resource: 'offlineData',
+  onboarding_route: 'onboardingRoute',
+} as const;
+const furtherPaths = {
+  user_deleted_route: 'userDeletedRoute',
+  notification_preference_route: 'notificationPreferenceRoute',
+  analytics_identify_route: 'analyticsIdentifyRoute',
+  onboarding_validation_route: 'onboardingValidationRoute',
+} as const;
+
+async function saveRoutes({ configuration, documents, store }: Interception): Promise<void> {
+  if (Object.values(neededPaths).some((key) => configuration[key] === undefined)) return;
+  const routes = configuration.routes.map(({ processedUrl, private: isPrivate, path, skeleton, introAnimation }) =>
+    Route.read({ url: processedUrl, isPrivate, path, skeleton, introAnimation }),
+  );
+  await replaceRoutes(documents.routes, routes);
+  for (const [setting, key] of Object.entries({ ...neededPaths, ...furtherPaths })) {
+    store.write(setting, configuration[key]);
+  }
+}
+
+async function saveOfflinePage({ configuration, documents, store }: Interception): Promise<void> {
+  const { pageOffline, skeletons } = configuration;
+  if (pageOffline) {
+    const [page] = pageOffline.render;
+    store.write('no_network_page', page && JSON.stringify(page));
+    store.write('no_network_theme_mode', undefined);
+    store.write('no_network_theme_type', undefined);
+  }
+  await documents.skeletons.put(
+    byName(skeletons, ({ name, render }) => ({
+      name,
+      content: JSON.stringify(render[0] ?? {}),
+      themeMode: null,
+      themeType: null,
+    })),
+  );
+}
+
+function saveSupportedLocales({ configuration, store }: Interception): void {
+  const { availableCountries, availableLanguages } = configuration;
+  if (availableCountries.length === 0 || availableLanguages.length === 0) return;
+  store.write('supported_countries', JSON.stringify(availableCountries));
+  store.write('supported_languages', JSON.stringify(availableLanguages));
+}
+
+function saveResourceVersion({ response, store }: Interception): void {
+  if (response.version !== '') store.write('resource_version', response.version);
+}
+
+function trackEvents({ response, track }: Interception): void {
+  for (const { eventName, parameters } of response.action?.trackDataList ?? []) {
+    const { properties } = parameters;
+    track(eventName, isMap(properties) && Object.keys(properties).length > 0 ? properties : parameters);
+  }
+}
+
+function savePreferences({ configuration, store }: Interception): void {
+  for (const [key, value] of Object.entries({ ...configuration.preference, ...configuration.preferences })) {
+    if (value === null) store.remove(key);
+    else store.write(key, value);
+  }
+}
+
+function applyReactions({ response, react }: Interception): void {
+  const reactions = response.action?.reactions ?? [];
+  if (reactions.length > 0) react(reactions);
+}
+
+async function saveThemes({ configuration, documents }: Interception): Promise<void> {
+  await documents.themes.put(byName(configuration.themes, (theme) => ThemeDocument.write(theme) as JsonMap));
+}
+
+async function saveTemplates({ configuration, documents, addTemplates }: Interception): Promise<void> {
+  const templates = configuration.payloadTemplates;
+  if (templates.length === 0) return;
+  addTemplates(templates.map(({ identity, value }) => ({ identity, node: NodeDefinition.read(value) })));
+  const lasting = templates.filter(({ persistent }) => persistent);
+  await documents.templates.put(
+    new Map(
+      lasting.map(({ identity, value }) => [identity.name, { identity: TemplateIdentity.write(identity), value }]),
+    ),
+  );
+}
+
+function byName<T extends { readonly name: string }>(
+  records: readonly T[],
+  toDocument: (record: T) => JsonMap,
+): ReadonlyMap<string, JsonMap> {
+  return new Map(records.map((record) => [record.name, toDocument(record)]));
+}

@@ -1,0 +1,339 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ActionResult } from '../engine/actions/response';
+import { memoryDocumentStores } from '../platform/documentStores';
+import { memoryFileCache } from '../platform/fileCache';
+import { memoryKeyValueStore } from '../platform/keyValueStore';
+import { createNetwork } from './network';
+import type { NetworkParts } from './parts';
+import { findRoute, offlinePath } from './routes';
+
+type Answer = Response | Error;
+
+/** A phone with a shopper from Colombia, and a backend that gives these answers, the last one for ever. */
+function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkParts> = {}) {
+  const requests: Request[] = [];
+  const parts = {
+    fetch: vi.fn(async (address: URL, init: RequestInit) => {
+      requests.push(new Request(address, init));
+      const answer = (answers[requests.length - 1] ?? answers.at(-1) ?? (() => json({})))();
+      if (answer instanceof Error) throw answer;
+      return answer;
+    }) as unknown as typeof fetch,
+    store: memoryKeyValueStore({ 'persistent:country': 'CO', 'persistent:language': 'es' }),
+    documents: memoryDocumentStores(),
+    cache: memoryFileCache(),
+    isOnline: () => true,
+    app: { packageName: 'shop', version: '1.6.4', os: 'android' },
+    pages: () => ({ current: '/home' }),
+    configurationAddress: 'https://config.example/core',
+    trustedHosts: [],
+    headers: async () => ({}),
+    renewSession: vi.fn(async () => false),
+    findPosition: vi.fn(async () => ({ latitude: 4, longitude: -74.1 })),
+    track: vi.fn(),
+    react: vi.fn(),
+    addTemplates: vi.fn(),
+    report: vi.fn(),
+    ...(changes as object),
+  };
+  const network = createNetwork(parts);
+  const request = (url: string, { method = 'get', parameters = {}, force = false } = {}) =>
+    network.request({ url, method, parameters, force });
+  return { ...parts, request, requests };
+}
+
+const home = 'https://shop.example/home';
+
+function json(document: unknown, status = 200): Response {
+  return new Response(JSON.stringify(document), { status, headers: { 'content-type': 'application/json' } });
+}
+
+function other(text: string | null, type: string, status: number): Response {
+  return new Response(text, { status, headers: { 'content-type': type } });
+}
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test.each<[template: string, method: string, parameters: Record<string, string>, address: string, form?: string]>([
+  ['/api/{countryCode}/{language}/items/{id}', 'get', { id: '7', q: 'x y' }, '/api/CO/es/items/7?q=x+y'],
+  ['/items/{id}?sort=price', 'post', { id: '7', q: 'x&y' }, '/items/7?sort=price', 'q=x%26y'],
+  ['/files/{path}', 'get', { path: '../a/./b?c#d' }, '/files/a/b%3Fc%23d'],
+  ['/find?q={q}&page=1', 'get', { q: 'a&page=9' }, '/find?q=a%26page%3D9&page=1'],
+  ['/items?page=1#top', 'get', { page: '2' }, '/items?page=2'],
+  ['/shops?geo:lat=', 'get', { 'geo:silent_long': '1', 'geo:moon': '1' }, '/shops?silent_long=-74.1&lat=4.0'],
+  ['/me', 'put', { 'user:poc_id': '', 'url_user:city': 'Cali' }, '/me', 'poc_id=&city=Cali'],
+  ['/me?user:city=', 'get', { city: 'Cali' }, '/me?city=Cali'],
+  [
+    '/cart',
+    'post',
+    { agregated: '[{"id":"1","user:city":"Cali"}]', id: '2' },
+    '/cart',
+    'agregated=[{"id":"1","city":"Cali"}]',
+  ],
+  ['/cart', 'get', { agregated: '[{"id":"1"}]', id: '2' }, '/cart?agregated=[{"id":"1"}]&id=2'],
+])('%s (%s) is sent with its values in their places', async (template, method, parameters, address, form) => {
+  const { request, requests } = phone([]);
+  await request(`https://shop.example${template}`, { method, parameters });
+  const [sent] = requests;
+  const plain = (text = '') => text.replace(/%(5B|5D|7B|7D|22|3A|2C)/g, decodeURIComponent);
+  expect(plain(sent?.url)).toBe(`https://shop.example${address}`);
+  expect(plain(await sent?.text())).toBe(form ?? '');
+  expect(sent?.method).toBe(method.toUpperCase());
+});
+
+test('a placeholder at the start stands for an address, and only the backend is asked', async () => {
+  const { request, requests, report } = phone([]);
+  await request('{page}', { parameters: { page: 'https://shop.example/a?b=c' } });
+  expect(requests[0]?.url).toBe('https://shop.example/a?b=c');
+  for (const url of ['data:application/json,{}', '/home', 'https://{shop}.example/']) {
+    const result = await request(url, { parameters: { shop: 'evil.example/' } });
+    expect(result.failed).toBe(true);
+  }
+  expect(requests).toHaveLength(1);
+  expect(report).toHaveBeenCalledTimes(3);
+});
+
+test('only a position that somebody asks for aloud may lead to a question', async () => {
+  const { request, findPosition } = phone([]);
+  await request(home, { parameters: { 'geo:silent_lat': '1', 'geo:silent_long': '1' } });
+  await request(home, { parameters: { 'geo:silent_lat': '1', 'geo:long': '1' } });
+  expect(findPosition.mock.calls).toEqual([[true], [false]]);
+});
+
+const signsOut = (result: ActionResult) => result.pollings.some(({ action }) => action === 'action:logout');
+
+test.each<[what: string, method: string, outcome: string, sent: number, answer: () => Answer]>([
+  ['no network', 'get', 'failed', 4, () => new TypeError('Failed to fetch')],
+  ['no network', 'post', 'failed', 1, () => new TypeError('Failed to fetch')],
+  ['an error with a page', 'get', 'failed with page', 4, () => json({ render: [{ type: 'page' }] }, 500)],
+  ['an error with a page', 'post', 'failed with page', 1, () => json({ render: [{ type: 'page' }] }, 500)],
+  ['an error without body', 'post', 'failed', 1, () => other('', 'application/json', 500)],
+  ['an error of its own in a good answer', 'get', 'failed', 1, () => json({ responseCode: 422 })],
+  ['a broken document', 'post', 'failed', 1, () => other('{"render":', 'application/json', 200)],
+  ['a list', 'post', 'failed', 1, () => json([])],
+  ['a wrong kind', 'post', 'failed', 1, () => json({ action: { goTo: 7 } })],
+  ['HTML', 'get', 'failed', 1, () => other('<html>', 'text/html', 200)],
+  ['nothing, with success', 'post', 'done', 1, () => new Response(null, { status: 204 })],
+  ['another charset', 'get', 'done', 1, () => other('{}', 'Application/JSON; charset=utf-8', 200)],
+  ['a refusal with JSON', 'get', 'failed', 1, () => json({}, 401)],
+  ['a refusal without', 'post', 'signed out', 1, () => other('No', 'text/plain', 401)],
+])('%s, to a %s: %s', async (_what, method, outcome, sent, answer) => {
+  const { request, requests } = phone([answer]);
+  const result = await request(home, { method });
+  const found = [
+    signsOut(result) ? 'signed out' : result.failed ? 'failed' : 'done',
+    ...(result.render ? ['with page'] : []),
+  ];
+  expect(found.join(' ')).toBe(outcome);
+  expect(requests).toHaveLength(sent);
+});
+
+test('without a connection nothing is sent', async () => {
+  const { request, requests } = phone([], { isOnline: () => false });
+  expect((await request(home)).failed).toBe(true);
+  expect(requests).toHaveLength(0);
+});
+
+test('a request that nobody answers ends', async () => {
+  const silent = (_: URL, { signal }: RequestInit) =>
+    new Promise((_resolve, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
+  const { request } = phone([], { fetch: silent as unknown as typeof fetch });
+  const result = request(home, { method: 'post' });
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect((await result).failed).toBe(true);
+});
+
+test.each(['get', 'post'])('a refused %s is repeated once, when the session could be renewed', async (method) => {
+  const renewSession = vi.fn(async () => true);
+  const refused = () => json({}, 401);
+  const renewed = phone([refused, () => json({})], { renewSession });
+  expect((await renewed.request(home, { method })).failed).toBe(false);
+  expect(renewed.requests).toHaveLength(2);
+
+  const refusedAgain = phone([refused], { renewSession });
+  expect((await refusedAgain.request(home, { method })).failed).toBe(true);
+  expect(refusedAgain.requests).toHaveLength(2);
+  expect(renewSession).toHaveBeenCalledTimes(2);
+});
+
+test('headers say who asks; tokens go to known hosts only, and the configuration request is anonymous', async () => {
+  const { request, requests, store, documents } = phone([], {
+    headers: async () => ({ 'x-token': 'secret', 'x-token-type': 'jwt', 'track-ads': 'true' }),
+  });
+  for (const [key, text] of Object.entries({
+    poc_id: '1',
+    'x-poc-id': '2',
+    'persistent:x-channel': 'push',
+    'x-broken name': 'a',
+    'x-emoji': '🛒',
+  })) {
+    store.write(key, text);
+  }
+  await documents.routes.put(new Map([['/home', { url: `${home}/{countryCode}`, path: '/home', isPrivate: false }]]));
+  const urls = [home, 'https://other.example/', 'http://shop.example/', 'https://config.example/core'];
+  for (const url of urls) await request(url, { method: 'post' });
+
+  const [shop, ...others] = requests.map(({ headers }) => Object.fromEntries(headers));
+  expect(shop).toEqual({
+    'x-app-request-trace-id': expect.stringMatching(/^[\da-f-]{36}$/),
+    'x-package-name': 'shop',
+    'x-os': 'android',
+    'x-app-version': '1.6.4',
+    'x-previous-page': '/',
+    'x-current-page': '/home',
+    'x-device-id': store.read('persistent:installation_id'),
+    accept: 'application/json',
+    'x-get-keys': 'false',
+    'x-media-source-attribution': 'organic',
+    'x-poc-id': '2',
+    'x-token': 'secret',
+    'x-token-type': 'jwt',
+    'track-ads': 'true',
+    'x-channel': 'push',
+    'content-type': 'application/x-www-form-urlencoded;charset=UTF-8',
+  });
+  expect(others.map((headers) => [headers['x-token'], headers['x-poc-id'], headers['track-ads']])).toEqual([
+    [undefined, '2', 'true'],
+    [undefined, '2', 'true'],
+    ['secret', undefined, undefined],
+  ]);
+});
+
+test('an answer is used again for its life time, by the same shop with the same parameters', async () => {
+  let count = 0;
+  const { request, requests, store, react } = phone([
+    () => json({ lifeTime: 60, render: [{ type: 'text', key: `${++count}` }], action: { reactions: [] } }),
+  ]);
+  const shown = async (options = {}) => (await request(home, { parameters: { a: '1' }, ...options })).render?.key;
+  expect(await shown()).toBe('1');
+  expect(await shown()).toBe('1');
+  expect(await shown({ parameters: { a: '2' } })).toBe('2');
+  expect(await shown({ force: true })).toBe('3');
+  expect(await shown()).toBe('3');
+  store.write('poc_id', 'other');
+  expect(await shown()).toBe('4');
+  vi.advanceTimersByTime(60_000);
+  expect(await shown()).toBe('5');
+  expect(requests).toHaveLength(5);
+  expect(react).not.toHaveBeenCalled();
+});
+
+test('failures and answers without a life time are not kept, and an answer can empty the cache', async () => {
+  const { request, requests } = phone([
+    () => json({ lifeTime: 60 }),
+    () => json({ responseCode: 404, lifeTime: 60, action: { cleanAllCache: true } }),
+    () => json({}),
+  ]);
+  await request(home);
+  await request(`${home}/gone`);
+  for (const url of [home, `${home}/gone`, home]) await request(url);
+  expect(requests).toHaveLength(5);
+});
+
+test('a new resource version is told once, and no version says nothing', async () => {
+  const versions = ['1', '1', '', '2', '2'];
+  const { request } = phone(versions.map((version) => () => json({ version })));
+  const changes: boolean[] = [];
+  for (const _ of versions) changes.push((await request(home)).versionChanged);
+  expect(changes).toEqual([false, false, false, true, false]);
+});
+
+const route = { url: '/x', path: '/home', private: false, type: 'core', processedUrl: home, introAnimation: 'fade' };
+const save = {
+  initialPrivate: '/home',
+  initialPublic: '/welcome',
+  initialPublicConfig: '/country',
+  reauthRoute: '/again',
+  offlineData: '/offline',
+  onboardingRoute: '/hello',
+  routes: [route],
+  availableCountries: ['CO'],
+  availableLanguages: ['es', 'en'],
+  pageOffline: { render: [] },
+  skeletons: [{ name: 'list', render: [{ type: 'column' }] }],
+  preference: { city: 'Cali', old: '1' },
+  preferences: { city: 'Bogotá', old: null },
+  themes: [{ name: 'sale', tokens: {} }],
+  payloadTemplates: [
+    { identity: { name: 'card', version: '1' }, value: { type: 'card' }, persistent: true },
+    { identity: { name: 'once', version: '1' }, value: { type: 'text' } },
+  ],
+};
+
+test('a configuration is stored piece by piece', async () => {
+  const { request, store, documents, addTemplates, track, react, report } = phone([
+    () =>
+      json({
+        action: {
+          save,
+          trackDataList: [
+            { eventName: 'seen', parameters: { total: 3 } },
+            { eventName: 'sold', parameters: { x: 1, properties: { total: 4 } } },
+          ],
+          reactions: [{ targetId: 'cart', path: 'total', expression: { operation: 'set', value: 3 } }],
+        },
+      }),
+  ]);
+  store.write('old', '1');
+  store.write('no_network_page', '{"type":"page"}');
+  await documents.routes.put(
+    new Map([
+      ['/gone', { path: '/gone' }],
+      [offlinePath, { path: offlinePath }],
+    ]),
+  );
+  await request(home);
+
+  expect(Object.fromEntries(store.keys().map((key) => [key, store.read(key)]))).toMatchObject({
+    private_route: '/home',
+    offline_resource: '/offline',
+    user_deleted_route: undefined,
+    supported_countries: '["CO"]',
+    supported_languages: '["es","en"]',
+    no_network_page: undefined,
+    city: 'Bogotá',
+  });
+  expect(store.read('old')).toBeUndefined();
+  expect((await documents.routes.all()).map(({ path }) => path)).toEqual(['/home', offlinePath]);
+  expect(await findRoute(documents.routes, '/home')).toMatchObject({ url: home, introAnimation: 'fade' });
+  expect(await findRoute(documents.routes, '/home/')).toBeUndefined();
+  expect(await documents.skeletons.get('list')).toMatchObject({ content: '{"type":"column"}' });
+  expect(await documents.themes.get('sale')).toMatchObject({ name: 'sale', tokens: {}, mode: null });
+  expect(await documents.templates.all()).toEqual([
+    { identity: { name: 'card', version: '1' }, value: { type: 'card' } },
+  ]);
+  expect(addTemplates.mock.calls[0]?.[0]).toHaveLength(2);
+  expect(track.mock.calls).toEqual([
+    ['seen', { total: 3 }],
+    ['sold', { total: 4 }],
+  ]);
+  expect(react).toHaveBeenCalledOnce();
+  expect(report).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['a route of the wrong kind', { ...save, routes: [{ ...route, private: 'false' }] }, 1],
+  ['a special route that is missing', { ...save, offlineData: null, skeletons: [] }, 0],
+])('%s stores no routes and costs no page', async (_what, broken, reports) => {
+  const { request, store, documents, report } = phone([
+    () => json({ render: [{ type: 'page' }], action: { save: broken } }),
+  ]);
+  const result = await request(home);
+  expect(result).toMatchObject({ failed: false, render: { type: 'page' } });
+  expect(store.read('private_route')).toBeUndefined();
+  expect(await documents.routes.all()).toEqual([]);
+  expect(report).toHaveBeenCalledTimes(reports);
+});
+
+test('a store that fails holds up neither the page nor the other stores', async () => {
+  const full = async () => {
+    throw new Error('The disk is full.');
+  };
+  const { request, store, report } = phone([() => json({ lifeTime: 60, action: { save } })], {
+    cache: { ...memoryFileCache(), read: full, write: full },
+  });
+  expect((await request(home)).failed).toBe(false);
+  expect(store.read('private_route')).toBe('/home');
+  expect(report).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,110 @@
+import {
+  ActionResponse,
+  type ActionResult,
+  failedResult,
+  logoutResult,
+  toActionResult,
+} from '../engine/actions/response';
+import { storedLocale } from '../platform/settings';
+import { isMap, type JsonMap, map } from '../records/kinds';
+import { plainText } from '../records/values';
+import { fillAddress } from './address';
+import { intercept } from './interceptors';
+import { normalize } from './normalize';
+import { fillParameters } from './parameters';
+import type { NetworkParts, Texts } from './parts';
+import { type OutgoingRequest, type ServerAnswer, send } from './send';
+
+export interface BackendCall {
+  /** Placeholders in it take the parameters of their names: "https://shop.example/{countryCode}/items/{id}". */
+  readonly url: string;
+  /** "get", "post", "put", "patch" or "delete". */
+  readonly method: string;
+  readonly parameters: Texts;
+  /** Asks the backend even when the cache has an answer. */
+  readonly force: boolean;
+}
+
+/** The way to the backend. It always answers: whatever goes wrong is reported, and the result says that it failed. */
+export interface Network {
+  request(call: BackendCall): Promise<ActionResult>;
+}
+
+export function createNetwork(parts: NetworkParts): Network {
+  return {
+    async request(call) {
+      try {
+        return await request(call, parts);
+      } catch (error) {
+        parts.report(error);
+        return failedResult;
+      }
+    },
+  };
+}
+
+async function request(call: BackendCall, parts: NetworkParts): Promise<ActionResult> {
+  const cacheKey = `${call.url}${plainText(call.parameters)}${parts.store.read('poc_id') ?? ''}`;
+  const cached = call.method === 'get' && !call.force ? await cachedAnswer(cacheKey, parts) : undefined;
+  const document = cached ?? (await askBackend(call, parts));
+  if (Object.hasOwn(document, 'exception')) return isRefused(document) ? logoutResult : failedResult;
+
+  const response = ActionResponse.read(document);
+  const version = parts.store.read('resource_version') ?? response.version;
+  if (!cached) await intercept({ document, response, cacheKey }, parts);
+  return toActionResult(response, response.version !== '' && response.version !== version);
+}
+
+async function cachedAnswer(key: string, { cache, report }: NetworkParts): Promise<JsonMap | undefined> {
+  try {
+    const text = await cache.read(key);
+    return text ? map.read(JSON.parse(text)) : undefined;
+  } catch (error) {
+    report(error);
+    return undefined;
+  }
+}
+
+/** The backend's document. One with the key "exception", its own or one made here, is of no use. */
+async function askBackend(call: BackendCall, parts: NetworkParts): Promise<JsonMap> {
+  if (!parts.isOnline()) return { exception: true };
+  const outgoing = await outgoingRequest(call, parts);
+  const answer = await send(outgoing, parts);
+  // A 204 has no content, and so needs no type.
+  if (answer.mediaType !== 'application/json' && answer.status !== 204) {
+    const { origin, pathname } = outgoing.address;
+    parts.report(new Error(`Error on content type: ${origin}${pathname}`));
+    return { exception: true, responseCode: answer.status };
+  }
+  return readAnswer(answer);
+}
+
+function readAnswer({ status, text }: ServerAnswer): JsonMap {
+  if (text === '') return { responseCode: status };
+  const document = normalize(map.read(JSON.parse(text)));
+  return { ...document, responseCode: document.responseCode ?? status };
+}
+
+/** The shopper is no longer signed in, and the backend has no page that says so. */
+function isRefused({ responseCode, render }: JsonMap): boolean {
+  const page = Array.isArray(render) ? render[0] : undefined;
+  return responseCode === 401 && !(isMap(page) && Object.keys(page).length > 0);
+}
+
+/** Parameters that the address has no place for go into the query of a GET, and into the form of anything else. */
+async function outgoingRequest(call: BackendCall, parts: NetworkParts): Promise<OutgoingRequest> {
+  const { country = 'countryCode', language = 'language' } = storedLocale(parts.store);
+  const template = fillAddress(call.url, { countryCode: country, language }).address;
+  const { address: text, unused } = fillAddress(template, await fillParameters(call.parameters, parts));
+  const { protocol, host, pathname, searchParams } = new URL(text);
+  if (!/^https?:$/.test(protocol)) throw new Error(`The backend has no addresses that begin with "${protocol}".`);
+
+  const method = (['POST', 'PUT', 'PATCH', 'DELETE'] as const).find((name) => name === call.method.toUpperCase());
+  const query = { ...Object.fromEntries(searchParams), ...(method ? {} : unused) };
+  const address = new URL(`${protocol}//${host}${pathname}`);
+  address.search = String(new URLSearchParams(await fillParameters(query, parts, unused)));
+  if (!method) return { method: 'GET', address };
+  // A form with several sets of parameters holds nothing else.
+  const { agregated } = unused;
+  return { method, address, form: agregated === undefined ? unused : { agregated } };
+}

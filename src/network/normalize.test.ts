@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import { normalize } from './normalize';
+
+function freeze<T>(value: T): T {
+  if (typeof value === 'object' && value !== null) Object.values(Object.freeze(value)).forEach(freeze);
+  return value;
+}
+
+/** The root of the normalized answer, which was frozen before. */
+function normalized(root: object): unknown {
+  const { render } = normalize(freeze({ render: [root, { type: 'second' }] }));
+  expect(render).toHaveLength(1);
+  return (render as unknown[])[0];
+}
+
+const column = (...children: object[]) => ({ type: 'column', parameters: { children } });
+
+test.each([
+  ['breadth first', ['item', 'item', 'item'], ['item', 'item.1', 'item.2']],
+  ['by their last number', ['row3', 'row3', 'row3'], ['row3', 'row4', 'row5']],
+  ['where the number stands first', ['a1b1', 'a1b1'], ['a1b1', 'a2b1']],
+  ['past keys that others have', ['x', 'x.1', 'x', 'x.1', 'x'], ['x', 'x.1', 'x.2', 'x.3', 'x.4']],
+  [
+    'with very long numbers',
+    ['12345678901234567890', '12345678901234567890'],
+    ['12345678901234567890', '12345678901234567890.1'],
+  ],
+])('equal keys are numbered %s', (_how, keys, unique) => {
+  const root = normalized(column(...keys.map((key) => ({ type: 'text', key }))));
+  expect(root).toEqual(column(...unique.map((key) => ({ type: 'text', key }))));
+});
+
+test('nodes are found wherever a page holds them, actions are left alone', () => {
+  const node = (key: unknown, parameters = {}) => ({ type: 'card', key, parameters });
+  const action = { type: 'post', key: 'a', parameters: { key: 'a' } };
+  const page = (first: unknown, second: unknown, third: unknown, fourth: unknown) => ({
+    type: 'page',
+    body: [node(second, { onTap: action, child: node(fourth) })],
+    appBar: { type: 'appBar', uniqueKey: first, parameters: { title: null, tags: ['a', 'a'] } },
+    drawer: node(third, { data: { key: 'a' } }),
+  });
+  expect(normalized(page('a', 'a', 'a', 7))).toEqual(page('a', 'a.2', 'a.1', '7'));
+});
+
+test.each([
+  [
+    { urlTemplate: 'u', headers: null },
+    { provider: 'generic', generalMapsProviderConfig: { urlTemplate: 'u' } },
+  ],
+  [
+    { provider: 'own', gestures: ['zoom'], generalMapsProviderConfig: { urlTemplate: 'u', gestures: [] } },
+    { provider: 'own', generalMapsProviderConfig: { urlTemplate: 'u', gestures: ['zoom'] } },
+  ],
+  [{ zoom: 3 }, { zoom: 3, provider: 'generic' }],
+])('a map finds the settings of its provider in one place: %j', (parameters, gathered) => {
+  expect(normalized({ type: 'maps', parameters })).toEqual({ type: 'maps', parameters: gathered });
+});
+
+test('a long list of equal keys and a deep page take no more than their share of time', () => {
+  const many = Array.from({ length: 20_000 }, (_, i) => ({
+    type: 'text',
+    key: i < 10_000 ? 'item' : `item.${i - 9_999}`,
+  }));
+  let deep: object = column(...many);
+  for (let level = 0; level < 20_000; level++) deep = { type: 'box', parameters: { child: deep } };
+  const start = performance.now();
+  normalize({ render: [deep] });
+  expect(performance.now() - start).toBeLessThan(2_000);
+});
+
+test.each([[{}], [{ render: [] }], [{ render: null, lifeTime: 3 }]])(
+  'an answer without a page stays as it is: %j',
+  (answer) => {
+    expect(normalize(answer)).toEqual(answer);
+  },
+);

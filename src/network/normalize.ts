@@ -1,0 +1,94 @@
+import { actionTypes } from '../engine/actions/records';
+import { isMap, type JsonMap } from '../records/kinds';
+import { plainText } from '../records/values';
+
+type Draft = Record<string, unknown>;
+
+/**
+ * Makes an answer ready for the page engine: every node's key is the only one of its kind, and map components have the
+ * form that is drawn. The answer itself is left as it is. Pages have thousands of nodes, nested to any depth, so this
+ * is one loop that looks at each node once.
+ */
+export function normalize(answer: JsonMap): JsonMap {
+  const root = Array.isArray(answer.render) ? answer.render[0] : undefined;
+  if (!isMap(root)) return answer;
+  const keys = new UniqueKeys();
+  const nodes: Draft[] = [{ ...root }];
+  const copyNode = (node: unknown) => {
+    if (!isMap(node)) return node;
+    const copy = { ...node };
+    nodes.push(copy);
+    return copy;
+  };
+
+  for (const node of nodes) {
+    keys.rename(node);
+    // A page may hold its parameters itself.
+    const given = node.parameters === undefined && node.type === 'page' ? node : node.parameters;
+    if (!isMap(given)) continue;
+    const names = Object.keys(given);
+    const single = names.filter((name) => isNode(given[name]));
+    const lists = names.filter((name) => isNodeList(given[name]));
+    if (single.length === 0 && lists.length === 0 && node.type !== 'maps') continue;
+
+    const parameters = given === node ? node : { ...given };
+    for (const name of single) parameters[name] = copyNode(given[name]);
+    for (const name of lists) parameters[name] = (given[name] as unknown[]).map(copyNode);
+    if (node.type === 'maps') gatherProvider(parameters);
+    if (parameters !== node) node.parameters = parameters;
+  }
+  return { ...answer, render: [nodes[0]] };
+}
+
+function isNode(value: unknown): boolean {
+  return isMap(value) && Object.hasOwn(value, 'type') && !actions.has(value.type);
+}
+
+function isNodeList(value: unknown): boolean {
+  return Array.isArray(value) && isMap(value[0]) && Object.hasOwn(value[0], 'type');
+}
+
+const actions: ReadonlySet<unknown> = new Set(actionTypes);
+
+const providerKeys = ['subdomains', 'gestures', 'headers', 'urlTemplate', 'darkModeUrlTemplate'];
+
+/** Older documents give the settings of a map's provider among its parameters. */
+function gatherProvider(parameters: Draft): void {
+  parameters.provider ??= 'generic';
+  const given = providerKeys.filter((key) => Object.hasOwn(parameters, key));
+  if (given.length === 0) return;
+  const settings = given.map((key) => [key, parameters[key]]).filter(([, value]) => value !== null);
+  const current = isMap(parameters.generalMapsProviderConfig) ? parameters.generalMapsProviderConfig : {};
+  parameters.generalMapsProviderConfig = { ...current, ...Object.fromEntries(settings) };
+  for (const key of given) delete parameters[key];
+}
+
+/** Gives each key once: "item", "item.1", "item.2"; "row3", "row4". */
+class UniqueKeys {
+  /** Each key that is given, and the one to try in its place. */
+  private readonly given = new Map<string, string>();
+
+  rename(node: Draft): void {
+    const wanted = node.key ?? node.uniqueKey;
+    if (wanted === undefined) return;
+    node[Object.hasOwn(node, 'uniqueKey') ? 'uniqueKey' : 'key'] = this.claim(plainText(wanted));
+  }
+
+  private claim(wanted: string): string {
+    let free = wanted;
+    for (let next = this.given.get(free); next !== undefined; next = this.given.get(free)) {
+      // Whoever comes this way again takes longer steps, so that many equal keys cost little.
+      this.given.set(free, this.given.get(next) ?? next);
+      free = next;
+    }
+    this.given.set(free, following(free));
+    return free;
+  }
+}
+
+function following(key: string): string {
+  const digits = /\d+$/.exec(key)?.[0];
+  const number = Number(digits);
+  if (digits === undefined || !Number.isSafeInteger(number)) return `${key}.1`;
+  return key.replace(String(number), String(number + 1));
+}

@@ -1,0 +1,53 @@
+import { mapOf, real, text } from '../records/kinds';
+import type { NetworkParts, Position, Texts } from './parts';
+
+type Sources = Pick<NetworkParts, 'store' | 'findPosition'>;
+
+/**
+ * Gives parameters the values that only the phone knows: "geo:lat" becomes "lat", "user:email" becomes "email".
+ * The key "agregated" (the backend's spelling) holds a JSON list of parameter maps, each of which is filled by itself.
+ */
+export async function fillParameters(parameters: Texts, sources: Sources, defaults: Texts = {}): Promise<Texts> {
+  const filled = await fillOne(parameters, sources, defaults);
+  if (filled.agregated === undefined) return filled;
+  const sets = JSON.parse(filled.agregated) as unknown[];
+  const filledSets = sets.map((set) => fillOne(mapOf(text).read(set ?? {}), sources, defaults));
+  return { ...filled, agregated: JSON.stringify(await Promise.all(filledSets)) };
+}
+
+async function fillOne(parameters: Texts, { store, findPosition }: Sources, defaults: Texts): Promise<Texts> {
+  const filled = new Map(Object.entries(parameters));
+
+  for (const [key, own] of Object.entries(parameters)) {
+    const prefix = ['url_user:', 'user:'].find((start) => key.startsWith(start));
+    if (!prefix) continue;
+    const name = key.replaceAll(prefix, '');
+    filled.delete(key);
+    filled.set(name, store.read(name) || own || defaults[key] || defaults[name] || '');
+  }
+
+  const places = Object.keys(parameters).filter((key) => key.startsWith('geo:'));
+  if (places.length > 0) {
+    const position = await findPosition(places.every((key) => key.startsWith('geo:silent_')));
+    for (const key of places) {
+      const name = key.replaceAll('geo:', '');
+      const coordinate = coordinates.get(name);
+      const value = coordinate && position?.[coordinate];
+      filled.delete(key);
+      if (value !== undefined) filled.set(name, real.text(value));
+    }
+  }
+  return Object.fromEntries(filled);
+}
+
+const coordinates: ReadonlyMap<string, keyof Position> = new Map([
+  ['lat', 'latitude'],
+  ['latitude', 'latitude'],
+  ['silent_lat', 'latitude'],
+  ['long', 'longitude'],
+  ['longitude', 'longitude'],
+  ['silent_long', 'longitude'],
+  ['alt', 'altitude'],
+  ['altitude', 'altitude'],
+  ['silent_alt', 'altitude'],
+]);

@@ -1,0 +1,35 @@
+import type { DocumentStore } from '../platform/documentStores';
+import { type JsonMap, required, text, truth } from '../records/kinds';
+import { type Of, record } from '../records/record';
+
+/** Says which address of the backend has the page for a path of the app. */
+export const Route = record(
+  'Route',
+  {
+    url: required(text()),
+    /** The placeholder to show while the page loads. */
+    skeleton: text(),
+    path: required(text()),
+    /** Only for people who are signed in. */
+    isPrivate: required(truth()),
+    introAnimation: text(),
+  },
+  { writeNull: true },
+);
+export type Route = Of<typeof Route>;
+
+/** "/home" does not find "/home/". */
+export async function findRoute(routes: DocumentStore, path: string): Promise<Route | undefined> {
+  const stored = await routes.get(path);
+  return stored && Route.read(stored);
+}
+
+/** The app's own page for times without a network. The backend knows nothing of it. */
+export const offlinePath = '/local_offline';
+
+export async function replaceRoutes(store: DocumentStore, routes: readonly Route[]): Promise<void> {
+  const documents = new Map(routes.map((route) => [route.path, Route.write(route) as JsonMap]));
+  const offline = await store.get(offlinePath);
+  if (offline) documents.set(offlinePath, offline);
+  await store.replace(documents);
+}

@@ -1,0 +1,112 @@
+import type { JsonMap } from '../records/kinds';
+
+/** Documents by key. Each call is one step: it is done whole or not at all. */
+export interface DocumentStore {
+  get(key: string): Promise<JsonMap | undefined>;
+  /** All documents, sorted by their keys. */
+  all(): Promise<readonly JsonMap[]>;
+  put(documents: ReadonlyMap<string, JsonMap>): Promise<void>;
+  /** Puts these documents in the place of all that were there. */
+  replace(documents: ReadonlyMap<string, JsonMap>): Promise<void>;
+}
+
+const storeNames = {
+  /** Routes by their paths. */
+  routes: 'screen_info_database',
+  skeletons: 'skeleton_database',
+  themes: 'trelliq_themes_database',
+  templates: 'galvor_payload_template_database',
+};
+export type DocumentStores = Readonly<Record<keyof typeof storeNames, DocumentStore>>;
+
+export function browserDocumentStores(): DocumentStores {
+  const database = sharedDatabase();
+  return eachStore((name) => {
+    async function run<T>(mode: IDBTransactionMode, use: (store: IDBObjectStore) => IDBRequest<T> | undefined) {
+      const transaction = (await database()).transaction(name, mode);
+      return new Promise<T | undefined>((resolve, reject) => {
+        let request: IDBRequest<T> | undefined;
+        transaction.oncomplete = () => resolve(request?.result);
+        transaction.onabort = () => reject(transaction.error);
+        try {
+          request = use(transaction.objectStore(name));
+        } catch (error) {
+          // The browser would keep what was written before a document that can't be stored.
+          reject(error);
+          transaction.abort();
+        }
+      });
+    }
+    async function write(documents: ReadonlyMap<string, JsonMap>, first?: (store: IDBObjectStore) => void) {
+      await run('readwrite', (store) => {
+        first?.(store);
+        for (const [key, document] of documents) store.put(document, key);
+        return undefined;
+      });
+    }
+    return {
+      get: (key) => run<JsonMap | undefined>('readonly', (store) => store.get(key)),
+      all: async () => (await run<JsonMap[]>('readonly', (store) => store.getAll())) ?? [],
+      async put(documents) {
+        if (documents.size > 0) await write(documents);
+      },
+      replace: (documents) => write(documents, (store) => store.clear()),
+    };
+  });
+}
+
+export function memoryDocumentStores(): DocumentStores {
+  return eachStore(() => {
+    let entries: ReadonlyMap<string, JsonMap> = new Map();
+    return {
+      get: async (key) => entries.get(key),
+      all: async () => [...entries].sort(([a], [b]) => (a < b ? -1 : 1)).map(([, document]) => document),
+      async put(documents) {
+        entries = new Map([...entries, ...documents]);
+      },
+      async replace(documents) {
+        entries = new Map(documents);
+      },
+    };
+  });
+}
+
+function eachStore(open: (name: string) => DocumentStore): DocumentStores {
+  return {
+    routes: open(storeNames.routes),
+    skeletons: open(storeNames.skeletons),
+    themes: open(storeNames.themes),
+    templates: open(storeNames.templates),
+  };
+}
+
+/** Opens the database when it is first needed, and anew when the browser has closed it or couldn't open it. */
+function sharedDatabase(): () => Promise<IDBDatabase> {
+  let opening: Promise<IDBDatabase> | undefined;
+  const forget = () => {
+    opening = undefined;
+  };
+  return () => {
+    opening ??= new Promise((resolve, reject) => {
+      const request = indexedDB.open('orvanta.db', 1);
+      request.onupgradeneeded = () => {
+        for (const name of Object.values(storeNames)) request.result.createObjectStore(name);
+      };
+      request.onsuccess = () => {
+        const database = request.result;
+        database.onclose = forget;
+        // A newer version of the app, in another tab, waits for this one to let go.
+        database.onversionchange = () => {
+          database.close();
+          forget();
+        };
+        resolve(database);
+      };
+      request.onerror = () => {
+        forget();
+        reject(request.error);
+      };
+    });
+    return opening;
+  };
+}

@@ -1,0 +1,57 @@
+/** Texts that the app can fetch again, each kept for a time of its own. */
+export interface FileCache {
+  read(key: string): Promise<string | undefined>;
+  write(key: string, text: string, seconds: number): Promise<void>;
+  clear(): Promise<void>;
+}
+
+const cacheName = 'file_cache';
+const mostFiles = 150;
+const longestSeconds = 30 * 24 * 60 * 60;
+
+export const browserFileCache: FileCache = {
+  async read(key) {
+    const cache = await caches.open(cacheName);
+    const address = await fileAddress(key);
+    const file = await cache.match(address);
+    if (!file) return undefined;
+    if (Number(file.headers.get('valid-until')) > Date.now()) return file.text();
+    await cache.delete(address);
+    return undefined;
+  },
+
+  async write(key, text, seconds) {
+    const cache = await caches.open(cacheName);
+    const validUntil = Date.now() + Math.min(seconds, longestSeconds) * 1000;
+    await cache.put(await fileAddress(key), new Response(text, { headers: { 'valid-until': String(validUntil) } }));
+    const oldestFirst = await cache.keys();
+    await Promise.all(oldestFirst.slice(0, -mostFiles).map((file) => cache.delete(file)));
+  },
+
+  async clear() {
+    await caches.delete(cacheName);
+  },
+};
+
+export function memoryFileCache(): FileCache {
+  const files = new Map<string, { readonly text: string; readonly validUntil: number }>();
+  return {
+    async read(key) {
+      const file = files.get(key);
+      return file && file.validUntil > Date.now() ? file.text : undefined;
+    },
+    async write(key, text, seconds) {
+      files.set(key, { text, validUntil: Date.now() + seconds * 1000 });
+    },
+    async clear() {
+      files.clear();
+    },
+  };
+}
+
+/** Keys hold what people have entered. That is not to be found on the disk, only its hash. */
+async function fileAddress(key: string): Promise<string> {
+  const hash = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(key));
+  const name = Array.from(new Uint8Array(hash), (byte) => byte.toString(16).padStart(2, '0')).join('');
+  return `/${cacheName}/${name}`;
+}
