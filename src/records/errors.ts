@@ -3,6 +3,14 @@ export class ReadError extends Error {
   override name = 'ReadError';
   path = '';
 
+  constructor(message: string) {
+    // A stack would cost more than reading the whole component, and the fault is the document's.
+    const limit = Error.stackTraceLimit;
+    Error.stackTraceLimit = 0;
+    super(message);
+    Error.stackTraceLimit = limit;
+  }
+
   within(key: string | number): this {
     this.path = this.path ? `${key}.${this.path}` : String(key);
     return this;

@@ -38,25 +38,25 @@ const table = Symbol('table');
  * Keys that the table lacks are passed over.
  */
 export function record<F extends Fields>(name: string, fields: F, options: Options = {}): RecordType<F> {
-  const byKey = new Map(Object.entries(fields));
-  const spelled = Object.keys(fields).filter((key) => fields[key]?.spellings);
-  const requiredKeys = Object.keys(fields).filter((key) => fields[key]?.required);
-  const type = {} as RecordType<F>;
-  const fallbacks = Object.fromEntries([...byKey].map(([key, field]) => [key, field.fallback]));
-  /** What every read starts from. Spreading a plain object that is not frozen is by far the fastest way. */
-  const template: Record<string | symbol, unknown> = { ...fallbacks, [table]: type };
+  let made: Plan | undefined;
+  /** Made when the record is first used: the app declares hundreds that its first page never sees. */
+  const plan = () => {
+    made ??= planOf(type, fields);
+    return made;
+  };
 
-  return Object.assign(type, {
+  const type: RecordType<F> = {
     name,
     fields,
-    defaults: frozen({ ...template }) as Values<F>,
+    get defaults() {
+      return plan().defaults as Values<F>;
+    },
+    read: (document) => frozen(fill({ ...plan().template }, document, plan())) as Values<F>,
+    given: (document) => fill({}, document, plan()) as Partial<Values<F>>,
 
-    read: (document: unknown) => frozen(fill({ ...template }, document)) as Values<F>,
-    given: (document: unknown) => fill({}, document) as Partial<Values<F>>,
-
-    write(values: Values<F>) {
+    write(values) {
       const document: Record<string, unknown> = {};
-      for (const [key, field] of byKey) {
+      for (const [key, field] of plan().byKey) {
         const value = values[key];
         if (value === undefined || value === null) {
           if (options.writeNull) document[key] = null;
@@ -68,32 +68,59 @@ export function record<F extends Fields>(name: string, fields: F, options: Optio
       return document;
     },
 
-    text(values: Values<F>) {
-      const parts = [...byKey].map(([key, field]) => {
+    text(values) {
+      const parts = [...plan().byKey].map(([key, field]) => {
         const value = values[key];
         return `${key}: ${value === undefined || value === null ? 'null' : field.kind.text(value)}`;
       });
       return `${name}(${parts.join(', ')})`;
     },
-  });
+  };
+  return type;
+}
 
-  function fill(values: Record<string | symbol, unknown>, document: unknown) {
-    if (!isMap(document)) throw wrongKind('a map', document);
-    if (requiredKeys.length > 0) requireKeys(document, requiredKeys);
-    const source = spelled.length > 0 ? respell(document, fields, spelled) : document;
-    for (const key of Object.keys(source)) {
-      const field = byKey.get(key);
-      const value = source[key];
-      if (!field || value === undefined || (value === null && !field.required)) continue;
-      try {
-        const read = field.kind.read(value);
-        if (read !== undefined) values[key] = read;
-      } catch (error) {
-        throw located(error, key);
-      }
+type Draft = Record<string | symbol, unknown>;
+
+interface Plan {
+  readonly byKey: ReadonlyMap<string, Fields[string]>;
+  readonly required: readonly string[];
+  readonly spelled: readonly string[];
+  /** What every read starts from. Spreading a plain object that is not frozen is by far the fastest way. */
+  readonly template: Draft;
+  readonly defaults: Draft;
+}
+
+function planOf(type: unknown, fields: Fields): Plan {
+  const byKey = new Map(Object.entries(fields));
+  const keysWith = (has: (field: Fields[string]) => unknown) =>
+    [...byKey].filter(([, field]) => has(field)).map(([key]) => key);
+  const fallbacks = Object.fromEntries([...byKey].map(([key, field]) => [key, field.fallback]));
+  const template = { ...fallbacks, [table]: type };
+  return {
+    byKey,
+    required: keysWith((field) => field.required),
+    spelled: keysWith((field) => field.spellings),
+    template,
+    defaults: frozen({ ...template }),
+  };
+}
+
+function fill(values: Draft, document: unknown, { byKey, required, spelled }: Plan): Draft {
+  if (!isMap(document)) throw wrongKind('a map', document);
+  if (required.length > 0) requireKeys(document, required);
+  const source = spelled.length > 0 ? respell(document, byKey, spelled) : document;
+  for (const key of Object.keys(source)) {
+    const field = byKey.get(key);
+    const value = source[key];
+    if (!field || value === undefined || (value === null && !field.required)) continue;
+    try {
+      const read = field.kind.read(value);
+      if (read !== undefined) values[key] = read;
+    } catch (error) {
+      throw located(error, key);
     }
-    return values;
   }
+  return values;
 }
 
 /** The same record, read from documents that are put in order first. */
@@ -134,10 +161,10 @@ function frozen<T extends object>(values: T): T {
   return import.meta.env?.DEV ? Object.freeze(values) : values;
 }
 
-function respell(document: JsonMap, fields: Fields, spelled: readonly string[]): JsonMap {
+function respell(document: JsonMap, byKey: Plan['byKey'], spelled: readonly string[]): JsonMap {
   const source = { ...document };
   for (const key of spelled) {
-    const given = fields[key]?.spellings?.find((spelling) => isMap(document[spelling]));
+    const given = byKey.get(key)?.spellings?.find((spelling) => isMap(document[spelling]));
     source[key] = given === undefined ? undefined : document[given];
   }
   return source;

@@ -1,0 +1,139 @@
+import type { ReactNode } from 'react';
+import { flushSync } from 'react-dom';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { look } from './look';
+import { ButtonStyle } from './styles/buttons';
+import { ThemeOverride, ThemeScope, tokenValue, useScopeClass, useStyle } from './ThemeScope';
+import { findTheme, Theme } from './theme';
+import { ThemeStyles } from './themeStyles';
+
+let element: HTMLElement;
+let root: Root;
+
+beforeEach(() => {
+  element = document.body.appendChild(document.createElement('div'));
+  root = createRoot(element);
+});
+
+afterEach(() => {
+  root.unmount();
+  element.remove();
+});
+
+let draws = 0;
+
+function Box({ id }: { readonly id: string }) {
+  draws++;
+  const { smallButtonSize } = useStyle(ButtonStyle);
+  return (
+    <p
+      id={id}
+      className={look({
+        color: 'qx-color-neutral-100',
+        width: smallButtonSize,
+        paddingLeft: 'qx-space-4',
+        paddingRight: 'qx-space-8',
+      })}
+    />
+  );
+}
+
+function Dialog() {
+  return <div id="dialog" className={useScopeClass()} />;
+}
+
+const draw = (node: ReactNode) => flushSync(() => root.render(node));
+const find = (id: string) => element.querySelector(`#${id}`) as HTMLElement;
+const styleOf = (id: string) => getComputedStyle(find(id));
+
+test('a change of mode or tokens reaches the screen without drawing components anew', () => {
+  draws = 0;
+  const page = <Box id="box" />;
+
+  draw(<ThemeScope theme={findTheme('pavov1')}>{page}</ThemeScope>);
+  expect(styleOf('box')).toMatchObject({ color: 'rgb(0, 0, 0)', width: '32px' });
+
+  draw(<ThemeScope theme={findTheme('pavov1', 'dark')}>{page}</ThemeScope>);
+  expect(styleOf('box').color).toBe('rgb(255, 255, 255)');
+
+  const green = Theme.read({
+    name: 'Green',
+    styles: ThemeStyles.write(findTheme('pavov1').styles),
+    tokens: { modes: { light: { qxColorNeutral100: '#80008000' } } },
+  });
+  draw(<ThemeScope theme={green}>{page}</ThemeScope>);
+  expect(styleOf('box').color).toBe('rgba(0, 128, 0, 0.5)');
+  expect(draws).toBe(1);
+
+  draw(
+    <ThemeScope theme={Theme.read({ name: 'Big', styles: { button: { smallButtonSize: 44 } } })}>{page}</ThemeScope>,
+  );
+  expect(styleOf('box').width).toBe('44px');
+  expect(draws).toBe(2);
+});
+
+test('an override replaces all tokens or all styles and takes the rest from the app’s theme', () => {
+  const { tokens, styles } = Theme.read({
+    name: 'Override',
+    tokens: { spacing: { qxSpace4: 20 } },
+    styles: { card: {} },
+  });
+  const app = Theme.read({
+    name: 'App',
+    tokens: { spacing: { qxSpace4: 30, qxSpace8: 60 } },
+    styles: { button: { smallButtonSize: 44 } },
+  });
+
+  draw(
+    <ThemeScope theme={app}>
+      <ThemeOverride tokens={tokens}>
+        <Box id="tokens" />
+        <ThemeOverride styles={styles}>
+          <Box id="styles" />
+        </ThemeOverride>
+      </ThemeOverride>
+    </ThemeScope>,
+  );
+
+  expect(styleOf('tokens')).toMatchObject({ paddingLeft: '20px', paddingRight: '32px', width: '44px' });
+  expect(styleOf('styles')).toMatchObject({ paddingLeft: '30px', paddingRight: '60px', width: '32px' });
+});
+
+test('tokens stand in the forms that style sheets need', () => {
+  const text = look({
+    fontFamily: 'qx-font-family-heading',
+    fontSize: 'qx-font-size-3',
+    fontWeight: 'qx-font-weight-semibold',
+    lineHeight: 'qx-font-line-height-6',
+    opacity: 'qx-opacity-opaque',
+    boxShadow: 'qx-elevation-2',
+    borderRadius: 'qx-radius-2 qx-radius-none',
+  });
+  const name = 'Fancy"; color: red; } body { display: none';
+  const theme = Theme.read({ name: 'Text', tokens: { typography: { fontFamily: { qxFontFamilyHeading: name } } } });
+
+  draw(
+    <ThemeScope theme={theme}>
+      <p id="text" className={text} />
+      <Dialog />
+    </ThemeScope>,
+  );
+
+  expect(styleOf('text')).toMatchObject({
+    color: 'rgb(0, 0, 0)',
+    fontSize: '16px',
+    fontWeight: '600',
+    lineHeight: '24px',
+    opacity: '0.1',
+    boxShadow: 'rgba(0, 0, 0, 0.08) 0px 0px 8px 0px',
+    borderRadius: '8px 0px',
+  });
+  expect(styleOf('text').fontFamily).toContain('sans-serif');
+  expect(getComputedStyle(document.body).display).toBe('block');
+
+  document.body.append(find('dialog'));
+  expect(tokenValue(document.body.lastElementChild as Element, 'qx-space-4')).toBe('16px');
+  expect(tokenValue(document.body.lastElementChild as Element, 'qx-color-interface-surface-primary')).toBe('#0000000c');
+  document.body.lastElementChild?.remove();
+});

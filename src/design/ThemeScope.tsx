@@ -1,0 +1,78 @@
+import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
+import { type Fields, type Of, type RecordType, tableOf } from '../records/record';
+import { equal } from '../records/values';
+import { builtInTheme, type Theme } from './theme';
+import { themeClass } from './themeClass';
+import type { ThemeStyles } from './themeStyles';
+import type { PTokens, ThemeMode } from './tokenSet';
+import type { Token } from './tokens';
+
+/** Puts the app's theme around everything. Another theme or mode changes colours and sizes without drawing anew. */
+export function ThemeScope({ theme, children }: { readonly theme: Theme; readonly children: ReactNode }) {
+  return (
+    <AppTheme value={theme}>
+      <ThemeOverride>{children}</ThemeOverride>
+    </AppTheme>
+  );
+}
+
+interface ThemeOverrideProps {
+  readonly tokens?: PTokens | undefined;
+  readonly styles?: ThemeStyles | undefined;
+  readonly children: ReactNode;
+}
+
+/**
+ * Part of a page under tokens or styles of its own. What it lacks comes from the app's theme, never from another
+ * override around it, so an override without either shows its children in the app's theme.
+ */
+export function ThemeOverride({ tokens, styles, children }: ThemeOverrideProps) {
+  const theme = useContext(AppTheme);
+  const scopeTokens = tokens ?? theme.tokens;
+  const scopeClass = useMemo(() => themeClass(scopeTokens, theme.mode), [scopeTokens, theme.mode]);
+  const lastingStyles = useLasting(styles ?? theme.styles);
+  return (
+    <ScopeClass value={scopeClass}>
+      <Styles value={useMemo(() => byName(lastingStyles), [lastingStyles])}>
+        <div className={scopeClass}>{children}</div>
+      </Styles>
+    </ScopeClass>
+  );
+}
+
+/** How a component looks here: `useStyle(ButtonStyle)`. */
+export function useStyle<F extends Fields>(type: RecordType<F>): Of<RecordType<F>> {
+  return (useContext(Styles).get(type.name) as Of<RecordType<F>> | undefined) ?? type.defaults;
+}
+
+/** The class that carries the tokens of this place, for what is drawn outside its page: dialogs, trays, tooltips. */
+export function useScopeClass(): string {
+  return useContext(ScopeClass);
+}
+
+/** Colours follow the mode by themselves. This is for pictures that have a dark version. */
+export function useThemeMode(): ThemeMode {
+  return useContext(AppTheme).mode;
+}
+
+/** A token's value as style sheets write it ("16px", "#047af1ff"), for what draws by itself. */
+export function tokenValue(element: Element, token: Token): string {
+  return getComputedStyle(element).getPropertyValue(`--${token}`);
+}
+
+const AppTheme = createContext(builtInTheme);
+const Styles = createContext(byName(builtInTheme.styles));
+const ScopeClass = createContext('');
+
+/** The styles of a theme by the names of their tables. */
+function byName(styles: ThemeStyles): ReadonlyMap<string | undefined, unknown> {
+  return new Map(Object.values(styles).map((style) => [tableOf(style)?.name, style]));
+}
+
+/** The same value as long as newer ones are equal to it, so that nothing is drawn again for them. */
+function useLasting<T>(value: T): T {
+  const [lasting, setLasting] = useState(value);
+  if (equal(lasting, value)) return lasting;
+  setLasting(value);
+  return value;
+}

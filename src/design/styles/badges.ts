@@ -1,0 +1,103 @@
+import { real, text } from '../../records/kinds';
+import type { Of } from '../../records/record';
+import { boxShape, mainAxisAlignment, textAlign } from '../enumerations';
+import { color, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
+import { style } from '../values';
+
+export const BadgeCategoryStyle = style('PBadgeCategoryStyle', () => ({
+  defaultBackgroundColor: color('qx-color-interface-surface-primary'),
+  defaultPressedBackgroundColor: color('qx-color-interface-surface-secondary'),
+  defaultDisabledBackgroundColor: color('qx-color-interface-surface-primary'),
+  defaultDisabledFontColor: color('qx-color-interface-label-secondary'),
+  defaultPressedFontColor: color('qx-color-interface-label-secondary'),
+  defaultFontColor: color('qx-color-interface-label-primary'),
+  defaulticonColor: color('qx-color-neutral-100'),
+  borderRadius: radius('qx-radius-4'),
+  verticalExternalPadding: space('qx-space-05'),
+  rightExternalPadding: space('qx-space-2'),
+  leftExternalPadding: space('qx-space-1'),
+  iconLeftPadding: space('qx-space-1'),
+  iconRightPadding: space('qx-space-2'),
+  defaultPaddingIcon: space('qx-space-05'),
+  mainAxisAlignment: mainAxisAlignment('center'),
+  defaultFontSize: fontSize('qx-font-size-2'),
+  fontWeight: fontWeight('qx-font-weight-medium'),
+}));
+export type BadgeCategoryStyle = Of<typeof BadgeCategoryStyle>;
+
+export const BadgeStatusStyle = style('PBadgeStatusStyle', () => ({
+  minWidth: real(40),
+  borderRadius: radius('qx-radius-4'),
+  verticalPadding: space('qx-space-1'),
+  horizontalPadding: space('qx-space-2'),
+  fontWeight: fontWeight('qx-font-weight-medium'),
+  fontColor: color('qx-color-neutral-100'),
+}));
+export type BadgeStatusStyle = Of<typeof BadgeStatusStyle>;
+
+export const CounterStyle = style('PCounterStyle', () => ({
+  largeHeight: real(24),
+  smallHeight: real(16),
+  largeHorizontalPadding: space('qx-space-2'),
+  smallHorizontalPadding: space('qx-space-1'),
+  backgroundColor: color('qx-custom-icon-surface-color'),
+  borderRadius: radius('qx-radius-full'),
+  fontFamily: fontFamily('qx-font-family-paragraph'),
+  fontSize: fontSize('qx-font-size-2'),
+  fontWeight: fontWeight('qx-font-weight-semibold'),
+  textAlign: textAlign('center'),
+  lineHeight: lineHeight('qx-font-line-height-3'),
+  textColor: color('qx-custom-icon-label-primary'),
+}));
+export type CounterStyle = Of<typeof CounterStyle>;
+
+export const AvatarStyle = style('PAvatarStyle', () => ({
+  boxShape: boxShape('circle'),
+  containerBackgroundColor: color('qx-custom-surface-color'),
+  borderRadiusSmall: radius('qx-radius-4'),
+  borderRadiusMedium: radius('qx-radius-6'),
+  borderRadiusLarge: radius('qx-radius-8'),
+  fontSizeSmall: fontSize('qx-font-size-1'),
+  fontSizeMedium: fontSize('qx-font-size-3'),
+  fontSizeLarge: fontSize('qx-font-size-5'),
+  fontFamily: fontFamily('qx-font-family-heading'),
+  lineHeight: lineHeight('qx-font-line-height-4'),
+  fontWeight: fontWeight('qx-font-weight-semibold'),
+  fontColor: color('qx-custom-icon-label-primary'),
+}));
+export type AvatarStyle = Of<typeof AvatarStyle>;
+
+export const BrandStyle = style('PBrandStyle', () => ({
+  xSmallSize: real(16),
+  smallSize: real(24),
+  mediumSize: real(32),
+  largeSize: real(40),
+  xLargeSize: real(56),
+  verticalXSmallWidth: real(60),
+  verticalSmallWidth: real(80),
+  verticalMediumWidth: real(120),
+  verticalLargeWidth: real(150),
+  verticalXLargeWidth: real(180),
+  defaultBrandPath: text('es'),
+  localePath: text('|locale|'),
+  brandStandard: text('assets/brand/|locale|/brand_logo_placeholder.svg'),
+  brandOnColor: text('assets/brand/|locale|/brand_logo_placeholder.svg'),
+  brandOnDark: text('assets/brand/|locale|/brand_logo_placeholder.svg'),
+  brandLogoStandard: text('assets/brand/|locale|/brand_logo_image_placeholder.svg'),
+  brandLogoOnColor: text('assets/brand/|locale|/brand_logo_image_placeholder.svg'),
+  brandLogoOnDark: text('assets/brand/|locale|/brand_logo_image_placeholder.svg'),
+  verticalBrandStandard: text('assets/brand/|locale|/vertical_brand_image_placeholder.svg'),
+  verticalBrandOnColor: text('assets/brand/|locale|/vertical_brand_image_placeholder.svg'),
+  verticalBrandOnDark: text('assets/brand/|locale|/vertical_brand_image_placeholder.svg'),
+  package: text('trelliq_core'),
+}));
+export type BrandStyle = Of<typeof BrandStyle>;
+
+export const IconStyle = style('PIconStyle', () => ({
+  tinySize: real(12),
+  mediumSize: real(16),
+  largeSize: real(24),
+  xLargeSize: real(32),
+  color: color('qx-color-neutral-100'),
+}));
+export type IconStyle = Of<typeof IconStyle>;

@@ -1,0 +1,121 @@
+import { listOf, real } from '../../records/kinds';
+import type { Of } from '../../records/record';
+import {
+  border,
+  color,
+  elevation,
+  fontFamily,
+  fontSize,
+  fontWeight,
+  lineHeight,
+  opacity,
+  radius,
+  space,
+} from '../tokens';
+import { duration, style } from '../values';
+
+export const DataVisBarChartStyle = style('PDataVisBarChartStyle', () => ({
+  transitionDuration: duration(250),
+  chartHeight: real(280),
+  gridStrokeWidth: border('qx-border-hairline'),
+  gridColor: color('qx-color-brand-accent-neutral-basis'),
+  tooltipMargin: space('qx-space-1'),
+  tooltipFontFamily: fontFamily('qx-font-family-paragraph'),
+  tooltipFontSize: fontSize('qx-font-size-1'),
+  tooltipLineHeight: lineHeight('qx-font-line-height-4'),
+  tooltipFontWeight: fontWeight('qx-font-weight-semibold'),
+  tooltipColor: color('qx-color-interface-label-primary'),
+  bottomBorderStrokeWidth: border('qx-border-hairline'),
+  bottomBorderColor: color('qx-color-interface-label-primary'),
+  labelFontFamily: fontFamily('qx-font-family-paragraph'),
+  labelFontSize: fontSize('qx-font-size-1'),
+  labelLineHeight: lineHeight('qx-font-line-height-4'),
+  labelFontWeight: fontWeight('qx-font-weight-normal'),
+  labelColor: color('qx-color-interface-label-primary'),
+  bottomLabelReservedSize: real(35),
+  legendTopSpacing: space('qx-space-8'),
+  barWidth: real(48),
+  barPressedOpacity: opacity('qx-opacity-intense'),
+  barDisabledColor: color('qx-color-neutral-40'),
+  defaultBarColors: listOf(color)([
+    'qx-color-interface-datavis-1',
+    'qx-color-interface-datavis-2',
+    'qx-color-interface-datavis-3',
+    'qx-color-interface-datavis-4',
+    'qx-color-interface-datavis-5',
+  ]),
+}));
+export type DataVisBarChartStyle = Of<typeof DataVisBarChartStyle>;
+
+export const DataVisDonutChartStyle = style('PDataVisDonutChartStyle', () => ({
+  transitionDuration: duration(250),
+  chartRadius: real(64),
+  centerRadius: real(80),
+  startDegreeOffset: real(270),
+  sectionDisabledColor: color('qx-color-neutral-40'),
+  sectionPressedOpacity: opacity('qx-opacity-intense'),
+  totalLabelFontFamily: fontFamily('qx-font-family-heading'),
+  totalLabelFontSize: fontSize('qx-font-size-8'),
+  totalLabelLineHeight: lineHeight('qx-font-line-height-9'),
+  totalLabelFontWeight: fontWeight('qx-font-weight-semibold'),
+  totalLabelColor: color('qx-color-interface-label-primary'),
+  centerLabelFontFamily: fontFamily('qx-font-family-paragraph'),
+  centerLabelFontSize: fontSize('qx-font-size-1'),
+  centerLabelLineHeight: lineHeight('qx-font-line-height-4'),
+  centerLabelFontWeight: fontWeight('qx-font-weight-normal'),
+  centerLabelColor: color('qx-color-interface-label-primary'),
+  legendTopSpacing: space('qx-space-8'),
+  defaultSectionColors: listOf(color)([
+    'qx-color-interface-datavis-1',
+    'qx-color-interface-datavis-2',
+    'qx-color-interface-datavis-3',
+    'qx-color-interface-datavis-4',
+    'qx-color-interface-datavis-5',
+    'qx-color-interface-datavis-6',
+    'qx-color-interface-datavis-7',
+    'qx-color-interface-datavis-8',
+    'qx-color-interface-datavis-9',
+    'qx-color-interface-datavis-10',
+    'qx-color-interface-datavis-11',
+    'qx-color-interface-datavis-12',
+    'qx-color-interface-datavis-13',
+    'qx-color-interface-datavis-14',
+  ]),
+}));
+export type DataVisDonutChartStyle = Of<typeof DataVisDonutChartStyle>;
+
+export const DataVisLegendStyle = style('PDataVisLegendStyle', () => ({
+  colorIndicatorSize: real(16),
+  colorIndicatorBorderRadius: radius('qx-radius-1'),
+  colorIndicatorRightSpacing: space('qx-space-2'),
+  itemNameFontFamily: fontFamily('qx-font-family-paragraph'),
+  itemNameFontSize: fontSize('qx-font-size-2'),
+  itemNameLineHeight: lineHeight('qx-font-line-height-5'),
+  itemNameFontWeight: fontWeight('qx-font-weight-normal'),
+  itemNameColor: color('qx-color-interface-label-primary'),
+  itemBottomSpacing: space('qx-space-4'),
+  itemHorizontalSpacing: space('qx-space-6'),
+}));
+export type DataVisLegendStyle = Of<typeof DataVisLegendStyle>;
+
+export const DataVisTooltipStyle = style('PDataVisTooltipStyle', () => ({
+  containerMinHeight: real(60),
+  containerMaxWidth: real(220),
+  containerBorderRadius: radius('qx-radius-2'),
+  containerElevation: elevation('qx-elevation-2'),
+  containerColor: color('qx-color-neutral-0'),
+  colorBarWidth: border('qx-border-heavy'),
+  containerPadding: space('qx-space-4'),
+  categoryFontFamily: fontFamily('qx-font-family-heading'),
+  categoryFontSize: fontSize('qx-font-size-3'),
+  categoryLineHeight: lineHeight('qx-font-line-height-5'),
+  categoryFontWeight: fontWeight('qx-font-weight-semibold'),
+  categoryColor: color('qx-color-interface-label-primary'),
+  valueFontFamily: fontFamily('qx-font-family-paragraph'),
+  valueFontSize: fontSize('qx-font-size-2'),
+  valueLineHeight: lineHeight('qx-font-line-height-5'),
+  valueFontWeight: fontWeight('qx-font-weight-normal'),
+  valueColor: color('qx-color-interface-label-primary'),
+  valueLeftSpacing: space('qx-space-4'),
+}));
+export type DataVisTooltipStyle = Of<typeof DataVisTooltipStyle>;

@@ -1,0 +1,235 @@
+import { integer, real, text, truth } from '../../records/kinds';
+import type { Of } from '../../records/record';
+import {
+  dropdownSize,
+  iconFontFamily,
+  iconSize,
+  inputTextSize,
+  tapTargetSize,
+  textAlign,
+  textOverflow,
+} from '../enumerations';
+import { border, color, elevation, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
+import { duration, glyph, style } from '../values';
+
+export const CheckboxFieldStyle = style('PCheckboxFieldStyle', () => ({
+  rippleColor: color('qx-color-interface-surface-clear'),
+  checkboxSize: real(24),
+  splashRadius: real(0),
+  checkColor: color('qx-color-neutral-0'),
+  materialTapTargetSize: tapTargetSize('shrinkWrap'),
+  enabledColor: color('qx-color-neutral-100'),
+  enabledTextColor: color('qx-color-interface-label-primary'),
+  disabledTextColor: color('qx-color-interface-label-disabled'),
+  disabledColor: color('qx-color-interface-label-disabled'),
+  errorColor: color('qx-color-semantic-error-basis'),
+  round: real(4),
+  leftLabelPadding: space('qx-space-4'),
+  leftEmptyLabelPadding: space('qx-space-0'),
+  topCheckboxPadding: space('qx-space-2'),
+  textLabelFontSize: fontSize('qx-font-size-3'),
+  textLabelFontFamily: fontFamily('qx-font-family-paragraph'),
+  topErrorPadding: space('qx-space-1'),
+  errorIcon: glyph(62223, 'MaterialIcons'),
+  iconColor: color('qx-color-semantic-error-text'),
+  iconSize: fontSize('qx-font-size-1'),
+  spaceBetweenIconAndText: space('qx-space-1'),
+  textErrorFontSize: fontSize('qx-font-size-1'),
+  textErrorColor: color('qx-color-semantic-error-text'),
+  textErrorFontFamily: fontFamily('qx-font-family-paragraph'),
+  textLineHeight: lineHeight('qx-font-line-height-6'),
+}));
+export type CheckboxFieldStyle = Of<typeof CheckboxFieldStyle>;
+
+export const RadioButtonStyle = style('PRadioButtonStyle', () => ({
+  paddingTop: space('qx-space-2'),
+  disabledColor: color('qx-color-interface-label-disabled'),
+  enabledColor: color('qx-color-interface-label-primary'),
+  errorColor: color('qx-color-semantic-error-text'),
+}));
+export type RadioButtonStyle = Of<typeof RadioButtonStyle>;
+
+export const ToggleStyle = style('PToggleStyle', () => ({
+  scale: real(0.85),
+  iconError: glyph(62223, 'MaterialIcons'),
+  iconErrorSize: fontSize('qx-font-size-3'),
+  iconErrorColor: color('qx-color-semantic-error-text'),
+  fontSize: fontSize('qx-font-size-3'),
+  fontColor: color('qx-color-interface-label-primary'),
+  fontFamily: fontFamily('qx-font-family-paragraph'),
+  iconSpacing: space('qx-space-1'),
+  labelPaddingLeft: space('qx-space-4'),
+  errorMessagePaddingTop: space('qx-space-2'),
+  trackColor: color('qx-color-interface-label-disabled'),
+  activeColor: color('qx-color-semantic-success-basis'),
+  trackColorDisabled: color('qx-color-interface-surface-secondary'),
+  activeColorDisabled: color('qx-color-semantic-success-background'),
+  activeColorErrorMessage: color('qx-color-semantic-error-text'),
+  errorMessageFontSize: fontSize('qx-font-size-1'),
+  errorMessageFontColor: color('qx-color-semantic-error-text'),
+  errorMessageFontFamily: fontFamily('qx-font-family-paragraph'),
+}));
+export type ToggleStyle = Of<typeof ToggleStyle>;
+
+export const ChipStyle = style('PChipStyle', () => ({
+  backgroundDisabledColor: color('qx-color-interface-surface-primary'),
+  backgroundDefaultColor: color('qx-color-neutral-0'),
+  backgroundHighlightColor: color('qx-color-semantic-info-background'),
+  checkIconColor: color('qx-color-semantic-info-text'),
+  borderColor: color('qx-color-interface-surface-secondary'),
+  cornerRadius: radius('qx-radius-full'),
+  overlayColor: color('qx-color-interface-surface-primary'),
+  defaultLabelColor: color('qx-color-interface-label-primary'),
+  disabledLabelColor: color('qx-color-interface-label-disabled'),
+  defaultIconRemoveColor: color('qx-color-semantic-info-text'),
+  disabledIconRemoveColor: color('qx-color-interface-label-disabled'),
+  disabledLeftIconColor: color('qx-color-interface-label-disabled'),
+  defaultLeftIconColor: color('qx-color-interface-label-primary'),
+  leftIconPadding: space('qx-space-1'),
+  leftPadding: space('qx-space-2'),
+  rightPadding: space('qx-space-4'),
+  topPadding: space('qx-space-1'),
+  bottomPadding: space('qx-space-1'),
+  iconRemoveLeftPadding: space('qx-space-2'),
+  borderWidth: border('qx-border-hairline'),
+  fontFamily: fontFamily('qx-font-family-paragraph'),
+  fontWeight: fontWeight('qx-font-weight-medium'),
+  fontSize: fontSize('qx-font-size-2'),
+  lineHeight: lineHeight('qx-font-line-height-3'),
+  height: real(32),
+  checkIconName: text('check'),
+  checkIconFontFamily: iconFontFamily('PavoIcons'),
+  closeIconName: text('x'),
+  closeIconFontFamily: iconFontFamily('PavoIcons'),
+}));
+export type ChipStyle = Of<typeof ChipStyle>;
+
+export const OptionSelectStyle = style('POptionSelectStyle', () => ({
+  minHeight: real(56),
+  backgorund: color('qx-color-neutral-0'),
+  iconColorPositive: color('qx-color-semantic-success-basis'),
+  iconColorNegative: color('qx-color-semantic-error-basis'),
+  selectedIconColor: color('qx-color-semantic-success-basis'),
+  borderSize: border('qx-border-thick'),
+  borderSizeTapping: border('qx-border-thin'),
+  borderColor: color('qx-color-interface-surface-secondary'),
+  borderColorSelected: color('qx-color-semantic-info-basis'),
+  borderColorSelectedPositive: color('qx-color-semantic-success-basis'),
+  borderColorSelectedNegative: color('qx-color-semantic-error-basis'),
+  padding: space('qx-space-4'),
+  spacingBottom: space('qx-space-4'),
+  innerPadding: space('qx-space-2'),
+  borderRadiusSmall: radius('qx-radius-1'),
+  borderRadiusMedium: radius('qx-radius-2'),
+  borderRadiusLarge: radius('qx-radius-4'),
+  radioPaddingTop: space('qx-space-0'),
+  iconPositive: text('check'),
+  iconNegative: text('x'),
+  iconSize: iconSize('large'),
+  elevation: elevation('qx-elevation-2'),
+  backgroundDisabled: color('qx-color-interface-label-primary'),
+  borderColorDisabled: color('qx-color-interface-surface-primary'),
+  borderSizeDisabled: border('qx-border-hairline'),
+}));
+export type OptionSelectStyle = Of<typeof OptionSelectStyle>;
+
+export const SegmentedControlsStyle = style('PSegmentedControlsStyle', () => ({
+  transitionDuration: duration(250),
+  itemHorizontalSpacing: space('qx-space-4'),
+  itemFontFamily: fontFamily('qx-font-family-paragraph'),
+  itemFontSize: fontSize('qx-font-size-2'),
+  itemLineHeight: lineHeight('qx-font-line-height-3'),
+  itemFontWeight: fontWeight('qx-font-weight-medium'),
+  selectedItemFontColor: color('qx-color-interface-label-primary'),
+  unselectedItemFontColor: color('qx-color-interface-label-secondary'),
+  itemTextAlign: textAlign('center'),
+  itemTextOverflow: textOverflow('ellipsis'),
+  indicatorColor: color('qx-color-neutral-0'),
+  indicatorBorderRadius: radius('qx-radius-full'),
+  indicatorBoxShadow: elevation('qx-elevation-2'),
+  containerHeight: real(40),
+  containerColor: color('qx-color-interface-surface-primary'),
+  containerBorderRadius: radius('qx-radius-full'),
+}));
+export type SegmentedControlsStyle = Of<typeof SegmentedControlsStyle>;
+
+export const SelectFieldStyle = style('PSelectFieldStyle', () => ({
+  border: truth(false),
+  round: real(4),
+  iconSize: real(24),
+  iconSizeError: real(18),
+  spaceIconText: real(6),
+  contentPadding: real(12),
+}));
+export type SelectFieldStyle = Of<typeof SelectFieldStyle>;
+
+export const SelectPocStyle = style('PSelectPocStyle', () => ({
+  round: real(16),
+  iconSize: real(30),
+  iconSizeError: real(18),
+  spaceIconText: real(6),
+  contentPadding: real(12),
+}));
+export type SelectPocStyle = Of<typeof SelectPocStyle>;
+
+export const SingleSelectionDropdownStyle = style('PSingleSelectionDropdownStyle', () => ({
+  contentPadding: real(0),
+  defaultButtonSize: dropdownSize('medium'),
+  itemMaxLines: integer(2),
+}));
+export type SingleSelectionDropdownStyle = Of<typeof SingleSelectionDropdownStyle>;
+
+export const MultipleSelectionDropdownStyle = style('PMultipleSelectionDropdownStyle', () => ({
+  contentPadding: space('qx-space-4'),
+  defaultButtonSize: dropdownSize('medium'),
+  itemMaxLines: integer(2),
+  itemBottomPadding: space('qx-space-4'),
+}));
+export type MultipleSelectionDropdownStyle = Of<typeof MultipleSelectionDropdownStyle>;
+
+export const SliderStyle = style('PSliderStyle', () => ({
+  sliderDotColor: color('qx-color-neutral-100'),
+  activeTickMarkColor: color('qx-color-interface-surface-clear'),
+  inactiveTickMarkColor: color('qx-color-interface-surface-clear'),
+  qxColorInterfaceSurfaceClear: color('qx-color-interface-surface-clear'),
+  sliderLineColor: color('qx-color-interface-surface-secondary'),
+  trackHeight: space('qx-space-1'),
+  heightSpaceButtonSlider: space('qx-space-2'),
+  iconColor: color('qx-color-interface-label-primary'),
+  iconColorDisabled: color('qx-color-interface-label-disabled'),
+  leftIcon: text('minus'),
+  rightIcon: text('plus'),
+  iconFontFamilyLeft: iconFontFamily('PavoIcons'),
+  iconFontFamilyRight: iconFontFamily('PavoIcons'),
+}));
+export type SliderStyle = Of<typeof SliderStyle>;
+
+export const RangeSliderStyle = style('PRangeSliderStyle', () => ({
+  sliderDotColor: color('qx-color-neutral-100'),
+  activeTickMarkColor: color('qx-color-interface-surface-clear'),
+  inactiveTickMarkColor: color('qx-color-interface-surface-clear'),
+  trackHeight: space('qx-space-1'),
+  heightSpaceButtonSlider: space('qx-space-2'),
+  inputWrapperBottomSpacing: space('qx-space-6'),
+  sliderActiveColor: color('qx-color-interface-label-primary'),
+  sliderInactiveColor: color('qx-color-interface-surface-secondary'),
+  labelsWrapperTopSpacing: space('qx-space-2'),
+  labelsSpacing: space('qx-space-4'),
+  labelColor: color('qx-color-interface-label-primary'),
+  labelFontFamily: fontFamily('qx-font-family-paragraph'),
+  labelLineHeight: lineHeight('qx-font-line-height-6'),
+  labelFontSize: fontSize('qx-font-size-3'),
+  inputTextWidth: real(88),
+  inputTextSize: inputTextSize('medium'),
+  debounceDurationMs: integer(800),
+}));
+export type RangeSliderStyle = Of<typeof RangeSliderStyle>;
+
+export const RatingStyle = style('PRatingStyle', () => ({
+  iconSize: real(40),
+  spacing: real(0),
+  runSpacing: real(0),
+  fullRatingWidgetColor: color('qx-color-neutral-100'),
+  emptyRatingWidgetColor: color('qx-color-neutral-100'),
+}));
+export type RatingStyle = Of<typeof RatingStyle>;

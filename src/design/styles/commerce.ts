@@ -1,0 +1,70 @@
+import { real, text, truth } from '../../records/kinds';
+import type { Of } from '../../records/record';
+import { axis, iconButtonSize, iconButtonVariant, textAlign } from '../enumerations';
+import {
+  border,
+  color,
+  elevation,
+  fontFamily,
+  fontSize,
+  fontWeight,
+  lineHeight,
+  opacity,
+  radius,
+  space,
+} from '../tokens';
+import { style } from '../values';
+
+export const PriceStyle = style('PPriceStyle', () => ({
+  columnFormat: truth(false),
+  priceColor: color('qx-color-neutral-100'),
+  priceColorDiscount: color('qx-color-semantic-success-text'),
+  originalPriceColor: color('qx-color-neutral-100'),
+}));
+export type PriceStyle = Of<typeof PriceStyle>;
+
+export const QuantifierStyle = style('PQuantifierStyle', () => ({
+  borderRadius: radius('qx-radius-full'),
+  borderColor: color('qx-custom-surface-tertiary'),
+  borderWidth: border('qx-border-hairline'),
+  backgroundColor: color('qx-color-neutral-0'),
+  boxShadow: elevation('qx-elevation-025'),
+  padding: space('qx-space-1'),
+  minusIcon: text('minus'),
+  plusIcon: text('plus'),
+  leftPadding: space('qx-space-1'),
+  fontColorDisabled: color('qx-color-interface-label-disabled'),
+  fontColorEnabled: color('qx-color-interface-label-primary'),
+  fontFamily: fontFamily('qx-font-family-paragraph'),
+  fontWeight: fontWeight('qx-font-weight-medium'),
+  textAlign: textAlign('center'),
+  fontSizeMedium: fontSize('qx-font-size-4'),
+  fontSizeSmall: fontSize('qx-font-size-3'),
+  iconSizeMedium: iconButtonSize('small'),
+  iconSizeSmall: iconButtonSize('tiny'),
+  heightMedium: real(42),
+  heightSmall: real(34),
+  variant: iconButtonVariant('tertiary'),
+}));
+export type QuantifierStyle = Of<typeof QuantifierStyle>;
+
+export const ScrollableQuantifierStyle = style('PScrollableQuantifierStyle', () => ({
+  width: real(85),
+  height: real(92),
+  viewportFraction: real(0.48),
+  scrollDirection: axis('vertical'),
+  backgroundColor: color('qx-color-neutral-0'),
+  boxShadow: elevation('qx-elevation-2'),
+  borderRadius: radius('qx-radius-2'),
+  horizontalPadding: space('qx-space-4'),
+  colorText: color('qx-color-interface-label-secondary'),
+  opacity: opacity('qx-opacity-medium'),
+  fontColorDisabled: color('qx-color-interface-label-disabled'),
+  fontColorEnabled: color('qx-color-interface-label-primary'),
+  fontFamily: fontFamily('qx-font-family-heading'),
+  fontWeight: fontWeight('qx-font-weight-semibold'),
+  fontSize: fontSize('qx-font-size-7'),
+  lineHeight: lineHeight('qx-font-line-height-8'),
+  align: textAlign('center'),
+}));
+export type ScrollableQuantifierStyle = Of<typeof ScrollableQuantifierStyle>;

@@ -1,0 +1,177 @@
+import { real, text } from '../../records/kinds';
+import { nested, type Of } from '../../records/record';
+import { iconFontFamily } from '../enumerations';
+import { color, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
+import { duration, style, whole } from '../values';
+
+export const CalendarDayCellStyleOverrides = style('PCalendarDayCellStyleOverrides', () => ({
+  height: real(),
+  width: real(),
+  labelFontFamily: fontFamily(),
+  labelFontSize: fontSize(),
+  labelFontWeight: fontWeight(),
+  labelColor: color(),
+  labelLineHeight: lineHeight(),
+  backgroundColor: color(),
+}));
+export type CalendarDayCellStyleOverrides = Of<typeof CalendarDayCellStyleOverrides>;
+
+export const EventMarkerStyleOverrides = style('PEventMarkerStyleOverrides', () => ({
+  height: real(),
+  width: real(),
+  color: color(),
+}));
+export type EventMarkerStyleOverrides = Of<typeof EventMarkerStyleOverrides>;
+
+export const CalendarStyleOverrides = style('PCalendarStyleOverrides', () => ({
+  selectedEventMarkerStyleOverrides: nested(EventMarkerStyleOverrides)(),
+  state1EventMarkerStyleOverrides: nested(EventMarkerStyleOverrides)(),
+  state2EventMarkerStyleOverrides: nested(EventMarkerStyleOverrides)(),
+  defaultStateDayCellStyleOverrides: nested(CalendarDayCellStyleOverrides)(),
+  secondaryDayCellStyleOverrides: nested(CalendarDayCellStyleOverrides)(),
+  selectedDayCellStyleOverrides: nested(CalendarDayCellStyleOverrides)(),
+  currentDayCellStyleOverrides: nested(CalendarDayCellStyleOverrides)(),
+  state1DayCellStyleOverrides: nested(CalendarDayCellStyleOverrides)(),
+  state2DayCellStyleOverrides: nested(CalendarDayCellStyleOverrides)(),
+  marginBottom: space(),
+  width: real(),
+  rowHeight: real(),
+  daysOfWeekHeight: real(),
+  headerWidth: real(),
+  headerTitleFontFamily: fontFamily(),
+  headerTitleFontSize: fontSize(),
+  headerTitleFontWeight: fontWeight(),
+  headerTitleLineHeight: lineHeight(),
+  headerTitleColor: color(),
+  daysOfWeekFontFamily: fontFamily(),
+  daysOfWeekFontSize: fontSize(),
+  daysOfWeekFontWeight: fontWeight(),
+  daysOfWeekLineHeight: lineHeight(),
+  daysOfWeekColor: color(),
+  headerMarginBottomMonth: space(),
+  headerMarginBottomTwoWeek: space(),
+}));
+export type CalendarStyleOverrides = Of<typeof CalendarStyleOverrides>;
+
+export const CalendarStyle = style('PCalendarStyle', () => ({
+  selectedEventMarkerStyleOverrides: whole(EventMarkerStyleOverrides),
+  state1EventMarkerStyleOverrides: whole(EventMarkerStyleOverrides),
+  state2EventMarkerStyleOverrides: whole(EventMarkerStyleOverrides),
+  defaultStateDayCellStyleOverrides: whole(CalendarDayCellStyleOverrides),
+  secondaryDayCellStyleOverrides: whole(CalendarDayCellStyleOverrides),
+  selectedDayCellStyleOverrides: whole(CalendarDayCellStyleOverrides),
+  currentDayCellStyleOverrides: whole(CalendarDayCellStyleOverrides),
+  state1DayCellStyleOverrides: whole(CalendarDayCellStyleOverrides),
+  state2DayCellStyleOverrides: whole(CalendarDayCellStyleOverrides),
+  marginBottom: space('qx-space-8'),
+  width: real(314),
+  rowHeight: real(45),
+  daysOfWeekHeight: real(45),
+  headerWidth: real(232),
+  headerTitleFontFamily: fontFamily('qx-font-family-paragraph'),
+  headerTitleFontSize: fontSize('qx-font-size-5'),
+  headerTitleFontWeight: fontWeight('qx-font-weight-semibold'),
+  headerTitleLineHeight: lineHeight('qx-font-line-height-6'),
+  headerTitleColor: color('qx-color-interface-label-primary'),
+  daysOfWeekFontFamily: fontFamily('qx-font-family-paragraph'),
+  daysOfWeekFontSize: fontSize('qx-font-size-2'),
+  daysOfWeekFontWeight: fontWeight('qx-font-weight-semibold'),
+  daysOfWeekLineHeight: lineHeight('qx-font-line-height-5'),
+  daysOfWeekColor: color('qx-color-interface-label-secondary'),
+  headerMarginBottomMonth: space('qx-space-05'),
+  headerMarginBottomTwoWeek: space('qx-space-1'),
+  dateBoundaryInterval: duration(31536000000),
+}));
+export type CalendarStyle = Of<typeof CalendarStyle>;
+
+export const CalendarDayCellStyle = style('PCalendarDayCellStyle', () => ({
+  height: real(45),
+  width: real(45),
+  paddingRight: space('qx-space-2'),
+  paddingLeft: space('qx-space-2'),
+  paddingTop: space('qx-space-2'),
+  paddingBottom: space('qx-space-1'),
+  labelFontFamily: fontFamily('qx-font-family-paragraph'),
+  labelFontSize: fontSize('qx-font-size-3'),
+  labelFontWeight: fontWeight('qx-font-weight-normal'),
+  labelLineHeight: lineHeight('qx-font-line-height-5'),
+  defaultStateLabelColor: color('qx-color-interface-label-primary'),
+  currentLabelColor: color('qx-color-interface-label-primary'),
+  state1LabelColor: color('qx-color-interface-label-primary'),
+  state2LabelColor: color('qx-color-interface-label-primary'),
+  secondaryLabelColor: color('qx-color-interface-label-secondary'),
+  selectedLabelColor: color('qx-color-interface-foreground-label-primary'),
+  defaultStateBackgroundColor: color('qx-color-interface-surface-clear'),
+  currentBackgroundColor: color('qx-color-interface-surface-secondary'),
+  state1BackgroundColor: color('qx-color-neutral-20'),
+  state2BackgroundColor: color('qx-color-brand-accent-cold-background'),
+  secondaryBackgroundColor: color('qx-color-interface-surface-clear'),
+  selectedBackgroundColor: color('qx-color-interface-label-primary'),
+}));
+export type CalendarDayCellStyle = Of<typeof CalendarDayCellStyle>;
+
+export const EventMarkerStyle = style('PEventMarkerStyle', () => ({
+  height: real(6),
+  width: real(6),
+  state1Color: color('qx-color-interface-label-primary'),
+  state2Color: color('qx-color-brand-accent-cold-text'),
+  selectedColor: color('qx-color-interface-foreground-label-primary'),
+  padding: space('qx-space-1'),
+  cornerRadius: radius('qx-radius-full'),
+}));
+export type EventMarkerStyle = Of<typeof EventMarkerStyle>;
+
+export const CalendarLegendItemStyle = style('PCalendarLegendItemStyle', () => ({
+  maxWidth: real(314),
+  markerHeight: real(8),
+  markerWidth: real(8),
+  markerContainerHeight: real(32),
+  markerContainerWidth: real(32),
+  bottomPadding: space('qx-space-2'),
+  state1Color: color('qx-color-neutral-20'),
+  state2Color: color('qx-color-brand-accent-cold-background'),
+  selectedColor: color('qx-color-interface-label-primary'),
+  labelLeftPadding: space('qx-space-2'),
+  labelFontFamily: fontFamily('qx-font-family-paragraph'),
+  labelFontSize: fontSize('qx-font-size-2'),
+  labelFontWeight: fontWeight('qx-font-weight-normal'),
+  labelLineHeight: lineHeight('qx-font-line-height-5'),
+  labelColor: color('qx-color-interface-label-primary'),
+}));
+export type CalendarLegendItemStyle = Of<typeof CalendarLegendItemStyle>;
+
+export const DateIndicatorItemStyle = style('PDateIndicatorItemStyle', () => ({
+  fontSize: fontSize('qx-font-size-2'),
+  fontWeightHighlighted: fontWeight('qx-font-weight-medium'),
+  fontWeightNormal: fontWeight('qx-font-weight-normal'),
+  fontColor: color('qx-color-neutral-100'),
+  backgroundColorNormal: color('qx-color-interface-surface-clear'),
+  backgroundColorHighlighted: color('qx-color-brand-primary-basis'),
+  outerSpacing: real(8),
+  innerSpacing: real(4),
+  cornerRadius: real(16),
+  minWidth: real(34),
+}));
+export type DateIndicatorItemStyle = Of<typeof DateIndicatorItemStyle>;
+
+export const DateInputStyle = style('PDateInputStyle', () => ({
+  iconButtonBoxSize: real(20),
+  iconSize: space('qx-space-4'),
+  contentPadding: space('qx-space-4'),
+  decrementIconName: text('chevron_left'),
+  decrementIconFontFamily: iconFontFamily('PavoIcons'),
+  incrementIconName: text('chevron_right'),
+  incrementIconFontFamily: iconFontFamily('PavoIcons'),
+  rightPadding: space('qx-space-1'),
+}));
+export type DateInputStyle = Of<typeof DateInputStyle>;
+
+export const TrayDatePickerStyle = style('PTrayDatePickerStyle', () => ({
+  singleSelectorRightPadding: space('qx-space-4'),
+  rangeSelectorTopPadding: space('qx-space-4'),
+  rangeSelectorBottomPadding: space('qx-space-6'),
+  rangeSelectorsSpace: space('qx-space-2'),
+  trayPadding: space('qx-space-6'),
+  calendarStyleOverrides: whole(CalendarStyleOverrides),
+}));
+export type TrayDatePickerStyle = Of<typeof TrayDatePickerStyle>;

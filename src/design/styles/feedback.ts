@@ -1,0 +1,208 @@
+import { integer, listOf, real, text, truth } from '../../records/kinds';
+import type { Of } from '../../records/record';
+import { iconFontFamily, iconSize, imageFill, textAlign } from '../enumerations';
+import { border, color, fontFamily, fontSize, fontWeight, lineHeight, opacity, radius, space } from '../tokens';
+import { duration, icon, scrollMode, size, style } from '../values';
+
+export const LoadingDotsStyle = style('PLoadingDotsStyle', () => ({
+  smallSize: real(4),
+  mediumSize: real(6),
+  largeSize: real(8),
+  xLargeSize: real(10),
+  smallDotSpacing: real(2),
+  mediumDotSpacing: real(3),
+  largeDotSpacing: real(4),
+  xLargeDotSpacing: real(5),
+  cornerRadius: radius('qx-radius-full'),
+  colorHighlightMono: color('qx-custom-label-primary'),
+  colorNotHighlightMono: color('qx-custom-label-secondary'),
+  colorHighlightColorful: color('qx-custom-foreground-label-primary'),
+  colorNotHighlightColorful: color('qx-custom-foreground-label-secondary'),
+}));
+export type LoadingDotsStyle = Of<typeof LoadingDotsStyle>;
+
+export const LoadingSpinnerStyle = style('PLoadingSpinnerStyle', () => ({
+  smallSize: size({ width: 28, height: 26 }),
+  mediumSize: size({ width: 37, height: 34 }),
+  largeSize: size({ width: 45, height: 42 }),
+  xLargeSize: size({ width: 54, height: 50 }),
+  imagePath: text('assets/loading_spinner/loading_image_placeholder.svg'),
+  package: text('trelliq_core'),
+}));
+export type LoadingSpinnerStyle = Of<typeof LoadingSpinnerStyle>;
+
+export const SkeletonLoaderStyle = style('PSkeletonLoaderStyle', () => ({
+  stops: listOf(real)([0, 0.15, 0.5, 0.85, 1]),
+  heightXlarge: real(45),
+  widthXlarge: real(87),
+  heightLarge: real(32),
+  widthLarge: real(87),
+  heightMedium: real(22),
+  widthMedium: real(87),
+  heightSmall: real(12),
+  widthSmall: real(91),
+  imageSize: real(32),
+  packageName: text('trelliq_core'),
+  defaultImage: text('assets/skeleton-image-bg.svg'),
+  colorEffect: color('qx-color-interface-surface-secondary'),
+  colorBack: color('qx-color-interface-surface-primary'),
+  opacity: opacity('qx-opacity-opaque'),
+}));
+export type SkeletonLoaderStyle = Of<typeof SkeletonLoaderStyle>;
+
+export const RefreshIndicatorStyle = style('PRefreshIndicatorStyle', () => ({
+  backgroundColor: color('qx-color-neutral-10'),
+  bottomPadding: space('qx-space-4'),
+  indicatorSize: real(64),
+  completeDurationTimeInSeconds: integer(1),
+  animationDurationInMillis: integer(150),
+}));
+export type RefreshIndicatorStyle = Of<typeof RefreshIndicatorStyle>;
+
+export const ProgressMeterStyle = style('PProgressMeterStyle', () => ({
+  messageProgressingColor: color('qx-color-interface-label-primary'),
+  messageErrorColor: color('qx-color-semantic-error-text'),
+  messageDoneColor: color('qx-color-semantic-success-text'),
+  messageBottomSpacing: space('qx-space-2'),
+  messageFontSize: fontSize('qx-font-size-1'),
+  messageFontWeight: fontWeight('qx-font-weight-normal'),
+  messageFontFamily: fontFamily('qx-font-family-paragraph'),
+  messageLineHeight: lineHeight('qx-font-line-height-4'),
+  progressMeterLargeHeight: real(8),
+  progressMeterSmallHeight: real(4),
+  progressMeterBackgroundColor: color('qx-color-interface-surface-secondary'),
+  progressMeterProgressingColor: color('qx-color-interface-label-primary'),
+  progressMeterErrorColor: color('qx-color-semantic-error-basis'),
+  progressMeterDoneColor: color('qx-color-semantic-success-basis'),
+  progressMeterBorderRadius: radius('qx-radius-1'),
+  transitionDuration: duration(400),
+  errorIcon: icon('alert_octagon'),
+  doneIcon: icon('checkmark_2'),
+  errorIconColor: color('qx-color-semantic-error-text'),
+  doneIconColor: color('qx-color-semantic-success-text'),
+  iconRightSpacing: space('qx-space-2'),
+  iconSize: iconSize('medium'),
+}));
+export type ProgressMeterStyle = Of<typeof ProgressMeterStyle>;
+
+export const CircularProgressStyle = style('PCircularProgressStyle', () => ({
+  progressColors: listOf(color)([
+    'qx-color-semantic-info-basis',
+    'qx-color-semantic-info-basis',
+    'qx-color-semantic-info-basis',
+  ]),
+  circleSizeLarge: real(174),
+  circleSizeMedium: real(117),
+  circleSizeSmall: real(72),
+  circleWidthLarge: real(24),
+  circleWidthMedium: real(16),
+  circleWidthSmall: real(8),
+  circleColor: color('qx-color-semantic-neutral-background'),
+  progressWidthLarge: border('qx-border-heavy'),
+  progressWidthDefault: border('qx-border-thick'),
+  progressDurationMs: integer(250),
+  trailWidthSmall: border('qx-border-hairline'),
+  trailWidthDefault: border('qx-border-thin'),
+  trailGapLarge: real(24),
+  trailGapMedium: real(24),
+  trailGapSmall: real(24),
+  trailColor: color('qx-color-semantic-neutral-basis'),
+  iconContainerSizeLarge: real(56),
+  iconContainerSizeMedium: real(40),
+  iconContainerSizeSmall: real(24),
+  iconInnerContainerSizeLarge: real(32),
+  iconInnerContainerSizeMedium: real(24),
+  iconInnerContainerSizeSmall: real(16),
+  iconSizeLarge: iconSize('large'),
+  iconSizeMedium: iconSize('medium'),
+  iconSizeSmall: iconSize('tiny'),
+  iconContainerColor: color('qx-color-semantic-neutral-background'),
+  iconInnerContainerColor: color('qx-color-alternative-imagination'),
+  iconContainerRadius: radius('qx-radius-full'),
+  iconName: text('gift'),
+  iconFontFamily: iconFontFamily('PavoIcons'),
+  iconColor: color('qx-custom-icon-label-primary'),
+}));
+export type CircularProgressStyle = Of<typeof CircularProgressStyle>;
+
+export const TrackerStyle = style('PTrackerStyle', () => ({
+  scrollPhysics: scrollMode('never'),
+  verticalHeight: real(120),
+  horizontalStepperWidth: space('qx-space-12'),
+  smallCircleSize: real(18),
+  largeCircleSize: real(32),
+  dividerThickness: real(1.5),
+  dividerActivatedColor: color('qx-color-neutral-100'),
+  stepActivatedColor: color('qx-color-neutral-100'),
+  borderColor: color('qx-color-interface-surface-secondary'),
+  borderWidth: border('qx-border-hairline'),
+  stepDeactivatedColor: color('qx-color-neutral-0'),
+  iconName: text('check'),
+  iconFontFamily: iconFontFamily('PavoIcons'),
+  iconColor: color('qx-color-neutral-0'),
+  largeIcon: iconSize('large'),
+  smallIcon: iconSize('tiny'),
+  dividerHeight: real(48),
+  indexActivatedColor: color('qx-color-neutral-0'),
+  indexDeactivatedColor: color('qx-color-neutral-100'),
+  largeBoxSize: real(81),
+  smallBoxSize: real(67),
+  defaultLabelPadding: real(12),
+  fontSizeLarge: fontSize('qx-font-size-3'),
+  fontSizeSmall: fontSize('qx-font-size-1'),
+}));
+export type TrackerStyle = Of<typeof TrackerStyle>;
+
+export const PageEmptyStatesStyle = style('PPageEmptyStatesStyle', () => ({
+  defaultImage: text('assets/empty_states/empty_state_error_placeholder.svg'),
+  isContainer: truth(true),
+  sectionEmptyWidth: real(330),
+  imageSize: real(246),
+  imageFill: imageFill('fit'),
+  packageName: text('trelliq_core'),
+  headerTopPadding: space('qx-space-2'),
+  headerFontSize: fontSize('qx-font-size-7'),
+  headerLineHeight: lineHeight('qx-font-line-height-8'),
+  headerFontWeight: fontWeight('qx-font-weight-semibold'),
+  headerFontFamily: fontFamily('qx-font-family-heading'),
+  headerAlign: textAlign('center'),
+  headerMaxLines: integer(2),
+  textTopPadding: space('qx-space-2'),
+  textWidth: real(300),
+  textFontSize: fontSize('qx-font-size-3'),
+  textLineHeight: lineHeight('qx-font-line-height-6'),
+  textFontWeight: fontWeight('qx-font-weight-normal'),
+  textFontFamily: fontFamily('qx-font-family-paragraph'),
+  textMaxLines: integer(3),
+  textAlign: textAlign('center'),
+  buttonTopPadding: space('qx-space-6'),
+  buttonRightPadding: space('qx-space-4'),
+  buttonMaxWidth: real(155),
+}));
+export type PageEmptyStatesStyle = Of<typeof PageEmptyStatesStyle>;
+
+export const SectionEmptyStatesStyle = style('PSectionEmptyStatesStyle', () => ({
+  defaultImage: text('assets/empty_states/empty_state_error_placeholder.svg'),
+  sectionEmptyWidth: real(180),
+  imageSize: real(132),
+  imageFill: imageFill('fit'),
+  packageName: text('trelliq_core'),
+  textTopPadding: space('qx-space-4'),
+  textWidth: real(176),
+  textFontSize: fontSize('qx-font-size-2'),
+  textLineHeight: lineHeight('qx-font-line-height-3'),
+  textFontWeight: fontWeight('qx-font-weight-normal'),
+  textFontFamily: fontFamily('qx-font-family-paragraph'),
+  textAlign: textAlign('center'),
+  textColor: color('qx-color-interface-label-secondary'),
+}));
+export type SectionEmptyStatesStyle = Of<typeof SectionEmptyStatesStyle>;
+
+export const SplashscreenStyle = style('PSplashscreenStyle', () => ({
+  imagePath: text(''),
+  packageName: text('trelliq_core'),
+  backgroundColor: color('qx-color-brand-primary-basis'),
+  assetHeight: real(),
+  assetWidth: real(),
+}));
+export type SplashscreenStyle = Of<typeof SplashscreenStyle>;

@@ -1,0 +1,212 @@
+import { integer, real, text, truth } from '../../records/kinds';
+import type { Of } from '../../records/record';
+import { iconFontFamily, imageFill, mainAxisAlignment, textOverflow } from '../enumerations';
+import {
+  border,
+  color,
+  elevation,
+  fontFamily,
+  fontSize,
+  fontWeight,
+  lineHeight,
+  opacity,
+  radius,
+  space,
+} from '../tokens';
+import { scrollMode, shadow, style } from '../values';
+
+export const CardStyle = style('PCardStyle', () => ({
+  bottomPadding: space('qx-space-6'),
+  padding: space('qx-space-4'),
+  opacityActive: opacity('qx-opacity-opaque'),
+  borderHairline: border('qx-border-hairline'),
+  borderThin: border('qx-border-thin'),
+  borderThick: border('qx-border-thick'),
+  borderHeavy: border('qx-border-heavy'),
+  borderNone: border('qx-border-none'),
+  cornerRadiusNone: radius('qx-radius-none'),
+  cornerRadius1: radius('qx-radius-1'),
+  cornerRadius2: radius('qx-radius-2'),
+  cornerRadius4: radius('qx-radius-4'),
+  cornerRadius6: radius('qx-radius-6'),
+  cornerRadius8: radius('qx-radius-8'),
+  elevation025: elevation('qx-elevation-025'),
+  elevation1: elevation('qx-elevation-1'),
+  elevation2: elevation('qx-elevation-2'),
+  elevation4: elevation('qx-elevation-4'),
+  elevation6: elevation('qx-elevation-6'),
+  elevation8: elevation('qx-elevation-8'),
+  borderColor: color('qx-custom-surface-secondary'),
+  backgroundColor: color('qx-custom-component-surface'),
+}));
+export type CardStyle = Of<typeof CardStyle>;
+
+export const ListStyle = style('PListStyle', () => ({
+  topPadding: real(20),
+  bottomPadding: real(0),
+  horizontalPadding: real(16),
+}));
+export type ListStyle = Of<typeof ListStyle>;
+
+export const ListItemStyle = style('PListItemStyle', () => ({
+  padding16: space('qx-space-4'),
+  padding24: space('qx-space-6'),
+  defaultColor: color('qx-color-interface-surface-clear'),
+  selectedColor: color('qx-color-brand-accent-neutral-background'),
+  heightWithImage: real(64),
+  heightWithoutImage: real(56),
+  mainAxisAlignment: mainAxisAlignment('center'),
+  iconInnerPadding: space('qx-space-4'),
+  imageRightPadding: space('qx-space-4'),
+  imageFill: imageFill('fill'),
+  imageWidth: space('qx-space-12'),
+  fontFamily: fontFamily('qx-font-family-paragraph'),
+  fontSize: fontSize('qx-font-size-3'),
+  fontWeightWithoutImage: fontWeight('qx-font-weight-normal'),
+  fontWeightWithImage: fontWeight('qx-font-weight-semibold'),
+  lineHeight: lineHeight('qx-font-line-height-6'),
+  chevronIcon: text('chevron_right'),
+  chevronFontFamily: iconFontFamily('PavoIcons'),
+  dividerTopMargin: space('qx-space-0'),
+  dividerBottomMargin: space('qx-space-0'),
+  defaultTextOverflow: textOverflow('ellipsis'),
+  textVerticalPadding: space('qx-space-4'),
+  subTextColor: color('qx-color-interface-label-secondary'),
+  subTextFontSize: fontSize('qx-font-size-2'),
+}));
+export type ListItemStyle = Of<typeof ListItemStyle>;
+
+export const ListTileStyle = style('PListTileStyle', () => ({
+  round: real(16),
+  internalPadding: real(16),
+  bottomPadding: real(24),
+  opacityDeactive: real(0.7),
+  opacityActive: real(1),
+  boxShadow: shadow({ blurRadius: 8, spreadRadius: 0, color: '#33000000', offset: { x: 0, y: 2 } }),
+  roundImage: real(4),
+  heightImage: real(80),
+  widthImage: real(120),
+  marginImage: real(12),
+  bottomPaddingTitle: real(6),
+  iconPadding: space('qx-space-1'),
+  background: truth(true),
+  iconColor: color('qx-color-alternative-comfort'),
+  backgroundColor: color('qx-color-neutral-70'),
+  titleColor: color('qx-color-neutral-0'),
+  titleSize: fontSize('qx-font-size-3'),
+  titleFontWeight: fontWeight('qx-font-weight-semibold'),
+  descriptionColor: color('qx-color-interface-label-primary'),
+  descriptionSize: fontSize('qx-font-size-3'),
+}));
+export type ListTileStyle = Of<typeof ListTileStyle>;
+
+export const SliverListStyle = style('PSliverListStyle', () => ({
+  topPadding: real(20),
+  horizontalPadding: real(16),
+}));
+export type SliverListStyle = Of<typeof SliverListStyle>;
+
+export const GridStyle = style('PGridStyle', () => ({
+  scrollBarThickness: real(6),
+  scrollBarRadius: radius('qx-radius-4'),
+  scrollBarPhysics: scrollMode('scrollPhysics'),
+  crossAxisSpacing: space('qx-space-4'),
+  mainAxisSpacing: space('qx-space-4'),
+  topPadding: space('qx-space-2'),
+  bottomPadding: space('qx-space-2'),
+  horizontalPadding: space('qx-space-4'),
+}));
+export type GridStyle = Of<typeof GridStyle>;
+
+export const GridTileStyle = style('PGridTileStyle', () => ({
+  round: real(16),
+  opacityDeactive: real(0.7),
+  verticalPaddingTitle: space('qx-space-4'),
+  stack: truth(true),
+  background: truth(true),
+  backgroundColor: color('qx-custom-component-surface'),
+  textAreaColor: color('qx-custom-component-surface'),
+  iconColor: color('qx-custom-component-surface'),
+  padding: space('qx-space-1'),
+  textFontWeight: fontWeight('qx-font-weight-semibold'),
+}));
+export type GridTileStyle = Of<typeof GridTileStyle>;
+
+export const ExpandableSectionsStyle = style('PExpandableSectionsStyle', () => ({
+  highlightColorHeader: color('qx-color-interface-surface-clear'),
+  iconColor: color('qx-color-semantic-info-text'),
+  dividerHeight: real(0),
+  dividerColor: color('qx-color-interface-surface-secondary'),
+  iconHeader: text('chevron_down'),
+  iconFontFamily: iconFontFamily('PavoIcons'),
+  padding: space('qx-space-025'),
+  paddingHeader: space('qx-space-4'),
+  fontFamilyHeader: fontFamily('qx-font-family-heading'),
+  lineHeightsHeader: lineHeight('qx-font-line-height-5'),
+  fontWeightsHeader: fontWeight('qx-font-weight-semibold'),
+  paddingContentLeft: space('qx-space-4'),
+  paddingContentRight: space('qx-space-4'),
+  paddingContentBottom: space('qx-space-4'),
+  paddingDividerLeft: space('qx-space-4'),
+  paddingDividerRight: space('qx-space-4'),
+  paddingDividerBottom: space('qx-space-2'),
+  paddingDividerTop: space('qx-space-0'),
+}));
+export type ExpandableSectionsStyle = Of<typeof ExpandableSectionsStyle>;
+
+export const DividerStyle = style('PDividerStyle', () => ({
+  color: color('qx-color-interface-label-secondary'),
+  size: real(1),
+  topMargin: space('qx-space-4'),
+  bottomMargin: space('qx-space-4'),
+}));
+export type DividerStyle = Of<typeof DividerStyle>;
+
+export const TableHeaderStyle = style('PTableHeaderStyle', () => ({
+  height: real(35),
+  minWidth: real(42),
+  backgroundColor: color('qx-color-neutral-20'),
+  horizontalPadding: space('qx-space-2'),
+  iconRightPadding: space('qx-space-1'),
+  fontFamily: fontFamily('qx-font-family-heading'),
+  fontSize: fontSize('qx-font-size-3'),
+  lineHeight: lineHeight('qx-font-line-height-5'),
+  fontWeight: fontWeight('qx-font-weight-semibold'),
+  labelColor: color('qx-color-interface-label-primary'),
+  iconColor: color('qx-color-interface-label-primary'),
+  dividerBottomMargin: space('qx-space-0'),
+  dividerTopMargin: space('qx-space-0'),
+}));
+export type TableHeaderStyle = Of<typeof TableHeaderStyle>;
+
+export const TableCellStyle = style('PTableCellStyle', () => ({
+  height: real(60),
+  minWidth: real(42),
+  defaultBackgroundColor: color('qx-color-neutral-0'),
+  highlightBackgroundColor: color('qx-color-brand-accent-neutral-background'),
+  labelsColor: color('qx-color-interface-label-primary'),
+  horizontalPadding: space('qx-space-2'),
+  leftContentRightPadding: space('qx-space-2'),
+  topLabelFontFamily: fontFamily('qx-font-family-heading'),
+  topLabelFontSize: fontSize('qx-font-size-1'),
+  topLabelLineHeight: lineHeight('qx-font-line-height-4'),
+  topLabelFontWeight: fontWeight('qx-font-weight-semibold'),
+  bottomLabelFontFamily: fontFamily('qx-font-family-paragraph'),
+  defaultBottomLabelFontSize: fontSize('qx-font-size-2'),
+  doubleVariantBottomLabelFontSize: fontSize('qx-font-size-1'),
+  defaultBottomLabelLineHeight: lineHeight('qx-font-line-height-5'),
+  doubleVariantBottomLabelLineHeight: lineHeight('qx-font-line-height-4'),
+  bottomLabelFontWeight: fontWeight('qx-font-weight-normal'),
+  labelsMaxLines: integer(2),
+  dividerTopMargin: space('qx-space-0'),
+  dividerBottomMargin: space('qx-space-0'),
+}));
+export type TableCellStyle = Of<typeof TableCellStyle>;
+
+export const LoadMoreStyle = style('PLoadMoreStyle', () => ({
+  squareSkeletonRightPadding: space('qx-space-2'),
+  rectangleSkeletonBottomPadding: space('qx-space-2'),
+  rectangleSkeletonTopPadding: space('qx-space-4'),
+  gridSkeletonVerticalPadding: space('qx-space-2'),
+}));
+export type LoadMoreStyle = Of<typeof LoadMoreStyle>;

@@ -1,0 +1,114 @@
+import { integer, real, text } from '../../records/kinds';
+import type { Of } from '../../records/record';
+import { alignment, boxFit, boxShape, imageFill, stackFit } from '../enumerations';
+import { color, elevation, radius, space } from '../tokens';
+import { icon, style } from '../values';
+
+export const ImageStyle = style('PImageStyle', () => ({
+  aspectRatioSquare: real(1),
+  aspectRatioRect1: real(1.3333333333333333),
+  aspectRatioRect2: real(1.7777777777777777),
+  aspectRatioRect3: real(2.6666666666666665),
+  aspectRatioRect4: real(3),
+  aspectRatioRect5: real(7.8),
+  aspectRatioRect6: real(0.5625),
+  imageFill: boxFit('cover'),
+  imageFit: boxFit('contain'),
+  imageStretch: boxFit('fill'),
+  imageTile: boxFit('none'),
+  imageFitHeight: boxFit('fitHeight'),
+  imageFitWidth: boxFit('fitWidth'),
+  imageScaleDown: boxFit('scaleDown'),
+  animatedOpacityDurationMs: integer(100),
+  assetAnimatedOpacityDurationMs: integer(0),
+}));
+export type ImageStyle = Of<typeof ImageStyle>;
+
+export const NoImagePlaceHolderStyle = style('PNoImagePlaceHolderStyle', () => ({
+  defaultImage: text('assets/empty_states/empty_state_image_placeholder.svg'),
+  package: text('trelliq_core'),
+  fill: imageFill('fit'),
+}));
+export type NoImagePlaceHolderStyle = Of<typeof NoImagePlaceHolderStyle>;
+
+export const CarouselStyle = style('PCarouselStyle', () => ({
+  unselectedIndicatorColor: color('qx-color-interface-surface-secondary'),
+  selectedIndicatorLightColor: color('qx-color-semantic-info-basis'),
+  selectedIndicatorDarkColor: color('qx-color-interface-foreground-label-primary'),
+  indicatorSpacing: space('qx-space-4'),
+  tapIconPadding: space('qx-space-4'),
+  defaultItemPadding: space('qx-space-2'),
+  indicatorBetweenPadding: space('qx-space-05'),
+  tapRightIcon: text('arrow_right'),
+  tapLeftIcon: text('arrow_left'),
+  indicatorDiameter: real(8),
+  elevation: elevation('qx-elevation-2'),
+  indicatorShape: boxShape('circle'),
+  indicatorAnimationDuration: integer(300),
+  round: real(16),
+  opacityDeactive: real(0.7),
+}));
+export type CarouselStyle = Of<typeof CarouselStyle>;
+
+export const VideoPlayerStyle = style('PVideoPlayerStyle', () => ({
+  stackAlignment: alignment('center'),
+  stackFit: stackFit('expand'),
+  playAnimatedDuration: integer(100),
+  playingPlayButtonOpacity: real(0),
+  pausedPlayButtonOpacity: real(1),
+  playButtonHeight: real(60),
+  playButtonWidth: real(60),
+  leftPlayButtonPadding: space('qx-space-1'),
+  playButtonShape: boxShape('circle'),
+  playIcon: text('play'),
+  playIconColor: color('qx-color-neutral-0'),
+  playBorderIconColor: color('qx-color-interface-label-secondary'),
+  closeButtonTopPosition: real(10),
+  closeButtonRightPosition: real(10),
+  closeAnimatedDuration: integer(100),
+  playingCloseOpacity: real(1),
+  pausedCloseOpacity: real(0),
+  closeIcon: text('x'),
+  closeIconColor: color('qx-color-neutral-0'),
+  expandButtonTopPosition: real(10),
+  expandButtonRightPosition: real(10),
+  playingExpandButtonOpacity: real(0),
+  pausedExpandButtonOpacity: real(1),
+  expandAnimatedDuration: integer(100),
+  expandButtonHeight: real(35),
+  expandButtonWidth: real(35),
+  expandButtonBorderColor: color('qx-color-interface-label-primary'),
+  expandButtonborderRadius: radius('qx-radius-2'),
+  expandIcon: text('maximize_2'),
+  expandButtonColor: color('qx-color-neutral-0'),
+  boxGradientAlign: alignment('bottomCenter'),
+  boxGradientHeight: real(25),
+  gradientFirstColor: color('qx-color-neutral-100'),
+  gradientSecondColor: color('qx-color-interface-surface-clear'),
+  beginGradientAlignment: alignment('bottomCenter'),
+  endGradientAlignment: alignment('topCenter'),
+}));
+export type VideoPlayerStyle = Of<typeof VideoPlayerStyle>;
+
+export const WebViewStyle = style('PWebViewStyle', () => ({
+  itemBorderRadius: radius('qx-radius-full'),
+  itemSize: real(48),
+  itemColor: color('qx-color-neutral-0'),
+  navigationHorizontalSpacing: space('qx-space-4'),
+  navigationBackIcon: icon('arrow_left'),
+  navigationReloadIcon: icon('rotate_cw'),
+  navigationCloseIcon: icon('x'),
+}));
+export type WebViewStyle = Of<typeof WebViewStyle>;
+
+export const BarcodeStyle = style('PBarcodeStyle', () => ({
+  defaultBarCodeColor: color('qx-color-interface-label-primary'),
+  defaultTextColor: color('qx-color-interface-label-primary'),
+}));
+export type BarcodeStyle = Of<typeof BarcodeStyle>;
+
+export const QrCodeStyle = style('PQrCodeStyle', () => ({
+  size: real(200),
+  color: color('qx-color-neutral-100'),
+}));
+export type QrCodeStyle = Of<typeof QrCodeStyle>;

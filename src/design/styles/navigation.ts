@@ -1,0 +1,225 @@
+import { integer, real, text, truth } from '../../records/kinds';
+import type { Of } from '../../records/record';
+import {
+  boxShape,
+  brandSize,
+  brandVariant,
+  iconButtonSize,
+  iconButtonVariant,
+  iconFontFamily,
+  iconSize,
+  imageAspectRatio,
+  imageFill,
+} from '../enumerations';
+import { border, color, elevation, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
+import { duration, shadow, style } from '../values';
+
+export const TopNavigationStyle = style('PTopNavigationStyle', () => ({
+  centerTitle: truth(false),
+  elevation: elevation('qx-elevation-4'),
+  brandSize: brandSize('small'),
+  brandVariant: brandVariant('icon'),
+  topNavigationPadding: space('qx-space-4'),
+  backgroundColor: color('qx-custom-component-surface'),
+  selectorIcon: text('chevron_down'),
+  selectorIconFontFamily: iconFontFamily('PavoIcons'),
+  backButtonIcon: text('arrow_left'),
+  backButtonIconFontFamily: iconFontFamily('PavoIcons'),
+  actionSize: iconButtonSize('small'),
+  actionVariant: iconButtonVariant('primary'),
+  actionSpacing: space('qx-space-1'),
+  defaultElevation: real(4),
+}));
+export type TopNavigationStyle = Of<typeof TopNavigationStyle>;
+
+export const SliverTopNavigationBackgroundSliverStyle = style('PSliverTopNavigationBackgroundSliverStyle', () => ({
+  topNavigationBackgroundColor: color('qx-color-brand-primary-basis'),
+  titleColor: color('qx-custom-label-oncolor-primary'),
+  backButtonIconColor: color('qx-custom-label-oncolor-primary'),
+  expandedHeight: real(116),
+  collapsedHeight: real(56),
+}));
+export type SliverTopNavigationBackgroundSliverStyle = Of<typeof SliverTopNavigationBackgroundSliverStyle>;
+
+export const SliverTopNavigationImageSliverStyle = style('PSliverTopNavigationImageSliverStyle', () => ({
+  topNavigationBackgroundColor: color('qx-color-brand-primary-basis'),
+  titleColor: color('qx-custom-label-oncolor-primary'),
+  backButtonIconColor: color('qx-custom-label-oncolor-primary'),
+  expandedHeight: real(194),
+  collapsedHeight: real(56),
+  fill: imageFill('fill'),
+  aspectRatio: imageAspectRatio('rectangle1'),
+}));
+export type SliverTopNavigationImageSliverStyle = Of<typeof SliverTopNavigationImageSliverStyle>;
+
+export const TopNavigationBottomSelectorStyle = style('PTopNavigationBottomSelectorStyle', () => ({
+  fontSize: fontSize('qx-font-size-2'),
+  lineHeight: lineHeight('qx-font-line-height-3'),
+  color: color('qx-custom-label-oncolor-primary'),
+  fontFamily: fontFamily('qx-font-family-paragraph'),
+  fontWeight: fontWeight('qx-font-weight-medium'),
+  iconLeftPadding: space('qx-space-1'),
+  selectorIconName: text('chevron_down'),
+  selectorIconFontFamily: text('PavoIcons'),
+}));
+export type TopNavigationBottomSelectorStyle = Of<typeof TopNavigationBottomSelectorStyle>;
+
+export const HeaderStyle = style('PHeaderStyle', () => ({
+  paddingTopInfo: space('qx-space-1'),
+  paddingLeftInfo: space('qx-space-4'),
+  paddingRightIndicator: space('qx-space-1'),
+}));
+export type HeaderStyle = Of<typeof HeaderStyle>;
+
+export const HeaderStoreStyle = style('PHeaderStoreStyle', () => ({
+  containerSpacing: space('qx-space-4'),
+  containerColor: color('qx-color-interface-surface-clear'),
+  imageColor: color('qx-color-neutral-10'),
+  imageRightSpacing: space('qx-space-4'),
+  imageHeight: real(100),
+  imageWidth: real(100),
+  imageBorderRadius: radius('qx-radius-4'),
+  descriptionTopSpacing: space('qx-space-2'),
+  elevation: elevation('qx-elevation-4'),
+  dividerTopMargin: space('qx-space-4'),
+  dividerBottomMargin: space('qx-space-0'),
+}));
+export type HeaderStoreStyle = Of<typeof HeaderStoreStyle>;
+
+export const TabsStyle = style('PTabsStyle', () => ({
+  initialSpacerNoneSize: real(0),
+  initialSpacerSmallSize: real(32),
+  initialSpacerMediumSize: real(40),
+  initialSpacerLargeSize: real(48),
+  backgroundTabColor: color('qx-custom-component-surface'),
+  highlightColor: color('qx-color-interface-surface-primary'),
+  splashColor: color('qx-color-interface-surface-clear'),
+  unselectedLabelColor: color('qx-color-interface-label-secondary'),
+  selectedLabelColor: color('qx-color-interface-label-primary'),
+  labelHorizontalPadding: space('qx-space-2'),
+  tabHeight: real(38),
+  titleFontFamily: fontFamily('qx-font-family-paragraph'),
+  titleFontSize: fontSize('qx-font-size-2'),
+  titleLineHeight: lineHeight('qx-font-line-height-3'),
+  titleFontWeight: fontWeight('qx-font-weight-medium'),
+  indicatorColor: color('qx-color-interface-label-primary'),
+}));
+export type TabsStyle = Of<typeof TabsStyle>;
+
+export const NavBottomBarStyle = style('PNavBottomBarStyle', () => ({
+  boxShadow: shadow({ blurRadius: 4, spreadRadius: 0, color: '#0f000000', offset: { x: 0, y: -4 } }),
+  transitionDuration: duration(250),
+  indicatorColor: color('qx-custom-label-primary'),
+  navBarColor: color('qx-custom-component-surface'),
+  indicatorHeight: real(2),
+  indicatorWidth: real(32),
+}));
+export type NavBottomBarStyle = Of<typeof NavBottomBarStyle>;
+
+export const BottomNavItemStyle = style('PBottomNavItemStyle', () => ({
+  containerColor: color('qx-custom-component-surface'),
+  containerHeight: real(48),
+  activeIconColor: color('qx-custom-label-primary'),
+  inactiveIconColor: color('qx-custom-label-secondary'),
+}));
+export type BottomNavItemStyle = Of<typeof BottomNavItemStyle>;
+
+export const BottomBarFlexStyle = style('PBottomBarFlexStyle', () => ({
+  horizontalPadding: space('qx-space-4'),
+  verticalPadding: space('qx-space-2'),
+  minimumHeight: real(56),
+  backgroundColor: color('qx-color-neutral-10'),
+  topBorderColor: color('qx-color-neutral-30'),
+}));
+export type BottomBarFlexStyle = Of<typeof BottomBarFlexStyle>;
+
+export const BottomSafeAreaStyle = style('PBottomSafeAreaStyle', () => ({
+  safeAreaColor: color('qx-custom-component-surface'),
+  containerColor: color('qx-color-neutral-10'),
+}));
+export type BottomSafeAreaStyle = Of<typeof BottomSafeAreaStyle>;
+
+export const SideNavStyle = style('PSideNavStyle', () => ({
+  thicknessScrollbar: space('qx-space-2'),
+  cornerRadiusScrollbar: radius('qx-radius-full'),
+  listViewPaddingLeft: space('qx-space-2'),
+  listViewPaddingRight: space('qx-space-6'),
+  columnFooterPaddingLeft: space('qx-space-2'),
+  columnFooterPaddingRight: space('qx-space-6'),
+  columnFooterPaddingTop: space('qx-space-05'),
+  columnFooterPaddingBottom: space('qx-space-05'),
+  dividerHeight: real(0),
+  backIcon: text('arrow_left'),
+  backIconFontFamily: iconFontFamily('PavoIcons'),
+  headerHeight: real(56),
+  footerItemSize: integer(3),
+  headerPaddingLeft: space('qx-space-4'),
+  headerPaddingBottom: space('qx-space-4'),
+  backgroundColor: color('qx-custom-component-surface'),
+}));
+export type SideNavStyle = Of<typeof SideNavStyle>;
+
+export const SideNavItemStyle = style('PSideNavItemStyle', () => ({
+  itemPaddingTop: space('qx-space-1'),
+  itemPaddingBottom: space('qx-space-1'),
+  itemSize: real(48),
+  itemTextPercentWidth: real(0.73),
+  itemRadius: radius('qx-radius-full'),
+  itemIconPaddingLeft: space('qx-space-4'),
+  itemTextPaddingLeft: space('qx-space-2'),
+  itemTextPaddingRight: space('qx-space-4'),
+  itemTextPaddingBottom: space('qx-space-1'),
+  itemTextPaddingTop: space('qx-space-1'),
+  itemFontFamily: fontFamily('qx-font-family-paragraph'),
+  itemFontSize: fontSize('qx-font-size-2'),
+  itemFontWeight: fontWeight('qx-font-weight-normal'),
+  itemLineHeights: lineHeight('qx-font-line-height-5'),
+  itemTextColorSelected: color('qx-custom-icon-label-primary'),
+  itemTextColorNotSelected: color('qx-custom-label-primary'),
+  backgroundColorSelected: color('qx-custom-icon-surface-color'),
+  backgroundColorNotSelected: color('qx-color-interface-surface-clear'),
+  itemIconColorSelected: color('qx-custom-icon-label-primary'),
+  itemIconColorNotSelected: color('qx-custom-label-primary'),
+}));
+export type SideNavItemStyle = Of<typeof SideNavItemStyle>;
+
+export const PaginationStyle = style('PPaginationStyle', () => ({
+  heightComponent: real(40),
+  widthButtons: real(44),
+  widthPageIndicator: real(78),
+  fontSize: fontSize('qx-font-size-2'),
+  fontWeight: fontWeight('qx-font-weight-semibold'),
+  lineHeights: lineHeight('qx-font-line-height-5'),
+  fontFamily: fontFamily('qx-font-family-paragraph'),
+  backgroundColor: color('qx-color-interface-surface-clear'),
+  borderColorButton: color('qx-color-neutral-30'),
+  borderColorIndicator: color('qx-color-neutral-30'),
+  borderColorIndicatorFilledFocus: color('qx-color-neutral-100'),
+  borderButton: border('qx-border-hairline'),
+  borderPageIndicator: border('qx-border-hairline'),
+  cornerRadiusButton: radius('qx-radius-full'),
+  iconSize: iconSize('medium'),
+  fontColorDefault: color('qx-color-interface-label-primary'),
+  fontColorDisabled: color('qx-color-interface-label-disabled'),
+  fontColorFocus: color('qx-color-interface-label-secondary'),
+  fontColorFilled: color('qx-color-interface-label-primary'),
+  iconColor: color('qx-color-interface-label-primary'),
+  iconColorDisabled: color('qx-color-interface-label-disabled'),
+  leftIcon: text('chevron_left'),
+  rightIcon: text('chevron_right'),
+  iconFontFamilyLeft: iconFontFamily('PavoIcons'),
+  iconFontFamilyRight: iconFontFamily('PavoIcons'),
+}));
+export type PaginationStyle = Of<typeof PaginationStyle>;
+
+export const IndicatorStyle = style('PIndicatorStyle', () => ({
+  indicatorDiameterDefault: real(7),
+  indicatorDiameterMedium: real(5),
+  indicatorDiameterSmall: real(2),
+  indicatorShape: boxShape('circle'),
+  indicatorAnimationDuration: integer(300),
+  minimumScaleWidth: integer(5),
+  maximumScaleWidth: integer(10),
+  minimumSizeDotList: integer(3),
+}));
+export type IndicatorStyle = Of<typeof IndicatorStyle>;

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { equal } from '../records/values';
+import { findTheme, isBuiltInTheme, Theme } from './theme';
+import { ThemeStyles } from './themeStyles';
+import { paletteOf } from './tokenSet';
+
+const read = (document: object) => Theme.read({ name: 'Test', ...document });
+
+test('a name is enough for a theme', () => {
+  expect(read({})).toMatchObject({ brightness: true, mode: 'light', tokens: { modes: { light: {} } } });
+  expect(() => Theme.read({ styles: {} })).toThrow('Required keys are missing: name.');
+});
+
+test.each([
+  [
+    { styles: { button: { smallFontSize: 'qxFontSize2' } } },
+    'styles.button.smallFontSize',
+    '`qxFontSize2` is not one of',
+  ],
+  [
+    { styles: { segmentedControls: { transitionDuration: 0.5 } } },
+    'styles.segmentedControls.transitionDuration',
+    'whole',
+  ],
+  [{ styles: { alerts: { infoIcon: {} } } }, 'styles.alerts.infoIcon', 'missing: iconName'],
+  [{ styles: { icon: 'x' } }, 'styles.icon', 'a map'],
+  [{ tokens: { spacing: { qxSpace4: '16' } } }, 'tokens.spacing.qxSpace4', 'a number'],
+  [{ tokens: { modes: { Dark: {} } } }, 'tokens.modes', '`Dark` is not one of the supported values: light, dark'],
+  [{ tokens: { modes: { dark: { qxColorNeutral0: 'white' } } } }, 'tokens.modes.dark.qxColorNeutral0', '`white`'],
+  [{ mode: 'Dark' }, 'mode', '`Dark` is not one of the supported values: light, dark, highContrast'],
+])('one mistake makes a theme unreadable, and the error says where: %j', (document, path, message) => {
+  expect(() => read(document)).toThrow(expect.objectContaining({ path, message: expect.stringContaining(message) }));
+});
+
+test('token sets know member names only, and an empty shadow is not an absent one', () => {
+  const { tokens } = read({
+    tokens: {
+      spacing: { qxSpace4: 20, 'qx-space-8': 1, qxSpace3: 1, qxSpace6: null },
+      elevation: { qxElevation2: {} },
+    },
+  });
+  expect(tokens.spacing).toEqual({ 'qx-space-4': 20 });
+  expect(tokens.elevation).toEqual({
+    'qx-elevation-2': expect.objectContaining({ blurRadius: 0, spreadRadius: 1, color: '#ff000000' }),
+  });
+});
+
+test('a missing mode shows the first palette, and a theme without palettes the default one', () => {
+  const dark = { qxColorNeutral0: '#000000' };
+  expect(paletteOf(read({ tokens: { modes: { dark } } }).tokens, 'light')).toEqual({
+    'qx-color-neutral-0': '#ff000000',
+  });
+  expect(paletteOf(read({ tokens: { modes: {} } }).tokens, 'light')).toEqual({});
+});
+
+test('what is written can be read again, for every component', () => {
+  const theme = read({ styles: Object.fromEntries(Object.keys(ThemeStyles.fields).map((key) => [key, {}])) });
+  for (const value of [theme, findTheme('pavov1', 'dark')]) {
+    expect(equal(Theme.read(JSON.parse(JSON.stringify(Theme.write(value)))), value)).toBe(true);
+  }
+});
+
+test('every name that no theme has means the built-in one', () => {
+  expect(findTheme()).toMatchObject({ name: 'Pavo V1', mode: 'light', brightness: false });
+  expect(findTheme('other', 'dark')).toMatchObject({ name: 'Pavo V1', mode: 'dark' });
+  expect(['pavov1', 'Pavo V1', ''].map(isBuiltInTheme)).toEqual([true, false, false]);
+});

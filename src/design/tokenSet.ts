@@ -1,0 +1,72 @@
+import { wrongKind } from '../records/errors';
+import { type FieldKind, fieldKind, isMap, type Kind, located, mapOf, oneOf, real, text } from '../records/kinds';
+import { nested, type Of, record } from '../records/record';
+import { plainText } from '../records/values';
+import { themeMode } from './enumerations';
+import { memberName, tokenName } from './tokens';
+import { type Family, type TokenOf, tokenValues } from './tokenValues';
+import { argb, Shadow, whole } from './values';
+
+export type ThemeMode = (typeof themeMode.names)[number];
+
+/** The colours of one mode, as far as they differ from the default ones, which are light. */
+export type Palette = Readonly<Partial<Record<TokenOf<'color'>, string>>>;
+
+const palettes = mapOf(values('color', argb));
+const modes = fieldKind<Readonly<Partial<Record<ThemeMode, Palette>>>>({
+  ...palettes,
+  read(document) {
+    const read = palettes.read(document);
+    for (const mode of Object.keys(read)) themeMode.read(mode);
+    return read;
+  },
+});
+
+const fontWeight = oneOf(['w100', 'w200', 'w300', 'w400', 'w500', 'w600', 'w700', 'w800', 'w900']);
+
+/** What the design tokens stand for in a theme. Tokens that it leaves out keep the values of `tokenValues`. */
+export const PTokens = record('PTokens', {
+  opacity: values('opacity', real)({}),
+  spacing: values('space', real)({}),
+  border: values('border', real)({}),
+  cornerRadius: values('radius', real)({}),
+  typography: whole(
+    record('TypographyTokens', {
+      fontFamily: values('fontFamily', text)({}),
+      fontSize: values('fontSize', real)({}),
+      fontWeight: values('fontWeight', fontWeight)({}),
+      lineHeight: values('lineHeight', real)({}),
+    }),
+  ),
+  elevation: values('elevation', nested(Shadow))({}),
+  modes: modes({ light: {} }),
+});
+export type PTokens = Of<typeof PTokens>;
+
+/** The colours of a mode. A theme without that mode shows its first one. */
+export function paletteOf(tokens: PTokens, mode: ThemeMode): Palette {
+  return tokens.modes[mode] ?? Object.values(tokens.modes)[0] ?? {};
+}
+
+/** Values for tokens of one family. Documents store them under the tokens' member names and may hold other keys. */
+function values<F extends Family, T>(family: F, item: Kind<T>): FieldKind<Readonly<Partial<Record<TokenOf<F>, T>>>> {
+  return fieldKind<Readonly<Partial<Record<TokenOf<F>, T>>>>({
+    read(document) {
+      if (!isMap(document)) throw wrongKind('a map', document);
+      const read: Partial<Record<TokenOf<F>, T>> = {};
+      for (const [member, value] of Object.entries(document)) {
+        const token = tokenName(member);
+        if (value === null || !token || !Object.hasOwn(tokenValues[family], token)) continue;
+        try {
+          read[token as TokenOf<F>] = item.read(value);
+        } catch (error) {
+          throw located(error, member);
+        }
+      }
+      return read;
+    },
+    write: (read) =>
+      Object.fromEntries(Object.entries(read).map(([token, value]) => [memberName(token), item.write(value as T)])),
+    text: plainText,
+  });
+}

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import type { Kind } from '../records/kinds';
+import { resolveColorName, writtenColor } from './colors';
+import { memberName, nearestFontSize, spaceFor, tokenName } from './tokens';
+import { tokenValues } from './tokenValues';
+import { argb, duration, offset, scrollMode, size } from './values';
+
+test.each<[Kind<unknown>, unknown, unknown, unknown]>([
+  [argb, '#047AF1', '#ff047af1', '#ff047af1'],
+  [argb, '047af1', '#ff047af1', '#ff047af1'],
+  [argb, '#80047af1', '#80047af1', '#80047af1'],
+  [argb, '#abc', '#00000abc', '#00000abc'],
+  [offset, '2,-4,7', { x: 2, y: -4 }, '2.0,-4.0'],
+  [size, '28.0,26.0', { width: 28, height: 26 }, '28.0,26.0'],
+  [duration, 250000, 250, 250000],
+  [scrollMode, 'neverScrollableScrollPhysics', 'never', 'neverScrollableScrollPhysics'],
+  [scrollMode, 'never', 'scrollPhysics', 'scrollPhysics'],
+])('reads and writes %#: %j', (kind, document, value, written) => {
+  expect(kind.read(document)).toEqual(value);
+  expect(kind.write(kind.read(document))).toEqual(written);
+});
+
+test.each<[Kind<unknown>, unknown]>([
+  [argb, ''],
+  [argb, '#'],
+  [argb, 'white'],
+  [offset, '2'],
+  [offset, '2,'],
+  [size, [1, 2]],
+  [duration, 0.5],
+])('refuses %#: %j', (kind, document) => {
+  expect(() => kind.read(document)).toThrow();
+});
+
+test('every token has one member name', () => {
+  const tokens = Object.values(tokenValues).flatMap((family) => Object.keys(family));
+  expect(tokens.map(memberName).map(tokenName)).toEqual(tokens);
+  expect(memberName('qx-color-interface-datavis-mono-cold-100')).toBe('qxColorInterfaceDatavisMonoCold100');
+  expect(tokenName('qx-space4')).toBeUndefined();
+});
+
+test.each([
+  ['qxColorNeutral10', 'qx-color-neutral-10'],
+  ['qx-custom-white', 'qx-custom-white'],
+  ['qx-white', undefined],
+  ['black', 'qx-custom-label-oncolor-primary'],
+  ['Primary', undefined],
+  ['constructor', undefined],
+  [null, undefined],
+])('the colour name %j means %j', (name, token) => {
+  expect(resolveColorName(name)).toBe(token);
+});
+
+test('a written colour gets its alpha last', () => {
+  expect(writtenColor('#80047af1')).toBe('#047af180');
+  expect(writtenColor('dark blue')).toBeUndefined();
+});
+
+test.each([
+  [0, 'qx-space-0'],
+  [3, 'qx-space-05'],
+  [3.5, undefined],
+  [86, undefined],
+  [999, 'qx-space-28'],
+])('%d pixels of space are %s', (pixels, token) => {
+  expect(spaceFor(pixels)).toBe(token);
+});
+
+test.each([
+  [8, 'qx-font-size-1'],
+  [17.5, 'qx-font-size-4'],
+  [30, 'qx-font-size-7'],
+  [100, 'qx-font-size-12'],
+])('a text of %d pixels is nearest to %s', (pixels, token) => {
+  expect(nearestFontSize(pixels)).toBe(token);
+});

@@ -1,0 +1,157 @@
+import { ReadError } from '../records/errors';
+import { type Field, fieldKind, integer, type Kind, real, required, text } from '../records/kinds';
+import { copy, type Fields, nested, type Of, type RecordType, record } from '../records/record';
+import { iconFontFamily, scrollPhysics } from './enumerations';
+
+/**
+ * The look of a component. Its table is put together when the first such component is drawn: all hundred of them
+ * would hold up the app's start.
+ */
+export function style<F extends Fields>(name: string, table: () => F): RecordType<F> {
+  let made: RecordType<F> | undefined;
+  const type = () => {
+    made ??= record(name, table(), { writeNull: true });
+    return made;
+  };
+  return {
+    name,
+    get fields() {
+      return type().fields;
+    },
+    get defaults() {
+      return type().defaults;
+    },
+    read: (document) => type().read(document),
+    given: (document) => type().given(document),
+    write: (values) => type().write(values),
+    text: (values) => type().text(values),
+  };
+}
+
+/** A record inside another one that is never missing: what a document leaves out holds the record's defaults. */
+export function whole<F extends Fields>(type: RecordType<F>): Field<Of<RecordType<F>>> {
+  return nested(type)(type.defaults) as Field<Of<RecordType<F>>>;
+}
+
+/** A colour as "#" and eight digits, alpha first. Documents may leave out the "#", or the alpha of an opaque one. */
+export const argb = fieldKind<string>({
+  read(value) {
+    const given = text.read(value);
+    const digits = (given.length === 6 || given.length === 7 ? 'ff' : '') + given.replace('#', '');
+    if (!/^[\da-f]+$/i.test(digits)) throw new ReadError(`\`${given}\` is not a colour.`);
+    return `#${digits.toLowerCase().slice(-8).padStart(8, '0')}`;
+  },
+  write: (value) => value,
+  text: (value) => value,
+});
+
+/** Style sheets want the alpha last. */
+export function cssColor(color: string): string {
+  return `#${color.slice(3)}${color.slice(1, 3)}`;
+}
+
+/** A distance, "2.0,4.0" in documents. */
+export const offset = pair<{ readonly x: number; readonly y: number }>(
+  (x, y) => ({ x, y }),
+  ({ x, y }) => [x, y],
+);
+
+/** Width and height, "28.0,26.0" in documents. */
+export const size = pair<{ readonly width: number; readonly height: number }>(
+  (width, height) => ({ width, height }),
+  ({ width, height }) => [width, height],
+);
+
+/** Milliseconds here, whole microseconds in documents. */
+export const duration = fieldKind<number>({
+  read: (value) => integer.read(value) / 1000,
+  write: (value) => Math.round(value * 1000),
+  text(value) {
+    const seconds = Math.floor(value / 1000);
+    const clock = [Math.floor(seconds / 60) % 60, seconds % 60].map((part) => String(part).padStart(2, '0'));
+    const rest = String(Math.round((value % 1000) * 1000)).padStart(6, '0');
+    return `${Math.floor(seconds / 3600)}:${clock.join(':')}.${rest}`;
+  },
+});
+
+/** An empty shadow is a black outline one pixel wide. */
+export const Shadow = record('PavoBoxShadow', {
+  blurRadius: real(0),
+  spreadRadius: real(1),
+  color: argb('#ff000000'),
+  offset: offset({ x: 0, y: 0 }),
+});
+export type Shadow = Of<typeof Shadow>;
+
+export function shadow(fallback: Partial<Shadow>): Field<Shadow> {
+  return nested(Shadow)(copy(Shadow.defaults, fallback));
+}
+
+export function cssShadow({ offset, blurRadius, spreadRadius, color }: Shadow): string {
+  return `${offset.x}px ${offset.y}px ${blurRadius}px ${spreadRadius}px ${cssColor(color)}`;
+}
+
+/** An icon by its name in one of the icon fonts. */
+export const IconReference = record('IconReference', {
+  iconName: required(text()),
+  fontFamily: iconFontFamily('PavoIcons'),
+});
+export type IconReference = Of<typeof IconReference>;
+
+export function icon(iconName: string): Field<IconReference> {
+  return nested(IconReference)(copy(IconReference.defaults, { iconName }));
+}
+
+/** An icon by its code point. */
+export const Glyph = record(
+  'Glyph',
+  { iconCode: required(integer()), iconFontFamily: text(), iconFontPackage: text() },
+  { writeNull: true },
+);
+export type Glyph = Of<typeof Glyph>;
+
+export function glyph(iconCode: number, iconFontFamily: string): Field<Glyph> {
+  return nested(Glyph)(copy(Glyph.defaults, { iconCode, iconFontFamily }));
+}
+
+const scrollTexts = {
+  bouncing: 'bouncingScrollPhysics',
+  always: 'alwaysScrollableScrollPhysics',
+  never: 'neverScrollableScrollPhysics',
+  scrollPhysics: 'scrollPhysics',
+};
+type ScrollMode = keyof typeof scrollTexts;
+
+/** How a component scrolls. Styles name the modes by texts of their own; any other text is the ordinary scrolling. */
+export const scrollMode = fieldKind<ScrollMode>({
+  read(value) {
+    const given = text.read(value);
+    const known = Object.entries(scrollTexts).find(([, name]) => name === given);
+    return (known?.[0] ?? 'scrollPhysics') as ScrollMode;
+  },
+  write: (value) => scrollTexts[value],
+  text: scrollPhysics.text,
+});
+
+function pair<T>(make: (first: number, second: number) => T, parts: (value: T) => [number, number]) {
+  const write = (value: T) =>
+    parts(value)
+      .map((part) => part.toFixed(1))
+      .join(',');
+  const kind: Kind<T> = {
+    read(value) {
+      const [first, second] = text.read(value).split(',').map(decimal);
+      if (first === undefined || second === undefined) throw new ReadError('Expected two numbers.');
+      return make(first, second);
+    },
+    write,
+    text: write,
+  };
+  return fieldKind(kind);
+}
+
+function decimal(part: string): number {
+  const number = part.trim() === '' ? Number.NaN : Number(part);
+  if (Number.isNaN(number)) throw new ReadError(`\`${part}\` is not a number.`);
+  return number;
+}

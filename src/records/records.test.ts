@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest';
+import { anything, integer, listOf, mapOf, oneOf, present, real, required, spelled, text, truth } from './kinds';
+import { copy, nested, prepared, record } from './record';
+import { equal, hash } from './values';
+
+const Side = oneOf(['left', 'right'], 'Side');
+const Style = record('Style', { size: real(32), side: Side('left') });
+const Button = record('Button', {
+  label: required(text()),
+  action: present(text()),
+  style: spelled(nested(Style)(), 'styleOverrides', 'stylesOverrides'),
+  tags: listOf(text)([]),
+  extra: mapOf(integer)(),
+});
+
+const plain = { label: 'Pay', action: null };
+
+test('reads what the document gives and the defaults of the rest', () => {
+  const given = { ...plain, tags: null, extra: { a: 1 }, unknown: 5, stylesOverrides: { size: 8 } };
+  expect({ ...Button.read(given) }).toMatchObject({
+    ...{ label: 'Pay', action: undefined, tags: [], extra: { a: 1 } },
+    style: { size: 8, side: 'left' },
+  });
+  expect(Button.given(given)).toEqual({ label: 'Pay', extra: { a: 1 }, style: Style.read({ size: 8 }) });
+  expect(Button.read({ ...plain, styleOverrides: 'none', stylesOverrides: {} }).style).toEqual(Style.defaults);
+});
+
+test.each<[document: unknown, path: string, message: string]>([
+  [{}, '', 'Required keys are missing: label, action.'],
+  [{ ...plain, label: null }, 'label', 'Expected a text, found nothing.'],
+  [{ ...plain, tags: ['a', 5] }, 'tags.1', 'Expected a text, found a number.'],
+  [{ ...plain, extra: { a: 1.5 } }, 'extra.a', 'Expected a whole number, found a number.'],
+  [{ ...plain, styleOverrides: { side: 'up' } }, 'style.side', '`up` is not one of the supported values: left, right'],
+  ['Pay', '', 'Expected a map, found a text.'],
+])('refuses %j and says where', (document, path, message) => {
+  expect(() => Button.read(document)).toThrow(expect.objectContaining({ path, message }));
+});
+
+test('writes the keys of its table in their order', () => {
+  const button = Button.read({ extra: {}, styleOverrides: { side: 'right' }, ...plain });
+  expect(JSON.stringify(Button.write(button))).toBe(
+    '{"label":"Pay","style":{"size":32,"side":"right"},"tags":[],"extra":{}}',
+  );
+  const fields = { tags: listOf(text)([]), label: text() };
+  expect(record('', fields, { writeNull: true }).write({ tags: [], label: undefined })).toEqual({
+    tags: [],
+    label: null,
+  });
+  expect(record('', fields, { dropEmptyLists: true }).write({ tags: [], label: 'a' })).toEqual({ label: 'a' });
+});
+
+test('compares by value and by table', () => {
+  const same = record('Other', Style.fields);
+  expect(equal(Style.read({}), Style.read({ size: 32 }))).toBe(true);
+  expect(equal(Style.read({}), same.read({}))).toBe(false);
+  expect(equal({ a: [1, { b: Number.NaN }] }, { a: [1, { b: Number.NaN }] })).toBe(true);
+  expect(equal({ a: undefined }, { b: undefined })).toBe(false);
+  expect(equal([1], { 0: 1 })).toBe(false);
+  expect(hash({ a: 1, b: [2] })).toBe(hash({ b: [2], a: 1 }));
+  expect(hash([1, 2])).not.toBe(hash([2, 1]));
+});
+
+test('copies with some fields changed, and shows itself as text', () => {
+  const style = copy(Style.read({ side: 'right' }), { size: 8, side: undefined });
+  expect(Style.text(style)).toBe('Style(size: 8.0, side: Side.right)');
+  expect(equal(style, Style.read({ size: 8, side: 'right' }))).toBe(true);
+});
+
+test('puts a document in order before it is read, and leaves the document as it is', () => {
+  const Flag = prepared(record('Flag', { on: truth(false) }), ({ off }) => ({ on: off === false }));
+  const document = Object.freeze({ off: false });
+  expect(Flag.read(document).on).toBe(true);
+  expect(Flag.given(document)).toEqual({ on: true });
+  expect(() => Flag.read(5)).toThrow('Expected a map, found a number.');
+});
+
+test('takes names such as "__proto__" for names', () => {
+  const Any = record('Any', { values: mapOf(anything)() });
+  const document = JSON.parse('{"__proto__":{"values":{"a":1}},"values":{"__proto__":{"b":2},"constructor":3}}');
+  const { values = {} } = Any.read(document);
+  expect(Object.keys(values)).toEqual(['__proto__', 'constructor']);
+  expect(Object.getPrototypeOf(values)).toBe(Object.prototype);
+  expect(Any.read(JSON.parse('{"__proto__":{"values":{"a":1}}}')).values).toBeUndefined();
+});
