@@ -1,0 +1,46 @@
+/**
+ * What the shopper entered on a page and what its actions added. Every request of the page carries it all, until a
+ * new document takes the page's place.
+ */
+export class InputValues {
+  private readonly values = new Map<string, string | null>();
+  private readonly secrets = new Set<string>();
+
+  constructor(values: Readonly<Record<string, string | null>> = {}) {
+    this.add(values);
+  }
+
+  get(key: string): string | undefined {
+    return this.values.get(key) ?? undefined;
+  }
+
+  add(values: Readonly<Record<string, string | null>>): void {
+    for (const [key, value] of Object.entries(values)) this.values.set(key, value);
+  }
+
+  /** Gives a value and removes it, so that it counts for one request only. */
+  take(key: string): string | undefined {
+    const value = this.get(key);
+    this.values.delete(key);
+    return value;
+  }
+
+  /** The key holds hidden text, now or later: it is sent, but never shown and never stored. */
+  markSecret(...keys: readonly string[]): void {
+    for (const key of keys) this.secrets.add(key);
+  }
+
+  isSecret(key: string): boolean {
+    return this.secrets.has(key);
+  }
+
+  /** A new document has come. Secrets stay secret: their fields may still be there. */
+  clear(): void {
+    this.values.clear();
+  }
+
+  /** The entries that have a value. */
+  toRecord(): Record<string, string> {
+    return Object.fromEntries([...this.values].filter((entry): entry is [string, string] => entry[1] !== null));
+  }
+}

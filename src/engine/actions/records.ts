@@ -1,0 +1,213 @@
+import {
+  anything,
+  type Field,
+  fieldKind,
+  type Kind,
+  listOf,
+  map,
+  mapOf,
+  oneOf,
+  required,
+  text,
+  truth,
+} from '../../records/kinds';
+import { type Of, record } from '../../records/record';
+
+/** What a document tells the app to do when something happens on a page, and the operations on the page's state. */
+
+export const actionTypes = [
+  'get',
+  'post',
+  'put',
+  'patch',
+  'delete',
+  'navigation',
+  'productProvider',
+  'search',
+  'internal',
+  'scrollTo',
+] as const;
+export type ActionType = (typeof actionTypes)[number];
+
+export const operators = [
+  'set',
+  'sum',
+  'subtract',
+  'multiply',
+  'divide',
+  'range',
+  'gt',
+  'lt',
+  'gte',
+  'lte',
+  'eq',
+  'ne',
+  'and',
+  'or',
+  'insert',
+  'insertAll',
+  'insertAt',
+  'replaceAt',
+  'replaceRange',
+  'removeLast',
+  'removeAt',
+  'removeAll',
+  'add',
+  'addAll',
+  'update',
+  'remove',
+  'clear',
+  'invalid',
+] as const;
+export type Operator = (typeof operators)[number];
+
+const operator = oneOf(operators);
+
+/** An operand and what to do with it; further steps follow in order. */
+const stepFields = {
+  value: anything(),
+  operation: operator(),
+  additionalOperations: furtherSteps(),
+  tempVarName: text(),
+  reverse: truth(false),
+};
+export interface CalculationStep {
+  readonly value: unknown;
+  readonly operation: Operator | undefined;
+  readonly additionalOperations: readonly CalculationStep[];
+  readonly tempVarName: string | undefined;
+  readonly reverse: boolean;
+}
+export const CalculationStep = record('CalculationStep', stepFields);
+
+export const Calculation = record('Calculation', {
+  ...stepFields,
+  targetId: text(),
+  path: text(),
+  whenDone: action(),
+});
+export type Calculation = Of<typeof Calculation>;
+
+const conditionFields = {
+  targetId: text(),
+  path: text(),
+  value: anything(),
+  operation: operator(),
+  additionalOperations: furtherConditions(),
+  tempVarName: text(),
+  reverse: truth(false),
+};
+export interface LogicCondition {
+  readonly targetId: string | undefined;
+  readonly path: string | undefined;
+  readonly value: unknown;
+  readonly operation: Operator | undefined;
+  readonly additionalOperations: readonly LogicCondition[];
+  readonly tempVarName: string | undefined;
+  readonly reverse: boolean;
+}
+export const LogicCondition = record('LogicCondition', conditionFields);
+
+export const LogicReaction = record('LogicReaction', { ...conditionFields, whenTrue: action(), whenFalse: action() });
+export type LogicReaction = Of<typeof LogicReaction>;
+
+export const Expression = record('Expression', {
+  operation: required(operator()),
+  value: anything(),
+  args: listOf(anything)([]),
+});
+export type Expression = Of<typeof Expression>;
+
+/** A new value for one entry of a state. */
+export const ExpressionBinding = record('ExpressionBinding', {
+  targetId: required(text()),
+  path: required(text()),
+  expression: required(fieldKind(Expression)()),
+});
+export type ExpressionBinding = Of<typeof ExpressionBinding>;
+
+/** The same in an answer of the backend, where an unknown operator does nothing instead of failing. */
+export const ExpressionBindingDocument = record('ExpressionBindingDocument', {
+  targetId: required(text()),
+  path: required(text()),
+  expression: required(
+    fieldKind(
+      record('ExpressionDocument', {
+        operation: required(
+          fieldKind<Operator>({
+            ...text,
+            read: (value) => operators.find((name) => name === text.read(value)) ?? 'invalid',
+          })(),
+        ),
+        value: anything(),
+        args: listOf(anything)([]),
+      }),
+    )(),
+  ),
+});
+
+/** A part of the page that takes the place of the node with this "nodeId". */
+export const NodeReplacement = record('NodeReplacement', {
+  targetNodeId: required(text()),
+  widget: required(map()),
+});
+export type NodeReplacement = Of<typeof NodeReplacement>;
+
+export interface ActionDefinition {
+  readonly type: ActionType;
+  readonly url: string | undefined;
+  readonly parameters: Readonly<Record<string, string | null>>;
+  readonly reactions: readonly ExpressionBinding[] | undefined;
+  readonly reactionsFallback: readonly ExpressionBinding[] | undefined;
+  readonly partialUpdates: readonly NodeReplacement[] | undefined;
+  readonly partialUpdatesFallback: readonly NodeReplacement[] | undefined;
+  readonly queue: string | undefined;
+  readonly logicReactions: readonly LogicReaction[];
+  readonly mathematicalReactions: readonly Calculation[];
+}
+export const ActionDefinition = record(
+  'ActionDefinition',
+  {
+    type: oneOf(actionTypes)('navigation'),
+    url: text(),
+    parameters: mapOf(textOrNull())({}),
+    reactions: listOf(ExpressionBinding)(),
+    reactionsFallback: listOf(ExpressionBinding)(),
+    partialUpdates: listOf(NodeReplacement)(),
+    partialUpdatesFallback: listOf(NodeReplacement)(),
+    queue: text(),
+    logicReactions: listOf(LogicReaction)([]),
+    mathematicalReactions: listOf(Calculation)([]),
+  },
+  { dropEmptyLists: true },
+);
+
+/** A component's action property. */
+export function action(): Field<ActionDefinition | undefined> {
+  return fieldKind(later<ActionDefinition>(() => ActionDefinition))();
+}
+
+function furtherSteps(): Field<readonly CalculationStep[]> {
+  return listOf(later<CalculationStep>(() => CalculationStep))([]);
+}
+
+function furtherConditions(): Field<readonly LogicCondition[]> {
+  return listOf(later<LogicCondition>(() => LogicCondition))([]);
+}
+
+export function textOrNull(): Kind<string | null> {
+  return {
+    read: (value) => (value === null ? null : text.read(value)),
+    write: (value) => value,
+    text: String,
+  };
+}
+
+/** Records that hold each other: the table is looked up when it is used, not when it is declared. */
+function later<T>(type: () => Kind<T>): Kind<T> {
+  return {
+    read: (value) => type().read(value),
+    write: (value) => type().write(value),
+    text: (value) => type().text(value),
+  };
+}

@@ -1,0 +1,184 @@
+import { describe, expect, test, vi } from 'vitest';
+import { NodeContext, StateObserver } from '../nodes/node';
+import { ContextDataStore } from '../state/contextData';
+import { StateEngine } from '../state/engine';
+import type { ActionCall } from './call';
+import { ActionDefinition } from './records';
+import { type ActionPage, ActionRunner } from './runner';
+
+function page(values: Record<string, unknown> = {}) {
+  const states = new ContextDataStore();
+  const contextData = Object.entries(values).map(([path, value]) => ({ path, value }));
+  const context = NodeContext.read({ id: 'page', contextData });
+  const state = states.prepare(context);
+  states.enter(context, state);
+  const sent: ActionCall[] = [];
+  const host = {
+    saveForm: vi.fn(),
+    replaceNodes: vi.fn(),
+    scrollTo: vi.fn(),
+    send: vi.fn((call: ActionCall) => void sent.push(call)),
+    report: vi.fn(),
+  } satisfies ActionPage;
+  const runner = new ActionRunner(new StateEngine(states, host.report), host);
+  const run = (action: object, event = {}) => runner.run(ActionDefinition.read(action), event);
+  return { state, states, sent, host, runner, run };
+}
+
+function set(path: string, value: unknown) {
+  return { targetId: 'page', path, expression: { operation: 'set', value } };
+}
+
+test('the order of effects of one action', async () => {
+  const { run, runner, state, host } = page({ count: 2, double: 0, large: false });
+  const effects: string[] = [];
+  const note = (effect: string) => void effects.push(effect);
+  state.subscribe('double', () => note(`double is ${state.get('double')}`));
+  state.subscribe('large', () => note('assignments'));
+  host.replaceNodes.mockImplementation(([first]) => first && note('partial updates'));
+  host.saveForm.mockImplementation(() => note('form'));
+  host.send.mockImplementation(({ url, parameters }) => note(`${url} with ${parameters.size}`));
+  runner.inputValues.add({ size: 'small' });
+
+  const done = run({
+    type: 'post',
+    url: '/order',
+    parameters: { size: 'large' },
+    partialUpdates: [{ targetNodeId: 'n', widget: {} }],
+    reactions: [set('large', '[var:isLarge]')],
+    logicReactions: [
+      {
+        ...{ targetId: 'page', path: 'count', operation: 'lt', value: '[var:twice]', tempVarName: 'isLarge' },
+        whenTrue: {
+          ...{ type: 'get', url: '/from-condition', reactions: [set('double', '[var:twice]')] },
+          logicReactions: [{ targetId: 'page', path: 'large', whenTrue: { type: 'get', url: '/inner' } }],
+        },
+      },
+    ],
+    mathematicalReactions: [
+      {
+        ...{ targetId: 'page', path: 'count', operation: 'multiply', value: 2, tempVarName: 'twice' },
+        whenDone: { type: 'get', url: '/from-calculation' },
+      },
+    ],
+  });
+  note('the tap is over');
+  await done;
+
+  expect(effects).toEqual([
+    'assignments',
+    'partial updates',
+    'form',
+    '/order with large',
+    'the tap is over',
+    'form',
+    '/from-calculation with large',
+    'double is 4',
+    'form',
+    '/from-condition with large',
+    'form',
+    '/inner with large',
+  ]);
+});
+
+test('a request carries a copy of all that the page has gathered', async () => {
+  const { run, sent, runner, states } = page();
+  const address = NodeContext.read({
+    id: 'address',
+    contextData: [
+      { path: 'city', value: 'Quito' },
+      { path: 'hiddenNote', value: 'x' },
+    ],
+  });
+  states.enter(address, states.prepare(address));
+  runner.inputValues.add({ name: 'Ana', pin: '1234', value: 'from the form' });
+  runner.inputValues.markSecret('pin');
+
+  const once = { fromContext: 'address', loadMore: 'true', analyticsData: '{}' };
+  run({ type: 'post', url: '/a', parameters: { value: 'from the action', ...once } });
+  run({ type: 'post', url: '/b' }, { contextId: 'row', values: { value: 'from the event' } });
+
+  expect(sent).toMatchObject([{ loadMore: true }, { loadMore: false }]);
+  expect(sent.map(({ parameters }) => parameters)).toEqual([
+    { name: 'Ana', pin: '1234', value: 'from the action', city: 'Quito', analyticsData: '{}' },
+    { name: 'Ana', pin: '1234', value: 'from the event', city: 'Quito', contextId: 'row' },
+  ]);
+  expect(sent[1]?.secretKeys).toEqual(['pin']);
+});
+
+test('operators can use what the event brought', () => {
+  const { run, state, sent } = page({ query: '' });
+  run({ type: 'internal', reactions: [set('query', '[var:system:inputResult]')] }, { input: 'beer' });
+  expect(state.get('query')).toBe('beer');
+  expect(sent).toEqual([]);
+});
+
+test.each([
+  ['be', undefined, false],
+  ['bee', undefined, true],
+  ['', '0', true],
+  ['be', 'many', false],
+])('a search for "%s" with the limit %s is sent: %s', (searchString, minCharToSearch, isSent) => {
+  const { run, sent } = page();
+  const parameters = minCharToSearch === undefined ? {} : { minCharToSearch };
+  run({ type: 'search', url: '/search', parameters }, { values: { searchString } });
+  expect(sent.map(({ type }) => type)).toEqual(isSent ? ['navigation'] : []);
+});
+
+test('a page scrolls only to a node that the action names', () => {
+  const { run, host, sent } = page();
+  run({ type: 'scrollTo', parameters: { scrollExtentPercentage: '0.5' } });
+  run({ type: 'scrollTo', parameters: { widgetKey: 'offers', scrollExtentPercentage: 'half' } });
+  expect(host.scrollTo).toHaveBeenCalledExactlyOnceWith({ widgetKey: 'offers', scrollExtentPercentage: undefined });
+  expect(sent).toEqual([]);
+});
+
+describe('after a fault', () => {
+  test('in the reactions the request still goes out, without follow-up actions', async () => {
+    const { run, sent, host } = page({ open: true });
+    await run({
+      type: 'post',
+      url: '/order',
+      logicReactions: [{ targetId: 'page', path: 'open', whenTrue: { type: 'get', url: '/next' } }],
+      reactions: [set('open', '[path:missing]')],
+    });
+    expect(sent.map(({ url }) => url)).toEqual(['/order']);
+    expect(host.report).toHaveBeenCalledExactlyOnceWith(new Error("The provided path doesn't exists."));
+  });
+
+  test('on the page the next action runs', async () => {
+    const { run, sent, host } = page();
+    host.saveForm.mockImplementationOnce(() => {
+      throw new Error('broken field');
+    });
+    await run({ type: 'post', url: '/a' });
+    await run({ type: 'post', url: '/b' });
+    expect(sent.map(({ url }) => url)).toEqual(['/b']);
+    expect(host.report).toHaveBeenCalledOnce();
+  });
+});
+
+test('observers run one after the other, each with the actions that it chooses', async () => {
+  const { runner, state, sent, host } = page({ count: 3, ready: false });
+  const log = vi.fn();
+  Object.assign(host, { log });
+  const observer = (path: string, value: unknown, whenTrue: object) =>
+    StateObserver.read({
+      pathToListen: 'count',
+      logicReactions: [{ targetId: 'page', path, operation: 'eq', value, whenTrue }],
+    });
+  await runner.runObservers([
+    observer('count', 3, { type: 'internal', reactions: [set('ready', true)] }),
+    observer('ready', true, { type: 'get', url: '/ready' }),
+  ]);
+  expect(state.get('ready')).toBe(true);
+  expect(sent.map(({ url }) => url)).toEqual(['/ready']);
+  expect(log.mock.calls.filter(([, name]) => name === 'galvor:stateObserver').map(([message]) => message)).toEqual([
+    expect.stringContaining('START'),
+    'Triggered by "count"',
+    expect.stringContaining('END'),
+    expect.stringContaining('START'),
+    'Triggered by "count"',
+    expect.stringContaining('END'),
+  ]);
+});

@@ -1,0 +1,134 @@
+// biome-ignore-all lint/correctness/noComponentHookFactories: called once for each component type, when its module loads
+import { type ReactNode, type ComponentType as ReactType, useContext, useMemo, useSyncExternalStore } from 'react';
+import type { Fields, Of, RecordType } from '../../records/record';
+import type { ContextState } from '../state/contextData';
+import { keyText, type NodeContext } from './node';
+import type { AnyDefinition, ComponentType } from './registry';
+import { type NodeScope, NodeScopeContext } from './scope';
+import { pathsOf, type Settled, type Surroundings, settle } from './settle';
+
+/** What a drawing function knows of its own node, besides its properties. */
+export interface Self {
+  /** Goes on the component's outermost element: `<div {...self.root}>`. */
+  readonly root: { readonly 'data-testid'?: string };
+  /** The name of an inner part, "promo_icon" for the part "icon" of the component "promo"; none without a key. */
+  part(suffix: string, prefix?: string): string | undefined;
+  readonly context: NodeContext | undefined;
+  /** What a padding goes around, when it was made by the padding keys of another component. */
+  readonly wrapped?: ReactNode;
+}
+
+export interface ViewProps {
+  readonly record: AnyDefinition;
+  readonly wrapped?: ReactNode;
+}
+
+export interface DrawnComponent extends ComponentType {
+  /** Draws a record that is complete as it was read. */
+  readonly StillView: ReactType<ViewProps>;
+  /** Draws a record with bindings or actions, and follows the state. */
+  readonly LiveView: ReactType<ViewProps>;
+}
+
+type Rest = Omit<ComponentType, 'definition'>;
+
+/**
+ * A component type of page documents. `draw` is a function component: it gets the properties as they hold now
+ * (state values in place of bindings, triggers in place of actions) and is called again when one of them changes.
+ */
+export function component<F extends Fields>(
+  definition: RecordType<F>,
+  draw: (properties: Settled<Of<RecordType<F>>>, self: Self) => ReactNode,
+  rest: Rest = {},
+): DrawnComponent {
+  type Properties = Settled<Of<RecordType<F>>>;
+
+  function StillView({ record, wrapped }: ViewProps) {
+    return draw(record as Properties, new Parts(record, keyText(record), wrapped));
+  }
+
+  function LiveView({ record, wrapped }: ViewProps) {
+    const scope = useNodeScope();
+    const live = useMemo(() => new LiveRecord(record, scope), [record, scope]);
+    const settled = useSyncExternalStore(live.subscribe, live.current);
+    return draw(settled as Properties, new Parts(record, keyText(settled as AnyDefinition), wrapped));
+  }
+
+  StillView.displayName = LiveView.displayName = definition.name;
+
+  return { ...rest, definition: definition as unknown as RecordType<Fields>, StillView, LiveView };
+}
+
+/** A type whose documents can be read but not drawn yet. It shows as an empty box and a report. */
+export function undrawn<F extends Fields>(definition: RecordType<F>, rest: Rest = {}): DrawnComponent {
+  const draw = () => {
+    throw new Error(`${definition.name} can be read but not drawn yet.`);
+  };
+  return component(definition, draw, rest);
+}
+
+export function useNodeScope(): NodeScope {
+  const scope = useContext(NodeScopeContext);
+  if (!scope) throw new Error('Components are drawn inside a page.');
+  return scope;
+}
+
+/** A record with bindings or actions, and what it holds at the moment. */
+class LiveRecord implements Surroundings {
+  private readonly paths: readonly string[];
+  private readonly state: ContextState | undefined;
+  private seen: readonly unknown[] = [];
+  private settled: unknown;
+
+  constructor(
+    private readonly record: AnyDefinition,
+    private readonly scope: NodeScope,
+  ) {
+    this.paths = [...pathsOf(record)];
+    this.state = record.context && scope.states.find(record.context.id);
+  }
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    const ends = this.paths.map((path) => this.state?.subscribe(path, listener));
+    return () => {
+      for (const end of ends) end?.();
+    };
+  };
+
+  readonly current = (): unknown => {
+    const now = this.paths.map((path) => this.stateValue(path));
+    if (!this.settled || now.some((value, index) => value !== this.seen[index])) {
+      this.seen = now;
+      this.settled = settle(this.record, this);
+    }
+    return this.settled;
+  };
+
+  stateValue(path: string): unknown {
+    return this.state?.get(path);
+  }
+
+  trigger(action: Parameters<NodeScope['run']>[0]) {
+    return (values?: Readonly<Record<string, string | null>>, input?: string) =>
+      this.scope.run(action, { contextId: this.record.context?.id, input, values });
+  }
+}
+
+class Parts implements Self {
+  readonly root: Self['root'];
+  readonly context: NodeContext | undefined;
+
+  constructor(
+    record: AnyDefinition,
+    private readonly key: string | undefined,
+    readonly wrapped: ReactNode,
+  ) {
+    this.root = key === undefined ? {} : { 'data-testid': key };
+    this.context = record.context;
+  }
+
+  part(suffix: string, prefix = this.key): string | undefined {
+    if (prefix === undefined) return undefined;
+    return prefix === '' ? suffix : `${prefix}_${suffix}`;
+  }
+}

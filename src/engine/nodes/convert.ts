@@ -1,0 +1,60 @@
+import { wrongKind } from '../../records/errors';
+import { isMap, type JsonMap } from '../../records/kinds';
+import { plainText } from '../../records/values';
+
+/*
+ * What a value of another kind becomes where a document or the page's state gives one.
+ * Each function returns the converted value or throws.
+ */
+
+export function toText(value: unknown): string {
+  if (typeof value === 'string') return value;
+  if (typeof value === 'number' || typeof value === 'boolean') return String(value);
+  if (Array.isArray(value)) return plainText(value);
+  if (isMap(value)) return JSON.stringify(value);
+  throw wrongKind('a text', value);
+}
+
+export function toReal(value: unknown): number {
+  const number = typeof value === 'string' ? parseReal(value) : value;
+  if (typeof number === 'number') return number;
+  throw wrongKind('a number', value);
+}
+
+export function toInteger(value: unknown): number {
+  if (typeof value === 'number' && Number.isFinite(value)) return Math.trunc(value);
+  if (typeof value === 'string' && /^\s*[+-]?\d+\s*$/.test(value)) return Number(value);
+  throw wrongKind('a whole number', value);
+}
+
+/** Of all texts only "true" is true; a number is no truth value. */
+export function toTruth(value: unknown): boolean {
+  if (typeof value === 'boolean') return value;
+  if (typeof value === 'string') return value === 'true';
+  throw wrongKind('a truth value', value);
+}
+
+export function toMap(value: unknown): JsonMap {
+  const map = typeof value === 'string' ? parseJson(value) : value;
+  if (isMap(map)) return map;
+  throw wrongKind('a map', value);
+}
+
+export function toList(value: unknown): readonly unknown[] {
+  if (Array.isArray(value)) return value;
+  throw wrongKind('a list', value);
+}
+
+/** A decimal number in a text, or undefined; an empty text is no number. */
+export function parseReal(text: string): number | undefined {
+  const trimmed = text.trim();
+  return /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(trimmed) ? Number(trimmed) : undefined;
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw wrongKind('a map written as JSON', text);
+  }
+}

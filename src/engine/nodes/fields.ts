@@ -1,0 +1,77 @@
+import { resolveColorName } from '../../design/colors';
+import { type ColorToken, type SpaceToken, space, spaceFor } from '../../design/tokens';
+import { type FieldKind, fieldKind, type Kind, mapOf, type Names, real } from '../../records/kinds';
+import { plainText } from '../../records/values';
+import { parseReal, toInteger, toMap, toReal, toText, toTruth } from './convert';
+import { node } from './node';
+import { bindable, bindableList } from './reactive';
+
+/**
+ * The kinds of a component's properties. A document may write each value out or bind it to the page's state,
+ * and may give it in another kind: the number 5 for a text, the text "12" for a number.
+ */
+export const bound = {
+  text: bindable(converted(toText)),
+  real: bindable(converted(toReal)),
+  integer: bindable(converted(toInteger)),
+  truth: bindable(converted(toTruth)),
+  map: bindable(converted(toMap)),
+  any: bindable(converted((value) => value)),
+  node: bindable(node),
+  texts: bindableList(converted(toText)),
+  integers: bindableList(converted(toInteger)),
+  maps: bindableList(converted(toMap)),
+  nodes: bindableList(node),
+  textMap: bindable(mapOf(fieldKind(converted((value) => (value === null ? null : toText(value)))))),
+  offset: bindable<Offset>(converted(toOffset)),
+  /** A colour by its token, its token's member name or an older name. */
+  anyColor: bindable<ColorToken>(converted((value) => resolveColorName(value) as ColorToken)),
+  /** A space by its token, or by a number of pixels in older documents. Anything else adds no space. */
+  spacing: unfailing(bindable<SpaceToken>(converted((value) => toSpace(value) as SpaceToken))),
+  /** A member of an enumeration or a design token. A name that the list lacks counts as not given. */
+  oneOf: <N extends string>(kind: Names<N>) => bindable<N>(lenient(kind)),
+};
+
+/** Any value, as its text. */
+export const asText = fieldKind(converted(toText));
+
+export interface Offset {
+  readonly dx: number;
+  readonly dy: number;
+}
+
+/** A member that a document writes out and can't bind; here too an unknown name counts as not given. */
+export function plain<N extends string>(kind: Names<N>): FieldKind<N> {
+  return fieldKind(lenient(kind));
+}
+
+function toSpace(value: unknown): SpaceToken | undefined {
+  const token = space.names.find((name) => name === value);
+  const pixels = typeof value === 'string' ? parseReal(value) : value;
+  return token ?? (typeof pixels === 'number' && pixels !== 0 ? spaceFor(pixels) : undefined);
+}
+
+function toOffset(value: unknown): Offset {
+  const { dx, dy } = toMap(value);
+  return { dx: real.read(dx), dy: real.read(dy) };
+}
+
+function lenient<N extends string>({ names }: Names<N>): Kind<N> {
+  const known: ReadonlySet<unknown> = new Set(names);
+  return converted((value) => (known.has(value) ? (value as N) : undefined) as N);
+}
+
+function unfailing<T>(kind: Kind<T>): FieldKind<T> {
+  const read = (value: unknown) => {
+    try {
+      return kind.read(value);
+    } catch {
+      return undefined as T;
+    }
+  };
+  return fieldKind({ ...kind, read });
+}
+
+function converted<T>(read: (value: unknown) => T): Kind<T> {
+  return { read, write: (value) => value, text: plainText };
+}

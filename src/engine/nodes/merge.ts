@@ -1,0 +1,141 @@
+import { isMap, type JsonMap, type Kind } from '../../records/kinds';
+import { copy, type Fields, type Of, type RecordType, tableOf } from '../../records/record';
+
+type Values = Readonly<Record<string, unknown>>;
+
+/** Where a field's value comes from when a document uses another key for it than today's. */
+export interface Rule {
+  /** The older key; of several, the first that has a value. Dots lead into a value. */
+  readonly from?: string | readonly string[];
+  /** Turns the older value into today's; undefined counts as no value. */
+  readonly as?: (value: never) => unknown;
+  /** The value of the first older key that has one (a truth must be true). */
+  readonly first?: readonly (readonly [key: string, value: unknown])[];
+  /** The names of the older truths that are true. */
+  readonly each?: readonly string[];
+  /** The texts of these older keys, joined by a blank. */
+  readonly join?: readonly string[];
+  /** What holds when neither form gives a value. */
+  readonly else?: unknown;
+  /** The older value stands even when the current form has one. */
+  readonly wins?: boolean;
+  readonly when?: (older: Values, current: Values) => boolean;
+}
+
+export interface Older {
+  /** The older keys. Their defaults count too, where a rule asks for them. */
+  readonly record: RecordType<Fields>;
+  /** Rules by field; "styleOverrides.color" is a field of a nested record. */
+  readonly rules?: Readonly<Record<string, Rule>>;
+  /** The older form counts only when the document has one of these keys, or can't be read otherwise. */
+  readonly onlyWith?: readonly string[];
+  /** Whether the older keys reach into "styleOverrides" that the document leaves out, or gives. */
+  readonly style?: 'if absent' | 'if present';
+}
+
+/**
+ * Reads a component's properties in their current and in their older form. Each reading only fills the gaps of
+ * the other: when one fails the other stands, and only when both fail the component does.
+ */
+export function readMerged<F extends Fields>(
+  type: RecordType<F>,
+  older: Older,
+  parameters: JsonMap,
+): Of<RecordType<F>> {
+  const current = attempt<Values>(() => type.given(parameters));
+  const counts = !older.onlyWith || older.onlyWith.some((key) => Object.hasOwn(parameters, key));
+  const before = counts || !current.value ? attempt<Values>(() => older.record.read(parameters)) : undefined;
+  if (!current.value && !before?.value) throw current.error;
+
+  const given = current.value ?? sameNamed(type, older, before?.value ?? {});
+  const merged: Record<string, unknown> = { ...type.defaults };
+  for (const key of Object.keys(given)) merged[key] = given[key] ?? merged[key];
+  if (before) {
+    for (const step of stepsOf(type, older)) fill(merged, step, older.style, given, before.value ?? {});
+  }
+  if (!current.value && lacksRequired(type, merged)) throw current.error;
+  return merged as Of<RecordType<F>>;
+}
+
+/** A rule and the field that it fills: "styleOverrides" and in it "color". */
+interface Step {
+  readonly rule: Rule;
+  readonly key: string;
+  readonly inner: string | undefined;
+  readonly kind: Kind<unknown> | undefined;
+}
+
+const steps = new WeakMap<Older, readonly Step[]>();
+
+function stepsOf(type: RecordType<Fields>, older: Older): readonly Step[] {
+  const known = steps.get(older);
+  if (known) return known;
+  const made = Object.entries(older.rules ?? {}).map(([path, rule]) => {
+    const [key = '', inner] = path.split('.');
+    return { rule, key, inner, kind: type.fields[key]?.kind };
+  });
+  steps.set(older, made);
+  return made;
+}
+
+function fill(
+  merged: Record<string, unknown>,
+  { rule, key, inner, kind }: Step,
+  style: Older['style'],
+  given: Values,
+  before: Values,
+): void {
+  if (rule.when && !rule.when(before, given)) return;
+  if (!inner) {
+    merged[key] = choose(rule, kind, given[key], before) ?? merged[key];
+  } else if (!style || (style === 'if present') === (given[key] !== undefined)) {
+    const looks = (merged[key] ?? kind?.read({})) as Values;
+    const value = choose(rule, tableOf(looks)?.fields[inner]?.kind, looks[inner], before);
+    if (value !== undefined) merged[key] = copy(looks, { [inner]: value });
+  }
+}
+
+/** What an older form that stands alone gives where no rule says more. */
+function sameNamed(type: RecordType<Fields>, { rules = {} }: Older, before: Values): Values {
+  const keys = Object.keys(type.fields).filter((key) => !(key in rules));
+  return Object.fromEntries(keys.map((key) => [key, fitted(type.fields[key]?.kind, before[key])]));
+}
+
+function choose(rule: Rule, kind: Kind<unknown> | undefined, current: unknown, before: Values): unknown {
+  const value = fitted(kind, olderValue(rule, before));
+  return (rule.wins ? (value ?? current) : (current ?? value)) ?? rule.else;
+}
+
+function olderValue(rule: Rule, before: Values): unknown {
+  const found = rule.first?.find(([key]) => before[key] !== undefined && before[key] !== false);
+  if (found) return found[1];
+  if (rule.each) return rule.each.filter((key) => before[key] === true);
+  if (rule.join) return rule.join.flatMap((key) => before[key] || []).join(' ') || undefined;
+  const keys = typeof rule.from === 'string' ? [rule.from] : (rule.from ?? []);
+  const value = keys.map((key) => lead(before, key)).find((candidate) => candidate !== undefined);
+  return value === undefined || !rule.as ? value : rule.as(value as never);
+}
+
+function lead(value: unknown, path: string): unknown {
+  return path
+    .split('.')
+    .reduce<unknown>((at, key) => (isMap(at) && Object.hasOwn(at, key) ? at[key] : undefined), value);
+}
+
+/** An older value must be one that the field takes today; a word that means nothing any more counts as not given. */
+function fitted(kind: Kind<unknown> | undefined, value: unknown): unknown {
+  if (!kind || value === undefined || typeof value === 'object') return value;
+  return attempt(() => kind.read(value)).value;
+}
+
+function lacksRequired(type: RecordType<Fields>, values: Values): boolean {
+  return Object.keys(type.fields).some((key) => type.fields[key]?.required && values[key] === undefined);
+}
+
+function attempt<T>(read: () => T): { value?: T; error?: unknown } {
+  try {
+    return { value: read() };
+  } catch (error) {
+    return { error };
+  }
+}

@@ -1,0 +1,102 @@
+import {
+  anything,
+  type FieldKind,
+  fieldKind,
+  isMap,
+  type JsonMap,
+  listOf,
+  map,
+  mapOf,
+  required,
+  text,
+  truth,
+} from '../../records/kinds';
+import { type Of, record } from '../../records/record';
+import { LogicReaction } from '../actions/records';
+import { toMap } from './convert';
+import { bindable, ReactiveValue } from './reactive';
+
+/** A node's key is a text; a page names the node by it, and its parts carry it on. */
+export const key = bindable(text);
+
+export const ContextDataEntry = record('ContextDataEntry', { path: required(text()), value: required(anything()) });
+export type ContextDataEntry = Of<typeof ContextDataEntry>;
+
+/** The state that a node reads and writes, with the values that it starts with. */
+export const NodeContext = record('NodeContext', {
+  id: required(text()),
+  contextData: listOf(ContextDataEntry)([]),
+  /** The state lives on when its last node has gone. */
+  keepState: truth(false),
+});
+export type NodeContext = Of<typeof NodeContext>;
+
+/**
+ * The same map is read once: when another part of the page is replaced, a node is read anew, but its state must not
+ * start anew.
+ */
+const context = fieldKind<NodeContext>({
+  ...NodeContext,
+  read(value) {
+    const known = contexts.get(value as object);
+    if (known) return known;
+    const read = NodeContext.read(value);
+    contexts.set(value as object, read);
+    return read;
+  },
+});
+const contexts = new WeakMap<object, NodeContext>();
+
+/** Conditions that are looked at when the node's state changes. */
+export const StateObserver = record('StateObserver', {
+  pathToListen: required(text()),
+  logicReactions: listOf(LogicReaction)([]),
+});
+export type StateObserver = Of<typeof StateObserver>;
+
+export const TemplateIdentity = record('TemplateIdentity', { name: required(text()), version: required(text()) });
+export type TemplateIdentity = Of<typeof TemplateIdentity>;
+
+/** The node stands for a stored one, drawn once for each set of parameters. */
+export const TemplateDefinition = record('TemplateDefinition', {
+  identity: required(fieldKind(TemplateIdentity)()),
+  parameters: required(listOf(map)()),
+  conditions: listOf(mapOf(text))(),
+});
+export type TemplateDefinition = Of<typeof TemplateDefinition>;
+
+/** The fields that every component has besides its own. */
+export const header = {
+  type: text(),
+  key: key(),
+  scrollKey: key(),
+  parameters: map({}),
+  context: context(),
+  nodeId: text(),
+  stateObservers: listOf(StateObserver)([]),
+  template: fieldKind(TemplateDefinition)(),
+  enableTemplates: truth(false),
+};
+
+/**
+ * A node of a page document. Its component's own properties stay unread in `parameters`
+ * until the component is drawn.
+ */
+export const NodeDefinition = record('NodeDefinition', header, { dropEmptyLists: true });
+export type NodeDefinition = Of<typeof NodeDefinition>;
+
+/** A child: a node, or its JSON text. */
+export const node: FieldKind<NodeDefinition> = fieldKind<NodeDefinition>({
+  ...NodeDefinition,
+  read: (value) => NodeDefinition.read(toMap(value)),
+});
+
+/** The text by which a component is known. The scroll key wins when a document gives both. */
+export function keyText({ scrollKey, key }: Pick<NodeDefinition, 'key' | 'scrollKey'>): string | undefined {
+  const own = scrollKey ?? key;
+  return own instanceof ReactiveValue ? own.value : own;
+}
+
+export function isNode(value: unknown): value is JsonMap & { readonly type: string } {
+  return isMap(value) && typeof value.type === 'string';
+}

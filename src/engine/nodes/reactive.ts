@@ -1,0 +1,50 @@
+import { wrongKind } from '../../records/errors';
+import { type FieldKind, fieldKind, isMap, type Kind, listOf } from '../../records/kinds';
+
+/**
+ * A property that follows an entry of the page's state. `value` is what holds until the state has that entry.
+ * A property that the document writes out is no ReactiveValue: it is just its value.
+ */
+export class ReactiveValue<T> {
+  constructor(
+    readonly value: T | undefined,
+    readonly reactivePath: string,
+    /** Turns a state value into the property's kind; throws when it can't. */
+    readonly convert: (value: unknown) => T | undefined,
+  ) {}
+}
+
+export type Bindable<T> = T | ReactiveValue<T>;
+
+/** A kind whose values a document may write out, or bind with `{"value": ..., "reactivePath": "..."}`. */
+export function bindable<T>(kind: Kind<T>, valueKey: 'value' | 'values' = 'value'): FieldKind<Bindable<T>> {
+  return fieldKind<Bindable<T>>({
+    read(value) {
+      if (!isBinding(value)) return kind.read(value);
+      const path = value.reactivePath;
+      const written = kind.read(value[valueKey]);
+      if (path === null || path === undefined) return written;
+      if (typeof path !== 'string') throw wrongKind('a text under "reactivePath"', path);
+      return new ReactiveValue(written, path, kind.read);
+    },
+    write(value) {
+      if (!(value instanceof ReactiveValue)) return kind.write(value);
+      return {
+        [valueKey]: value.value === undefined ? undefined : kind.write(value.value),
+        reactivePath: value.reactivePath,
+      };
+    },
+    text: (value) => {
+      const written = value instanceof ReactiveValue ? value.value : value;
+      return written === undefined ? 'null' : kind.text(written);
+    },
+  });
+}
+
+export function bindableList<T>(item: Kind<T>): FieldKind<Bindable<readonly T[]>> {
+  return bindable<readonly T[]>(listOf(item), 'values');
+}
+
+function isBinding(value: unknown): value is { reactivePath: unknown; value?: unknown; values?: unknown } {
+  return isMap(value) && Object.hasOwn(value, 'reactivePath');
+}

@@ -1,0 +1,109 @@
+import type { JsonMap } from '../../records/kinds';
+import { copy, type Fields, type Of, type RecordType } from '../../records/record';
+import { type Older, readMerged } from './merge';
+import { type header, NodeDefinition } from './node';
+import { expandInner, type StoredTemplate } from './templates';
+
+/** What every component's record has, whatever its own fields are. */
+export type AnyDefinition = Of<RecordType<typeof header>>;
+
+/** All that the engine knows of a type name of page documents. */
+export interface ComponentType {
+  readonly definition: RecordType<Fields>;
+  /** The property form of older documents. */
+  readonly older?: Older;
+  /** Whether padding keys among the parameters put a padding around the component, and whether that carries its key. */
+  readonly padding?: 'no' | 'with key';
+  /** Another type that draws nodes with these parameters. */
+  readonly handOver?: (parameters: JsonMap) => { type: string; parameters: JsonMap } | undefined;
+  /** The record is read from the whole node, not from its parameters. */
+  readonly wholeNode?: boolean;
+}
+
+type Family<C> = Readonly<Record<string, C>>;
+
+/** All component types by their names in page documents. Some families are loaded when a page first needs them. */
+export class ComponentRegistry<C extends ComponentType> {
+  private readonly ready = new Map<string, C>();
+  private readonly later = new Map<string, () => Promise<void>>();
+
+  add(family: Family<C>): this {
+    for (const [type, component] of Object.entries(family)) {
+      this.ready.set(type, component);
+      this.later.delete(type);
+    }
+    return this;
+  }
+
+  addLater(types: readonly string[], load: () => Promise<Family<C>>): this {
+    let loading: Promise<void> | undefined;
+    const once = () => {
+      loading ??= load().then(
+        (family) => void this.add(family),
+        (error) => {
+          loading = undefined;
+          throw error;
+        },
+      );
+      return loading;
+    };
+    for (const type of types) this.later.set(type, once);
+    return this;
+  }
+
+  get types(): readonly string[] {
+    return [...this.ready.keys(), ...this.later.keys()];
+  }
+
+  has(type: string): boolean {
+    return this.ready.has(type) || this.later.has(type);
+  }
+
+  find(type: string): C | undefined {
+    return this.ready.get(type);
+  }
+
+  /** Loads the type's family; undefined when there is nothing to wait for. */
+  load(type: string): Promise<void> | undefined {
+    return this.later.get(type)?.();
+  }
+}
+
+export interface Built<C> {
+  readonly component: C;
+  readonly record: AnyDefinition;
+  /** Those of the parameters that ask for a padding around the component. */
+  readonly padding: JsonMap | undefined;
+}
+
+const paddingKeys = ['padding', 'paddingRight', 'paddingLeft', 'paddingTop', 'paddingBottom'];
+
+/** The build step: from a node to its component and the record that it is drawn from. */
+export function buildNode<C extends ComponentType>(
+  registry: ComponentRegistry<C>,
+  node: NodeDefinition,
+  templates: readonly StoredTemplate[],
+): Built<C> {
+  const type = node.type ?? '';
+  const component = registry.find(type);
+  if (!component) throw new Error(`There is no component of the type "${type}".`);
+  const parameters = node.enableTemplates ? expandInner(templates, node.parameters) : node.parameters;
+  const other = component.handOver?.(parameters);
+  if (other) return buildNode(registry, copy(node, { ...other, enableTemplates: false }), templates);
+
+  const source = component.wholeNode ? (NodeDefinition.write(copy(node, { parameters })) as JsonMap) : parameters;
+  const record = component.older
+    ? readMerged(component.definition, component.older, source)
+    : component.definition.read(source);
+  return {
+    component,
+    record: copy(record as AnyDefinition, { type: node.type, key: node.key, scrollKey: node.scrollKey }),
+    padding: component.padding === 'no' ? undefined : paddingIn(parameters),
+  };
+}
+
+/** What else the parameters hold is none of the padding's business, and must not make it fail. */
+function paddingIn(parameters: JsonMap): JsonMap | undefined {
+  if (!paddingKeys.some((key) => Object.hasOwn(parameters, key))) return undefined;
+  return Object.fromEntries(['context', ...paddingKeys].map((key) => [key, parameters[key]]));
+}

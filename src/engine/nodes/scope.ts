@@ -1,0 +1,43 @@
+import { createContext, type ReactNode } from 'react';
+import type { InputValues } from '../actions/inputValues';
+import type { ActionDefinition } from '../actions/records';
+import type { PageForm } from '../pages/form';
+import type { ContextDataStore, ContextState } from '../state/contextData';
+import type { DrawnComponent } from './component';
+import type { StateObserver } from './node';
+import type { ComponentRegistry } from './registry';
+import type { StoredTemplate } from './templates';
+
+/** What a component reports when something happens on it, for the action that the document ties to it. */
+export interface ActionEvent {
+  /** The id of the component's own context. */
+  readonly contextId?: string | undefined;
+  /** What the action's operators may take as their input. */
+  readonly input?: string | undefined;
+  /** Texts that join the page's parameters. */
+  readonly values?: Readonly<Record<string, string | null>> | undefined;
+}
+
+/** A fault in a document. It names the component's type and the key, never what the user typed. */
+export interface Problem {
+  readonly type: string | undefined;
+  readonly error: unknown;
+}
+
+/** The page around a component, as far as components need it. */
+export interface NodeScope {
+  readonly components: ComponentRegistry<DrawnComponent>;
+  readonly states: ContextDataStore;
+  readonly templates: readonly StoredTemplate[];
+  /** What the shopper entered on the page so far. Every request of the page carries it. */
+  readonly inputValues: InputValues;
+  readonly form: PageForm;
+  run(action: ActionDefinition, event: ActionEvent): void;
+  /** Watches a node's state for its observers; the result ends it. */
+  observe(state: ContextState, observers: readonly StateObserver[]): () => void;
+  /** Shows something over the page, until the shopper goes back or the result is called. */
+  cover(overlay: { readonly view: ReactNode; readonly onClose?: () => void }): () => void;
+  report(problem: Problem): void;
+}
+
+export const NodeScopeContext = createContext<NodeScope | undefined>(undefined);

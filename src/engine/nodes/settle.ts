@@ -1,0 +1,71 @@
+import { type Fields, type RecordType, tableOf } from '../../records/record';
+import { ActionDefinition } from '../actions/records';
+import { NodeDefinition } from './node';
+import { ReactiveValue } from './reactive';
+import type { ActionEvent } from './scope';
+
+/** Runs the action that the document ties to an event. */
+export type Trigger = (values?: ActionEvent['values'], input?: string) => void;
+
+/** What a drawing function gets for a field: the value that holds now, and for an action its trigger. */
+export type Settled<V> =
+  V extends ReactiveValue<infer T>
+    ? Settled<T>
+    : V extends ActionDefinition
+      ? Trigger
+      : NodeDefinition extends V
+        ? V
+        : V extends readonly (infer I)[]
+          ? readonly Settled<I>[]
+          : V extends object
+            ? { readonly [K in keyof V]: Settled<V[K]> }
+            : V;
+
+export interface Surroundings {
+  /** The entry of the component's state, or undefined when it has none under the path. */
+  stateValue(path: string): unknown;
+  trigger(action: ActionDefinition): Trigger;
+}
+
+/** Whether a record needs settling at all. Most don't, and are drawn as they were read. */
+export function isLive(value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  if (value instanceof ReactiveValue) return true;
+  if (Array.isArray(value)) return value.some(isLive);
+  const table = tableOf(value);
+  if (!table || table === anyTable(NodeDefinition)) return false;
+  return table === anyTable(ActionDefinition) || Object.values(value).some(isLive);
+}
+
+/** The state entries that a record follows. */
+export function pathsOf(value: unknown, paths = new Set<string>()): Set<string> {
+  if (value instanceof ReactiveValue) paths.add(value.reactivePath);
+  else if (isLive(value) && tableOf(value) !== anyTable(ActionDefinition)) {
+    for (const inner of Object.values(value as object)) pathsOf(inner, paths);
+  }
+  return paths;
+}
+
+export function settle<V>(value: V, around: Surroundings): Settled<V> {
+  return settleValue(value, around, undefined) as Settled<V>;
+}
+
+function settleValue(value: unknown, around: Surroundings, fallback: unknown): unknown {
+  if (!isLive(value)) return value;
+  if (value instanceof ReactiveValue) {
+    const held = around.stateValue(value.reactivePath);
+    if (held === undefined) return value.value ?? fallback;
+    return (held === null ? undefined : value.convert(held)) ?? fallback;
+  }
+  if (Array.isArray(value)) return value.map((item) => settleValue(item, around, undefined));
+  const table = tableOf(value);
+  if (table === anyTable(ActionDefinition)) return around.trigger(value as ActionDefinition);
+  const defaults = (table?.defaults ?? {}) as Readonly<Record<string, unknown>>;
+  return Object.fromEntries(
+    Object.entries(value as object).map(([key, inner]) => [key, settleValue(inner, around, defaults[key])]),
+  );
+}
+
+function anyTable(type: unknown): RecordType<Fields> {
+  return type as RecordType<Fields>;
+}

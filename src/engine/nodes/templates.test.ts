@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import type { JsonMap } from '../../records/kinds';
+import { NodeDefinition, TemplateIdentity } from './node';
+import { expandInner, expandTemplate, type StoredTemplate } from './templates';
+
+const identity = { name: 'product', version: '1' };
+
+function store(type: string, parameters: JsonMap): readonly StoredTemplate[] {
+  return [{ identity: TemplateIdentity.read(identity), node: NodeDefinition.read({ type, parameters }) }];
+}
+
+/** A template with these parameters, drawn once for each set of variables. */
+function draw(parameters: JsonMap, uses: readonly JsonMap[], conditions?: readonly Record<string, string>[]) {
+  const { template } = NodeDefinition.read({ template: { identity, parameters: uses, conditions } });
+  return template ? expandTemplate(store('card', parameters), template).map((node) => node.parameters) : [];
+}
+
+const name = { templateVariableName: 'name', value: 'Water' };
+
+test.each<[what: string, parameters: JsonMap, variables: JsonMap, filled: JsonMap]>([
+  ['a variable', { text: name }, { name: 'Juice' }, { text: 'Juice' }],
+  ['its default', { text: name }, {}, { text: 'Water' }],
+  ['only own variables', { text: { ...name, templateVariableName: 'constructor' } }, {}, { text: 'Water' }],
+  [
+    'a bound variable, which stays bound',
+    { text: { ...name, reactivePath: 'chosen' } },
+    { name: 'Juice' },
+    { text: { value: 'Juice', reactivePath: 'chosen' } },
+  ],
+  ['variables in lists of maps', { children: [{ text: name }] }, { name: 'Juice' }, { children: [{ text: 'Juice' }] }],
+  [
+    'variables in a default',
+    { child: { templateVariableName: 'child', value: { text: name } } },
+    {},
+    { child: { text: 'Water' } },
+  ],
+  ['no texts in lists', { titles: ['name', name] }, { name: 'Juice' }, { titles: ['name', name] }],
+])('fills in %s', (_, parameters, variables, filled) => {
+  expect(draw(parameters, [variables])).toEqual([filled]);
+});
+
+test('draws a template once for each set of variables, with the conditions of the same place', () => {
+  const color = { templateConditionName: 'state', value: { sold: 'grey', new: 'red' } };
+  const conditions = [{ state: 'new' }, { state: 'constructor' }];
+  expect(draw({ color, text: name }, [{ name: 'A' }, { name: 'B' }, { name: 'C' }], conditions)).toEqual([
+    { color: 'red', text: 'A' },
+    { color: undefined, text: 'B' },
+    { color, text: 'C' },
+  ]);
+});
+
+test('expands templates inside parameters in their place and leaves the document alone', () => {
+  const stored = store('text', { text: name });
+  const uses = (...parameters: JsonMap[]) => ({ template: { identity, parameters } });
+  const other = { type: 'divider' };
+  const parameters = { titles: ['A'], children: [other, uses({ name: 'A' }, {}), uses()], child: uses({ name: 'B' }) };
+  const before = structuredClone(parameters);
+  const text = (text: string) => ({ type: 'text', parameters: { text }, enableTemplates: false });
+  expect(expandInner(stored, parameters)).toEqual({
+    titles: ['A'],
+    children: [other, text('A'), text('Water')],
+    child: text('B'),
+  });
+  expect(parameters).toEqual(before);
+});

@@ -1,0 +1,125 @@
+import type { JsonMap } from '../../records/kinds';
+import { copy } from '../../records/record';
+import { equal } from '../../records/values';
+import type { NodeReplacement } from '../actions/records';
+import type { NodeScope } from '../nodes/scope';
+import { loadComponents } from './loadComponents';
+import { replaceNode } from './replace';
+import { type InitialScrollPosition, type PageScaffold, readPage } from './scaffold';
+
+export interface Content {
+  /** None before the first document has come. */
+  readonly page?: PageScaffold | undefined;
+  /** Covers the page while a call takes its time. The page keeps its place and its texts below it. */
+  readonly placeholder?: PageScaffold | undefined;
+  /** Where to scroll. Each new object is a new request. */
+  readonly scrollTarget?: InitialScrollPosition | undefined;
+  /** Another page lies over this one. */
+  readonly paused?: boolean;
+}
+
+/** What a page shows. A document that can't be read is reported and changes nothing. */
+export class PageContent {
+  private latest: Content = {};
+  /** What the screen shows: the latest, once its components are loaded. */
+  private drawn = this.latest;
+  private loading: Promise<unknown> | undefined;
+  /** The document that the page came from, as long as nothing has changed the page since. */
+  private source: { readonly document: JsonMap; readonly page: PageScaffold } | undefined;
+  /** The screen shows another document until the next drawing. */
+  private isNew = false;
+  private readonly listeners = new Set<() => void>();
+
+  constructor(
+    private readonly scope: Pick<NodeScope, 'components' | 'report'>,
+    /** Called just before another document takes the screen. */
+    private readonly startAnew: () => void,
+  ) {}
+
+  /** The page as it is, even if the screen doesn't show it yet. */
+  get page(): PageScaffold | undefined {
+    return this.latest.page;
+  }
+
+  get paused(): boolean {
+    return this.latest.paused ?? false;
+  }
+
+  readonly current = (): Content => this.drawn;
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
+  };
+
+  /** False when the same document has come again and the page is still as it came: then nothing is drawn. */
+  show(document: JsonMap): boolean {
+    if (this.source?.page === this.latest.page && equal(this.source?.document, document)) return false;
+    this.attempt('page', () => {
+      const page = readPage(document);
+      this.source = { document, page };
+      this.isNew = true;
+      this.update({ page, scrollTarget: page.initialScrollPosition }, document);
+    });
+    return true;
+  }
+
+  /** Adds the next part of a page that comes in parts. */
+  append(document: JsonMap): void {
+    this.attempt('page', () => {
+      const { page } = this.latest;
+      const { body, loadMore, updatePageUrl } = readPage(document);
+      if (page) this.update({ page: copy(page, { body: [...page.body, ...body], loadMore, updatePageUrl }) }, document);
+    });
+  }
+
+  replace(replacements: readonly NodeReplacement[]): void {
+    for (const replacement of replacements) {
+      this.attempt(String(replacement.widget.type), () => {
+        const page = this.latest.page && replaceNode(this.latest.page, replacement);
+        if (page !== this.latest.page) this.update({ page });
+      });
+    }
+  }
+
+  scrollTo(scrollTarget: InitialScrollPosition): void {
+    this.update({ scrollTarget: { ...scrollTarget } });
+  }
+
+  pause(paused: boolean): void {
+    this.update({ paused });
+  }
+
+  cover(document: JsonMap): void {
+    this.attempt('page', () => this.update({ placeholder: readPage(document) }));
+  }
+
+  uncover(): void {
+    if (this.latest.placeholder) this.update({ placeholder: undefined });
+  }
+
+  private update(changes: Content, document?: JsonMap): void {
+    this.latest = { ...this.latest, ...changes };
+    const loading = document && loadComponents(this.scope.components, document);
+    if (loading) {
+      this.loading = loading;
+      void loading.then(() => this.loading === loading && this.draw());
+    } else if (!this.loading) this.draw();
+  }
+
+  private draw(): void {
+    if (this.isNew) this.startAnew();
+    this.isNew = false;
+    this.loading = undefined;
+    this.drawn = this.latest;
+    for (const listener of [...this.listeners]) listener();
+  }
+
+  private attempt(type: string, change: () => void): void {
+    try {
+      change();
+    } catch (error) {
+      this.scope.report({ type, error });
+    }
+  }
+}

@@ -1,0 +1,250 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { JsonMap } from '../../records/kinds';
+import { type ActionCall, actionCall } from '../actions/call';
+import { InputValues } from '../actions/inputValues';
+import { type ActionResult, emptyResult, failedResult } from '../actions/response';
+import type { DrawnComponent } from '../nodes/component';
+import { ContextDataStore } from '../state/contextData';
+import type { PageController } from './PageController';
+import { boxes, openPage } from './testing';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test('a page is loaded by its path and shown', async () => {
+  const { page, sent, answer } = openPage({ path: '/home', parameters: { from: 'push' } });
+  expect(sent()).toEqual([['action:load_page', { path: '/home', from: 'push' }]]);
+  await answer('action:load_page', { render: document('home') });
+  expect(keys(page)).toEqual(['home']);
+});
+
+test('a placeholder covers the page only while an answer takes its time', async () => {
+  const { page, answer } = openPage({ placeholder: async () => document('skeleton') });
+  const covered = () => page.content.current().placeholder?.body[0]?.key;
+  await vi.advanceTimersByTimeAsync(100);
+  expect(covered()).toBeUndefined();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(covered()).toBe('skeleton');
+  await answer('action:load_page', { render: document('home') });
+  expect(covered()).toBeUndefined();
+
+  const before = page.content.current().page;
+  page.run(call('/api/slow'));
+  await vi.advanceTimersByTimeAsync(200);
+  expect(covered()).toBe('skeleton');
+  await answer('/api/slow', {});
+  expect([covered(), page.content.current().page]).toEqual([undefined, before]);
+
+  // Whoever is taken elsewhere doesn't see the old page again before the new one is there.
+  page.run(call('/api/order'));
+  await vi.advanceTimersByTimeAsync(200);
+  await answer('/api/order', { goTo: '/thanks' });
+  expect(covered()).toBe('skeleton');
+  page.pause();
+  expect(covered()).toBeUndefined();
+});
+
+test('what an answer brings', async () => {
+  const { page, answer, followed } = await opened(document('a', 'b'));
+  page.run({ ...call('/api/fail'), partialUpdates: [replacement('a', 'undone')] });
+  await answer('/api/fail', failedResult);
+  expect(keys(page)).toEqual(['undone', 'b']);
+
+  page.run(call('/api/change'));
+  await answer('/api/change', { partialUpdates: [replacement('b', 'changed')], message: 'Done' });
+  expect(keys(page)).toEqual(['undone', 'changed']);
+  expect(followed.at(-1)?.[0].message).toBe('Done');
+
+  page.run(call('/api/filter'));
+  await answer('/api/filter', { render: document('filtered') });
+  expect(keys(page)).toEqual(['filtered']);
+});
+
+test('an older answer never takes the place of a newer one, but that of a page which only stood in', async () => {
+  const { page, answer } = openPage();
+  page.reload();
+  await answer('action:reload_page', { render: document('no network'), offline: true });
+  await answer('action:load_page', { render: document('home') });
+  expect(keys(page)).toEqual(['home']);
+
+  page.run({ ...call('/first'), type: 'navigation' });
+  page.run({ ...call('/second'), type: 'navigation' });
+  await answer('/second', { render: document('second') });
+  await answer('/first', { render: document('first') });
+  expect(keys(page)).toEqual(['second']);
+});
+
+test('a double tap sends once, later taps and queued calls send again', async () => {
+  const { page, sent, answer } = await opened(document('a'));
+  const order = { ...call('/api/order'), type: 'post' } as const;
+  page.run(order);
+  page.run({ ...order });
+  expect(sent()).toHaveLength(1);
+  await answer('/api/order', {});
+  page.run(order);
+  expect(sent()).toHaveLength(1);
+
+  page.run({ ...order, queue: 'cart' });
+  page.run({ ...order, queue: 'cart' });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(sent().at(-1)?.[1]).toEqual({ agregated: '[{},{}]' });
+});
+
+test('more of the page is added once, whatever else the page sends meanwhile', async () => {
+  const { page, sent, answer } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
+  page.loadMore();
+  page.loadMore();
+  page.run(call('/api/tap'));
+  expect(sent()).toEqual([
+    ['/api/2', {}],
+    ['/api/tap', {}],
+  ]);
+  await answer('/api/tap', {});
+  await answer('/api/2', { render: { ...document('b'), loadMore: true, updatePageUrl: '/api/3' } });
+  expect(keys(page)).toEqual(['a', 'b']);
+
+  page.loadMore();
+  page.run(call('/api/filter'));
+  await answer('/api/filter', { render: { ...document('c'), loadMore: true, updatePageUrl: '/api/c2' } });
+  await answer('/api/3', { render: document('late') });
+  expect(keys(page)).toEqual(['c']);
+  page.loadMore();
+  expect(sent()).toEqual([['/api/c2', {}]]);
+});
+
+test('only another document starts with new input values', async () => {
+  const { page, answer } = await opened(document('a'));
+  const drawn = page.content.current().page;
+  page.scope.inputValues.add({ name: 'Ana' });
+  page.reload();
+  await answer('action:reload_page', { render: document('a') });
+  expect([page.content.current().page, page.scope.inputValues.get('name')]).toEqual([drawn, 'Ana']);
+  page.reload();
+  await answer('action:reload_page', { render: document('b') });
+  expect(page.scope.inputValues.get('name')).toBeUndefined();
+});
+
+test('a page appears in one go once its components are loaded, but does not wait for ever', async () => {
+  const components = boxes();
+  let load = () => {};
+  const loading = new Promise<void>((resolve) => {
+    load = resolve;
+  });
+  components.addLater(['late'], async () => {
+    await loading;
+    return { late: components.find('box') as DrawnComponent };
+  });
+  components.addLater(['never'], () => new Promise(() => {}));
+  const { page, answer } = openPage({ components });
+  await answer('action:load_page', {
+    render: { body: [{ type: 'box', key: 'a', parameters: { child: { type: 'late' } } }] },
+  });
+  expect(keys(page)).toBeUndefined();
+  load();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(keys(page)).toEqual(['a']);
+
+  page.reload();
+  await answer('action:reload_page', { render: { body: [{ type: 'never', key: 'b' }] } });
+  expect(keys(page)).toEqual(['a']);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(keys(page)).toEqual(['b']);
+});
+
+test('a document that cannot be read is reported and changes nothing', async () => {
+  const { page, answer, problems } = await opened(document('a'));
+  page.reload();
+  await answer('action:reload_page', { render: { body: 'none' } });
+  expect(keys(page)).toEqual(['a']);
+  expect(problems).toHaveLength(1);
+});
+
+test('a page acts when it goes and when it comes back', async () => {
+  const item = (action: string) => [{ action, type: 'post', parameters: {} }];
+  const { page, sent, answer } = await opened(document('a'), {
+    onPagePaused: item('/paused'),
+    onPageResumed: item('/resumed'),
+    onPageClosed: item('/closed'),
+    onAppPaused: item('/background'),
+  });
+  page.resume();
+  page.pause();
+  page.pause();
+  page.resume();
+  page.signal('onAppPaused');
+  page.close();
+  expect(sent().map(([url]) => url)).toEqual(['/paused', '/resumed', '/background', '/closed']);
+  await answer('/closed', {});
+
+  const redirected = openPage();
+  await redirected.answer('action:load_page', { goTo: '/login' });
+  redirected.page.pause();
+  redirected.page.resume();
+  expect(redirected.sent()).toHaveLength(1);
+});
+
+test('whoever has left the page is told how it went, but taken nowhere', async () => {
+  const { page, answer, followed } = await opened(document('a'));
+  page.run({ ...call('/api/order'), parameters: { openPageSuccess: '/thanks' } });
+  page.close();
+  followed.length = 0;
+  await answer('/api/order', { message: 'Ordered', goTo: '/order/1', closePage: true, render: document('b') });
+  expect(followed).toEqual([[{ ...emptyResult, message: 'Ordered' }, expect.objectContaining({ parameters: {} })]]);
+  expect(keys(page)).toEqual(['a']);
+});
+
+test('every clock is stopped once: by its own answer, by that of a newer call, or by the end of the page', async () => {
+  const running: string[] = [];
+  const measure = (name: string) => {
+    running.push(name);
+    return () => void running.splice(running.indexOf(name), 1);
+  };
+  const { page, answer } = openPage({ path: '/home_page', measure });
+  expect(running).toEqual(['CO_loading_time_Home Page', 'CO_load_page_Home Page']);
+  await answer('action:load_page', {});
+  page.run(call('/search/a'));
+  page.run(call('/search/ab'));
+  await answer('/search/ab', {});
+  expect(running).toEqual([]);
+  page.run(call('/api/never'));
+  page.close();
+  expect(running).toEqual([]);
+});
+
+test('200 pages leave nothing behind', async () => {
+  const states = new ContextDataStore();
+  for (let round = 0; round < 200; round++) {
+    const pollings = [{ action: '/api/poll', type: 'get', parameters: {}, timeInMilliseconds: 60_000 }];
+    const { page, answer } = openPage({ states, placeholder: async () => document('skeleton') });
+    const leave = page.content.subscribe(() => {});
+    await answer('action:load_page', { render: document('a'), pollings });
+    page.run(call('/api/never'));
+    page.reload();
+    leave();
+    page.close();
+  }
+  expect(vi.getTimerCount()).toBe(0);
+  expect(states.all()).toEqual([]);
+});
+
+function document(...names: string[]) {
+  return { body: names.map((key) => ({ type: 'box', key, parameters: { nodeId: key } })) };
+}
+
+function replacement(targetNodeId: string, key: string) {
+  return { targetNodeId, widget: { type: 'box', key, parameters: { nodeId: targetNodeId } } };
+}
+
+function call(url: string): ActionCall {
+  return actionCall({ type: 'get', url }, new InputValues(), new ContextDataStore());
+}
+
+function keys(page: PageController) {
+  return page.content.current().page?.body.map(({ key }) => key);
+}
+
+async function opened(render: JsonMap, more: Partial<ActionResult> = {}) {
+  const all = openPage();
+  await all.answer('action:load_page', { render, ...more });
+  return all;
+}

@@ -1,0 +1,227 @@
+import type { JsonMap } from '../../records/kinds';
+import { type ActionCall, actionCall, itemCall } from '../actions/call';
+import { InputValues } from '../actions/inputValues';
+import { LifecycleActions, type LifecycleMoment } from '../actions/lifecycle';
+import { Pollings } from '../actions/pollings';
+import { type ActionQueues, PageCalls } from '../actions/queue';
+import { type ActionResult, emptyResult } from '../actions/response';
+import { ActionRunner } from '../actions/runner';
+import type { NodeScope } from '../nodes/scope';
+import { StateEngine } from '../state/engine';
+import { observe } from '../state/observers';
+import { Cover } from './cover';
+import { PageForm } from './form';
+import { interactionName, type Locale } from './interactionName';
+import { PageContent } from './PageContent';
+import { laneOf, type Request, Requests } from './requests';
+
+export interface PageOptions extends Pick<NodeScope, 'components' | 'states' | 'templates' | 'cover' | 'report'> {
+  /** The route that the page answers, and what it was opened with. */
+  readonly path: string;
+  readonly parameters: Readonly<Record<string, string>>;
+  readonly locale: Locale;
+  readonly queues: ActionQueues;
+  /** Does what an answer asks for beyond the page: navigation, messages, theme. */
+  follow(result: ActionResult, call: ActionCall): void;
+  /** Shows an alert document over the page. Its nodes are drawn in the page's scope. */
+  showAlert(alert: string, scope: NodeScope): void;
+  /** The document that stands in while a call takes its time; none for calls that go on in the background. */
+  placeholder(call: ActionCall): Promise<JsonMap | undefined>;
+  /** Starts a clock for the monitoring; the result stops it. */
+  measure(interaction: string): () => void;
+  log?(message: string, name: string): void;
+}
+
+/** An answer that comes within so many milliseconds needs no placeholder: it would only flash. */
+const patience = 150;
+
+/** A page from its opening to its end: all that it sends, and what comes of the answers. */
+export class PageController {
+  readonly content: PageContent;
+  /** What the page's nodes see of the page. */
+  readonly scope: NodeScope;
+
+  private readonly calls: PageCalls;
+  private readonly requests = new Requests();
+  private readonly cover: Cover;
+  private readonly pollings: Pollings;
+  private readonly lifecycle = new LifecycleActions();
+  private closed = false;
+  /** Requests are numbered: the latest, the one that brought the page, and the latest at the time when the page came. */
+  private latest = 0;
+  private shownBy = 0;
+  private shownAt = 0;
+  /** The request for the next part of the page, while it is on its way. */
+  private more = 0;
+
+  constructor(private readonly options: PageOptions) {
+    const { components, states, templates, cover, report, queues, log } = options;
+    const reportFault = (error: unknown) => report({ type: 'page', error });
+    const form = new PageForm();
+    const content = new PageContent(options, () => runner.inputValues.clear());
+    const runner = new ActionRunner(new StateEngine(states, reportFault), {
+      saveForm: () => form.save(),
+      replaceNodes: (replacements) => content.replace(replacements),
+      scrollTo: (target) => content.scrollTo(target),
+      send: (call) => this.run(call),
+      report: reportFault,
+      log,
+    });
+    this.content = content;
+    this.calls = new PageCalls(queues);
+    this.cover = new Cover(content, this.requests, options);
+    this.pollings = new Pollings((action) => this.run(itemCall(action, states)));
+    this.scope = {
+      components,
+      states,
+      templates,
+      form,
+      inputValues: runner.inputValues,
+      run: (action, event) => void runner.run(action, event),
+      observe: (state, observers) =>
+        observe(
+          state,
+          observers,
+          (triggered) => void runner.runObservers(triggered),
+          log && ((text) => log(text, 'galvor:stateObserver')),
+        ),
+      cover,
+      report,
+    };
+  }
+
+  start(): void {
+    const { path, parameters } = this.options;
+    this.run({ ...pageCall, url: 'action:load_page', parameters: { ...parameters, path } });
+  }
+
+  reload(): void {
+    if (!this.closed) this.run({ ...pageCall, url: 'action:reload_page' });
+  }
+
+  run(call: ActionCall): void {
+    if (call.url === '' || this.requests.isRepeated(call)) return;
+    const request = this.begin(call, laneOf(call));
+    this.calls.run(call, (sent, result) => this.answer(request, result, sent));
+  }
+
+  /** The shopper has pulled the page down. */
+  readonly refresh = (): void => {
+    const action = this.content.page?.pullToRefreshAction;
+    if (action) this.scope.run(action, {});
+  };
+
+  /** The end of the page has come into view. */
+  readonly loadMore = (): void => {
+    const { page } = this.content;
+    if (!page || this.more > this.shownAt) return;
+    const action = { type: 'get', url: page.updatePageUrl } as const;
+    const call = actionCall(action, new InputValues({ loadMore: 'true' }), this.options.states);
+    const request = this.begin(call, 'more');
+    this.more = request.order;
+    // Not one of the page's plain calls: the next of them would overtake it, and the page would end here.
+    void this.options.queues.run(call, (_, result) => {
+      if (this.more === request.order) this.more = 0;
+      this.answer(request, result, call);
+    });
+  };
+
+  /** Does what an answer says. One that comes late never undoes what a newer one has brought. */
+  apply(result: ActionResult, call: ActionCall, order = ++this.latest): void {
+    if (this.closed) {
+      this.options.follow(afterwards(result), { ...call, parameters: {} });
+      return;
+    }
+    if (result.offline || result.failed) this.content.replace(call.partialUpdates);
+    this.lifecycle.add(result);
+    this.pollings.schedule(result.pollings);
+    if (result.render && !result.reload) this.show(result.render, result, call, order);
+    else this.content.replace(result.partialUpdates);
+    this.cover.lift(result, call);
+    this.options.follow(result, call);
+    if (result.customAppAlert && !this.closed) this.options.showAlert(result.customAppAlert, this.scope);
+  }
+
+  /** The app goes away or comes back, or the shopper leaves the page. */
+  signal(moment: LifecycleMoment): void {
+    for (const item of this.lifecycle.at(moment)) this.run(itemCall(item, this.options.states));
+  }
+
+  /** Another page covers this one. */
+  pause(): void {
+    if (this.content.paused || this.closed) return;
+    this.content.pause(true);
+    this.signal('onPagePaused');
+    this.cover.liftUnseen();
+  }
+
+  resume(): void {
+    if (!this.content.paused || this.closed) return;
+    this.content.pause(false);
+    if (this.content.page) this.signal('onPageResumed');
+    else if (!this.requests.areOpen) this.start();
+  }
+
+  close(): void {
+    if (this.closed) return;
+    this.signal('onPageClosed');
+    this.closed = true;
+    this.requests.endAll();
+    this.pollings.stop();
+    this.cover.stop();
+  }
+
+  private begin(call: ActionCall, lane: string): Request {
+    const { measure, locale } = this.options;
+    const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
+    const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
+    const clocks = kinds.map((kind) => measure(interactionName(call, kind, locale)));
+    const request: Request = {
+      call,
+      lane,
+      order: ++this.latest,
+      timer: setTimeout(() => lane !== 'more' && this.cover.put(request), patience),
+      stopClocks: () => {
+        for (const stop of clocks) stop();
+      },
+    };
+    this.requests.add(request);
+    return request;
+  }
+
+  private answer(request: Request, result: ActionResult, call: ActionCall): void {
+    this.requests.end(request);
+    this.apply(result, call, request.order);
+  }
+
+  private show(document: JsonMap, { offline, failed }: ActionResult, call: ActionCall, order: number): void {
+    if (call.loadMore && !offline) {
+      if (order > this.shownAt) this.content.append(document);
+    } else if (order >= this.shownBy) {
+      // A page that only stands in for a failed one gives way to an older answer too.
+      if (!offline && !failed) this.shownBy = order;
+      if (this.content.show(document)) this.shownAt = this.latest;
+    }
+  }
+}
+
+/** Whoever has left the page still hears how it went, but is taken nowhere. */
+function afterwards({ message, overlayMessage, versionChanged, invalidateStack }: ActionResult): ActionResult {
+  return { ...emptyResult, message, overlayMessage, versionChanged, invalidateStack };
+}
+
+const pageCall: ActionCall = {
+  type: 'navigation',
+  url: '',
+  parameters: {},
+  secretKeys: [],
+  skeleton: '',
+  paginated: false,
+  index: undefined,
+  loadMore: false,
+  isDebug: false,
+  pageLoadingInteraction: false,
+  queue: undefined,
+  reactions: [],
+  partialUpdates: [],
+};

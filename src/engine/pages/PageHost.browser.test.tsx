@@ -1,0 +1,203 @@
+import { createRoot } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ThemeScope } from '../../design/ThemeScope';
+import { findTheme } from '../../design/theme';
+import type { JsonMap } from '../../records/kinds';
+import { ContextDataStore } from '../state/contextData';
+import type { PageOptions } from './PageController';
+import { PageHost } from './PageHost';
+import { box, draws, openPage } from './testing';
+
+document.body.style.margin = '0';
+let remove = () => {};
+beforeEach(() => draws.clear());
+afterEach(() => remove());
+
+test('replacing one of 300 cards draws that card alone; texts, states and place stay', async () => {
+  const cards = Array.from({ length: 300 }, (_, index) =>
+    box(`card ${index}`, 50, { nodeId: `card ${index}`, children: [{ type: 'input', key: `input ${index}` }] }),
+  );
+  const cart = { id: 'cart', contextData: [{ path: 'count', value: 1 }] };
+  const { page } = await show({ body: [box('list', 0, { context: cart, children: cards })] });
+  const input = find('input 7') as HTMLInputElement;
+  input.value = 'typed';
+  body().scrollTop = 200;
+  page.scope.states.find('cart')?.set('count', 2);
+  draws.clear();
+
+  page.content.replace([{ targetNodeId: 'card 5', widget: box('new card', 50) }]);
+  await vi.waitFor(() => find('new card'));
+  expect([...draws.keys()]).toEqual(['list', 'new card']);
+  expect([find('input 7'), input.value, body().scrollTop]).toEqual([input, 'typed', 200]);
+  expect(page.scope.states.find('cart')?.get('count')).toBe(2);
+});
+
+test('a new document in the place of the old one starts with its own state', async () => {
+  const shop = (id: string) => ({
+    body: [
+      box('name', 40, {
+        context: { id, contextData: [{ path: 'name', value: `${id}'s` }] },
+        text: { value: '', reactivePath: 'name' },
+      }),
+    ],
+  });
+  const { page } = await show(shop('Ana'));
+  page.content.show(shop('Ben'));
+  await vi.waitFor(() => expect(find('name').textContent).toBe("Ben's"));
+  expect(page.scope.states.all().map(({ id }) => id)).toEqual(['Ben']);
+});
+
+test('a page scrolls to where its document says, and to where an action says', async () => {
+  const boxesBelow = Array.from({ length: 20 }, (_, index) => ({
+    ...box(`box ${index}`, 100),
+    scrollKey: `box ${index}`,
+  }));
+  const { page } = await show({ body: boxesBelow, initialScrollPosition: { scrollExtentPercentage: 0.5 } });
+  expect(body().scrollTop).toBe((2000 - 844) / 2);
+  page.content.scrollTo({ widgetKey: 'box 3', scrollExtentPercentage: undefined });
+  await vi.waitFor(() => expect(body().scrollTop).toBe(300));
+  page.content.scrollTo({ widgetKey: 'unknown', scrollExtentPercentage: undefined });
+  await frames(2);
+  expect(body().scrollTop).toBe(300);
+});
+
+test('the end of a page asks for more when it comes near, once for each part', async () => {
+  const part = (number: number) => ({
+    body: [box(`part ${number}`, 2000)],
+    loadMore: true,
+    updatePageUrl: `/${number + 1}`,
+  });
+  const { sent, answer } = await show(part(1));
+  await frames(3);
+  expect(sent()).toEqual([]);
+  body().scrollTop = 1e6;
+  await vi.waitFor(() => expect(sent()).toEqual([['/2', {}]]));
+  await answer('/2', { render: part(2) });
+  await vi.waitFor(() => find('part 2'));
+  await frames(3);
+  expect(sent()).toEqual([]);
+  body().scrollTop = 1e6;
+  await vi.waitFor(() => expect(sent()).toHaveLength(1));
+});
+
+test('pulling the page down runs its action after a second; a short pull and a scrolled page do nothing', async () => {
+  const pullToRefreshAction = { type: 'get', url: '/refresh' };
+  const { sent } = await show({ body: [box('long', 2000)], pullToRefresh: true, pullToRefreshAction });
+  const content = find('long').parentElement as HTMLElement;
+  await pull(100);
+  expect(content.style.translate).toBe('');
+  body().scrollTop = 10;
+  await pull(200);
+  expect(content.style.translate).toBe('');
+
+  body().scrollTop = 0;
+  await pull(200);
+  expect(content.style.translate).toBe('0px 64px');
+  expect(sent()).toEqual([]);
+  await vi.waitFor(() => expect(sent()).toEqual([['/refresh', {}]]), { timeout: 2000 });
+  await vi.waitFor(() => expect(content.style.translate).toBe(''));
+});
+
+test('a placeholder covers the page, which keeps what was typed and can not be reached meanwhile', async () => {
+  const { page, answer } = await show({ body: [{ type: 'input', key: 'input' }] });
+  const input = find('input') as HTMLInputElement;
+  input.value = 'typed';
+  page.content.cover({ body: [box('skeleton')] });
+  await vi.waitFor(() => find('skeleton'));
+  expect([input.value, input.closest('[inert]') !== null]).toEqual(['typed', true]);
+  expect(document.elementFromPoint(10, 10)).toBe(find('skeleton'));
+  page.reload();
+  await answer('action:reload_page', {});
+  page.content.uncover();
+  await vi.waitFor(() => expect(input.closest('[inert]')).toBe(null));
+  expect(find('input')).toBe(input);
+});
+
+test('a page that is opened and closed 200 times leaves no element, state, rule or listener behind', async () => {
+  const listeners = countListeners();
+  const cart = { id: 'cart', contextData: [{ path: 'count', value: 1 }] };
+  const pages = { loadMore: true, updatePageUrl: '/2', pullToRefresh: true, pullToRefreshAction: { url: '/refresh' } };
+  const states = new ContextDataStore();
+  const round = async () => {
+    await show({ body: [box('card', 2000, { context: cart, text: 'Hi' })], ...pages }, { states });
+    expect(states.all()).toHaveLength(1);
+    remove();
+  };
+  const left = () => [states.all().length, document.querySelectorAll('*').length, listeners.size, ruleCount()];
+  await round();
+  const before = left();
+  for (let count = 0; count < 200; count++) await round();
+  expect(left()).toEqual(before);
+  listeners.stop();
+});
+
+/** Opens a page and waits until its document is on the screen. */
+async function show(render: JsonMap, options: Partial<PageOptions> = {}) {
+  const all = openPage(options);
+  const element = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(element);
+  root.render(
+    <ThemeScope theme={findTheme()}>
+      <PageHost controller={all.page} />
+    </ThemeScope>,
+  );
+  remove = () => {
+    root.unmount();
+    element.remove();
+    all.page.close();
+  };
+  await all.answer('action:load_page', { render });
+  await vi.waitFor(body, { interval: 1 });
+  return all;
+}
+
+function body(): HTMLElement {
+  const found = document.querySelector('main');
+  if (!found) throw new Error('No page is on the screen.');
+  return found;
+}
+
+function find(key: string): Element {
+  const found = document.querySelector(`[data-testid="${key}"]`);
+  if (!found) throw new Error(`"${key}" is not drawn.`);
+  return found;
+}
+
+async function pull(distance: number) {
+  const target = find('long');
+  const touch = (type: string, clientY: number) => {
+    const touches = type === 'touchend' ? [] : [new Touch({ identifier: 1, target, clientX: 50, clientY })];
+    target.dispatchEvent(new TouchEvent(type, { touches, bubbles: true, cancelable: true }));
+  };
+  touch('touchstart', 100);
+  for (let moved = 10; moved <= distance; moved += 10) touch('touchmove', 100 + moved);
+  touch('touchend', 100 + distance);
+  await frames(1);
+}
+
+async function frames(count: number) {
+  for (let frame = 0; frame < count; frame++) await new Promise(requestAnimationFrame);
+}
+
+function ruleCount() {
+  return document.adoptedStyleSheets.reduce((sum, sheet) => sum + sheet.cssRules.length, 0);
+}
+
+/** How many listeners the window and the document have more than now. */
+function countListeners() {
+  const { addEventListener, removeEventListener } = EventTarget.prototype;
+  const lasting = (target: EventTarget) => target === window || target === document;
+  const counter = {
+    size: 0,
+    stop: () => Object.assign(EventTarget.prototype, { addEventListener, removeEventListener }),
+  };
+  EventTarget.prototype.addEventListener = function (...values: Parameters<typeof addEventListener>) {
+    if (lasting(this ?? window)) counter.size++;
+    return addEventListener.apply(this, values);
+  };
+  EventTarget.prototype.removeEventListener = function (...values: Parameters<typeof removeEventListener>) {
+    if (lasting(this ?? window)) counter.size--;
+    return removeEventListener.apply(this, values);
+  };
+  return counter;
+}

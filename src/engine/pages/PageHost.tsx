@@ -1,0 +1,63 @@
+import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
+import { useScopeClass } from '../../design/ThemeScope';
+import { makeRoomForKeyboard, paintStatusBar } from '../../platform/surroundings';
+import { keyText } from '../nodes/node';
+import { NodeScopeContext } from '../nodes/scope';
+import type { PageController } from './PageController';
+import { Page } from './PageView';
+import css from './PageView.module.css';
+import type { InitialScrollPosition, PageScaffold } from './scaffold';
+
+/** So long the pulled-down page stays down, in milliseconds. Only then the action runs, and nobody waits for its answer. */
+const refreshTime = 1000;
+
+/** Shows what a controller has to show, as high as the screen. */
+export function PageHost({ controller }: { controller: PageController }): ReactNode {
+  const { content, loadMore } = controller;
+  const { page, placeholder, scrollTarget, paused } = useSyncExternalStore(content.subscribe, content.current);
+  const screen = useRef<HTMLDivElement>(null);
+  const scopeClass = useScopeClass();
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new target scrolls, not a new page
+  useLayoutEffect(() => {
+    const body = screen.current?.querySelector('main');
+    if (page && body && scrollTarget) scrollTo(body, page, scrollTarget);
+  }, [scrollTarget]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another theme has other colours
+  useEffect(() => {
+    const frame = screen.current?.querySelector('main')?.parentElement;
+    if (!frame || paused) return;
+    paintStatusBar(getComputedStyle(frame).backgroundColor);
+    makeRoomForKeyboard(page?.resizeToAvoidBottomInset ?? true);
+  }, [page, placeholder, paused, scopeClass]);
+
+  const refresh = useCallback(async () => {
+    await new Promise((resolve) => setTimeout(resolve, refreshTime));
+    controller.refresh();
+  }, [controller]);
+
+  return (
+    <NodeScopeContext value={controller.scope}>
+      <div ref={screen} className={css.screen} aria-busy={!page || placeholder !== undefined}>
+        {page && (
+          <div className={css.layer} inert={placeholder !== undefined}>
+            <Page page={page} onEnd={loadMore} onPull={refresh} />
+          </div>
+        )}
+        {placeholder && (
+          <div className={css.layer}>
+            <Page page={placeholder} />
+          </div>
+        )}
+      </div>
+    </NodeScopeContext>
+  );
+}
+
+function scrollTo(body: Element, page: PageScaffold, target: InitialScrollPosition): void {
+  const { scrollExtentPercentage: part, widgetKey } = target;
+  if (part !== undefined) body.scrollTop = part * (body.scrollHeight - body.clientHeight);
+  const isThere = page.body.some(({ scrollKey }) => scrollKey && keyText({ scrollKey, key: undefined }) === widgetKey);
+  if (isThere) body.querySelector(`[data-testid="${CSS.escape(String(widgetKey))}"]`)?.scrollIntoView();
+}

@@ -1,0 +1,89 @@
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import { afterEach, expect, test } from 'vitest';
+import { ThemeScope } from '../../design/ThemeScope';
+import { findTheme } from '../../design/theme';
+import { InputValues } from '../actions/inputValues';
+import { ContextDataStore } from '../state/contextData';
+import { PageForm } from './form';
+import { PageView } from './PageView';
+import { box, boxes } from './testing';
+
+document.body.style.margin = '0';
+let remove = () => {};
+afterEach(() => remove());
+
+const bars = { appBar: box('top', 56), bottomBar: box('bottom', 80) };
+
+test.each([
+  ['bars stay above and below the body', bars, { top: [0, 56], first: [56, 156], bottom: [764, 844] }],
+  ['a floating button', { ...bars, floatingActionButton: box('button', 48) }, { button: [700, 748] }],
+  [
+    'a button on the edge of the bottom bar',
+    { ...bars, floatingActionButton: box('button', 48), floatingActionButtonLocation: 'centerDocked' },
+    { button: [740, 788] },
+  ],
+  ['the only node of a page that does not scroll', { physics: 'never', body: [box('a', 10)] }, { a: [0, 844] }],
+  ['a document that is no page is one node', box('a', 10), { a: [0, 844] }],
+])('%s', (_, document, expected) => {
+  draw({ body: [box('first', 100), box('last', 2000)], ...document });
+  for (const [key, place] of Object.entries(expected)) {
+    const { top, bottom } = find(key).getBoundingClientRect();
+    expect([key, top, bottom]).toEqual([key, ...place]);
+  }
+});
+
+test('a swipe from the edge opens the drawer, a tap beside it closes it', () => {
+  draw({ body: [box('first', 100)], drawer: box('menu', 100) });
+  swipe(find('first'), 200, 300);
+  expect(document.querySelector('dialog')?.open).toBe(false);
+  swipe(find('first'), 10, 110);
+  expect(find('menu').getBoundingClientRect().width).toBe(304);
+  document.querySelector('dialog')?.click();
+  expect(document.querySelector('dialog')?.open).toBe(false);
+});
+
+function swipe(target: Element, from: number, to: number): void {
+  for (const [type, clientX] of [
+    ['touchstart', from],
+    ['touchmove', to],
+  ] as const) {
+    const touches = [new Touch({ identifier: 1, target, clientX, clientY: 50 })];
+    flushSync(() => void target.dispatchEvent(new TouchEvent(type, { touches, bubbles: true })));
+  }
+}
+
+function draw(page: object): void {
+  const element = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(element);
+  const scope = {
+    components: boxes(),
+    states: new ContextDataStore(),
+    templates: [],
+    inputValues: new InputValues(),
+    form: new PageForm(),
+    run: () => {},
+    cover: () => () => {},
+    observe: () => () => {},
+    report: ({ error }: { error: unknown }) => {
+      throw error;
+    },
+  };
+  remove = () => {
+    root.unmount();
+    element.remove();
+  };
+  flushSync(() =>
+    root.render(
+      <ThemeScope theme={findTheme()}>
+        <PageView document={page} scope={scope} />
+      </ThemeScope>,
+    ),
+  );
+}
+
+function find(key: string): Element {
+  const found = document.querySelector(`[data-testid="${key}"]`);
+  if (!found) throw new Error(`"${key}" is not drawn.`);
+  return found;
+}

@@ -1,0 +1,83 @@
+import { memo, type ReactNode, useMemo } from 'react';
+import { writtenColor } from '../../design/colors';
+import { ThemeOverride } from '../../design/ThemeScope';
+import { NodeList, NodeView } from '../nodes/NodeView';
+import { type NodeScope, NodeScopeContext } from '../nodes/scope';
+import { Drawer } from './Drawer';
+import { EndOfPage } from './EndOfPage';
+import { Frame } from './Frame';
+import css from './PageView.module.css';
+import { PullToRefresh } from './PullToRefresh';
+import { PictureQueue, PictureQueueContext } from './pictureQueue';
+import { type PageScaffold, readPage } from './scaffold';
+
+/** Draws a page document by itself, as high as the screen. Pages that the shopper opens have a PageHost around them. */
+export function PageView({ document, scope }: { document: unknown; scope: NodeScope }): ReactNode {
+  const page = useMemo(() => readPage(document), [document]);
+  return (
+    <NodeScopeContext value={scope}>
+      <div className={css.screen}>
+        <Page page={page} />
+      </div>
+    </NodeScopeContext>
+  );
+}
+
+interface PageProps {
+  readonly page: PageScaffold;
+  /** The end of a page that comes in parts is in sight. */
+  readonly onEnd?: (() => void) | undefined;
+  readonly onPull?: (() => Promise<void>) | undefined;
+}
+
+export const Page = memo(function Page({ page, onEnd, onPull }: PageProps): ReactNode {
+  const { themeDataOverride, concurrentImageRequests } = page;
+  const pictures = useMemo(() => new PictureQueue(concurrentImageRequests), [concurrentImageRequests]);
+  const frame = (
+    <Frame
+      appBar={page.appBar && <NodeView node={page.appBar} />}
+      bottomBar={page.bottomBar && <NodeView node={page.bottomBar} />}
+      bottomColor={page.safeBottomColor}
+      floatingButton={page.floatingActionButton && <NodeView node={page.floatingActionButton} />}
+      floatingButtonLocation={page.floatingActionButtonLocation}
+      background={writtenColor(page.backgroundColorLegacy ?? '') ?? page.backgroundColor}
+    >
+      <PageBody page={page} onEnd={onEnd} onPull={onPull} />
+      {page.drawer && (
+        <Drawer label={asLabel(page.drawer.parameters.semanticLabel)}>
+          <NodeView node={page.drawer} />
+        </Drawer>
+      )}
+    </Frame>
+  );
+  return (
+    <PictureQueueContext value={pictures}>
+      {themeDataOverride ? <ThemeOverride {...themeDataOverride}>{frame}</ThemeOverride> : frame}
+    </PictureQueueContext>
+  );
+});
+
+function asLabel(value: unknown): string {
+  return typeof value === 'string' ? value : '☰';
+}
+
+function PageBody({ page, onEnd, onPull }: PageProps): ReactNode {
+  const { body, loadMore, updatePageUrl } = page;
+  const still = page.physics === 'never';
+  const classes = [css.body, page.safeTop && css.safeTop, still && css.still, still && body.length === 1 && css.alone];
+  return (
+    <main className={classes.filter(Boolean).join(' ')}>
+      <div className={`${css.content} ${page.initialScrollPosition ? '' : css.fromTop}`}>
+        {onPull && page.pullToRefresh && (
+          <PullToRefresh onRefresh={onPull} background={page.refreshIndicatorBackgroundColor} />
+        )}
+        <NodeList nodes={body} whole={page.initialScrollPosition !== undefined} />
+        {onEnd && loadMore && updatePageUrl !== '' ? (
+          <EndOfPage page={page} onSeen={onEnd} />
+        ) : (
+          page.extendBody && <div className={css.extension} />
+        )}
+      </div>
+    </main>
+  );
+}

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { actionCall } from '../actions/call';
+import { InputValues } from '../actions/inputValues';
+import { ContextDataStore } from '../state/contextData';
+import { interactionName } from './interactionName';
+
+test.each([
+  ['action:load_page', { path: '/my-orders' }, 'CO_load_page_My Orders'],
+  ['action:load_page', {}, 'CO_load_page_Action:load_page'],
+  ['action:logout', {}, 'CO_action:logout'],
+  ['https://shop.example/cart', { path: '/my_cart' }, 'CO_my cart'],
+  ['/store/best-sellers', { index: '1' }, 'CO_load_page_Storebest Sellers'],
+  ['https://shop.example/api/CO/es/store/deals?page=2', { pageLoadingInteraction: 'true' }, 'CO_load_page_Store Deals'],
+])('%s %j', (url, parameters, name) => {
+  const call = actionCall({ type: 'get', url }, new InputValues(parameters), new ContextDataStore());
+  expect(interactionName(call, 'load_page', { country: 'CO', language: 'es' })).toBe(name);
+});

@@ -1,0 +1,35 @@
+import type { ActionCall } from '../actions/call';
+import { titleCaseWords } from '../actions/interactions';
+
+export interface Locale {
+  readonly country: string;
+  readonly language: string;
+}
+
+/** Under this name the monitoring keeps how long a call kept the shopper waiting. */
+export function interactionName(call: ActionCall, kind: 'loading_time' | 'load_page', locale: Locale): string {
+  const { url, parameters } = call;
+  const place = parameters.path === undefined ? url : spaced(parameters.path).replaceAll('/', '');
+  if (!call.pageLoadingInteraction && !call.paginated && url !== 'action:load_page')
+    return `${locale.country}_${place}`;
+  const words = call.pageLoadingInteraction
+    ? pathWords(url, locale)
+    : call.paginated
+      ? spaced(url).replaceAll('/', '')
+      : place;
+  return `${locale.country}_${kind}_${titleCaseWords(words.trim().replace(/ +/g, ' '))}`;
+}
+
+/** What is left of an address when all that every address has is taken away. */
+function pathWords(url: string, { country, language }: Locale): string {
+  const path = url.replace(/^[a-z][\w+.-]*:(\/\/[^/?#]*)?/i, '').replace(/[?#].*/, '');
+  const own = ['/api', '{countryCode}', '{language}', 'daz-uvuzudiz'].reduce(
+    (rest, part) => rest.replaceAll(part, ''),
+    path,
+  );
+  return spaced(own.replace(`/${country}/`, '/').replace(`/${language}/`, '/')).replaceAll('/', ' ');
+}
+
+function spaced(text: string): string {
+  return text.replace(/[_-]/g, ' ');
+}

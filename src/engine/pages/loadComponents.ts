@@ -1,0 +1,31 @@
+import { isNode } from '../nodes/node';
+import type { ComponentRegistry, ComponentType } from '../nodes/registry';
+
+/** So long a page waits for its components, in milliseconds. Then it shows what it has. */
+const patience = 3000;
+
+/**
+ * Loads the components that a document needs, so that it appears in one go and nothing jumps when they come in.
+ * Undefined when all are there already.
+ */
+export function loadComponents(
+  registry: ComponentRegistry<ComponentType>,
+  document: unknown,
+): Promise<unknown> | undefined {
+  const loading = new Set<Promise<void>>();
+  const visit = (value: unknown): void => {
+    if (typeof value !== 'object' || value === null) return;
+    const needed = isNode(value) && registry.load(value.type);
+    if (needed) loading.add(needed);
+    for (const inner of Object.values(value)) visit(inner);
+  };
+  visit(document);
+  if (loading.size === 0) return undefined;
+  return new Promise((resolve) => {
+    const timer = setTimeout(resolve, patience);
+    void Promise.allSettled(loading).then(() => {
+      clearTimeout(timer);
+      resolve(undefined);
+    });
+  });
+}

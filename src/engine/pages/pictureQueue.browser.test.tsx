@@ -1,0 +1,73 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { PictureQueue } from './pictureQueue';
+
+afterEach(() => document.body.replaceChildren());
+
+/** Pictures under each other in a page's scroller, 100 px high, whose loading the test ends by itself. */
+function pictures(queue: PictureQueue, count: number) {
+  const page = document.createElement('main');
+  page.style.cssText = 'height: 800px; overflow: auto';
+  const frame = document.createElement('div');
+  frame.style.overflow = 'clip';
+  frame.append(page);
+  document.body.append(frame);
+  const started: string[] = [];
+  const made = Array.from({ length: count }, (_, index) => {
+    const picture = document.createElement('img');
+    picture.style.cssText = 'display: block; width: 50px; height: 100px';
+    Object.defineProperties(picture, {
+      src: { set: (address: string) => started.push(address) },
+      complete: { value: false },
+    });
+    page.append(picture);
+    const leave = queue.add(picture, () => String(index + 1));
+    return {
+      come: () => picture.dispatchEvent(new Event('load')),
+      fail: () => picture.dispatchEvent(new Event('error')),
+      remove: () => {
+        picture.remove();
+        leave();
+      },
+    };
+  });
+  return { started, made: made as [(typeof made)[0], ...typeof made] };
+}
+
+test('a picture that has come, failed or gone makes room for the next one', async () => {
+  const finished = vi.fn();
+  const queue = new PictureQueue(2, finished);
+  const { started, made } = pictures(queue, 6);
+  await expect.poll(() => started).toEqual(['1', '2']);
+  made[0].come();
+  await expect.poll(() => started).toEqual(['1', '2', '3']);
+  made[1]?.fail();
+  await expect.poll(() => started).toEqual(['1', '2', '3', '4']);
+  made[4]?.remove();
+  made[2]?.remove();
+  await expect.poll(() => started).toEqual(['1', '2', '3', '4', '6']);
+  made[3]?.come();
+  expect(finished).not.toHaveBeenCalled();
+  made[5]?.come();
+  await expect.poll(() => finished.mock.calls.length).toBe(1);
+});
+
+test('a picture that never comes keeps the others waiting for ten seconds only', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { started } = pictures(new PictureQueue(1), 2);
+  await expect.poll(() => started).toEqual(['1']);
+  vi.advanceTimersByTime(10_000);
+  await expect.poll(() => started).toEqual(['1', '2']);
+  vi.useRealTimers();
+});
+
+test('without a limit all near the screen load at once, also those just below it, and none far below', async () => {
+  const { started } = pictures(new PictureQueue(0), 100);
+  await expect.poll(() => started.length).toBeGreaterThan(10);
+  expect(started.length).toBeLessThan(30);
+});
+
+test('a page without pictures has finished at once', () => {
+  const finished = vi.fn();
+  new PictureQueue(5, finished).start();
+  expect(finished).toHaveBeenCalledOnce();
+});

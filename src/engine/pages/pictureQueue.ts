@@ -1,0 +1,119 @@
+import { createContext } from 'react';
+
+/**
+ * Loads a page's network pictures when they come near the screen, so many at a time. A picture that has come, has
+ * failed or has left the page makes room for the next one.
+ */
+export class PictureQueue {
+  private readonly requests = new Map<Element, Request>();
+  private readonly waiting = new Map<HTMLImageElement, Box>();
+  private readonly loading = new Map<HTMLImageElement, Timer>();
+  private readonly observers = new Map<Element | null, IntersectionObserver>();
+  private finished = false;
+
+  constructor(
+    /** 0 or less: as many as the browser likes. */
+    private readonly limit: number,
+    /** Runs each time that no picture is waited for any more. */
+    private readonly onFinished: () => void = () => {},
+  ) {}
+
+  /** For the page's first frame: a page without network pictures has nothing to wait for. */
+  start(): void {
+    if (this.requests.size === 0) this.next();
+  }
+
+  /** Gives the element its picture when its turn comes; the result takes the request back. */
+  add(picture: HTMLImageElement, address: Request['address']): () => void {
+    const observer = this.observerFor(picture);
+    this.requests.set(picture, { address, observer });
+    observer.observe(picture);
+    return () => {
+      this.requests.delete(picture);
+      observer.unobserve(picture);
+      if (this.loading.has(picture)) picture.removeAttribute('src');
+      this.leave(picture);
+    };
+  }
+
+  /** Only an observer of the scroller itself looks ahead in it, and that one doesn't see the page's bars. */
+  private observerFor(picture: Element): IntersectionObserver {
+    const root = picture.closest('main');
+    let observer = this.observers.get(root);
+    if (!observer) {
+      observer = new IntersectionObserver(this.follow, { root, ...ahead });
+      this.observers.set(root, observer);
+    }
+    return observer;
+  }
+
+  private readonly follow = (entries: readonly IntersectionObserverEntry[]): void => {
+    for (const { target, isIntersecting } of entries) {
+      const picture = target as HTMLImageElement;
+      // Not the entry's own measures: they shrink and grow with a page that is just opening.
+      const box = { width: picture.offsetWidth, height: picture.offsetHeight };
+      if (isIntersecting && this.requests.has(picture)) this.waiting.set(picture, box);
+      else this.waiting.delete(picture);
+    }
+    for (const picture of this.waiting.keys()) picture.dataset.state = 'loading';
+    this.next();
+  };
+
+  private readonly next = (): void => {
+    for (const [picture, box] of this.waiting) {
+      if (this.limit > 0 && this.loading.size >= this.limit) break;
+      const request = this.requests.get(picture);
+      this.waiting.delete(picture);
+      request?.observer.unobserve(picture);
+      this.load(picture, request?.address(box) ?? '');
+    }
+    const finished = this.waiting.size + this.loading.size === 0;
+    if (finished && !this.finished) this.onFinished();
+    this.finished = finished;
+  };
+
+  private load(picture: HTMLImageElement, address: string): void {
+    picture.src = address;
+    // What the browser still has in memory is there at once.
+    if (picture.complete) {
+      delete picture.dataset.state;
+      return;
+    }
+    this.loading.set(
+      picture,
+      setTimeout(() => this.leave(picture), patience),
+    );
+    picture.onload = picture.onerror = () => {
+      picture.dataset.state = 'loaded';
+      this.leave(picture);
+    };
+  }
+
+  /** The next one waits until all have left that go in the same moment, as when a page closes. */
+  private leave(picture: HTMLImageElement): void {
+    clearTimeout(this.loading.get(picture));
+    if (this.waiting.delete(picture) || this.loading.delete(picture)) queueMicrotask(this.next);
+  }
+}
+
+/** How large a picture is drawn, in pixels of the page. */
+interface Box {
+  readonly width: number;
+  readonly height: number;
+}
+
+interface Request {
+  address(box: Box): string;
+  readonly observer: IntersectionObserver;
+}
+
+type Timer = ReturnType<typeof setTimeout>;
+
+/** A good screen ahead of the shopper: 1200 px in the page, to which both margins add up, and 400 px in a carousel. */
+const ahead = { rootMargin: '800px 0px', scrollMargin: '400px' };
+
+/** A picture that takes so many milliseconds goes on loading, but no longer keeps others waiting. */
+const patience = 10_000;
+
+/** The queue of the page around a picture. */
+export const PictureQueueContext = createContext(new PictureQueue(5));

@@ -1,0 +1,95 @@
+import { resolveColorName } from '../../design/colors';
+import { floatingActionButtonLocation, scrollPhysics, systemUiOverlayStyle } from '../../design/enumerations';
+import { ThemeStyles } from '../../design/themeStyles';
+import { PTokens } from '../../design/tokenSet';
+import type { ColorToken } from '../../design/tokens';
+import { fieldKind, isMap, type JsonMap, listOf, map, real, text, truth } from '../../records/kinds';
+import { copy, nested, type Of, prepared, record } from '../../records/record';
+import { action } from '../actions/records';
+import { toInteger } from '../nodes/convert';
+import { plain } from '../nodes/fields';
+import { header, NodeDefinition, node } from '../nodes/node';
+
+/** A colour by its token or an older name. A name that means nothing counts as not given. */
+const color = fieldKind<ColorToken>({
+  read: (value) => resolveColorName(value) as ColorToken,
+  write: (value) => value,
+  text: (value) => value,
+});
+
+export const InitialScrollPosition = record('InitialScrollPosition', {
+  /** How far down the page, from 0 to 1. */
+  scrollExtentPercentage: real(),
+  /** The scroll key of a node of the body. */
+  widgetKey: text(),
+});
+export type InitialScrollPosition = Of<typeof InitialScrollPosition>;
+
+export const ThemeDataOverride = record('ThemeDataOverride', {
+  tokens: nested(PTokens)(),
+  styles: nested(ThemeStyles)(),
+});
+
+/** The root of a page document: the frame of a screen and what holds for the whole page. */
+export const PageScaffold = prepared(
+  record('PageScaffold', {
+    ...header,
+    appBar: node(),
+    body: listOf(node)([]),
+    bottomBar: node(),
+    drawer: node(),
+    floatingActionButton: node(),
+    floatingActionButtonLocation: plain(floatingActionButtonLocation)(),
+    /** The page goes on under `updatePageUrl`: the next part is fetched when the end of the body comes into view. */
+    loadMore: truth(false),
+    updatePageUrl: text(''),
+    /** What stands at the end of the body meanwhile; a spinner when there is none. */
+    loadMoreType: node(),
+    /** Leaves room below the last node, so that a floating button covers nothing. */
+    extendBody: truth(false),
+    pullToRefresh: truth(false),
+    pullToRefreshAction: action(),
+    refreshIndicatorBackgroundColor: color('qx-color-neutral-10'),
+    resizeToAvoidBottomInset: truth(true),
+    backgroundColor: color('qx-color-neutral-10'),
+    /** The background of older documents, written out: "#f5f5f5". */
+    backgroundColorLegacy: text(),
+    productsProviderData: map(),
+    themeDataOverride: nested(ThemeDataOverride)(),
+    physics: plain(scrollPhysics)(),
+    safeTop: truth(),
+    overlayStyle: plain(systemUiOverlayStyle)(),
+    safeBottomColor: color(),
+    initialScrollPosition: nested(InitialScrollPosition)(),
+    bodyCacheExtentMultiplier: real(),
+    /** How many pictures load at once; 0 or less for any number. */
+    concurrentImageRequests: fieldKind<number>({ read: toInteger, write: (value) => value, text: String })(5),
+  }),
+  moveWrittenColor,
+);
+export type PageScaffold = Of<typeof PageScaffold>;
+
+/** Reads a document that is drawn as a page. One of another type than "page" is a single node that fills the screen. */
+export function readPage(document: unknown): PageScaffold {
+  if (isMap(document) && (document.type ?? 'page') !== 'page') {
+    return copy(PageScaffold.defaults, { body: [NodeDefinition.read(document)], physics: 'never', safeTop: false });
+  }
+  const page = PageScaffold.read(document);
+  return copy(page, { safeTop: page.safeTop ?? !(page.appBar || bringsTopBar(page.body.at(-1)?.parameters)) });
+}
+
+/** A bar that scrolls with the content reaches up behind the phone's status bar by itself. */
+function bringsTopBar(value: unknown): boolean {
+  if (Array.isArray(value)) return value.some(bringsTopBar);
+  if (!isMap(value)) return false;
+  return (
+    value.type === 'sliverTopNavigation' || value.type === 'sliverAppBar' || Object.values(value).some(bringsTopBar)
+  );
+}
+
+/** Older documents write a colour out where today's name a token. */
+function moveWrittenColor(document: JsonMap): JsonMap {
+  const { backgroundColor: given } = document;
+  if (typeof given !== 'string' || resolveColorName(given)) return document;
+  return { ...document, backgroundColor: null, backgroundColorLegacy: given };
+}

@@ -1,0 +1,86 @@
+import { record } from '../../records/record';
+import type { ActionCall } from '../actions/call';
+import { ActionQueues } from '../actions/queue';
+import { action } from '../actions/records';
+import { type ActionResult, emptyResult } from '../actions/response';
+import { component, type DrawnComponent } from '../nodes/component';
+import { bound } from '../nodes/fields';
+import { NodeList } from '../nodes/NodeView';
+import { header } from '../nodes/node';
+import { ComponentRegistry } from '../nodes/registry';
+import { ContextDataStore } from '../state/contextData';
+import { PageController, type PageOptions } from './PageController';
+
+const Box = record('Box', {
+  ...header,
+  height: bound.real(40),
+  text: bound.text(),
+  children: bound.nodes([]),
+});
+
+export function box(key: string, height = 40, more: Readonly<Record<string, unknown>> = {}) {
+  return { type: 'box', key, parameters: { height, ...more } };
+}
+
+/** How often each box was drawn, by its key. */
+export const draws = new Map<string, number>();
+
+/** Components enough to test pages with: boxes in boxes that show a text and can be tapped. */
+export function boxes(): ComponentRegistry<DrawnComponent> {
+  const box = component(Box, ({ height, text, children }, self) => {
+    const key = self.root['data-testid'] ?? '';
+    draws.set(key, (draws.get(key) ?? 0) + 1);
+    return (
+      <div {...self.root} style={{ minHeight: height }}>
+        {text}
+        <NodeList nodes={children} />
+      </div>
+    );
+  });
+  const input = component(record('Field', header), (_, self) => <input {...self.root} />);
+  const button = component(record('Button', { ...header, onTap: action() }), ({ onTap }, self) => (
+    <button type="button" {...self.root} onClick={() => onTap?.()}>
+      {self.root['data-testid']}
+    </button>
+  ));
+  return new ComponentRegistry<DrawnComponent>().add({ box, input, button });
+}
+
+/** Opens a page whose calls wait until the test answers them. */
+export function openPage(options: Partial<PageOptions> = {}) {
+  const waiting: { call: ActionCall; resolve: (result: ActionResult) => void }[] = [];
+  const problems: unknown[] = [];
+  const followed: [ActionResult, ActionCall][] = [];
+  const execute = (call: ActionCall) => new Promise<ActionResult>((resolve) => waiting.push({ call, resolve }));
+  const page = new PageController({
+    path: '/',
+    parameters: {},
+    locale: { country: 'CO', language: 'es' },
+    components: boxes(),
+    states: new ContextDataStore(),
+    templates: [],
+    queues: new ActionQueues(execute, (error) => problems.push(error)),
+    cover: () => () => {},
+    report: ({ error }) => void problems.push(error),
+    follow: (result, call) => void followed.push([result, call]),
+    showAlert: () => {},
+    placeholder: async () => undefined,
+    measure: () => () => {},
+    ...options,
+  });
+  page.start();
+  return {
+    page,
+    problems,
+    /** What the page's answers asked for beyond the page. */
+    followed,
+    /** The calls that wait for an answer. */
+    sent: () => waiting.map(({ call: { url, parameters } }) => [url, parameters] as const),
+    async answer(url: string, result: Partial<ActionResult>) {
+      const place = waiting.findIndex(({ call }) => call.url === url);
+      if (place < 0) throw new Error(`Nobody has called ${url}.`);
+      waiting.splice(place, 1)[0]?.resolve({ ...emptyResult, ...result });
+      for (let turn = 0; turn < 10; turn++) await undefined;
+    },
+  };
+}

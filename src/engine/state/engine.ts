@@ -1,0 +1,101 @@
+import type {
+  Calculation,
+  CalculationStep,
+  ExpressionBinding,
+  LogicCondition,
+  LogicReaction,
+} from '../actions/records';
+import type { ContextDataStore, ContextState } from './contextData';
+import { assignments, calculations, comparisons } from './operators';
+
+/** Results that live for one run of an action. Documents read them with "[var:name]". */
+export type Variables = Map<string, unknown>;
+
+/** Lets documents compute on the states of their pages. */
+export class StateEngine {
+  constructor(
+    readonly states: ContextDataStore,
+    private readonly report: (error: unknown) => void,
+  ) {}
+
+  /** Gives one entry a new value. An entry that isn't there is not made. */
+  applyBinding({ targetId, path, expression }: ExpressionBinding, variables: Variables): void {
+    const state = this.states.find(targetId);
+    if (!state?.has(path)) return;
+    const operand = resolve(expression.value, variables, state);
+    const value = assignments[expression.operation]?.(state.get(path), operand, expression.args);
+    if (value !== undefined) state.set(path, value);
+  }
+
+  /** The assignments of an answer, each on its own: one that fails is reported and holds up no other. */
+  applyReactions(bindings: readonly ExpressionBinding[]): void {
+    for (const binding of bindings) {
+      try {
+        this.applyBinding(binding, new Map());
+      } catch (error) {
+        this.report(error);
+      }
+    }
+  }
+
+  /** undefined: the state or its entry isn't there, so neither branch of a condition holds. */
+  evaluateCondition(condition: LogicCondition | LogicReaction, variables: Variables): boolean | undefined {
+    const { operation, additionalOperations, tempVarName, reverse } = condition;
+    let current: unknown;
+    let operand: unknown;
+    if (operation === 'and' || operation === 'or') {
+      operand = additionalOperations.map((inner) => this.evaluateCondition(inner, variables));
+    } else {
+      const state = this.entryOf(condition);
+      if (!state) return undefined;
+      current = state.get(condition.path ?? '');
+      if (!operation && typeof current === 'boolean') return current;
+      operand = resolve(condition.value, variables, state);
+    }
+    const result = operation ? (comparisons[operation]?.(current, operand, reverse) ?? false) : false;
+    if (tempVarName) variables.set(tempVarName, result);
+    return result;
+  }
+
+  /** Calculates with an entry, step by step. The results go into the variables only; the state stays as it is. */
+  calculate(calculation: Calculation, variables: Variables): void {
+    const state = this.entryOf(calculation);
+    const current = state?.get(calculation.path ?? '');
+    if (state && current !== null) takeStep(calculation, current, variables, state);
+  }
+
+  private entryOf({ targetId, path }: Pick<LogicCondition, 'targetId' | 'path'>): ContextState | undefined {
+    const state = targetId === undefined ? undefined : this.states.find(targetId);
+    return path !== undefined && state?.has(path) ? state : undefined;
+  }
+}
+
+function takeStep(step: CalculationStep, current: unknown, variables: Variables, state: ContextState): unknown {
+  const operand = resolve(step.value, variables, state);
+  const result = (step.operation && calculations[step.operation]?.(current, operand, step.reverse)) ?? 0;
+  if (step.tempVarName) variables.set(step.tempVarName, result);
+  return step.additionalOperations.reduce<unknown>(
+    (running, next) => takeStep(next, running, variables, state),
+    result,
+  );
+}
+
+/** An operand may name another entry of the state, "[path:name]", or a variable, "[var:name]". */
+function resolve(operand: unknown, variables: Variables, state: ContextState): unknown {
+  if (typeof operand !== 'string' || !operand.endsWith(']')) return operand;
+  if (operand.startsWith('[path:')) {
+    const path = nameIn(operand, '[path:');
+    if (state.has(path)) return state.get(path);
+    throw new Error("The provided path doesn't exists.");
+  }
+  if (operand.startsWith('[var:')) {
+    const name = nameIn(operand, '[var:');
+    if (variables.has(name)) return variables.get(name);
+    throw new Error("The provided var name doesn't exists.");
+  }
+  return operand;
+}
+
+function nameIn(reference: string, opening: string): string {
+  return reference.replaceAll(opening, '').replaceAll(']', '');
+}

@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { NodeContext, StateObserver } from '../nodes/node';
+import { ContextState } from './contextData';
+import { observe } from './observers';
+
+const observers = ['count', 'missing', 'total'].map((pathToListen) => StateObserver.read({ pathToListen }));
+
+function cart() {
+  const state = new ContextState(NodeContext.read({ id: 'cart' }));
+  state.setAll([
+    ['count', 1],
+    ['total', 10],
+    ['note', ''],
+  ]);
+  return state;
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('requestAnimationFrame', (run: (now: number) => void) => setTimeout(() => run(Date.now()), 16));
+  vi.stubGlobal('cancelAnimationFrame', clearTimeout);
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('any change sets off the observers whose entry is there, once a frame', () => {
+  const state = cart();
+  const run = vi.fn();
+  const end = observe(state, observers, run);
+  vi.runAllTimers();
+  expect(run).not.toHaveBeenCalled();
+
+  state.set('note', 'hello');
+  state.set('count', 2);
+  state.set('count', 2);
+  vi.runAllTimers();
+  expect(run).toHaveBeenCalledExactlyOnceWith([observers[0], observers[2]]);
+
+  state.write('note', 'typing');
+  state.set('count', 3);
+  end();
+  state.set('count', 4);
+  vi.runAllTimers();
+  expect(run).toHaveBeenCalledOnce();
+});
+
+test('observers that keep setting each other off are named once and go on at one run a frame', () => {
+  const state = cart();
+  const log = vi.fn();
+  const run = vi.fn(() => state.set('count', Number(state.get('count')) + 1));
+  observe(state, observers, run, log);
+  state.set('count', 2);
+  vi.advanceTimersByTime(16 * 22);
+  expect(log).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(16 * 78);
+  expect(run).toHaveBeenCalledTimes(100);
+  expect(log).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('Cyclomatic stateObservers detected.'));
+});

@@ -1,0 +1,138 @@
+import { isMap, type JsonMap } from '../../records/kinds';
+import type { Operator } from '../actions/records';
+import { parseReal, toList, toMap, toReal, toText, toTruth } from '../nodes/convert';
+import { tokenFamily } from './tokens';
+
+/** What an entry becomes; undefined leaves it as it is. */
+type Assign = (current: unknown, operand: unknown, args: readonly unknown[]) => unknown;
+type Compare = (current: unknown, operand: unknown, reverse: boolean) => boolean;
+type Calculate = (current: unknown, operand: unknown, reverse: boolean) => number;
+
+/*
+ * All operators of page documents, by what they are for. None of them fails: values that don't fit change nothing,
+ * compare as false and calculate to 0.
+ */
+
+export const assignments: Partial<Record<Operator, Assign>> = {
+  set: (current, operand) => {
+    const family = tokenFamily(current);
+    if (family) return tokenFamily(operand) === family ? operand : undefined;
+    return inKindOf(current, operand);
+  },
+
+  insert: onList((list, value) => [...list, value]),
+  insertAll: onList((list, value) => (Array.isArray(value) ? [...list, ...value] : undefined)),
+  insertAt: onList((list, value, [at]) => (isPlace(at, list) ? list.toSpliced(at, 0, value) : undefined)),
+  replaceAt: onList((list, value, [at]) => (isPlace(at, list) ? list.with(at, value) : undefined)),
+  replaceRange: onList((list, value, [from, to, ...more]) =>
+    isPlace(from, list) && isPlace(to, list) && from < to && more.length === 0 && Array.isArray(value)
+      ? list.toSpliced(from, to - from + 1, ...value)
+      : undefined,
+  ),
+  removeLast: onList((list) => (list.length > 0 ? list.slice(0, -1) : undefined)),
+  removeAt: onList((list, _, [at]) => (isPlace(at, list) ? list.toSpliced(at, 1) : undefined)),
+  removeAll: onList(() => []),
+
+  add: onMap((map, value, [key]) =>
+    isKey(key) ? { ...map, [key]: Object.hasOwn(map, key) ? map[key] : value } : undefined,
+  ),
+  addAll: onMap((map, value) => (isMap(value) ? { ...map, ...value } : undefined)),
+  update: onMap((map, value, [key]) => (isKey(key) && Object.hasOwn(map, key) ? { ...map, [key]: value } : undefined)),
+  remove: onMap((map, _, keys) =>
+    keys.length > 0
+      ? Object.fromEntries(Object.entries(map).filter(([key]) => !keys.some((gone) => String(gone) === key)))
+      : undefined,
+  ),
+  clear: onMap(() => ({})),
+};
+
+export const comparisons: Partial<Record<Operator, Compare>> = {
+  gt: ordered((a, b) => a > b),
+  lt: ordered((a, b) => a < b),
+  gte: ordered((a, b) => a >= b),
+  lte: ordered((a, b) => a <= b),
+  eq: (current, operand) => isSimple(operand) && inKindOf(operand, current) === operand,
+  ne: (current, operand) => {
+    const converted = isSimple(operand) ? inKindOf(operand, current) : undefined;
+    return converted !== undefined && converted !== operand;
+  },
+  range: (current, operand) => {
+    const bounds = typeof operand === 'string' ? operand.split('|:|').map(parseReal) : [];
+    const [low, high] = bounds;
+    if (bounds.length !== 2 || low === undefined || high === undefined || typeof current !== 'number') return false;
+    return low <= current && current <= high;
+  },
+  // These two get the results of other conditions. One that had no result counts as false, and so does what follows.
+  and: (_, results) => Array.isArray(results) && results.every((result) => result === true),
+  or: (_, results) => Array.isArray(results) && results.find((result) => result !== false) === true,
+};
+
+export const calculations: Partial<Record<Operator, Calculate>> = {
+  sum: arithmetic((a, b) => a + b),
+  subtract: arithmetic((a, b) => a - b),
+  multiply: arithmetic((a, b) => a * b),
+  divide: arithmetic((a, b) => a / b),
+};
+
+function onList(change: (list: readonly unknown[], value: unknown, args: readonly unknown[]) => unknown): Assign {
+  return (current, operand, args) => (Array.isArray(current) ? change(current, operand, args) : undefined);
+}
+
+function onMap(change: (map: JsonMap, value: unknown, args: readonly unknown[]) => unknown): Assign {
+  return (current, operand, args) => (isMap(current) ? change(current, operand, args) : undefined);
+}
+
+function ordered(compare: (a: number, b: number) => boolean): Compare {
+  return (current, operand, reverse) => {
+    const pair = numbers(current, operand) ?? lengths(current, operand);
+    if (!pair) return false;
+    return reverse ? compare(pair[1], pair[0]) : compare(pair[0], pair[1]);
+  };
+}
+
+function arithmetic(calculate: (a: number, b: number) => number): Calculate {
+  return (current, operand, reverse) => {
+    const pair = numbers(current, operand);
+    if (!pair) return 0;
+    const result = reverse ? calculate(pair[1], pair[0]) : calculate(pair[0], pair[1]);
+    return Number.isFinite(result) ? result : 0;
+  };
+}
+
+/** Both sides as numbers, when the operand is one or reads as one. */
+function numbers(current: unknown, operand: unknown): [number, number] | undefined {
+  const right = typeof operand === 'string' ? parseReal(operand) : operand;
+  const left = inKindOf(0, current);
+  return typeof left === 'number' && typeof right === 'number' ? [left, right] : undefined;
+}
+
+/** Texts that aren't both numbers compare by their lengths. */
+function lengths(current: unknown, operand: unknown): [number, number] | undefined {
+  const left = typeof operand === 'string' ? inKindOf(operand, current) : undefined;
+  return typeof left === 'string' && typeof operand === 'string' ? [left.length, operand.length] : undefined;
+}
+
+/** The value in the kind of `model`, or undefined when it can't become that. */
+function inKindOf(model: unknown, value: unknown): unknown {
+  try {
+    if (typeof model === 'string') return toText(value);
+    if (typeof model === 'number') return toReal(value);
+    if (typeof model === 'boolean') return toTruth(value);
+    if (Array.isArray(model)) return toList(value);
+    return isMap(model) ? toMap(value) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function isSimple(value: unknown): boolean {
+  return typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean';
+}
+
+function isPlace(index: unknown, list: readonly unknown[]): index is number {
+  return Number.isInteger(index) && (index as number) >= 0 && (index as number) < list.length;
+}
+
+function isKey(key: unknown): key is string {
+  return key !== undefined && key !== null;
+}
