@@ -1,0 +1,223 @@
+import type { buttonElevation, buttonIconType, size, socialIcon } from '../../design/enumerations';
+import { look } from '../../design/look';
+import { ButtonStyle } from '../../design/styles/buttons';
+import { useStyle } from '../../design/ThemeScope';
+import type { ColorToken } from '../../design/tokens';
+import type { Self } from '../../engine/nodes/component';
+import type { Settled } from '../../engine/nodes/settle';
+import type { Of } from '../../records/record';
+import { partName } from '../partName';
+import { Icon, type IconProps, iconProps } from '../pictures/Icon';
+import { Text } from '../text/Text';
+import css from './Button.module.css';
+import type { ButtonDefinition } from './definitions';
+import { type Face, faces, remembered } from './faces';
+import { LoadingDots } from './LoadingDots';
+import { Pressable } from './Pressable';
+
+/** The names are those of the "button" component in page documents. */
+export interface ButtonProps {
+  readonly text?: string | undefined;
+  /** Without it the button is disabled. */
+  readonly onTap?: (() => void) | undefined;
+  /** "primary" when not given. */
+  readonly variant?: 'primary' | 'secondary' | undefined;
+  /** "medium" when not given. */
+  readonly size?: (typeof size.names)[number] | undefined;
+  /** "flat" when not given. */
+  readonly elevation?: (typeof buttonElevation.names)[number] | undefined;
+  /** Where the icon stands; "none" when not given. */
+  readonly iconType?: (typeof buttonIconType.names)[number] | undefined;
+  readonly icon?: IconProps | undefined;
+  /** What the icon type "social" shows; "google" when not given. */
+  readonly socialIcon?: (typeof socialIcon.names)[number] | undefined;
+  /** Shows that the press is being worked on, and takes no other one. */
+  readonly loading?: boolean | undefined;
+  readonly disabled?: boolean | undefined;
+  /** Shows a check mark in place of text and icon. */
+  readonly selected?: boolean | undefined;
+  readonly destructive?: boolean | undefined;
+  readonly backgroundColor?: ColorToken | undefined;
+  /** False: as wide as its place. */
+  readonly shrinkWrapText?: boolean | undefined;
+  readonly semanticLabel?: string | undefined;
+  readonly styleOverrides?: Overrides | undefined;
+  readonly testId?: string | undefined;
+}
+
+interface Overrides {
+  readonly fontSize?: number | undefined;
+  readonly iconContainerSize?: number | undefined;
+  readonly borderSize?: number | undefined;
+  /** The width of the text's place. */
+  readonly customWidthSize?: number | undefined;
+  readonly fontColor?: ColorToken | undefined;
+  readonly iconColor?: ColorToken | undefined;
+  /** The colour behind the icon. */
+  readonly backgroundIcon?: ColorToken | undefined;
+}
+
+export function Button(props: ButtonProps) {
+  const { text = '', onTap, size = 'medium', loading = false, selected = false, styleOverrides: own, testId } = props;
+  const style = useStyle(ButtonStyle);
+  const disabled = props.disabled || !(onTap || loading);
+  const { variant = 'primary', elevation = 'flat', backgroundColor } = props;
+  const state = selected ? 'selected' : disabled ? 'disabled' : props.destructive ? 'destructive' : 'ready';
+  const choices = { variant, size, elevation, backgroundColor, own, state } as const;
+  const looks = remembered(style, choices, () => looksOf(choices, style));
+  const icon = props.iconType === 'social' ? social(props.socialIcon) : props.icon;
+  const place = selected || !icon ? 'none' : (props.iconType ?? 'none');
+  return (
+    <Pressable
+      className={`${css.button} ${css[place]} ${props.shrinkWrapText === false ? css.wide : ''} ${looks}`}
+      disabled={disabled}
+      busy={loading}
+      onPress={onTap}
+      label={props.semanticLabel ?? (selected ? text : undefined)}
+      aria-pressed={selected || undefined}
+      testId={testId}
+    >
+      {place !== 'none' && (
+        <span className={css.icon} data-testid={partName(testId, 'button_icon')}>
+          <Icon {...icon} color={undefined} label={undefined} size={style[`${size}IconSize`]} />
+        </span>
+      )}
+      {selected && !loading ? (
+        <Icon name="check" size={style[`${size}IconSize`]} testId={partName(testId, 'icon')} />
+      ) : (
+        <Text
+          className={css.text}
+          color="inherit"
+          fontSize={style[`${props.destructive ? 'large' : size}FontSize`]}
+          fontWeight="qx-font-weight-medium"
+          styleOverrides={own?.fontSize === undefined ? undefined : { fontSize: own.fontSize }}
+          maxLines={1}
+          textOverflow="clip"
+          testId={partName(testId, 'text')}
+        >
+          {text}
+        </Text>
+      )}
+      {loading && (
+        <LoadingDots
+          className={css.dots}
+          scheme={variant === 'primary' ? style.loadingSchemePrimary : style.loadingSchemeSecondary}
+          testId={partName(testId, 'loading')}
+        />
+      )}
+    </Pressable>
+  );
+}
+
+/** A button of a page document. */
+export function drawButton({ key, icon, ...properties }: ButtonNode, self: Self) {
+  return (
+    <div {...self.root} className={`${css.place} ${properties.shrinkWrapText === false ? css.fill : ''}`}>
+      <Button {...properties} icon={icon && iconProps(icon)} testId={self.part('button')} />
+    </div>
+  );
+}
+
+export function drawOutlineButton(properties: ButtonNode, self: Self) {
+  return drawButton({ ...properties, variant: 'secondary' }, self);
+}
+
+type ButtonNode = Omit<ButtonProps, 'icon'> & Pick<Settled<Of<typeof ButtonDefinition>>, 'icon' | 'key'>;
+
+function social(name: ButtonProps['socialIcon'] = 'google'): IconProps {
+  return { family: 'MaterialCommunityIcons', name: name === 'messeger' ? 'facebook_messenger' : name };
+}
+
+interface Choices {
+  readonly variant: 'primary' | 'secondary';
+  readonly size: NonNullable<ButtonProps['size']>;
+  readonly elevation: ButtonProps['elevation'];
+  readonly backgroundColor: ColorToken | undefined;
+  readonly own: Overrides | undefined;
+  /** "selected" comes before all else. A button that takes no press looks like it, even when it is destructive. */
+  readonly state: 'selected' | 'disabled' | 'destructive' | 'ready';
+}
+
+function looksOf(choices: Choices, style: ButtonStyle): string {
+  const { size, own } = choices;
+  const measures = look({
+    minHeight: style[`${size}ButtonSize`],
+    '--icon-size': own?.iconContainerSize ?? style[`${size}IconContainer`],
+    '--text-width': own?.customWidthSize,
+  });
+  return `${measures} ${faces(faceOf(choices, style, false), faceOf(choices, style, true))}`;
+}
+
+function faceOf(choices: Choices, style: ButtonStyle, pressed: boolean): Face {
+  const { elevation, backgroundColor, own } = choices;
+  const face = themeFace(choices, style, pressed);
+  return {
+    text: own?.fontColor ?? face.text,
+    fill: backgroundColor ?? face.fill,
+    border: own?.borderSize ?? face.border,
+    borderColor: face.borderColor ?? (own?.borderSize ? 'qx-color-brand-accent-cold-background' : undefined),
+    shadow: elevation === 'elevated' ? (face.shadow ?? 'qx-elevation-4') : undefined,
+    icon: own?.iconColor ?? face.icon,
+    iconFill: own?.backgroundIcon ?? face.iconFill,
+  };
+}
+
+function themeFace({ variant, state }: Choices, style: ButtonStyle, pressed: boolean): Face {
+  const primary = variant === 'primary';
+  switch (state) {
+    case 'selected':
+      return {
+        text: style.selectedFontColor,
+        fill: style.selectedBackground,
+        icon: style.selectedIconColor,
+        iconFill: primary ? style.selectedBackgroundIconPrimary : style.selectedBackgroundIconSecondary,
+      };
+    case 'disabled':
+      return {
+        text: style.disabledFontColor,
+        fill: style.disabledBackground,
+        icon: style.disabledIconColor,
+        iconFill: style.disabledBackgroundIcon,
+      };
+    case 'destructive':
+      return {
+        text: pressed ? style.disabledDestructiveFontColor : style.fontColorPrimary,
+        fill: style.backgroundCritical,
+        icon: style.selectedIconColor,
+        iconFill: style.selectedBackgroundIconPrimary,
+      };
+    case 'ready':
+      return pressed ? pressedFace(primary, style) : restingFace(primary, style);
+  }
+}
+
+function restingFace(primary: boolean, style: ButtonStyle): Face {
+  const icon = { icon: style.iconColor, iconFill: style.backgroundIcon };
+  if (primary) return { ...icon, text: style.fontColorPrimary, fill: style.backgroundPrimary };
+  return {
+    ...icon,
+    text: style.fontColorSecondary,
+    fill: style.backgroundSecondary,
+    border: style.borderSize,
+    borderColor: style.borderColor,
+  };
+}
+
+function pressedFace(primary: boolean, style: ButtonStyle): Face {
+  const icon = { icon: style.pressedIconColor, iconFill: style.pressedBackgroundIcon };
+  if (primary) {
+    return {
+      ...icon,
+      text: style.pressedFontColorPrimary,
+      fill: style.pressedBackgroundPrimary,
+      shadow: style.pressedElevation,
+    };
+  }
+  return {
+    ...icon,
+    text: style.pressedFontColorSecondary,
+    fill: style.pressedBackgroundSecondary,
+    border: style.pressedBorderSize,
+    borderColor: style.pressedBorderColor,
+  };
+}

@@ -1,0 +1,189 @@
+import type { buttonElevation, iconButtonSize, iconButtonVariant } from '../../design/enumerations';
+import { look } from '../../design/look';
+import { IconButtonStyle } from '../../design/styles/buttons';
+import { useStyle } from '../../design/ThemeScope';
+import type { ColorToken } from '../../design/tokens';
+import type { Self } from '../../engine/nodes/component';
+import type { Settled } from '../../engine/nodes/settle';
+import type { Of } from '../../records/record';
+import { partName } from '../partName';
+import { Icon, type IconProps, iconProps } from '../pictures/Icon';
+import type { IconButtonDefinition } from './definitions';
+import { type Face, faces, remembered } from './faces';
+import css from './IconButton.module.css';
+import { LoadingDots } from './LoadingDots';
+import { Pressable } from './Pressable';
+
+/** The names are those of the "iconButton" component in page documents. */
+export interface IconButtonProps {
+  readonly icon?: IconProps | undefined;
+  /** What screen readers say. Without it they say the icon's label or name. */
+  readonly label?: string | undefined;
+  /** Without it the button is disabled. */
+  readonly onTap?: (() => void) | undefined;
+  /** "primary" when not given. */
+  readonly variant?: (typeof iconButtonVariant.names)[number] | undefined;
+  /** "medium" when not given. */
+  readonly size?: (typeof iconButtonSize.names)[number] | undefined;
+  /** "flat" when not given. */
+  readonly elevation?: (typeof buttonElevation.names)[number] | undefined;
+  /** Shows that the press is being worked on, and takes no other one. */
+  readonly loading?: boolean | undefined;
+  readonly styleOverrides?: Overrides | undefined;
+  readonly testId?: string | undefined;
+}
+
+interface Overrides {
+  readonly cornerRadius?: number | undefined;
+  readonly borderWidthSecondary?: number | undefined;
+  readonly loadingAnimationDuration?: number | undefined;
+  readonly iconSize?: number | undefined;
+  readonly iconColorDisabled?: ColorToken | undefined;
+  /** For the variants "tertiary" and "inherit". */
+  readonly iconColor?: ColorToken | undefined;
+  readonly iconColorBeingPressed?: ColorToken | undefined;
+  readonly iconColorNotBeingPressed?: ColorToken | undefined;
+  readonly borderColorNotBeingPressedSecondary?: ColorToken | undefined;
+  readonly borderColorBeingPressedSecondary?: ColorToken | undefined;
+  /** In every state. */
+  readonly backgroundColor?: ColorToken | undefined;
+  readonly backgroundColorBeingPressed?: ColorToken | undefined;
+  readonly backgroundColorNotBeingPressed?: ColorToken | undefined;
+  readonly loadingDotColorHighlightMono?: ColorToken | undefined;
+  readonly loadingDotColorHighlightColorful?: ColorToken | undefined;
+  readonly loadingDotColorNotHighlightColorful?: ColorToken | undefined;
+  readonly loadingDotColorNotHighlightMono?: ColorToken | undefined;
+}
+
+export function IconButton(props: IconButtonProps) {
+  const { icon, onTap, variant = 'primary', size = 'medium', styleOverrides: own = {}, testId } = props;
+  const style = useStyle(IconButtonStyle);
+  const onDark = variant === 'primary';
+  const choices = { variant, size, elevation: props.elevation, own, enabled: Boolean(onTap) };
+  const looks = remembered(style, choices, () => looksOf(choices, style));
+  return (
+    <Pressable
+      className={`${css.button} ${looks}`}
+      busy={props.loading}
+      onPress={onTap}
+      label={props.label ?? icon?.label ?? icon?.name?.replaceAll('_', ' ')}
+      testId={testId}
+    >
+      {props.loading ? (
+        <LoadingDots
+          size={size === 'tiny' ? 'small' : size}
+          scheme={onDark ? 'onDark' : 'onLight'}
+          highlight={onDark ? own.loadingDotColorHighlightColorful : own.loadingDotColorHighlightMono}
+          color={onDark ? own.loadingDotColorNotHighlightColorful : own.loadingDotColorNotHighlightMono}
+          milliseconds={own.loadingAnimationDuration ?? style.loadingAnimationDuration}
+          testId={partName(testId, 'loading_dots')}
+        />
+      ) : (
+        <Icon
+          {...icon}
+          color={undefined}
+          label={undefined}
+          size={own.iconSize ?? style[iconSizes[size]]}
+          testId={partName(testId, 'icon')}
+        />
+      )}
+    </Pressable>
+  );
+}
+
+/** An icon button of a page document. */
+export function drawIconButton({ key, icon, loading, ...properties }: IconButtonNode, { root }: Self) {
+  return (
+    <IconButton
+      {...properties}
+      icon={icon && iconProps(icon)}
+      loading={loading === 'on'}
+      testId={root['data-testid']}
+    />
+  );
+}
+
+type Variant = NonNullable<IconButtonProps['variant']>;
+type IconButtonNode = Settled<Of<typeof IconButtonDefinition>>;
+
+const iconSizes = {
+  tiny: 'sizeIconTiny',
+  small: 'sizeIconSmall',
+  medium: 'sizeIconMedium',
+  large: 'sizeIconLarge',
+} as const;
+
+interface Choices {
+  readonly variant: Variant;
+  readonly size: NonNullable<IconButtonProps['size']>;
+  readonly elevation: IconButtonProps['elevation'];
+  readonly own: Overrides;
+  readonly enabled: boolean;
+}
+
+function looksOf(choices: Choices, style: IconButtonStyle): string {
+  const side = style[`${choices.size}SizeContainer`];
+  const measures = look({
+    width: side,
+    height: side,
+    borderRadius: choices.own.cornerRadius ?? style.cornerRadius,
+    transitionDuration: `${style.animationMilliseconds}ms`,
+  });
+  return `${measures} ${faces(faceOf(choices, style, false), faceOf(choices, style, true))}`;
+}
+
+function faceOf({ variant, elevation, own, enabled }: Choices, style: IconButtonStyle, pressed: boolean): Face {
+  const face = enabled ? enabledFace(variant, own, style, pressed) : disabledFace(variant, own, style);
+  const shadow = pressed ? style.elevationBeingPressed : style.elevationNotBeingPressed;
+  return {
+    ...face,
+    fill: own.backgroundColor ?? face.fill,
+    shadow: elevation === 'elevated' ? shadow : face.shadow,
+  };
+}
+
+function enabledFace(variant: Variant, own: Overrides, style: IconButtonStyle, pressed: boolean): Face {
+  const shadow = style.elevationBeingPressed;
+  switch (variant) {
+    case 'inherit':
+      return { text: own.iconColor ?? style.iconColorInherit, fill: style.backgroundColorInherit };
+    case 'tertiary':
+      return { text: own.iconColor ?? style.iconColorTertiary, fill: style.backgroundColorTertiary };
+    case 'primary':
+      return {
+        text: pressed
+          ? (own.iconColorBeingPressed ?? style.iconColorBeingPressedPrimary)
+          : (own.iconColorNotBeingPressed ?? style.iconColorNotBeingPressedPrimary),
+        fill: style.backgroundColorPrimary,
+        shadow,
+      };
+    case 'secondary': {
+      const border = own.borderWidthSecondary ?? style.borderWidthSecondary;
+      return pressed
+        ? {
+            text: own.iconColorBeingPressed ?? style.iconColorBeingPressedSecondary,
+            fill: own.backgroundColorBeingPressed ?? style.backgroundColorBeingPressedSecondary,
+            border,
+            borderColor: own.borderColorBeingPressedSecondary ?? style.borderColorBeingPressedSecondary,
+            shadow,
+          }
+        : {
+            text: own.iconColorNotBeingPressed ?? style.iconColorNotBeingPressedSecondary,
+            fill: own.backgroundColorNotBeingPressed ?? style.backgroundColorNotBeingPressedSecondary,
+            border,
+            borderColor: own.borderColorNotBeingPressedSecondary ?? style.borderColorNotBeingPressedSecondary,
+            shadow,
+          };
+    }
+  }
+}
+
+function disabledFace(variant: Variant, own: Overrides, style: IconButtonStyle): Face {
+  const fills = {
+    primary: style.backgroundColorDisabledPrimary,
+    secondary: style.backgroundColorDisabledSecondary,
+    tertiary: style.backgroundColorTertiary,
+    inherit: style.backgroundColorInherit,
+  };
+  return { text: own.iconColorDisabled ?? style.iconColorDisabled, fill: fills[variant] };
+}

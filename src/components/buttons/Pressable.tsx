@@ -1,0 +1,92 @@
+import { type HTMLAttributes, type MouseEvent, type ReactNode, useId } from 'react';
+import css from './Pressable.module.css';
+
+interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick'> {
+  /** What a tap, Enter or the space bar does. Without it the button is disabled. */
+  readonly onPress?: (() => void) | undefined;
+  readonly disabled?: boolean | undefined;
+  /** Something is under way: the button takes no press, but keeps its look and the focus. */
+  readonly busy?: boolean | undefined;
+  /** What screen readers say in place of the content. */
+  readonly label?: string | undefined;
+  readonly testId?: string | undefined;
+}
+
+/**
+ * A button without a look of its own, around texts and icons. Its hit area is at least 44 px wide and high.
+ * What may hold buttons itself goes into a `PressArea`.
+ */
+export function Pressable(props: PressableProps): ReactNode {
+  const { onPress, disabled = !onPress, busy = false, label, testId, className = '', ...rest } = props;
+  return (
+    <button
+      {...rest}
+      type="button"
+      className={`${css.pressable} ${className}`}
+      disabled={disabled}
+      aria-disabled={busy || undefined}
+      aria-busy={busy || undefined}
+      aria-label={label}
+      data-testid={testId}
+      onClick={() => {
+        if (!busy) onPress?.();
+      }}
+    />
+  );
+}
+
+interface PressAreaProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick'> {
+  /** What a press on anything inside does that takes no press itself. Without it the area is a plain box. */
+  readonly onPress?: (() => void) | undefined;
+  readonly label?: string | undefined;
+  /** It stands for what is chosen at the moment. */
+  readonly current?: boolean | undefined;
+  readonly testId?: string | undefined;
+  /** The name of the button that keyboards and screen readers press. */
+  readonly buttonTestId?: string | undefined;
+}
+
+/** A box that can be pressed, around content that may hold buttons and fields itself: a card, a row of a list. */
+export function PressArea(props: PressAreaProps): ReactNode {
+  const { onPress, label, current, testId, buttonTestId, className = '', children, ...rest } = props;
+  const id = useId();
+  if (!onPress) {
+    const group = label === undefined ? {} : { role: 'group', 'aria-label': label };
+    return (
+      <div {...rest} {...group} className={className} data-testid={testId}>
+        {children}
+      </div>
+    );
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: keyboards and screen readers use the button inside
+    // biome-ignore lint/a11y/useKeyWithClickEvents: keyboards and screen readers use the button inside
+    <div
+      {...rest}
+      id={id}
+      className={`${css.area} ${className}`}
+      data-testid={testId}
+      onClick={(event) => {
+        if (isOwnPress(event)) onPress();
+      }}
+    >
+      <button
+        type="button"
+        className={css.cover}
+        aria-label={label}
+        aria-labelledby={label === undefined ? id : undefined}
+        aria-current={current || undefined}
+        data-testid={buttonTestId}
+      />
+      {children}
+    </div>
+  );
+}
+
+/** A press belongs to the innermost thing around the finger that takes one. */
+function isOwnPress({ target, currentTarget }: MouseEvent): boolean {
+  const innermost = (target as Element).closest(
+    `button:not(.${css.cover}), a, input, select, textarea, label, .${css.area}`,
+  );
+  return innermost === currentTarget;
+}

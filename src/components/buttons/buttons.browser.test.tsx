@@ -1,0 +1,126 @@
+import axe from 'axe-core';
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { drawNodes } from '../testing';
+
+const onTap = { type: 'navigation', url: '/cart' };
+
+function draw(type: string, parameters: object) {
+  const drawn = drawNodes([{ type, key: 'x', parameters }]);
+  const button = drawn.element.querySelector('button');
+  if (!button) throw new Error('There is no button.');
+  return { ...drawn, button };
+}
+
+const black = 'rgb(0, 0, 0)';
+const white = 'rgb(255, 255, 255)';
+const pale = 'rgba(0, 0, 0, 0.047)';
+const none = 'rgba(0, 0, 0, 0)';
+
+test.each<[type: string, parameters: object, looks: object]>([
+  ['button', { onTap }, { backgroundColor: black, color: 'rgba(255, 255, 255, 0.898)', minHeight: '40px' }],
+  [
+    'button',
+    { onTap, variant: 'secondary', size: 'large' },
+    { backgroundColor: white, borderColor: black, minHeight: '48px' },
+  ],
+  ['flatButton', { onTap, size: 'small' }, { backgroundColor: black, minHeight: '32px' }],
+  ['outlineButton', { onTap, destructive: true }, { backgroundColor: white, borderWidth: '1px' }],
+  ['button', { onTap, destructive: true }, { backgroundColor: 'rgb(201, 32, 29)' }],
+  ['button', {}, { backgroundColor: pale }],
+  ['button', { onTap, disabled: true, destructive: true }, { backgroundColor: pale }],
+  ['button', { loading: true }, { backgroundColor: black }],
+  ['button', { selected: true, disabled: true }, { backgroundColor: 'rgb(230, 242, 235)', color: 'rgb(23, 109, 56)' }],
+  ['button', { onTap, elevation: 'elevated' }, { boxShadow: 'rgba(0, 0, 0, 0.157) 0px 0px 16px 0px' }],
+  ['flatButton', { onTap, backgroundColor: 'qx-color-neutral-0', icon: { iconName: 'x' } }, { backgroundColor: white }],
+  ['iconButton', { onTap }, { backgroundColor: black, width: '40px', borderRadius: '9999px' }],
+  [
+    'iconButton',
+    { onTap, variant: 'secondary', size: 'tiny' },
+    { backgroundColor: 'rgba(255, 255, 255, 0.898)', width: '24px' },
+  ],
+  [
+    'iconButton',
+    { onTap, variant: 'inherit', elevation: 'elevated' },
+    { backgroundColor: none, boxShadow: 'rgba(0, 0, 0, 0.157) 0px 0px 16px 0px' },
+  ],
+  ['iconButton', { variant: 'secondary' }, { backgroundColor: pale, borderWidth: '0px', boxShadow: 'none' }],
+  [
+    'iconButton',
+    { styleOverrides: 'big', stylesOverrides: { backgroundColor: 'qx-color-neutral-0' } },
+    { backgroundColor: white },
+  ],
+  [
+    'textButton',
+    { onPressed: onTap, label: 'Go', styleOverrides: { defaultLabelColor: 'qx-color-neutral-0' } },
+    { color: white },
+  ],
+])('%s %o', (type, parameters, looks) => {
+  const { button, remove } = draw(type, { text: 'Go', ...parameters });
+  expect(getComputedStyle(button)).toMatchObject(looks);
+  remove();
+});
+
+test('a press runs the action, by finger and by keyboard', async () => {
+  const { button, runs, remove } = draw('button', { text: 'Go', onTap });
+  await userEvent.click(button);
+  await userEvent.keyboard('{Enter} ');
+  expect(runs.map(({ action }) => action.url)).toEqual(['/cart', '/cart', '/cart']);
+  remove();
+});
+
+test('a button that works on a press keeps its width and the focus, and takes no second press', async () => {
+  const node = (loading: boolean) => ({
+    type: 'button',
+    key: 'x',
+    parameters: { text: 'Add to basket', onTap, loading },
+  });
+  const { find, runs, redraw, remove } = drawNodes([node(false)]);
+  const button = find('x_button');
+  const { width } = button.getBoundingClientRect();
+  button.focus();
+  redraw([node(true)]);
+  expect(button.getBoundingClientRect().width).toBe(width);
+  expect(document.activeElement).toBe(button);
+  await userEvent.keyboard('{Enter}');
+  button.click();
+  expect(runs).toEqual([]);
+  remove();
+});
+
+test.each([
+  ['button', { text: 'Go', onTap, disabled: true }],
+  ['iconButton', { icon: { iconName: 'x' } }],
+  ['textButton', { label: 'Go' }],
+  ['textLink', { text: 'Go' }],
+])('a dead %s answers neither finger nor keyboard', async (type, parameters) => {
+  const { button, runs, remove } = draw(type, parameters);
+  button.click();
+  await userEvent.tab();
+  expect(document.activeElement).not.toBe(button);
+  expect(button.disabled).toBe(true);
+  expect(runs).toEqual([]);
+  remove();
+});
+
+test('a long label takes more lines at large letters, and loses nothing', async () => {
+  document.documentElement.style.fontSize = '200%';
+  const { button, find, remove } = draw('button', { text: 'Add all products of your last order', onTap });
+  const text = find('x_button_text');
+  await expect.poll(() => text.getBoundingClientRect().height).toBeGreaterThan(50);
+  expect(text.scrollWidth).toBe(text.clientWidth);
+  expect(button.getBoundingClientRect().bottom).toBeGreaterThan(text.getBoundingClientRect().bottom);
+  document.documentElement.style.fontSize = '';
+  remove();
+});
+
+const examples = import.meta.glob<{ body: unknown[] }>('./examples/*.json', { eager: true, import: 'default' });
+
+test.each(Object.entries(examples))('%s: all is drawn, and has a name for screen readers', async (_, { body }) => {
+  const { element, problems, remove } = drawNodes(body);
+  expect(problems).toEqual([]);
+  // Colours are the theme's affair.
+  const { violations } = await axe.run(element, { rules: { 'color-contrast': { enabled: false } } });
+  expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);
+  remove();
+});

@@ -1,0 +1,74 @@
+import { look } from '../../design/look';
+import { GridTileStyle } from '../../design/styles/lists';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { PressArea } from '../buttons/Pressable';
+import { older } from '../older';
+import { Icon, iconProps } from '../pictures/Icon';
+import { Picture } from '../pictures/Picture';
+import { Text } from '../text/Text';
+import { GridTileDefinition, GridTileLegacyProperties } from './definitions';
+import css from './GridTile.module.css';
+
+/** A picture or an icon over its caption. It is as high as its place, or its picture area is square. */
+export const gridTile = component(
+  GridTileDefinition,
+  (properties, self) => {
+    const { text, path, icon, semanticLabel, onPressed, styleOverrides: own } = properties;
+    const style = useStyle(GridTileStyle);
+    const hasBackground = own?.background ?? style.background;
+    const tile = look({
+      '--round': own?.round ?? style.round,
+      '--pressed-opacity': String(own?.opacityDeactive ?? style.opacityDeactive),
+      boxShadow: 'qx-elevation-2',
+    });
+    const area = look({
+      '--padding': own?.padding ?? style.padding,
+      backgroundColor: own?.backgroundColor ?? style.backgroundColor,
+    });
+    const caption = look({
+      paddingBlock: own?.verticalPaddingTitle ?? style.verticalPaddingTitle,
+      backgroundColor: hasBackground ? (own?.textAreaColor ?? style.textAreaColor) : undefined,
+    });
+    return (
+      <PressArea
+        className={`${css.tile} ${tile}`}
+        onPress={onPressed}
+        label={semanticLabel}
+        testId={self.root['data-testid']}
+        buttonTestId={self.part('gesture_detector')}
+      >
+        <div className={`${css.area} ${(own?.stack ?? style.stack) ? css.stacked : ''} ${area}`}>
+          {path ? (
+            <Picture path={path} fill="fitHeight" className={css.picture} />
+          ) : (
+            icon && <Icon {...iconProps(icon)} color={own?.iconColor ?? iconColor(style)} testId={self.part('icon')} />
+          )}
+        </div>
+        <Text
+          className={`${css.caption} ${caption}`}
+          fontWeight={style.textFontWeight}
+          align="center"
+          textDirection="ltr"
+          testId={self.part('text')}
+        >
+          {text}
+        </Text>
+      </PressArea>
+    );
+  },
+  {
+    older: {
+      record: GridTileLegacyProperties,
+      rules: {
+        onPressed: { from: 'action' },
+        'styleOverrides.backgroundColor': { from: 'boxBackground', as: older.color },
+      },
+    },
+  },
+);
+
+/** The built-in theme gives icons the colour of the ground that they stand on. */
+function iconColor({ iconColor, backgroundColor }: GridTileStyle) {
+  return iconColor === backgroundColor ? 'qx-color-interface-label-primary' : iconColor;
+}

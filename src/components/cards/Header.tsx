@@ -1,0 +1,59 @@
+import { look } from '../../design/look';
+import { HeaderStyle } from '../../design/styles/navigation';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import layout from '../layout/layout.module.css';
+import { older } from '../older';
+import { HeaderDefinition, HeaderLegacyProperties } from './definitions';
+
+/** Heads a section: its title between an indicator and a piece of information, which may stand below instead. */
+export const header = component(
+  HeaderDefinition,
+  (properties, self) => {
+    const { indicator, title, info, background, contentPadding, columnFormat } = properties;
+    const style = useStyle(HeaderStyle);
+    const heading = { ...self.root, role: 'heading', 'aria-level': 2 };
+    const box = look({ padding: contentPadding, backgroundColor: background });
+    const start = indicator && (
+      <div className={look({ marginInlineEnd: style.paddingRightIndicator })}>
+        <NodeView node={indicator} />
+      </div>
+    );
+    const middle = (
+      <div className={layout.share}>
+        <NodeView node={title} />
+      </div>
+    );
+    if (!columnFormat) {
+      return (
+        <div {...heading} className={`${layout.row} ${layout.wide} ${box}`}>
+          {start}
+          {middle}
+          {info && (
+            <div className={look({ marginTop: style.paddingTopInfo })}>
+              <NodeView node={info} />
+            </div>
+          )}
+        </div>
+      );
+    }
+    return (
+      <div {...heading} className={`${layout.column} ${layout.tall} ${box} ${look({ alignItems: 'flex-start' })}`}>
+        <div className={`${layout.row} ${layout.wide}`}>
+          {start}
+          {middle}
+        </div>
+        {info && (
+          <div className={look({ marginTop: style.paddingTopInfo, marginInlineStart: style.paddingLeftInfo })}>
+            <NodeView node={info} />
+          </div>
+        )}
+      </div>
+    );
+  },
+  {
+    older: { record: HeaderLegacyProperties, rules: { background: { from: 'background', as: older.color } } },
+    padding: 'no',
+  },
+);

@@ -1,0 +1,71 @@
+import { look } from '../../design/look';
+import { HeaderStoreStyle } from '../../design/styles/navigation';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { older } from '../older';
+import { Picture } from '../pictures/Picture';
+import { Text } from '../text/Text';
+import { Divider } from './Divider';
+import { HeaderStoreDefinition, HeaderStoreLegacyProperties } from './definitions';
+import css from './HeaderStore.module.css';
+
+/** The head of a store's page: its picture, its name and what it is. */
+export const headerStore = component(
+  HeaderStoreDefinition,
+  (properties, self) => {
+    const { path, title, description, styleOverrides: own } = properties;
+    const style = useStyle(HeaderStoreStyle);
+    const picture = look({
+      marginInlineEnd: style.imageRightSpacing,
+      borderRadius: style.imageBorderRadius,
+      boxShadow: style.elevation,
+      backgroundColor: own?.imageColor ?? style.imageColor,
+    });
+    const box = look({
+      padding: style.containerSpacing,
+      backgroundColor: own?.backgroundColor ?? style.containerColor,
+    });
+    return (
+      <div {...self.root} className={`${css.header} ${box}`}>
+        <Picture
+          path={path}
+          package={properties.package}
+          fill="fill"
+          width={style.imageWidth}
+          height={style.imageHeight}
+          className={picture}
+          testId={self.part('image')}
+        />
+        <div>
+          <Text
+            fontFamily="qx-font-family-heading"
+            fontSize="qx-font-size-6"
+            lineHeight="qx-font-line-height-6"
+            color={own?.textColor}
+            testId={self.part('title')}
+          >
+            {title}
+          </Text>
+          {description && (
+            <Text
+              className={look({ marginTop: style.descriptionTopSpacing })}
+              fontSize="qx-font-size-2"
+              lineHeight="qx-font-line-height-3"
+              color={own?.textColor}
+              testId={self.part('description')}
+            >
+              {description}
+            </Text>
+          )}
+        </div>
+        <Divider topMargin={style.dividerTopMargin} bottomMargin={style.dividerBottomMargin} className={css.divider} />
+      </div>
+    );
+  },
+  {
+    older: {
+      record: HeaderStoreLegacyProperties,
+      rules: { 'styleOverrides.backgroundColor': { from: 'background', as: older.color } },
+    },
+  },
+);

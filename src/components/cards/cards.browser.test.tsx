@@ -1,0 +1,124 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { drawNodes } from '../testing';
+
+const opens = (url: string) => ({ type: 'navigation', url });
+const label = (text: string) => ({ type: 'text', parameters: { text } });
+
+function draw(type: string, parameters: object, options = {}) {
+  const drawn = drawNodes([{ type, key: 'x', parameters }], options);
+  return { ...drawn, look: getComputedStyle(drawn.find('x')), urls: () => drawn.runs.map(({ action }) => action.url) };
+}
+
+test('a card acts where nothing inside it does', async () => {
+  const add = { type: 'button', key: 'add', parameters: { text: 'Add', onTap: { url: '/add' } } };
+  const child = { type: 'column', parameters: { children: [label('Cola'), add] } };
+  const { find, element, urls, remove } = draw('card', { onPressed: opens('/cola'), child });
+  element.querySelector('span')?.click();
+  find('add_button').click();
+  await userEvent.tab();
+  await userEvent.keyboard('{Enter}');
+  expect(urls()).toEqual(['/cola', '/add', '/cola']);
+  remove();
+});
+
+test.each([
+  [
+    'a flat card has no shadow, whatever it says',
+    { elevation: 'elevation025', styleOverrides: { boxShadow: {} } },
+    'boxShadow',
+    'none',
+  ],
+  [
+    'a shadow without values is a black outline',
+    { styleOverrides: { boxShadow: {} } },
+    'boxShadow',
+    'rgb(0, 0, 0) 0px 0px 0px 1px',
+  ],
+  ['a border needs its name', { styleOverrides: { borderWidth: 3 } }, 'borderWidth', '0px'],
+  ['a named border', { border: 'thin' }, 'borderWidth', '2px'],
+  ['an unknown corner', { cornerRadius: 'radius5' }, 'borderRadius', '16px'],
+  [
+    'a colour by its older name',
+    { child: label(''), backgroundColor: 'gray_200' },
+    'backgroundColor',
+    'rgb(242, 242, 242)',
+  ],
+  [
+    'a colour that means nothing',
+    { child: label(''), backgroundColor: 'mud' },
+    'backgroundColor',
+    'rgb(255, 255, 255)',
+  ],
+] as const)('card: %s', (_, parameters, property, value) => {
+  const { look, remove } = draw('card', parameters);
+  expect(look[property]).toBe(value);
+  remove();
+});
+
+test('the icons of a list item act by themselves', () => {
+  const { find, urls, remove } = draw('listItem', {
+    text: 'Cola',
+    onPressed: opens('/cola'),
+    trailingIcon: { iconName: 'trash' },
+    trailingIconOnPressed: { url: '/remove' },
+  });
+  find('x_text_list_item_text').click();
+  find('x_icon_list_item_icon_button').click();
+  expect(urls()).toEqual(['/cola', '/remove']);
+  remove();
+});
+
+test.each([
+  ['two older texts', { subTextLabel: 'Total:', subText: '$3' }, 'ColaTotal: $3'],
+  ['a bound second line', { subText: { value: 'Cold', reactivePath: 'note' } }, 'ColaCold'],
+])('list item: %s', (_, more, text) => {
+  const { find, remove } = draw('listItem', { text: 'Cola', ...more });
+  expect(find('x').textContent).toBe(text);
+  remove();
+});
+
+test('a list item grows with its text, and only the last has no line below it', () => {
+  const height = (parameters: object) => {
+    const { find, remove } = draw('listItem', parameters);
+    const box = find('x').getBoundingClientRect();
+    remove();
+    return box.height;
+  };
+  expect(height({ text: 'Cola' })).toBe(57);
+  expect(height({ text: 'Cola', last: true })).toBe(56);
+  expect(height({ text: 'Lager from the harbour brewery, brewed slowly and kept cold', last: true })).toBe(80);
+});
+
+test.each([
+  ['a component', label('Cold'), 'ColaCold'],
+  ['a plain text', 'Cold', 'ColaCold'],
+  ['nothing', null, 'Cola'],
+])('the description of a list tile is %s', (_, text, shown) => {
+  const { find, remove } = draw('listTile', { title: 'Cola', text });
+  expect(find('x').textContent).toBe(shown);
+  remove();
+});
+
+test('a grid tile fills its place, and its icon stands out from the ground', () => {
+  const tile = { type: 'gridTile', key: 'tile', parameters: { text: 'Drinks', icon: { iconName: 'heart' } } };
+  const { find, remove } = draw('sizedBox', { width: 200, height: 120, child: tile });
+  expect(find('tile').getBoundingClientRect()).toMatchObject({ width: 200, height: 120 });
+  expect(getComputedStyle(find('tile_icon')).backgroundColor).toBe('rgba(0, 0, 0, 0.898)');
+  remove();
+});
+
+test.each([
+  ['horizontal', { width: 300, height: 20 }],
+  ['vertical', { width: 20, height: 40 }],
+])('a %s divider reaches across its place', (orientation, size) => {
+  const divider = {
+    type: 'divider',
+    key: 'line',
+    parameters: { orientation, styleOverrides: { size: 20, topMargin: 'qx-space-0', bottomMargin: 'qx-space-0' } },
+  };
+  const child = { type: orientation === 'vertical' ? 'row' : 'column', parameters: { children: [divider] } };
+  const { find, remove } = draw('sizedBox', { width: 300, height: 40, child });
+  expect(find('line').getBoundingClientRect()).toMatchObject(size);
+  remove();
+});

@@ -1,0 +1,42 @@
+import { undrawn } from '../../engine/nodes/component';
+import { older } from '../older';
+import {
+  BadgeCategoryDefinition,
+  BadgeDefinition,
+  BadgeLegacyProperties,
+  BarChartDefinition,
+  CounterDefinition,
+  DonutChartDefinition,
+  SectionEmptyStateDefinition,
+  StepDefinition,
+  TableCellDefinition,
+  TableDefinition,
+  TableHeaderDefinition,
+  TrackerDefinition,
+  TrackerLabelDefinition,
+} from './definitions';
+import { pageEmptyState } from './pageEmptyState';
+
+const badge = undrawn(BadgeDefinition, {
+  older: {
+    record: BadgeLegacyProperties,
+    rules: { 'styleOverrides.fontColor': { from: 'textColor', as: older.color, wins: true } },
+  },
+});
+
+export const dataComponents = {
+  pageEmptyState,
+  sectionEmptyState: undrawn(SectionEmptyStateDefinition),
+  barChart: undrawn(BarChartDefinition),
+  donutChart: undrawn(DonutChartDefinition),
+  tracker: undrawn(TrackerDefinition),
+  step: undrawn(StepDefinition),
+  trackerLabel: undrawn(TrackerLabelDefinition),
+  badge,
+  tag: badge,
+  badgeCategory: undrawn(BadgeCategoryDefinition),
+  table: undrawn(TableDefinition),
+  tableCell: undrawn(TableCellDefinition),
+  tableHeader: undrawn(TableHeaderDefinition),
+  counter: undrawn(CounterDefinition),
+};

@@ -1,0 +1,78 @@
+import { look } from '../../design/look';
+import { PageEmptyStatesStyle } from '../../design/styles/feedback';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { Button } from '../buttons/Button';
+import { Picture } from '../pictures/Picture';
+import { Text } from '../text/Text';
+import { PageEmptyStateDefinition } from './definitions';
+import css from './pageEmptyState.module.css';
+
+/** Says that a whole page has nothing to show, and what can be done about it. */
+export const pageEmptyState = component(PageEmptyStateDefinition, (properties, self) => {
+  const { text, headerText, primaryButtonText, secondaryButtonText, semanticLabel, styleOverrides: own } = properties;
+  const style = useStyle(PageEmptyStatesStyle);
+  const label = semanticLabel ? { role: 'group', 'aria-label': semanticLabel } : {};
+  return (
+    <div {...self.root} {...label} className={css.state}>
+      <Picture
+        path={own?.imagePath ?? style.defaultImage}
+        package={own?.imagePath ? own?.packageName : style.packageName}
+        fill={style.imageFill}
+        width={style.imageSize}
+        ratio={1}
+        className={css.picture}
+        testId={self.part('image')}
+      />
+      {headerText && (
+        <Text
+          align={style.headerAlign}
+          fontFamily={style.headerFontFamily}
+          fontSize={own?.headerFontSize ?? style.headerFontSize}
+          fontWeight={style.headerFontWeight}
+          lineHeight={style.headerLineHeight}
+          maxLines={own?.headerMaxLines ?? style.headerMaxLines}
+          minFontSize={own?.minHeaderFontSize}
+          className={look({ marginTop: style.headerTopPadding })}
+          testId={self.part('header')}
+        >
+          {headerText}
+        </Text>
+      )}
+      {text && (
+        <Text
+          align={style.textAlign}
+          fontFamily={style.textFontFamily}
+          fontSize={own?.textFontSize ?? style.textFontSize}
+          fontWeight={style.textFontWeight}
+          lineHeight={style.textLineHeight}
+          maxLines={own?.textMaxLines ?? style.textMaxLines}
+          minFontSize={own?.minTextFontSize}
+          className={look({ marginTop: style.textTopPadding, width: style.textWidth })}
+          testId={self.part('text')}
+        >
+          {text}
+        </Text>
+      )}
+      <div className={`${css.buttons} ${look({ marginTop: style.buttonTopPadding, gap: style.buttonRightPadding })}`}>
+        {secondaryButtonText && (
+          <Button
+            text={secondaryButtonText}
+            variant="secondary"
+            onTap={properties.secondaryButtonOnPressed}
+            shrinkWrapText={false}
+            testId={self.part('secondary_button')}
+          />
+        )}
+        {primaryButtonText && (
+          <Button
+            text={primaryButtonText}
+            onTap={properties.primaryButtonOnPressed}
+            shrinkWrapText={false}
+            testId={self.part('primary_button')}
+          />
+        )}
+      </div>
+    </div>
+  );
+});

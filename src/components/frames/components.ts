@@ -1,0 +1,14 @@
+import { undrawn } from '../../engine/nodes/component';
+import {
+  AnimatedPageDefinition,
+  LegacyScaffoldDefinition,
+  ModularPageDefinition,
+  ScaffoldDefinition,
+} from './definitions';
+
+export const framesComponents = {
+  modularPage: undrawn(ModularPageDefinition, { padding: 'no' }),
+  animatedPage: undrawn(AnimatedPageDefinition, { padding: 'no' }),
+  scaffold: undrawn(ScaffoldDefinition, { padding: 'no' }),
+  legacyScaffold: undrawn(LegacyScaffoldDefinition),
+};

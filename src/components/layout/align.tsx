@@ -1,0 +1,63 @@
+import type { alignment } from '../../design/enumerations';
+import { type Declarations, look } from '../../design/look';
+import { component } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { AlignDefinition, CenterDefinition } from './definitions';
+import css from './layout.module.css';
+
+export const align = component(AlignDefinition, ({ alignment, width, height, child }, self) => (
+  <div {...self.root} className={alignedClass(alignment, width, height)}>
+    {child && <NodeView node={child} />}
+  </div>
+));
+
+export const center = component(CenterDefinition, ({ widthFactor, heightFactor, child }, self) => (
+  <div {...self.root} className={alignedClass('center', widthFactor, heightFactor)}>
+    {child && <NodeView node={child} />}
+  </div>
+));
+
+export type Alignment = (typeof alignment.names)[number];
+
+/** Where an alignment lies between left and right, top and bottom: 0, 0.5 or 1 each. */
+export function pointOf(place: Alignment): readonly [x: number, y: number] {
+  return points[place];
+}
+
+/** For a flex box around one child. */
+export function placing(place: Alignment): Declarations {
+  const [x, y] = points[place];
+  return { justifyContent: ['left', 'center', 'right'][2 * x], alignItems: ['start', 'center', 'end'][2 * y] };
+}
+
+const points = {
+  topLeft: [0, 0],
+  topCenter: [0.5, 0],
+  topRight: [1, 0],
+  centerLeft: [0, 0.5],
+  center: [0.5, 0.5],
+  centerRight: [1, 0.5],
+  bottomLeft: [0, 1],
+  bottomCenter: [0.5, 1],
+  bottomRight: [1, 1],
+} as const;
+
+/** A factor makes the box that many times as large as its child; without one it fills the room. */
+function alignedClass(place: Alignment, widthFactor: number | undefined, heightFactor: number | undefined): string {
+  const size = `${widthFactor === undefined ? css.wide : ''} ${heightFactor === undefined ? css.tall : ''}`;
+  const [x, y] = points[place];
+  return `${css.aligned} ${size} ${look({
+    ...placing(place),
+    ...((widthFactor ?? heightFactor) !== undefined && {
+      display: 'grid',
+      justifyItems: ['left', 'center', 'right'][2 * x],
+      gridTemplate: `${tracks(heightFactor, y)} / ${tracks(widthFactor, x)}`,
+    }),
+  })}`;
+}
+
+/** The free room before the child, the child, the free room after it. */
+function tracks(factor = 1, place: number): string {
+  const free = Math.max(0, factor - 1);
+  return `${free * place}fr minmax(0, 1fr) ${free * (1 - place)}fr`;
+}

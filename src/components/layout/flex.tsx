@@ -1,0 +1,94 @@
+import type { ReactNode } from 'react';
+import { look } from '../../design/look';
+import { component, type Self } from '../../engine/nodes/component';
+import { NodeList, NodeView } from '../../engine/nodes/NodeView';
+import type { Settled } from '../../engine/nodes/settle';
+import type { Of } from '../../records/record';
+import {
+  ColumnDefinition,
+  ExpandedDefinition,
+  FlexibleDefinition,
+  RowDefinition,
+  SpacerDefinition,
+} from './definitions';
+import css from './layout.module.css';
+
+export const row = component(RowDefinition, (properties, self) => {
+  const { mainAxisAlignment: main, crossAxisAlignment: cross, textDirection, verticalDirection } = properties;
+  const size = properties.mainAxisSize === 'max' ? css.wide : '';
+  const direction = textDirection === 'rtl' ? css.fromRight : '';
+  const isPlain = main === 'start' && cross === 'center';
+  const placing = isPlain
+    ? ''
+    : look({
+        justifyContent: places[main],
+        alignItems: places[verticalDirection === 'up' ? opposite(cross) : cross],
+      });
+  return (
+    <div {...self.root} className={`${css.row} ${size} ${direction} ${placing}`}>
+      <NodeList nodes={properties.children} />
+    </div>
+  );
+});
+
+export const column = component(ColumnDefinition, drawColumn);
+
+export function drawColumn(properties: Settled<Of<typeof ColumnDefinition>>, self: Self): ReactNode {
+  const { mainAxisAlignment: main, crossAxisAlignment: cross, textDirection, verticalDirection } = properties;
+  const size = properties.mainAxisSize === 'max' ? css.tall : '';
+  const width = cross === 'stretch' ? `${css.wide} ${css.stretch}` : '';
+  const isPlain = main === 'start' && cross === 'center' && verticalDirection === 'down';
+  const placing = isPlain
+    ? ''
+    : look({
+        flexDirection: verticalDirection === 'up' ? 'column-reverse' : undefined,
+        justifyContent: places[main],
+        alignItems: textDirection ? sides[textDirection === 'rtl' ? opposite(cross) : cross] : places[cross],
+      });
+  return (
+    <div {...self.root} className={`${css.column} ${size} ${width} ${placing}`}>
+      <NodeList nodes={properties.children} />
+    </div>
+  );
+}
+
+export const expanded = component(ExpandedDefinition, ({ flex, child }, self) => (
+  <div {...self.root} className={`${css.share} ${growth(flex)}`}>
+    <NodeView node={child} />
+  </div>
+));
+
+export const flexible = component(FlexibleDefinition, ({ flex, fit, child }, self) => (
+  <div {...self.root} className={`${css.share} ${fit === 'loose' ? css.loose : growth(flex)}`}>
+    <NodeView node={child} />
+  </div>
+));
+
+export const spacer = component(
+  SpacerDefinition,
+  ({ flex }, self) => <div {...self.root} className={`${css.share} ${growth(flex)}`} />,
+  { padding: 'no' },
+);
+
+function growth(flex: number): string {
+  return flex === 1 ? '' : look({ flexGrow: flex });
+}
+
+export const places = {
+  start: 'flex-start',
+  end: 'flex-end',
+  center: 'center',
+  stretch: 'stretch',
+  baseline: 'baseline',
+  spaceBetween: 'space-between',
+  spaceAround: 'space-around',
+  spaceEvenly: 'space-evenly',
+} as const;
+
+/** For a column that has its own direction, whatever the page's is. */
+const sides = { ...places, start: 'var(--left, flex-start)', end: 'var(--right, flex-end)' };
+
+function opposite<P extends string>(place: P): P | 'start' | 'end' {
+  if (place === 'start') return 'end';
+  return place === 'end' ? 'start' : place;
+}

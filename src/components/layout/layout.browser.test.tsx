@@ -1,0 +1,245 @@
+import { afterEach, expect, test } from 'vitest';
+import { type Drawn, drawNodes } from '../testing';
+
+let drawn: Drawn;
+afterEach(() => drawn.remove());
+
+/** What stands on the page, and where: [left, top, width, height]. */
+type Places = Readonly<Record<string, readonly [x: number, y: number, width: number, height: number]>>;
+
+const row = (children: unknown[], more = {}) => ({ type: 'row', key: 'row', parameters: { children, ...more } });
+const column = (children: unknown[], more = {}) => ({
+  type: 'column',
+  key: 'column',
+  parameters: { children, ...more },
+});
+const wrapped = (type: string, child: unknown, more = {}) => ({ type, parameters: { child, ...more } });
+const box = (key: string, width: number, height: number) => ({ type: 'sizedBox', key, parameters: { width, height } });
+const ofHeight = (height: number, child: unknown) => wrapped('container', child, { height });
+
+test.each<[name: string, node: unknown, places: Places]>([
+  [
+    'a row fills a column that puts its children in the middle, through boxes without a look',
+    column([
+      wrapped('gestureDetector', wrapped('padding', row([box('a', 50, 20)]), { padding: 16 }), { action: null }),
+    ]),
+    { row: [16, 16, 358, 20], a: [16, 16, 50, 20] },
+  ],
+  [
+    'a column is as wide as its widest child',
+    column([{ ...column([box('a', 100, 20), box('b', 60, 20)], { crossAxisAlignment: 'start' }), key: 'inner' }]),
+    { inner: [145, 0, 100, 40], b: [145, 20, 60, 20] },
+  ],
+  [
+    'a row in a row takes what it needs',
+    row([{ ...row([box('a', 50, 20)]), key: 'inner' }, box('b', 50, 20)], { mainAxisAlignment: 'spaceBetween' }),
+    { inner: [0, 0, 50, 20], b: [340, 0, 50, 20] },
+  ],
+  [
+    'flexible children share the free room',
+    row([
+      box('a', 90, 20),
+      wrapped('expanded', { type: 'container', key: 'b', parameters: { height: 20 } }),
+      { type: 'spacer', key: 'c', parameters: { flex: 2 } },
+    ]),
+    { b: [90, 0, 100, 20], c: [190, 10, 200, 0] },
+  ],
+  [
+    'what may take a share takes no more than it needs',
+    row([wrapped('flexible', box('a', 50, 20)), box('b', 50, 20)]),
+    { b: [50, 0, 50, 20] },
+  ],
+  [
+    'where the page scrolls, an expanded child is as high as it needs',
+    column([box('a', 50, 20), wrapped('expanded', box('b', 50, 30)), box('c', 50, 20)]),
+    { b: [170, 20, 50, 30], c: [170, 50, 50, 20] },
+  ],
+  [
+    'beside something higher a column stands in the middle',
+    row([box('a', 50, 60), column([box('b', 50, 20)])]),
+    { b: [50, 20, 50, 20] },
+  ],
+  [
+    'in a box of a fixed height it fills the height, through boxes without a look',
+    ofHeight(
+      100,
+      row([box('a', 50, 60), wrapped('expanded', wrapped('padding', column([box('b', 50, 20)]), { padding: 8 }))]),
+    ),
+    { a: [0, 20, 50, 60], column: [58, 8, 324, 84], b: [195, 8, 50, 20] },
+  ],
+  [
+    'there is free room in a column of a fixed height',
+    ofHeight(100, column([box('a', 50, 20), { type: 'spacer', parameters: {} }, box('b', 50, 20)])),
+    { b: [170, 80, 50, 20] },
+  ],
+  ['a box in the middle', ofHeight(100, wrapped('center', box('a', 50, 20))), { a: [170, 40, 50, 20] }],
+  [
+    'a box as large as its child, times a factor',
+    row([
+      {
+        type: 'align',
+        key: 'a',
+        parameters: { alignment: 'bottomRight', width: 2, height: 3, child: box('b', 50, 20) },
+      },
+    ]),
+    { a: [0, 0, 100, 60], b: [50, 40, 50, 20] },
+  ],
+  [
+    'spacing of a container: left, top, right, bottom',
+    {
+      type: 'container',
+      key: 'a',
+      parameters: { margin: '10,20,30,40', padding: '5', child: column([box('b', 50, 20)]) },
+    },
+    { a: [10, 20, 350, 30], column: [15, 25, 340, 20] },
+  ],
+  [
+    'a container with a limit',
+    column([
+      { type: 'container', key: 'a', parameters: { constraints: { maxWidth: 200, minHeight: 50 }, child: row([]) } },
+    ]),
+    { a: [95, 0, 200, 50] },
+  ],
+  [
+    'a box without a size is as wide as the page',
+    column([{ type: 'sizedBox', key: 'a', parameters: { height: 20 } }]),
+    { a: [0, 0, 390, 20] },
+  ],
+  [
+    'and as high as the screen without its bars',
+    column([{ type: 'sizedBox', key: 'a', parameters: { width: 20 } }]),
+    { a: [185, 0, 20, 844 - 56] },
+  ],
+  [
+    'layers: as large as the largest, with others on its edges',
+    row([
+      {
+        type: 'stack',
+        key: 'a',
+        parameters: {
+          alignment: 'bottomCenter',
+          children: [
+            box('b', 100, 60),
+            box('c', 50, 20),
+            { type: 'positioned', key: 'd', parameters: { top: -5, right: 10, child: box('e', 20, 20) } },
+            { type: 'positioned', key: 'f', parameters: { left: 10, right: 20, child: row([]) } },
+          ],
+        },
+      },
+    ]),
+    { a: [0, 0, 100, 60], c: [25, 40, 50, 20], d: [70, -5, 20, 20], f: [10, 60, 70, 0] },
+  ],
+  [
+    'runs',
+    {
+      type: 'wrap',
+      parameters: { spacing: 10, runSpacing: 5, children: [box('a', 200, 20), box('b', 200, 20), box('c', 100, 20)] },
+    },
+    { b: [0, 25, 200, 20], c: [210, 25, 100, 20] },
+  ],
+  [
+    'half as high as wide',
+    row([wrapped('expanded', { type: 'aspectRatio', key: 'a', parameters: { aspectRatio: 2, child: column([]) } })]),
+    { a: [0, 0, 390, 195], column: [0, 0, 390, 195] },
+  ],
+])('%s', (_, node, places) => {
+  drawn = drawNodes([node]);
+  expect(drawn.problems).toEqual([]);
+  expect(placesOf(Object.keys(places))).toEqual(places);
+});
+
+test.each<[name: string, node: unknown, places: Places]>([
+  ['a row begins at the left', row([box('a', 50, 20), box('b', 50, 20)]), { a: [0, 0, 50, 20], b: [50, 0, 50, 20] }],
+  [
+    'unless it says otherwise',
+    row([box('a', 50, 20), box('b', 50, 20)], { textDirection: 'rtl', mainAxisAlignment: 'end' }),
+    { a: [50, 0, 50, 20], b: [0, 0, 50, 20] },
+  ],
+  [
+    'a column follows the language',
+    column([box('a', 50, 20)], { crossAxisAlignment: 'start', mainAxisSize: 'min' }),
+    { a: [340, 0, 50, 20] },
+  ],
+  [
+    'unless it has a direction of its own',
+    column([box('a', 50, 20)], { crossAxisAlignment: 'start', textDirection: 'ltr' }),
+    { a: [0, 0, 50, 20] },
+  ],
+  [
+    'left is left',
+    wrapped('align', wrapped('padding', box('a', 50, 20), { paddingLeft: 16 }), { alignment: 'centerLeft' }),
+    { a: [16, 0, 50, 20] },
+  ],
+])('in a page from right to left: %s', (_, node, places) => {
+  drawn = drawNodes([node], { direction: 'rtl' });
+  expect(placesOf(Object.keys(places))).toEqual(places);
+});
+
+test('long texts wrap instead of pushing others off a small screen', () => {
+  const text = { type: 'text', parameters: { text: 'Sparkling water without sugar, six bottles of 1.5 litres' } };
+  drawn = drawNodes([row([box('a', 64, 64), column([text, row([text, text])]), box('b', 24, 24)])], { width: 320 });
+  expect(placesOf(['a', 'b'])).toMatchObject({
+    a: [0, expect.anything(), 64, 64],
+    b: [296, expect.anything(), 24, 24],
+  });
+});
+
+test('a child too large or too small for its box is drawn to fit', () => {
+  const fitted = (fit: string) => ({
+    type: 'container',
+    parameters: { width: 100, height: 100, child: wrapped('fittedBox', box(fit, 200, 50), { fit }) },
+  });
+  const fits = ['contain', 'cover', 'fill', 'none', 'scaleDown', 'fitHeight'];
+  drawn = drawNodes([row(fits.slice(0, 3).map(fitted)), row(fits.slice(3).map(fitted))]);
+  expect(placesOf(fits)).toEqual({
+    contain: [0, 37.5, 100, 25],
+    cover: [0, 0, 400, 100],
+    fill: [0, 0, 100, 100],
+    none: [0, 0, 200, 50],
+    scaleDown: [0, 0, 100, 25],
+    fitHeight: [0, 0, 400, 100],
+  });
+});
+
+test('the page hears of the room for a child once, and again when it changes', async () => {
+  const heard = () => drawn.runs.map(({ action, event }) => [action.url, event.values, event.input]);
+  const callbacks = { widthCallback: { url: '/width' }, heightCallback: { url: '/height' } };
+  drawn = drawNodes([column([wrapped('layoutBuilder', box('a', 50, 20), callbacks)])]);
+  await expect.poll(heard).toEqual([
+    ['/height', { height: 'Infinity' }, 'Infinity'],
+    ['/width', { width: '390.0' }, '390.0'],
+  ]);
+  expect(placesOf(['a'])).toEqual({ a: [170, 0, 50, 20] });
+  drawn.element.style.width = '300px';
+  await expect.poll(() => heard().slice(2)).toEqual([['/width', { width: '300.0' }, '300.0']]);
+});
+
+test('texts follow the letter size of the phone only as far as the document allows', () => {
+  document.documentElement.style.fontSize = '200%';
+  const text = (key: string) => ({ type: 'text', key, parameters: { text: 'Today', fontSize: 'qx-font-size-3' } });
+  drawn = drawNodes([
+    text('free'),
+    wrapped('mediaQuery', text('fixed')),
+    wrapped('mediaQuery', text('some'), { maxTextScaleFactor: 1.5 }),
+  ]);
+  const sizes = ['free', 'fixed', 'some'].map((key) => Number.parseFloat(getComputedStyle(drawn.find(key)).fontSize));
+  document.documentElement.style.fontSize = '';
+  expect(sizes.map((size) => size / (sizes[1] ?? 0))).toEqual([2, 1, 1.5]);
+});
+
+const examples = import.meta.glob<{ body: unknown[] }>('./examples/*.json', { eager: true, import: 'default' });
+
+test.each(Object.entries(examples))('draws %s', (_, { body }) => {
+  drawn = drawNodes(body);
+  expect(drawn.problems).toEqual([]);
+});
+
+function placesOf(keys: readonly string[]): Places {
+  const page = drawn.element.getBoundingClientRect();
+  return Object.fromEntries(
+    keys.map((key) => {
+      const { left, top, width, height } = drawn.find(key).getBoundingClientRect();
+      return [key, [left - page.left, top - page.top, width, height] as const];
+    }),
+  );
+}

@@ -1,0 +1,22 @@
+import { look } from '../../design/look';
+import { component } from '../../engine/nodes/component';
+import { SizedBoxDefinition } from './definitions';
+import { FixedHeightChild } from './fixedHeight';
+import css from './layout.module.css';
+
+/** What it isn't told comes from the screen: its width, and its height without the status bar and the app bar. */
+export const sizedBox = component(SizedBoxDefinition, ({ width, height, subtractBottomBar, child }, self) => {
+  const bars = child?.type === 'customScrollView' ? 0 : 56;
+  const screenHeight = `calc(100svh - env(safe-area-inset-top) - ${bars}px)`;
+  const size = look({
+    width: width ?? 'var(--fill-width, 100vw)',
+    height: height ?? (subtractBottomBar ? `var(--body-height, ${screenHeight})` : screenHeight),
+    '--fill-width': '100vw',
+    '--fill-height': '100%',
+  });
+  return (
+    <div {...self.root} className={`${css.box} ${css.sized} ${size}`}>
+      {child && <FixedHeightChild node={child} />}
+    </div>
+  );
+});

@@ -1,0 +1,23 @@
+import { resolveColorName } from '../design/colors';
+import { nearestFontSize, type SpaceToken, spaceFor } from '../design/tokens';
+import { parseReal } from '../engine/nodes/convert';
+import { type Bindable, ReactiveValue } from '../engine/nodes/reactive';
+import type { Of } from '../records/record';
+import { IconDefinition, type LegacyIconProperties } from './pictures/definitions';
+
+/** What the values of older documents are today. Undefined: the older value says nothing. */
+export const older = {
+  color: resolveColorName,
+  space: (pixels: number | string): SpaceToken | undefined => spaceFor(parseReal(String(pixels)) ?? Number.NaN),
+  fontSize: nearestFontSize,
+  /** The font package of an older icon doesn't count. */
+  icon: ({ iconCode, iconName, iconFontFamily }: Of<typeof LegacyIconProperties>) =>
+    IconDefinition.read({ iconCode, iconName, iconFontFamily }),
+  /** A text out of another component's parameters, which nobody has read yet. */
+  text: (value: unknown) => (typeof value === 'string' ? value : undefined),
+  list: (item: unknown) => [item],
+  not: (value: Bindable<boolean>): Bindable<boolean> =>
+    value instanceof ReactiveValue
+      ? new ReactiveValue(!value.value, value.reactivePath, (held) => !value.convert(held))
+      : !value,
+};

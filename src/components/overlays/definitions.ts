@@ -1,0 +1,161 @@
+import { iconFontFamily, lightOrDark, onOff } from '../../design/enumerations';
+import { color, space } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
+import { bound, plain } from '../../engine/nodes/fields';
+import { header, key, node } from '../../engine/nodes/node';
+import { bindable } from '../../engine/nodes/reactive';
+import { fieldKind, integer, listOf, oneOf, real, required, text, truth } from '../../records/kinds';
+import { nested, record } from '../../records/record';
+
+export const DimmerDefinition = record('DimmerDefinition', {
+  ...header,
+  color: plain(lightOrDark)('dark'),
+  intensity: plain(oneOf(['intense', 'medium', 'light', 'semi']))('intense'),
+});
+
+export const AlertsAction = record('AlertsAction', {
+  key: key(),
+  text: required(bound.text()),
+  onTap: required(action()),
+});
+
+export const AlertsStyleOverrides = record('AlertsStyleOverrides', {
+  containerMinHeight: bound.real(),
+});
+
+export const AlertsDefinition = record('AlertsDefinition', {
+  ...header,
+  variant: bound.oneOf(oneOf(['inline', 'toast', 'snackbar']))('inline'),
+  alertType: bound.oneOf(oneOf(['info', 'warning', 'error', 'success', 'userTriggeredStatus']))('info'),
+  message: required(bound.text()),
+  actions: listOf(AlertsAction)([]),
+  onClosePressed: action(),
+  dismissable: bound.oneOf(onOff)('off'),
+  onDismissStart: action(),
+  onDismissEnd: action(),
+  styleOverrides: nested(AlertsStyleOverrides)(),
+});
+
+export const TrayStyleOverrides = record('TrayStyleOverrides', {
+  height: bound.real(),
+  contentPadding: bound.oneOf(space)(),
+  headerPadding: bound.oneOf(space)(),
+});
+
+const trayType = oneOf(['static', 'closable', 'pulldown', 'top', 'criticalityHigh', 'fixedHeader']);
+
+/** A tray of a type that nobody knows is pulled down to close it. */
+const anyTrayType = bindable(
+  fieldKind({ ...trayType, read: (name) => trayType.names.find((known) => known === name) ?? 'pulldown' }),
+);
+
+export const TrayDefinition = record('TrayDefinition', {
+  ...header,
+  title: bound.text(),
+  trayType: anyTrayType(),
+  modal: bound.truth(true),
+  list: bound.truth(false),
+  disabled: bound.truth(false),
+  screenFraction: bound.real(),
+  child: required(bound.node()),
+  content: required(bound.node()),
+  headerWidget: bound.node(),
+  onClose: action(),
+  onOpen: action(),
+  openOnLoad: bound.truth(false),
+  openOnLoadDelay: bound.integer(300),
+  dimmer: bound.truth(true),
+  semanticClose: bound.text(),
+  avoidCloseByNavigation: bound.truth(false),
+  styleOverrides: nested(TrayStyleOverrides)(),
+});
+
+export const DialogStyleOverrides = record('DialogStyleOverrides', {
+  backgroundColor: bound.oneOf(color)(),
+  primaryButtonBackgroundColor: bound.oneOf(color)(),
+  primaryButtonFontColor: bound.oneOf(color)(),
+  secondaryButtonBackgroundColor: bound.oneOf(color)(),
+  secondaryButtonFontColor: bound.oneOf(color)(),
+  primaryButtonBackgroundColorCritical: bound.oneOf(color)(),
+  primaryButtonFontColorCritical: bound.oneOf(color)(),
+  secondaryButtonBackgroundColorCritical: bound.oneOf(color)(),
+  secondaryButtonFontColorCritical: bound.oneOf(color)(),
+  borderRadius: bound.real(),
+  icon: bound.text(),
+  iconFontFamily: bound.oneOf(iconFontFamily)(),
+});
+
+export const DialogDefinition = record('DialogDefinition', {
+  ...header,
+  title: required(bound.text()),
+  description: required(bound.text()),
+  primaryButtonOnPressed: action(),
+  secondaryButtonOnPressed: action(),
+  onClose: action(),
+  primaryButtonLabel: bound.text(),
+  secondaryButtonLabel: bound.text(),
+  semanticLabel: bound.text(),
+  semanticClose: bound.text(),
+  showClose: bound.truth(true),
+  barrierDismissible: bound.truth(false),
+  enableBack: bound.truth(true),
+  variant: bound.oneOf(oneOf(['modal', 'takeover']))('modal'),
+  dialogType: bound.oneOf(oneOf(['normal', 'destructive', 'criticallyHigh']))('normal'),
+  styleOverrides: nested(DialogStyleOverrides)(),
+});
+
+export const TooltipDefinition = record('TooltipDefinition', {
+  ...header,
+  tooltip: required(bound.text()),
+  interaction: bound.oneOf(oneOf(['passive', 'active']))('passive'),
+  position: bound.oneOf(oneOf(['bottom', 'top', 'left', 'right']))('bottom'),
+  child: bound.node(),
+});
+
+export const BottomSheetAlertDefinition = record('BottomSheetAlertDefinition', {
+  content: required(node()),
+  modal: truth(),
+  dimmer: truth(),
+  list: truth(),
+  type: trayType(),
+  semanticClose: text(),
+  avoidCloseByNavigation: truth(),
+  headerWidget: node(),
+  onOpen: action(),
+  onClose: action(),
+  screenFraction: real(),
+  height: real(),
+  contentPadding: real(),
+  headerPadding: real(),
+});
+
+export const TrayLegacyProperties = record('TrayLegacyProperties', {
+  title: text(),
+  modal: truth(),
+  list: truth(),
+  disabled: truth(false),
+  height: real(),
+  screenFraction: real(),
+  child: required(node()),
+  content: required(node()),
+  openOnLoad: truth(false),
+  openOnLoadDelay: integer(300),
+  semanticTitle: text(),
+  semanticClose: text(),
+  showCloseButton: truth(true),
+  avoidCloseByNavigation: truth(false),
+  avoidBottomSheetResize: truth(false),
+  includeAppBarHeight: truth(false),
+  onClose: action(),
+});
+
+export const DialogLegacyProperties = record('DialogLegacyProperties', {
+  title: required(text()),
+  description: required(text()),
+  actions: listOf(node)(),
+  semanticTitle: text(),
+  semanticClose: text(),
+  showClose: truth(true),
+  barrierDismissible: truth(false),
+  enableBack: truth(true),
+});

@@ -1,0 +1,81 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { drawNodes } from '../testing';
+
+afterEach(() => vi.restoreAllMocks());
+
+/** A square that is there for two frames. */
+const square = {
+  v: '5.5.0',
+  fr: 60,
+  ip: 0,
+  op: 3,
+  w: 200,
+  h: 100,
+  fonts: { list: [{ fFamily: 'Evil', fName: 'Evil', fPath: 'https://elsewhere.example/a.css', origin: 1 }] },
+  layers: [{ ty: 1, ind: 1, ip: 0, op: 3, st: 0, sw: 200, sh: 100, sc: '#a47be8', ks: {} }],
+};
+
+const action = (name: string) => ({ type: 'get', url: `action:${name}` });
+
+function drawAnimation(parameters: object, answer: () => Response = () => Response.json(square)) {
+  vi.spyOn(window, 'fetch').mockImplementation(async () => answer());
+  const drawn = drawNodes([
+    {
+      type: 'imageAnimation',
+      key: 'a',
+      parameters: {
+        path: 'https://animations.example/square.json',
+        onLoaded: action('loaded'),
+        onFinished: action('finished'),
+        onError: action('error'),
+        ...parameters,
+      },
+    },
+  ]);
+  return { ...drawn, events: () => drawn.runs.map(({ action }) => action.url?.slice(7)) };
+}
+
+test.each([
+  [{}, ['loaded', 'finished']],
+  [{ animate: false }, ['loaded']],
+  [{ reverse: true }, ['loaded', 'finished']],
+  [{ repeat: true }, ['loaded', 'finished']],
+  [{ repeat: true, reverse: true }, ['loaded', 'finished', 'finished', 'finished']],
+])('an animation with %o tells %o', async (parameters, expected) => {
+  const { events, find, remove } = drawAnimation(parameters);
+  await expect.poll(() => events().slice(0, expected.length)).toEqual(expected);
+  await new Promise((resolve) => setTimeout(resolve, 150));
+  if (expected.length < 4) expect(events()).toEqual(expected);
+  expect(find('a').getBoundingClientRect()).toMatchObject({ width: 200, height: 100 });
+  remove();
+});
+
+test.each([
+  [{ width: 100 }, [100, 50]],
+  [{ height: 50 }, [100, 50]],
+  [{ width: 50, height: 50 }, [50, 50]],
+])('an animation of 200 by 100 with %o takes %o', async (parameters, [width, height]) => {
+  const { events, find, remove } = drawAnimation(parameters);
+  await expect.poll(events).toContain('loaded');
+  expect(find('a').getBoundingClientRect()).toMatchObject({ width, height });
+  remove();
+});
+
+test.each([
+  ['that is missing', () => new Response('', { status: 404 })],
+  ['that is no JSON', () => new Response('<html>')],
+  ['that is something else', () => Response.json({ layers: 'none' })],
+  ['that the player can not read', () => Response.json({ ...square, layers: [{ ty: 4, ks: {} }] })],
+])('a document %s is reported once', async (_, answer) => {
+  const { events, problems, remove } = drawAnimation({}, answer);
+  await expect.poll(events).toEqual(['error']);
+  expect(problems).toHaveLength(1);
+  remove();
+});
+
+test('a document brings no style sheets into the app', async () => {
+  const { events, remove } = drawAnimation({});
+  await expect.poll(events).toContain('finished');
+  expect(document.querySelector('link[href*=elsewhere]')).toBeNull();
+  remove();
+});

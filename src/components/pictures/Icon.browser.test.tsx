@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { drawNodes } from '../testing';
+
+test.each([
+  [{ iconName: 'heart' }, 'PavoIcons/heart', 24],
+  [{ iconName: 'heart', iconSize: 'tiny' }, 'PavoIcons/heart', 12],
+  [{ iconName: 'heart', iconSize: 'tiny', styleOverrides: { size: 20 } }, 'PavoIcons/heart', 20],
+  [
+    { iconName: 'heart', iconCode: 0xf0004, iconFontFamily: 'MaterialCommunityIcons' },
+    'MaterialCommunityIcons/u-f0004',
+    24,
+  ],
+  [{ iconName: 'heart', iconFontFamily: 'materialicons' }, 'PavoIcons/heart', 24],
+  [{ icon: { iconName: 'heart' }, color: 'primary', size: 32 }, 'PavoIcons/heart', 32],
+])('%o', (parameters, file, side) => {
+  const { find, remove } = drawNodes([{ type: 'icon', key: 'i', parameters }]);
+  expect(getComputedStyle(find('i')).maskImage).toContain(`/icons/${file}.svg`);
+  expect(find('i').getBoundingClientRect()).toMatchObject({ width: side, height: side });
+  remove();
+});
+
+test('a label is read out, and an icon that the set lacks draws nothing', () => {
+  const { element, find, problems, remove } = drawNodes([
+    { type: 'icon', key: 'gift', parameters: { iconName: 'gift', semanticLabel: 'A gift' } },
+    { type: 'icon', key: 'none', parameters: { iconName: 'no_such_icon' } },
+  ]);
+  expect(find('gift')).toMatchObject({ role: 'img', ariaLabel: 'A gift' });
+  expect(element.querySelector('[data-testid=none]')).toBeNull();
+  expect(problems).toEqual([]);
+  remove();
+});

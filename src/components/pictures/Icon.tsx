@@ -1,0 +1,60 @@
+import type { iconSize } from '../../design/enumerations';
+import { type IconFontFamily, iconByCode, iconFor } from '../../design/icons';
+import { look } from '../../design/look';
+import { IconStyle } from '../../design/styles/badges';
+import { useStyle } from '../../design/ThemeScope';
+import type { ColorToken } from '../../design/tokens';
+import { component } from '../../engine/nodes/component';
+import type { Settled } from '../../engine/nodes/settle';
+import type { Of } from '../../records/record';
+import { IconDefinition } from './definitions';
+import css from './Icon.module.css';
+
+export interface IconProps {
+  readonly name?: string | undefined;
+  /** The icon's place in its family's font; wins over the name. */
+  readonly code?: number | undefined;
+  /** "PavoIcons" when not given. */
+  readonly family?: IconFontFamily | undefined;
+  /** A step of the theme, "large" when not given, or pixels. */
+  readonly size?: IconSize | number | undefined;
+  /** The colour of the text around it when not given. */
+  readonly color?: ColorToken | undefined;
+  /** Read out to those who can't see it; an icon without label is decoration. */
+  readonly label?: string | undefined;
+  readonly testId?: string | undefined;
+}
+
+type IconSize = (typeof iconSize.names)[number];
+
+/** An icon of the app's icon sets; nothing when there is none of that name. */
+export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, label, testId }: IconProps) {
+  const style = useStyle(IconStyle);
+  const icon = code === undefined ? iconFor(name ?? '', family) : iconByCode(code, family);
+  if (!icon) return null;
+  const side = typeof size === 'number' ? size : style[sizes[size]];
+  // Older phones know the mask only by its prefixed name, and newer ones know both.
+  const drawing = look({ WebkitMaskImage: `url("${icon.url}")`, width: side, height: side, color });
+  const named = label ? { role: 'img', 'aria-label': label } : { 'aria-hidden': true };
+  return <span className={`${css.icon} ${drawing}`} data-testid={testId} {...named} />;
+}
+
+/** The icon that a document describes: `<Icon {...iconProps(leftIcon)} />`. */
+export function iconProps(icon: Settled<Of<typeof IconDefinition>>): IconProps {
+  return {
+    name: icon.iconName,
+    code: icon.iconCode,
+    family: icon.iconFontFamily,
+    size: icon.styleOverrides?.size ?? icon.iconSize,
+    color: icon.styleOverrides?.color,
+    label: icon.semanticLabel,
+  };
+}
+
+export const icon = component(IconDefinition, (properties, self) => {
+  const style = useStyle(IconStyle);
+  const given = iconProps(properties);
+  return <Icon {...given} color={given.color ?? style.color} testId={self.root['data-testid']} />;
+});
+
+const sizes = { tiny: 'tinySize', medium: 'mediumSize', large: 'largeSize', xlarge: 'xLargeSize' } as const;

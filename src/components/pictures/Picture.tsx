@@ -1,0 +1,148 @@
+import { type ReactNode, useCallback, useContext, useEffect, useEffectEvent, useState } from 'react';
+import { assetUrl } from '../../design/assets';
+import type { imageFill } from '../../design/enumerations';
+import { look } from '../../design/look';
+import { ImageStyle, NoImagePlaceHolderStyle } from '../../design/styles/media';
+import { useStyle } from '../../design/ThemeScope';
+import { NodeScopeContext } from '../../engine/nodes/scope';
+import { PictureQueueContext } from '../../engine/pages/pictureQueue';
+import css from './Picture.module.css';
+import { type PictureSource, pictureSource, shortly, sizedAddress } from './pictureAddress';
+
+export interface PictureProps {
+  /** "https://...", "/api/...", "assets/..." or "base64;...". Anything else is refused and reported. */
+  readonly path: string;
+  /** The package of a bundled picture. */
+  readonly package?: string | undefined;
+  /** How the picture fills its frame; whole and centred ("fit") when not given. */
+  readonly fill?: (typeof imageFill.names)[number] | undefined;
+  /** All the width there is when not given. */
+  readonly width?: number | undefined;
+  /** The height that the place gives when not given, or as high as wide where it gives none. */
+  readonly height?: number | undefined;
+  /** Width divided by height; counts more than a height. */
+  readonly ratio?: number | undefined;
+  /** Read out to those who can't see it; a picture without label is decoration. */
+  readonly label?: string | undefined;
+  /** Stands in for a picture that can't be shown; the theme's placeholder when not given. */
+  readonly fallback?: ReactNode;
+  /** Runs when the picture has come or can't be shown. */
+  readonly onFinished?: (() => void) | undefined;
+  /** Milliseconds that a picture takes to appear: one from the network, and one that is here already. */
+  readonly styleOverrides?:
+    | Partial<Pick<ImageStyle, 'animatedOpacityDurationMs' | 'assetAnimatedOpacityDurationMs'>>
+    | undefined;
+  readonly className?: string | undefined;
+  readonly testId?: string | undefined;
+}
+
+/** A picture in a frame that has its size from the start, so that nothing moves when the picture comes. */
+export function Picture(props: PictureProps): ReactNode {
+  const { path, width, height, ratio, fill = 'fit', label, className = '', onFinished } = props;
+  const style = useStyle(ImageStyle);
+  const [failed, setFailed] = useState<string>();
+  const source = pictureSource(path, props.package);
+  const request = useRequest(source, props);
+
+  const pace = source?.remote ? 'animatedOpacityDurationMs' : 'assetAnimatedOpacityDurationMs';
+  const fadeIn = props.styleOverrides?.[pace] ?? style[pace];
+  const fit = style[fits[fill]];
+  const frame = look({
+    width,
+    minWidth: width === undefined ? 0 : undefined,
+    height: ratio === undefined ? height : 'auto',
+    aspectRatio: ratio,
+    objectFit: objectFits[fit],
+    '--fade-in': `${fadeIn}ms`,
+  });
+  const shared = {
+    className: `${css.picture} ${frame} ${className}`,
+    'data-testid': props.testId,
+    'aria-label': label,
+  };
+  if (!source || failed === path) return <Missing key={path} {...props} element={shared} refused={!source} />;
+  return (
+    <img
+      key={path}
+      {...shared}
+      // A text in "alt" would cost more than the rest of the element: the browser builds a box to show it in.
+      alt={label ? undefined : ''}
+      ref={request}
+      data-state={!source.remote && fadeIn ? 'loaded' : undefined}
+      onLoad={(event) => {
+        if (fit === 'fitWidth' || fit === 'fitHeight') fitSide(event.currentTarget, fit);
+        onFinished?.();
+      }}
+      onError={() => setFailed(path)}
+    />
+  );
+}
+
+/** Gives the element its address: that of a network picture when its turn comes, and in the size that it is drawn in. */
+function useRequest({ url, remote }: Partial<PictureSource> = {}, { height, ratio }: PictureProps) {
+  const queue = useContext(PictureQueueContext);
+  return useCallback(
+    (picture: HTMLImageElement | null) => {
+      if (!picture || !url) return;
+      if (remote) {
+        return queue.add(picture, (box) => {
+          // A frame that is square for want of a height doesn't limit the picture's own.
+          const free = height === undefined && ratio === undefined && box.width === box.height;
+          return sizedAddress(url, { width: box.width, height: free ? undefined : box.height });
+        });
+      }
+      // As a property it would be set twice, and the browser would load the picture twice.
+      picture.src = url;
+    },
+    [queue, url, remote, height, ratio],
+  );
+}
+
+interface MissingProps extends PictureProps {
+  readonly element: { readonly className: string };
+  readonly refused: boolean;
+}
+
+function Missing({ path, refused, fallback, onFinished, label, element }: MissingProps): ReactNode {
+  const style = useStyle(NoImagePlaceHolderStyle);
+  const scope = useContext(NodeScopeContext);
+  const tell = useEffectEvent(() => {
+    // An empty address is one that the page's state doesn't know yet.
+    const problem = refused ? 'has an address that is not allowed' : "can't be loaded";
+    if (path) scope?.report({ type: 'image', error: new Error(`The picture ${shortly(path)} ${problem}.`) });
+    onFinished?.();
+  });
+  useEffect(() => tell(), []);
+  if (!path) return null;
+  if (fallback !== undefined) return fallback;
+  const url = assetUrl(style.defaultImage, style.package);
+  const placeholder = look({ backgroundImage: url && `url("${url}")` });
+  return <span {...element} role={label && 'img'} className={`${element.className} ${css.missing} ${placeholder}`} />;
+}
+
+/** Style sheets have no word for a picture that fills one side of its frame, whatever becomes of the other. */
+function fitSide(picture: HTMLImageElement, side: 'fitWidth' | 'fitHeight'): void {
+  const { naturalWidth, naturalHeight, clientWidth, clientHeight } = picture;
+  const wider = naturalWidth * clientHeight > naturalHeight * clientWidth;
+  picture.style.objectFit = wider === (side === 'fitWidth') ? 'contain' : 'cover';
+}
+
+const fits = {
+  fill: 'imageFill',
+  fit: 'imageFit',
+  stretch: 'imageStretch',
+  tile: 'imageTile',
+  fitHeight: 'imageFitHeight',
+  fitWidth: 'imageFitWidth',
+  scaleDown: 'imageScaleDown',
+} as const;
+
+const objectFits = {
+  fill: 'fill',
+  contain: 'contain',
+  cover: 'cover',
+  none: 'none',
+  scaleDown: 'scale-down',
+  fitWidth: 'contain',
+  fitHeight: 'contain',
+} as const;

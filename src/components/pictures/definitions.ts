@@ -1,0 +1,184 @@
+import { resolveColorName } from '../../design/colors';
+import {
+  brandSize,
+  brandVariant,
+  iconFontFamily,
+  iconSize,
+  imageAspectRatio,
+  imageFill,
+  size,
+  textDirection,
+} from '../../design/enumerations';
+import { color } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
+import { asText, bound } from '../../engine/nodes/fields';
+import { header, node } from '../../engine/nodes/node';
+import { anything, fieldKind, integer, isMap, oneOf, real, required, text, truth } from '../../records/kinds';
+import { nested, prepared, record } from '../../records/record';
+
+export const QrCodeStyleOverrides = record('QrCodeStyleOverrides', {
+  color: bound.oneOf(color)(),
+  size: bound.real(),
+});
+
+export const QrCodeDefinition = record('QrCodeDefinition', {
+  ...header,
+  data: required(bound.text()),
+  roundEdges: bound.truth(false),
+  semanticLabel: bound.text(),
+  styleOverrides: nested(QrCodeStyleOverrides)(),
+});
+
+export const AvatarStyleOverrides = record('AvatarStyleOverrides', {
+  backgroundColor: bound.oneOf(color)(),
+});
+
+export const AvatarDefinition = record('AvatarDefinition', {
+  ...header,
+  image: bound.text(),
+  semanticLabel: bound.text(),
+  initials: bound.text('--'),
+  size: bound.oneOf(size)('large'),
+  styleOverrides: nested(AvatarStyleOverrides)(),
+});
+
+export const BrandDefinition = record('BrandDefinition', {
+  ...header,
+  variant: bound.oneOf(brandVariant)('wordmark'),
+  color: bound.oneOf(oneOf(['standard', 'onColor', 'onDark']))('standard'),
+  size: bound.oneOf(brandSize)('medium'),
+});
+
+export const FileUploaderDefinition = record('FileUploaderDefinition', {
+  ...header,
+  semanticLabel: bound.text(),
+  boxText: required(bound.text()),
+  onBrowsePressed: action(),
+  buttonText: required(bound.text()),
+  variant: bound.oneOf(oneOf(['image', 'document', 'file']))('image'),
+  hasError: bound.truth(false),
+  errorText: bound.text(''),
+  errorButtonText: bound.text(''),
+  errorButtonFunction: action(),
+});
+
+export const IconStyleOverrides = record('IconStyleOverrides', {
+  color: bound.oneOf(color)(),
+  size: bound.real(),
+});
+
+const IconProperties = record('IconDefinition', {
+  ...header,
+  iconCode: bound.integer(),
+  iconFontFamily: bound.oneOf(iconFontFamily)('PavoIcons'),
+  iconFontPackage: bound.text(),
+  iconName: bound.text(),
+  iconSize: bound.oneOf(iconSize)('large'),
+  semanticLabel: bound.text(),
+  textDirection: bound.oneOf(textDirection)(),
+  styleOverrides: nested(IconStyleOverrides)(),
+});
+
+/** Older documents wrap an icon in "icon" and give a colour and a size beside it. */
+export const IconDefinition = prepared(IconProperties, (document) => {
+  const icon = Object.hasOwn(document, 'icon') ? document.icon : document;
+  const { color, size } = document;
+  if (!isMap(icon) || icon.styleOverrides || (color === undefined && size === undefined)) return icon;
+  const styleOverrides = { color: resolveColorName(color), size: typeof size === 'number' ? size : undefined };
+  return { ...icon, styleOverrides };
+});
+
+export const ImageStyleOverrides = record('ImageStyleOverrides', {
+  animatedOpacityDurationMs: bound.integer(),
+  assetAnimatedOpacityDurationMs: bound.integer(),
+});
+
+export const ImageAnimationDefinition = record('ImageAnimationDefinition', {
+  ...header,
+  path: required(bound.text()),
+  package: bound.text(),
+  animate: bound.truth(),
+  repeat: bound.truth(),
+  reverse: bound.truth(),
+  width: bound.real(),
+  height: bound.real(),
+  fit: bound.oneOf(imageFill)(),
+  onWarning: action(),
+  onError: action(),
+  onLoaded: action(),
+  onFinished: action(),
+});
+
+/** The package of a bundled picture is never bound; older documents give its former name. */
+const assetPackage = fieldKind<string>({
+  ...asText,
+  read(value) {
+    const name = isMap(value) ? value.value : value;
+    return name === 'trelliq' ? 'trelliq_core' : asText.read(name);
+  },
+});
+
+export const ImageDefinition = record('ImageDefinition', {
+  ...header,
+  path: required(bound.text()),
+  fill: bound.oneOf(imageFill)('fit'),
+  aspectRatio: bound.oneOf(imageAspectRatio)(),
+  customAspectRatioValue: bound.text(),
+  package: assetPackage(),
+  semanticLabel: bound.text(),
+  width: bound.real(),
+  height: bound.real(),
+  styleOverrides: nested(ImageStyleOverrides)(),
+  animation: nested(ImageAnimationDefinition)(),
+  onFinished: action(),
+});
+
+export const BarcodeDefinition = record('BarcodeDefinition', {
+  ...header,
+  data: required(bound.text()),
+  color: bound.oneOf(color)(),
+  backgroundColor: bound.oneOf(color)(),
+  width: bound.real(),
+  height: bound.real(),
+  drawText: bound.truth(true),
+  semanticLabel: bound.text(),
+});
+
+export const VideoPlayerDefinition = record('VideoPlayerDefinition', {
+  ...header,
+  video: required(bound.text()),
+  cover: bound.text(),
+  showCloseButton: bound.truth(false),
+  showExpandButton: bound.truth(false),
+  onTapExpand: action(),
+});
+
+export const AvatarLegacyProperties = record('AvatarLegacyProperties', {
+  child: node(),
+  backgroundImage: text(),
+  backgroundColor: text(),
+  radius: real(),
+  padding: real(),
+  semanticLabel: text(),
+});
+
+export const ImageLegacyProperties = record('ImageLegacyProperties', {
+  fit: anything(),
+});
+
+export const BarcodeLegacyProperties = record('BarcodeLegacyProperties', {
+  data: required(text()),
+  color: text(),
+  backgroundColor: text(),
+  width: real(),
+  height: real(),
+  drawText: truth(true),
+  semanticLabel: text(),
+});
+
+export const LegacyIconProperties = record('LegacyIconProperties', {
+  iconCode: integer(),
+  iconFontFamily: text('MaterialIcons'),
+  iconFontPackage: text(),
+  iconName: text(),
+});

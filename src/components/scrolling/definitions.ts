@@ -1,0 +1,310 @@
+import {
+  alignment,
+  alignmentDirectional,
+  axis,
+  crossAxisAlignment,
+  expandableState,
+  iconFontFamily,
+  lightOrDark,
+  scrollBehavior,
+  scrollPhysics,
+  topNavigationSliverType,
+} from '../../design/enumerations';
+import { color, elevation, space } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
+import { bound, plain } from '../../engine/nodes/fields';
+import { header, node } from '../../engine/nodes/node';
+import { integer, listOf, oneOf, real, required, text, truth } from '../../records/kinds';
+import { nested, record } from '../../records/record';
+import { BoxShadowOverrides } from '../cards/definitions';
+
+export const ListViewDefinition = record('ListViewDefinition', {
+  ...header,
+  children: required(bound.nodes()),
+  itemCount: integer(),
+  physics: plain(scrollPhysics)(),
+  topPadding: real(),
+  horizontalPadding: real(),
+  center: truth(false),
+  shrink: truth(false),
+  scrollDirection: plain(axis)('vertical'),
+  isAlwaysShown: truth(false),
+  interactive: truth(false),
+});
+
+export const ExpansionTileDefinition = record('ExpansionTileDefinition', {
+  ...header,
+  title: required(bound.node()),
+  leading: bound.node(),
+  subtitle: bound.node(),
+  children: bound.nodes([]),
+  backgroundColor: bound.oneOf(color)(),
+  collapsedBackgroundColor: bound.oneOf(color)(),
+  trailing: bound.node(),
+  initiallyExpanded: bound.truth(false),
+  maintainState: bound.truth(false),
+  tilePadding: bound.oneOf(space)(),
+  expandedAlignment: bound.oneOf(alignment)('center'),
+  expandedCrossAxisAlignment: bound.oneOf(crossAxisAlignment)('center'),
+  childrenPadding: bound.oneOf(space)(),
+  iconColor: bound.oneOf(color)(),
+  collapsedIconColor: bound.oneOf(color)(),
+  textColor: bound.oneOf(color)(),
+  collapsedTextColor: bound.oneOf(color)(),
+});
+
+export const RefreshIndicatorStyleOverrides = record('RefreshIndicatorStyleOverrides', {
+  backgroundColor: bound.oneOf(color)(),
+});
+
+export const RefreshIndicatorDefinition = record('RefreshIndicatorDefinition', {
+  ...header,
+  onRefresh: required(action()),
+  child: required(bound.node()),
+  styleOverrides: nested(RefreshIndicatorStyleOverrides)(),
+});
+
+export const SliverRefreshIndicatorDefinition = record('SliverRefreshIndicatorDefinition', {
+  ...header,
+  child: required(bound.node()),
+  onRefresh: action(),
+  refreshTriggerPullDistance: bound.real(64),
+  refreshIndicatorExtent: bound.real(64),
+  delayMs: bound.integer(1000),
+});
+
+export const ScrollConfigurationDefinition = record('ScrollConfigurationDefinition', {
+  ...header,
+  behavior: bound.oneOf(scrollBehavior)('noGlow'),
+  child: required(bound.node()),
+});
+
+export const CustomScrollViewDefinition = record('CustomScrollViewDefinition', {
+  ...header,
+  children: required(bound.nodes()),
+  shrink: truth(false),
+  semanticLabel: text(),
+  physics: plain(scrollPhysics)(),
+});
+
+export const SliverListDefinition = record('SliverListDefinition', {
+  ...header,
+  children: required(bound.nodes()),
+  topPadding: real(),
+  horizontalPadding: real(),
+  extendList: truth(true),
+});
+
+export const GridViewStyleOverrides = record('GridViewStyleOverrides', {
+  crossAxisSpacing: bound.real(),
+  mainAxisSpacing: bound.real(),
+  physics: bound.oneOf(scrollPhysics)(),
+});
+
+export const GridViewDefinition = record('GridViewDefinition', {
+  ...header,
+  children: required(bound.nodes()),
+  crossAxisCount: bound.integer(2),
+  topPadding: bound.oneOf(space)(),
+  bottomPadding: bound.oneOf(space)(),
+  horizontalPadding: bound.oneOf(space)(),
+  isAlwaysShown: bound.truth(false),
+  isInteractive: bound.truth(false),
+  isShrinked: bound.truth(),
+  fit: bound.truth(true),
+  stylesOverrides: nested(GridViewStyleOverrides)(),
+});
+
+export const GridItemDefinition = record('GridItemDefinition', {
+  ...header,
+  crossAxisCellCount: bound.integer(1),
+  fit: bound.truth(false),
+  child: required(bound.node()),
+});
+
+export const ExpandableSectionsStyleOverrides = record('ExpandableSectionsStyleOverrides', {
+  iconColor: bound.oneOf(color)(),
+  iconHeader: bound.text(),
+  boxShadow: nested(BoxShadowOverrides)(),
+  iconFontFamily: bound.oneOf(iconFontFamily)(),
+});
+
+export const ExpandableSectionsDefinition = record('ExpandableSectionsDefinition', {
+  ...header,
+  content: required(bound.node()),
+  title: required(bound.text()),
+  semanticLabel: bound.text(),
+  state: bound.oneOf(expandableState)('collapsed'),
+  onHeaderTap: action(),
+  durationAnimation: bound.integer(300),
+  styleOverrides: nested(ExpandableSectionsStyleOverrides)(),
+});
+
+export const PageViewStyleOverrides = record('PageViewStyleOverrides', {
+  indicatorBottomPadding: bound.real(),
+  indicatorTopPadding: bound.real(),
+});
+
+export const PageViewDefinition = record('PageViewDefinition', {
+  ...header,
+  children: required(bound.nodes()),
+  indicator: bound.truth(false),
+  scrollDirection: bound.oneOf(axis)('horizontal'),
+  reverse: bound.truth(false),
+  pageSnapping: bound.truth(true),
+  allowInplicitScrolling: bound.truth(false),
+  styleOverrides: nested(PageViewStyleOverrides)(),
+});
+
+export const TopNavigationBackgroundSliverStyleOverrides = record('TopNavigationBackgroundSliverStyleOverrides', {
+  topNavigationBackgroundColor: plain(color)(),
+  titleColor: plain(color)(),
+  backButtonIconColor: plain(color)(),
+  expandedHeight: real(),
+  collapsedHeight: real(),
+  hasElevation: truth(),
+});
+
+export const TopNavigationBackgroundSliverDefinition = record('TopNavigationBackgroundSliverDefinition', {
+  ...header,
+  title: required(bound.text()),
+  selectorText: bound.text(),
+  image: bound.text(),
+  hideLogo: bound.truth(false),
+  topNavigationType: bound.oneOf(topNavigationSliverType)('background'),
+  children: required(bound.nodes()),
+  selectorItems: bound.nodes([]),
+  selectorContentOverride: bound.node(),
+  selectorHeader: bound.node(),
+  willPopAfterSelect: bound.truth(true),
+  selectorAction: action(),
+  overlapOffset: bound.real(0),
+  styleOverrides: nested(TopNavigationBackgroundSliverStyleOverrides)(
+    TopNavigationBackgroundSliverStyleOverrides.defaults,
+  ),
+});
+
+export const SliverStackLinkedScrollDefinition = record('SliverStackLinkedScrollDefinition', {
+  ...header,
+  children: required(bound.nodes()),
+  alignment: bound.oneOf(alignmentDirectional)('topStart'),
+});
+
+export const CarouselStyleOverrides = record('CarouselStyleOverrides', {
+  unselectedIndicatorColor: bound.oneOf(color)(),
+  selectedIndicatorLightColor: bound.oneOf(color)(),
+  selectedIndicatorDarkColor: bound.oneOf(color)(),
+  indicatorSpacing: bound.oneOf(space)(),
+  tapIconPadding: bound.oneOf(space)(),
+  defaultItemPadding: bound.oneOf(space)(),
+  indicatorBetweenPadding: bound.oneOf(space)(),
+  tapRightIcon: bound.text(),
+  tapLeftIcon: bound.text(),
+  round: bound.real(),
+  opacityDeactive: bound.real(),
+  height: bound.real(),
+  elevation: bound.oneOf(elevation)(),
+});
+
+export const CarouselDefinition = record('CarouselDefinition', {
+  ...header,
+  interactionType: bound.oneOf(oneOf(['swipe', 'tap']))('swipe'),
+  position: bound.oneOf(oneOf(['inFrame', 'outFrame']))('outFrame'),
+  theme: bound.oneOf(lightOrDark)('light'),
+  children: bound.nodes([]),
+  perPage: bound.integer(1),
+  haveInfiniteScroll: bound.truth(true),
+  haveAutoPlay: bound.truth(false),
+  enlargeCenterPage: bound.truth(false),
+  indicator: bound.truth(false),
+  aspectRatio: bound.real(2),
+  hasShadow: bound.truth(true),
+  preloadItems: truth(false),
+  styleOverrides: nested(CarouselStyleOverrides)(),
+});
+
+export const SliverStackLinkedScrollSection = record('SliverStackLinkedScrollSection', {
+  ...header,
+  children: required(bound.nodes()),
+  shrinkWrap: truth(false),
+  paddingTop: real(0),
+  paddingBottom: real(0),
+  paddingRight: real(0),
+  paddingLeft: real(0),
+});
+
+export const CustomScrollViewLegacyProperties = record('CustomScrollViewLegacyProperties', {
+  slivers: listOf(node)(),
+  shrinkWrap: truth(),
+  semanticLabel: text(),
+});
+
+export const GridViewLegacyProperties = record('GridViewLegacyProperties', {
+  children: required(listOf(node)()),
+  itemCount: real(),
+  physics: text(),
+  crossAxisCount: integer(),
+  topPadding: real(),
+  bottomPadding: real(),
+  horizontalPadding: real(),
+  crossAxisSpacing: real(),
+  mainAxisSpacing: real(),
+  shrink: truth(false),
+  isAlwaysShown: truth(false),
+  interactive: truth(false),
+});
+
+export const PageViewLegacyProperties = record('PageViewLegacyProperties', {
+  children: required(listOf(node)()),
+  indicator: truth(false),
+  scrollDirection: text('horizontal'),
+  reverse: truth(false),
+  pageSnapping: truth(true),
+  allowInplicitScrolling: truth(false),
+  indicatorBottomPadding: real(16),
+  indicatorDiameter: real(10),
+  contentBottomPadding: real(16),
+});
+
+export const ExpansionTileLegacyProperties = record('ExpansionTileLegacyProperties', {
+  title: required(node()),
+  leading: node(),
+  subtitle: node(),
+  children: listOf(node)([]),
+  backgroundColor: text(),
+  collapsedBackgroundColor: text(),
+  trailing: node(),
+  initiallyExpanded: truth(false),
+  maintainState: truth(false),
+  tilePadding: text(),
+  expandedAlignment: text(),
+  expandedCrossAxisAlignment: text(),
+  childrenPadding: text(),
+  iconColor: text(),
+  collapsedIconColor: text(),
+  textColor: text(),
+  collapsedTextColor: text(),
+});
+
+export const CarouselItemDefinition = record('CarouselItemDefinition', {
+  ...header,
+  action: action(),
+  semanticLabel: text(),
+  child: bound.node(),
+});
+
+const CarouselLegacySlide = record('CarouselLegacySlide', {
+  child: required(node()),
+  semanticLabel: text(),
+  action: action(),
+});
+
+export const CarouselLegacyProperties = record('CarouselLegacyProperties', {
+  autoPlay: truth(true),
+  aspectRatio: real(2),
+  enlargeCenterPage: truth(false),
+  perPage: integer(1),
+  indicator: truth(false),
+  infiniteScroll: truth(true),
+  children: required(listOf(record('CarouselLegacyItem', { parameters: required(nested(CarouselLegacySlide)()) }))()),
+});

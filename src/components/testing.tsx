@@ -1,0 +1,95 @@
+import { flushSync } from 'react-dom';
+import { createRoot, type Root } from 'react-dom/client';
+import { ThemeScope } from '../design/ThemeScope';
+import { findTheme } from '../design/theme';
+import { InputValues } from '../engine/actions/inputValues';
+import type { ActionDefinition } from '../engine/actions/records';
+import { NodeList } from '../engine/nodes/NodeView';
+import { NodeDefinition } from '../engine/nodes/node';
+import { type ActionEvent, type NodeScope, NodeScopeContext, type Problem } from '../engine/nodes/scope';
+import { PageForm } from '../engine/pages/form';
+import { ContextDataStore } from '../engine/state/contextData';
+import { observe } from '../engine/state/observers';
+import { createRegistry } from './registry';
+
+export interface Drawn {
+  /** The element around the drawn nodes. */
+  readonly element: HTMLElement;
+  readonly states: ContextDataStore;
+  /** What went wrong, as pages report it. */
+  readonly problems: readonly Problem[];
+  /** What the document's actions asked for. */
+  readonly runs: readonly { readonly action: ActionDefinition; readonly event: ActionEvent }[];
+  find(testId: string): HTMLElement;
+  redraw(nodes: readonly unknown[]): void;
+  remove(): void;
+}
+
+interface Options {
+  readonly mode?: 'light' | 'dark';
+  readonly width?: number;
+  readonly direction?: 'ltr' | 'rtl';
+}
+
+/** The surroundings of a page that is drawn by itself. */
+export function lonelyScope(parts: Partial<NodeScope>): NodeScope {
+  return {
+    components: createRegistry(),
+    states: new ContextDataStore(),
+    templates: [],
+    inputValues: new InputValues(),
+    form: new PageForm(),
+    run: () => {},
+    observe: (state, observers) => observe(state, observers, () => {}),
+    cover: () => () => {},
+    report: () => {},
+    ...parts,
+  };
+}
+
+/** Draws nodes of a page document as a page does, for browser tests. Runs no action: they are only written down. */
+export function drawNodes(
+  nodes: readonly unknown[],
+  { mode = 'light', width = 390, direction = 'ltr' }: Options = {},
+): Drawn {
+  const element = document.createElement('div');
+  element.style.width = `${width}px`;
+  element.dir = direction;
+  document.body.append(element);
+  const problems: Problem[] = [];
+  const runs: { action: ActionDefinition; event: ActionEvent }[] = [];
+  const states = new ContextDataStore();
+  const scope = lonelyScope({
+    states,
+    run: (action, event) => void runs.push({ action, event }),
+    report: (problem) => void problems.push(problem),
+  });
+  const root: Root = createRoot(element);
+  const redraw = (documents: readonly unknown[]) =>
+    flushSync(() =>
+      root.render(
+        <ThemeScope theme={findTheme('pavov1', mode)}>
+          <NodeScopeContext value={scope}>
+            <NodeList nodes={documents.map((document) => NodeDefinition.read(document))} />
+          </NodeScopeContext>
+        </ThemeScope>,
+      ),
+    );
+  redraw(nodes);
+  return {
+    element,
+    states,
+    problems,
+    runs,
+    redraw,
+    find(testId) {
+      const found = element.querySelector<HTMLElement>(`[data-testid="${CSS.escape(testId)}"]`);
+      if (!found) throw new Error(`Nothing is drawn under the name "${testId}".`);
+      return found;
+    },
+    remove() {
+      root.unmount();
+      element.remove();
+    },
+  };
+}

@@ -1,0 +1,144 @@
+import '../../design/fonts.css';
+import { beforeAll, expect, test } from 'vitest';
+import { drawNodes } from '../testing';
+
+beforeAll(async () => {
+  await document.fonts.load('16px WorkSans');
+});
+
+test.each<[type: string, parameters: object, looks: object]>([
+  ['text', {}, { fontSize: '16px', fontWeight: '400', color: 'rgba(0, 0, 0, 0.898)' }],
+  ['text', { fontFamily: 'qx-font-family-heading' }, { fontWeight: '600' }],
+  ['text', { fontFamily: 'qx-font-family-heading', fontWeight: 'qx-font-weight-normal' }, { fontWeight: '400' }],
+  [
+    'text',
+    { fontSize: 'qx-font-size-2', lineHeight: 'qx-font-line-height-6' },
+    { fontSize: '14px', lineHeight: '24px' },
+  ],
+  ['text', { fontSize: 'qx-font-size-7', maxFontSize: 'qx-font-size-4' }, { fontSize: '18px' }],
+  ['text', { styleOverrides: { fontSize: 8 } }, { fontSize: '12px' }],
+  [
+    'text',
+    { styleOverrides: { fontSize: 8, minFontSize: 4, fontWeight: 'w650' } },
+    { fontSize: '8px', fontWeight: '900' },
+  ],
+  ['text', { styleOverrides: { fontFamily: 'a; color: red' } }, { color: 'rgba(0, 0, 0, 0.898)' }],
+  ['text', { textScaleFactor: 1.5 }, { fontSize: '24px' }],
+  ['text', { decorations: ['underline', 'blink', 'lineThrough'] }, { textDecorationLine: 'underline line-through' }],
+  ['title', {}, { fontSize: '40px', fontWeight: '600' }],
+  [
+    'textView',
+    { bold: true, underline: true },
+    { fontSize: '14px', fontWeight: '600', textDecorationLine: 'underline' },
+  ],
+  ['textView', { fontSize: 18 }, { fontSize: '18px' }],
+  ['textViewTemplate', { bold: true }, { fontSize: '16px', fontWeight: '600', color: 'rgb(0, 0, 0)' }],
+])('%s %o', (type, parameters, looks) => {
+  const { find, remove } = drawNodes([{ type, key: 'x', parameters: { text: 'Hi', ...parameters } }]);
+  expect(getComputedStyle(find('x'))).toMatchObject(looks);
+  remove();
+});
+
+const long = 'Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered this evening';
+
+/** [the size that the text gets, whether it is still cut] */
+test.each<[what: string, text: string, parameters: object, size: number | 'fitting', cut: boolean]>([
+  ['enough room', 'Bananas', { maxLines: 1 }, 16, false],
+  ['a little too long', 'Organic bananas from the island', { maxLines: 1 }, 'fitting', false],
+  [
+    'a little too long for two lines',
+    'Organic bananas from the sunny side of the green island',
+    { maxLines: 2 },
+    'fitting',
+    false,
+  ],
+  ['much too long', long, { maxLines: 1 }, 12, true],
+  ['a smallest size', long, { maxLines: 2, minFontSize: 'qx-font-size-2' }, 14, true],
+  ['a smallest size in pixels', long, { maxLines: 1, styleOverrides: { minFontSize: 9 } }, 9, true],
+  ['no line limit', long, {}, 16, false],
+  ['one line without a limit', long, { softWrap: false }, 12, true],
+  [
+    'a step that is larger than all sizes',
+    'Organic bananas from the island',
+    { maxLines: 1, stepGranularity: 20 },
+    12,
+    false,
+  ],
+  [
+    'a step that would never end',
+    'Organic bananas from the island',
+    { maxLines: 1, stepGranularity: -1 },
+    'fitting',
+    false,
+  ],
+  ['a word that may break', 'Donaudampfschifffahrtsgesellschaft', {}, 16, false],
+  [
+    'a word that may not break',
+    'Donaudampfschifffahrt',
+    { wrapWords: false, fontSize: 'qx-font-size-6' },
+    'fitting',
+    false,
+  ],
+])('a text shrinks to fit: %s', async (_, text, parameters, size, cut) => {
+  const { find, remove } = drawNodes([{ type: 'text', key: 'x', parameters: { text, ...parameters } }], { width: 220 });
+  const element = find('x');
+  await painted();
+  const chosen = Number.parseFloat(getComputedStyle(element).fontSize);
+  expect('cut' in element.dataset).toBe(cut);
+  if (size === 'fitting') {
+    expect(isCut(element)).toBe(false);
+    element.style.fontSize = `${chosen + 1}px`;
+    expect(isCut(element)).toBe(true);
+  } else {
+    expect(chosen).toBe(size);
+  }
+  remove();
+});
+
+test('a text shrinks in a box that is too low for it', async () => {
+  const child = { type: 'text', key: 'x', parameters: { text: long } };
+  const { find, remove } = drawNodes([{ type: 'sizedBox', parameters: { width: 390, height: 32, child } }]);
+  const size = () => Number.parseFloat(getComputedStyle(find('x')).fontSize);
+  await expect.poll(size).toBeLessThan(16);
+  expect(isCut(find('x'))).toBe(false);
+  remove();
+});
+
+test('a text fits again when it changes, and when its space does', async () => {
+  const node = (text: string) => ({ type: 'text', key: 'x', parameters: { text, maxLines: 1 } });
+  const { element, find, redraw, remove } = drawNodes([node(long)], { width: 300 });
+  const size = () => getComputedStyle(find('x')).fontSize;
+  await expect.poll(size).toBe('12px');
+  element.style.width = '1000px';
+  await expect.poll(size).toBe('16px');
+  element.style.width = '300px';
+  await expect.poll(size).toBe('12px');
+  redraw([node('Bananas')]);
+  await expect.poll(size).toBe('16px');
+  remove();
+});
+
+test('screen readers get the label in place of the text', () => {
+  const parameters = { text: '€ 1.99', semanticLabel: 'One euro 99' };
+  const { element, remove } = drawNodes([{ type: 'text', parameters }]);
+  const read = [...element.querySelectorAll('span span:not([aria-hidden])')].map(({ textContent }) => textContent);
+  expect(read).toEqual(['One euro 99']);
+  remove();
+});
+
+const examples = import.meta.glob<{ body: unknown[] }>('./examples/*.json', { eager: true, import: 'default' });
+
+test.each(Object.entries(examples))('draws %s', async (_, { body }) => {
+  const { problems, remove } = drawNodes(body);
+  await painted();
+  expect(problems).toEqual([]);
+  remove();
+});
+
+function isCut({ scrollWidth, clientWidth, scrollHeight, clientHeight }: HTMLElement): boolean {
+  return scrollWidth > clientWidth || scrollHeight > clientHeight + 5;
+}
+
+function painted(): Promise<void> {
+  return new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+}

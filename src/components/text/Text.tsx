@@ -1,0 +1,172 @@
+import { createContext, type ReactNode, use } from 'react';
+import type { textAlign, textDirection, textOverflow } from '../../design/enumerations';
+import { look } from '../../design/look';
+import {
+  type ColorToken,
+  type FontFamilyToken,
+  type FontSizeToken,
+  type FontWeightToken,
+  type LineHeightToken,
+  tokenVar,
+} from '../../design/tokens';
+import { fitText } from './fitText';
+import css from './Text.module.css';
+
+/** How a text looks. The names are those of the "text" component in page documents. */
+interface TextLook {
+  /** "qx-font-size-3" when not given. */
+  readonly fontSize?: FontSizeToken | undefined;
+  /** "qx-color-interface-label-primary" when not given; "inherit" is the colour around it. */
+  readonly color?: ColorToken | 'inherit' | undefined;
+  /** "qx-font-family-paragraph" when not given. */
+  readonly fontFamily?: FontFamilyToken | undefined;
+  /** Headings are semibold when not given, paragraphs normal. */
+  readonly fontWeight?: FontWeightToken | undefined;
+  readonly lineHeight?: LineHeightToken | undefined;
+  readonly align?: (typeof textAlign.names)[number] | undefined;
+  readonly italic?: boolean | undefined;
+  /** "underline", "overline" and "lineThrough" in any number; other words add nothing. */
+  readonly decorations?: readonly string[] | undefined;
+  /** The page's direction when not given. */
+  readonly textDirection?: (typeof textDirection.names)[number] | undefined;
+  /** A text with a limit shrinks before it is cut. */
+  readonly maxLines?: number | undefined;
+  /** How a text ends that is too long even at its smallest size; "fade" when not given. */
+  readonly textOverflow?: (typeof textOverflow.names)[number] | undefined;
+  /** False: one line. */
+  readonly softWrap?: boolean | undefined;
+  /** False: the text shrinks rather than break a word. */
+  readonly wrapWords?: boolean | undefined;
+  /** "qx-font-size-1" when not given. */
+  readonly minFontSize?: FontSizeToken | undefined;
+  readonly maxFontSize?: FontSizeToken | undefined;
+  /** The pixels by which the text shrinks, 1 when not given. */
+  readonly stepGranularity?: number | undefined;
+  /** Multiplies the size, on top of the letter size that the shopper has set on the phone. */
+  readonly textScaleFactor?: number | undefined;
+  /** What screen readers say in place of the text. */
+  readonly semanticLabel?: string | undefined;
+  /** Plain values in place of tokens. Sizes are pixels, weights "w100" to "w900". */
+  readonly styleOverrides?: Overrides | undefined;
+}
+
+interface Overrides {
+  readonly fontSize?: number | undefined;
+  readonly minFontSize?: number | undefined;
+  readonly maxFontSize?: number | undefined;
+  readonly fontWeight?: string | undefined;
+  readonly lineHeight?: number | undefined;
+  readonly fontFamily?: string | undefined;
+}
+
+interface TextProps extends TextLook {
+  readonly children?: string | undefined;
+  readonly className?: string | undefined;
+  readonly testId?: string | undefined;
+}
+
+/** True inside a box of a fixed height: there a text shrinks that is too high. */
+export const FixedHeight = createContext(false);
+
+export function Text({ children, className, testId, ...properties }: TextProps): ReactNode {
+  return drawText(children, properties, testId, className);
+}
+
+/** Pages have thousands of texts, so each is one element, without a component of its own. */
+export function drawText(text: string | undefined, properties: TextLook, testId?: string, className = ''): ReactNode {
+  const { semanticLabel, textDirection } = properties;
+  const limits = limitsOf(properties, use(FixedHeight));
+  return (
+    <span
+      className={`${css.text} ${looksOf(properties)} ${limits?.className ?? ''} ${className}`}
+      dir={textDirection}
+      data-testid={testId}
+      ref={limits?.ref}
+    >
+      {semanticLabel === undefined ? (
+        text
+      ) : (
+        <>
+          <span aria-hidden="true">{text}</span>
+          <span className={css.spoken}>{semanticLabel}</span>
+        </>
+      )}
+    </span>
+  );
+}
+
+function looksOf(properties: TextLook): string {
+  const { fontFamily = 'qx-font-family-paragraph', fontWeight, lineHeight, align, italic, decorations } = properties;
+  const { styleOverrides = {}, color = 'qx-color-interface-label-primary' } = properties;
+  const ownWeight = fontFamily === 'qx-font-family-heading' ? 'qx-font-weight-semibold' : 'qx-font-weight-normal';
+  return look({
+    color,
+    fontFamily: styleOverrides.fontFamily
+      ? `${JSON.stringify(styleOverrides.fontFamily)}, system-ui, sans-serif`
+      : fontFamily,
+    fontSize: fontSizeOf(properties),
+    fontWeight: styleOverrides.fontWeight ? weightNamed(styleOverrides.fontWeight) : (fontWeight ?? ownWeight),
+    lineHeight: styleOverrides.lineHeight ? rem(styleOverrides.lineHeight) : lineHeight,
+    textAlign: align,
+    fontStyle: italic ? 'italic' : undefined,
+    textDecorationLine: decorations?.flatMap((name) => lines.get(name) ?? []).join(' ') || undefined,
+  });
+}
+
+const lines = new Map([
+  ['underline', 'underline'],
+  ['overline', 'overline'],
+  ['lineThrough', 'line-through'],
+]);
+
+function fontSizeOf({
+  fontSize = 'qx-font-size-3',
+  minFontSize,
+  maxFontSize,
+  textScaleFactor,
+  styleOverrides,
+}: TextLook) {
+  const { fontSize: own, minFontSize: least, maxFontSize: most } = styleOverrides ?? {};
+  const size = own === undefined ? tokenVar(fontSize) : rem(own);
+  const smallest = least === undefined ? tokenVar(minFontSize ?? 'qx-font-size-1') : rem(least);
+  const largest = most === undefined ? maxFontSize && tokenVar(maxFontSize) : rem(most);
+  const bounded = `max(${smallest}, ${largest ? `min(${largest}, ${size})` : size})`;
+  return textScaleFactor === undefined ? bounded : `calc(${bounded} * ${positive(textScaleFactor)})`;
+}
+
+function rem(pixels: number): string {
+  return `${positive(pixels) / 16}rem`;
+}
+
+/** Sizes, steps and factors of 0 and below count as 1. */
+function positive(number: number): number {
+  return number > 0 ? number : 1;
+}
+
+function weightNamed(name: string): number {
+  return /^w[1-8]00$/.test(name) ? Number(name.slice(1)) : 900;
+}
+
+/** A text without limits is as high as it needs to be, and nobody measures it. */
+function limitsOf(properties: TextLook, fixedHeight: boolean) {
+  const { maxLines = 0, softWrap = true, wrapWords = true, textOverflow = 'fade' } = properties;
+  const lines = softWrap ? Math.max(0, maxLines) : 1;
+  if (lines === 0 && wrapWords && !fixedHeight) return undefined;
+  const { minFontSize = 'qx-font-size-1', stepGranularity = 1, textScaleFactor = 1, styleOverrides } = properties;
+  const { minFontSize: least } = styleOverrides ?? {};
+  const bounds = {
+    lines,
+    smallest: least === undefined ? minFontSize : positive(least),
+    step: positive(stepGranularity),
+    scale: positive(textScaleFactor),
+  };
+  return {
+    className: `${limitClass(lines)} ${css[textOverflow]} ${wrapWords ? '' : css.wholeWords}`,
+    ref: (element: HTMLElement | null) => (element ? fitText(element, bounds) : undefined),
+  };
+}
+
+function limitClass(lines: number) {
+  if (lines === 0) return css.free;
+  return lines === 1 ? css.line : `${css.lines} ${look({ '--lines': String(lines) })}`;
+}

@@ -1,0 +1,65 @@
+import { createContext, type ReactNode, useCallback, useContext, useRef, useState } from 'react';
+import { look } from '../../design/look';
+import { component } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { PressArea } from '../buttons/Pressable';
+import { FlipperActionDefinition, FlipperDefinition } from './definitions';
+import css from './flipper.module.css';
+
+/** A card with two faces. It has the size of its front, and keeps what was typed into either face. */
+export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchBack, durationMs }, self) => {
+  const { isTurned, flip } = useFlip(durationMs);
+  const turned = isTurned ? css.turned : '';
+  return (
+    <Flip value={flip}>
+      <div {...self.root} className={css.place}>
+        <div
+          className={`${css.card} ${turned} ${look({ transitionDuration: `${durationMs}ms` })}`}
+          data-testid={self.part('flipper_provider')}
+        >
+          <div className={css.front} inert={isTurned}>
+            <NodeView node={front} />
+          </div>
+          <PressArea
+            className={css.back}
+            inert={!isTurned}
+            onPress={flipOnTouchBack ? flip : undefined}
+            testId={self.part('action_back_touch')}
+          >
+            <NodeView node={back} />
+          </PressArea>
+        </div>
+      </div>
+    </Flip>
+  );
+});
+
+/** Turns the card that it stands on. Elsewhere it is just its child. */
+export const flipperAction = component(FlipperActionDefinition, ({ child }, self) => (
+  <FlipArea testId={self.root['data-testid']}>
+    <NodeView node={child} />
+  </FlipArea>
+));
+
+const Flip = createContext<(() => void) | undefined>(undefined);
+
+function FlipArea({ testId, children }: { testId: string | undefined; children: ReactNode }): ReactNode {
+  return (
+    <PressArea className={css.action} onPress={useContext(Flip)} testId={testId}>
+      {children}
+    </PressArea>
+  );
+}
+
+/** Who taps while the card turns is not heard. */
+function useFlip(duration: number) {
+  const [isTurned, setTurned] = useState(false);
+  const readyAt = useRef(0);
+  const flip = useCallback(() => {
+    const now = performance.now();
+    if (now < readyAt.current) return;
+    readyAt.current = now + duration;
+    setTurned((before) => !before);
+  }, [duration]);
+  return { isTurned, flip };
+}

@@ -1,0 +1,32 @@
+import { look } from '../../design/look';
+import { ThemeOverride } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import layout from '../layout/layout.module.css';
+import { OverlayStyleDefinition, ThemeDefinition } from './definitions';
+
+/** Part of a page under tokens and styles of its own. */
+export const theme = component(ThemeDefinition, ({ data, child }, self) => (
+  <div {...self.root} className={layout.clear}>
+    <ThemeOverride {...data}>
+      <div className={layout.share}>
+        <NodeView node={child} />
+      </div>
+    </ThemeOverride>
+  </div>
+));
+
+/** While it is there, the phone's status bar has this colour. The phone itself takes care that its icons stand out. */
+export const overlayStyle = component(
+  OverlayStyleDefinition,
+  ({ backgroundColorReference, child }, self) => (
+    <div
+      {...self.root}
+      className={`${layout.clear} ${look({ '--status-bar': backgroundColorReference })}`}
+      data-status-bar
+    >
+      <NodeView node={child} />
+    </div>
+  ),
+  { padding: 'no' },
+);

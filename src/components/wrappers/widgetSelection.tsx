@@ -1,0 +1,46 @@
+import { useCallback, useLayoutEffect, useState, useSyncExternalStore } from 'react';
+import { look } from '../../design/look';
+import { component, useNodeScope } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { NodeContext } from '../../engine/nodes/node';
+import { PressArea } from '../buttons/Pressable';
+import layout from '../layout/layout.module.css';
+import { WidgetSelectionDefinition } from './definitions';
+
+/** One of several parts of a page of which the shopper selects at most one. A second tap takes the choice back. */
+export const widgetSelection = component(WidgetSelectionDefinition, ({ child, widgetKey }, self) => {
+  const [selected, select] = useSelection();
+  const isSelected = selected === widgetKey;
+  const frame = look({
+    border: `1px solid ${isSelected ? 'qx-color-semantic-error-text' : 'qx-color-interface-surface-clear'}`,
+    '--pressed-opacity': '0.6',
+  });
+  return (
+    <PressArea
+      className={`${layout.clear} ${frame}`}
+      current={isSelected}
+      onPress={() => select(isSelected ? '' : widgetKey)}
+      testId={self.root['data-testid']}
+      buttonTestId={self.part('gesture_detector')}
+    >
+      <NodeView node={child} />
+    </PressArea>
+  );
+});
+
+const path = 'widget_selection.id';
+
+/** The page's choice. Documents may bind other components to it. */
+const selection = NodeContext.read({
+  id: 'widget_selection_selected_widget',
+  contextData: [{ path, value: '' }],
+});
+
+function useSelection(): [selected: unknown, select: (key: string) => void] {
+  const { states } = useNodeScope();
+  const [state] = useState(() => states.prepare(selection));
+  useLayoutEffect(() => states.enter(selection, state), [states, state]);
+  const subscribe = useCallback((listener: () => void) => state.subscribe(path, listener), [state]);
+  const selected = useSyncExternalStore(subscribe, () => state.get(path));
+  return [selected, (key) => state.set(path, key)];
+}

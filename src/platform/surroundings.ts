@@ -1,0 +1,22 @@
+/** What the phone shows around a page. */
+
+/** The status bar takes this colour when the app is installed. `color` is written as in style sheets. */
+export function paintStatusBar(color: string): void {
+  metaTag('theme-color').content = color;
+}
+
+/** While the keyboard shows, a page either gets lower or is covered by it. */
+export function makeRoomForKeyboard(room: boolean): void {
+  const viewport = metaTag('viewport');
+  const rest = viewport.content.replace(/,? *interactive-widget=[\w-]*/, '');
+  viewport.content = `${rest}, interactive-widget=${room ? 'resizes-content' : 'overlays-content'}`;
+}
+
+function metaTag(name: string): HTMLMetaElement {
+  const found = document.querySelector<HTMLMetaElement>(`meta[name="${name}"]`);
+  if (found) return found;
+  const tag = document.createElement('meta');
+  tag.name = name;
+  document.head.append(tag);
+  return tag;
+}
