@@ -1,0 +1,54 @@
+import { memo, type ReactNode, useRef, useSyncExternalStore } from 'react';
+import { ThemeScope } from '../design/ThemeScope';
+import { PageHost } from '../engine/pages/PageHost';
+import { Notices } from '../services/messages/Notices';
+import css from './AppView.module.css';
+import type { App } from './createApp';
+import type { Layer } from './openPages';
+import { usePageTheme } from './pageTheme';
+
+/** All open pages, each in its own theme, and the notices above them. */
+export function AppView({ app }: { app: App }): ReactNode {
+  const layers = useSyncExternalStore(app.pages.subscribe, app.pages.layers);
+  const theme = usePageTheme(app, app.navigation.current?.theme);
+  return (
+    <>
+      {layers.map((layer) => (
+        <PageLayer key={layer.page.id} layer={layer} app={app} />
+      ))}
+      <ThemeScope theme={theme}>
+        <Notices messages={app.messages} />
+      </ThemeScope>
+    </>
+  );
+}
+
+/** A page is drawn again for its own reasons only. */
+const Host = memo(PageHost);
+
+function PageLayer({ layer, app }: { layer: Layer; app: App }): ReactNode {
+  const { page, controller, overlays, state } = layer;
+  const theme = usePageTheme(app, page.theme);
+  const sheet = useRef<HTMLElement>(null);
+  return (
+    <ThemeScope theme={theme}>
+      <section
+        ref={sheet}
+        className={css.layer}
+        data-state={state}
+        data-motion={page.introAnimation}
+        inert={state === 'hidden' || state === 'leaving'}
+        onAnimationEnd={({ target }) => target === sheet.current && app.pages.arrived()}
+      >
+        <div className={css.page} inert={overlays.length > 0}>
+          <Host controller={controller} />
+        </div>
+        {overlays.map(({ id, view }, index) => (
+          <div key={id} inert={index < overlays.length - 1}>
+            {view}
+          </div>
+        ))}
+      </section>
+    </ThemeScope>
+  );
+}

@@ -1,0 +1,115 @@
+import { version } from '../../package.json';
+import { createRegistry } from '../components/registry';
+import { itemCall } from '../engine/actions/call';
+import { ActionQueues } from '../engine/actions/queue';
+import type { DrawnComponent } from '../engine/nodes/component';
+import type { ComponentRegistry } from '../engine/nodes/registry';
+import type { StoredTemplate } from '../engine/nodes/templates';
+import { PageController } from '../engine/pages/PageController';
+import { ContextDataStore } from '../engine/state/contextData';
+import { StateEngine } from '../engine/state/engine';
+import { createNetwork } from '../network/network';
+import { browserConnectivity } from '../platform/connectivity';
+import { browserDocumentStores } from '../platform/documentStores';
+import { browserFileCache } from '../platform/fileCache';
+import { browserKeyValueStore } from '../platform/keyValueStore';
+import { openOutside } from '../platform/outside';
+import { storedLocale } from '../platform/settings';
+import { ActionDispatcher } from '../services/actions/dispatcher';
+import type { AppParts } from '../services/actions/handler';
+import { addTemplates } from '../services/actions/resources';
+import { followResult } from '../services/actions/results';
+import { Messages } from '../services/messages/messages';
+import { Navigation, type OpenPage } from '../services/navigation/navigation';
+import { placeholderFor } from '../services/pages/placeholder';
+import { ownText } from '../services/texts/ownText';
+import { OpenPages } from './openPages';
+
+export interface App extends AppParts {
+  readonly pages: OpenPages;
+  readonly components: ComponentRegistry<DrawnComponent>;
+}
+
+/** Puts the app together. Nothing is loaded or shown yet. */
+export function createApp(report: (error: unknown) => void): App {
+  const store = browserKeyValueStore();
+  const documents = browserDocumentStores();
+  const cache = browserFileCache;
+  const { isOnline } = browserConnectivity;
+  const components = createRegistry();
+  const states = new ContextDataStore();
+  const engine = new StateEngine(states, report);
+  const templates: StoredTemplate[] = [];
+  const navigation = new Navigation();
+  const configurationAddress = import.meta.env.VITE_CONFIGURATION_ADDRESS ?? `${location.origin}/api/configuration`;
+
+  const network = createNetwork({
+    fetch: (...request) => fetch(...request),
+    store,
+    documents,
+    cache,
+    isOnline,
+    app: { packageName: 'com.xqt.mavo.zuvo', version, os: 'android' },
+    pages: () => ({ current: navigation.current?.path, previous: navigation.previousPath }),
+    configurationAddress,
+    trustedHosts: [],
+    headers: async () => ({}),
+    renewSession: async () => false,
+    findPosition: async () => undefined,
+    track: () => {},
+    react: (reactions) => engine.applyReactions(reactions),
+    addTemplates: (added) => addTemplates(templates, added),
+    report,
+  });
+
+  const runOnPage: AppParts['runOnPage'] = (action) => {
+    const call = itemCall(action, states);
+    if (pages.top) pages.top.run(call);
+    else void queues.run(call, (_, result) => followResult({ result, call, page: '' }, app));
+  };
+  const messages = new Messages({ navigation, run: runOnPage, dismissText: () => ownText('dismiss', store) });
+  const app: AppParts = {
+    navigation,
+    messages,
+    network,
+    store,
+    documents,
+    cache,
+    engine,
+    templates,
+    isOnline,
+    configurationAddress,
+    ownOrigins: [location.origin],
+    openOutside,
+    runOnPage,
+    track: () => {},
+    report,
+  };
+
+  const dispatcher = new ActionDispatcher(app);
+  const queues = new ActionQueues(dispatcher.dispatch, report);
+  const pages = new OpenPages(navigation, ({ id, path, parameters }: OpenPage) => {
+    const { country = '', language = '' } = storedLocale(store);
+    return new PageController({
+      path,
+      parameters,
+      locale: { country, language },
+      components,
+      states,
+      templates,
+      queues,
+      cover: (overlay) => navigation.cover(overlay),
+      report: ({ type, error }) => report(new Error(`"${type}" can't be shown.`, { cause: error })),
+      follow: (result, call) => followResult({ result, call, page: id }, app),
+      showAlert(alert, scope) {
+        import('../services/messages/alertSheet')
+          .then(({ showAlert }) => showAlert(alert, scope, navigation, ownText('dismiss', store)))
+          .catch(report);
+      },
+      placeholder: (call) => placeholderFor(call, documents),
+      measure: () => () => {},
+    });
+  });
+  document.addEventListener('visibilitychange', () => pages.signal(document.hidden ? 'onAppPaused' : 'onAppResumed'));
+  return { ...app, pages, components };
+}

@@ -1,0 +1,44 @@
+import { storedLocale } from '../platform/settings';
+import { loadResources, storeLocale } from '../services/actions/resources';
+import { readAddress } from '../services/navigation/address';
+import type { OpenPage } from '../services/navigation/navigation';
+import { startRoute } from '../services/navigation/specialRoutes';
+import { BrowserHistory } from './browserHistory';
+import type { App } from './createApp';
+
+/** So long the start waits for the backend, in milliseconds: an app that has been here before knows enough to go on. */
+const patience = { known: 1000, new: 15_000 };
+
+/** Opens what the browser's address names: what was open before a reload, a page over the first one, or the first. */
+export async function openFirstPage(app: App): Promise<void> {
+  const { store, navigation } = app;
+  const { language, country } = storedLocale(store);
+  if (!language || !country) storeLocale(store, 'es-CO', 'CO');
+  const limit = patience[store.read('public_route') ? 'known' : 'new'];
+  await Promise.race([loadResources(app), new Promise((resolve) => setTimeout(resolve, limit))]);
+  speak(storedLocale(store).language);
+
+  const history = new BrowserHistory(navigation, window);
+  if (!history.restore()) {
+    const first = startRoute(store);
+    const { pathname, search } = location;
+    const wanted = pathname === '/' || pathname === first ? [first + search] : [first, pathname + search];
+    navigation.show(wanted.map(openPage));
+  }
+  history.connect();
+
+  // Without a network they could not be fetched, and that is when they are needed.
+  for (const type of ['loadingSpinner', 'pageEmptyState']) app.components.load(type)?.catch(app.report);
+}
+
+/** Tells the browser the language of the app, which also says from where to where it is read. */
+function speak(language = 'en'): void {
+  const page = document.documentElement;
+  page.lang = language;
+  page.dir = /^(ar|fa|he|iw|ur)\b/.test(language) ? 'rtl' : 'ltr';
+}
+
+function openPage(target: string): OpenPage {
+  const { path, address, query } = readAddress(target);
+  return { id: crypto.randomUUID(), path, address, parameters: query, valid: true };
+}

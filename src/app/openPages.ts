@@ -1,0 +1,117 @@
+import type { PageController } from '../engine/pages/PageController';
+import { isPage, type Navigation, type OpenPage, type Overlay } from '../services/navigation/navigation';
+
+/** An open page as the screen shows it. */
+export interface Layer {
+  readonly page: OpenPage;
+  readonly controller: PageController;
+  readonly overlays: readonly Overlay[];
+  /** A hidden page keeps its place and what was typed into it. */
+  readonly state: 'shown' | 'hidden' | 'entering' | 'leaving';
+}
+
+/** A page that comes over another one, or goes from above it. The lower one is seen meanwhile. */
+interface Move {
+  readonly upper: OpenPage;
+  readonly lower: OpenPage;
+  readonly enters: boolean;
+}
+
+/** Gives every open page its controller, and knows which of them are seen. Pages load when they are first on top. */
+export class OpenPages {
+  private readonly controllers = new Map<string, PageController>();
+  private pages: readonly OpenPage[] = [];
+  private move: Move | undefined;
+  private arranged: readonly Layer[] = [];
+  private readonly listeners = new Set<() => void>();
+
+  constructor(
+    private readonly navigation: Navigation,
+    private readonly create: (page: OpenPage) => PageController,
+  ) {
+    navigation.subscribe(() => this.follow());
+  }
+
+  get top(): PageController | undefined {
+    return this.controllers.get(this.pages.at(-1)?.id ?? '');
+  }
+
+  /** The app goes away or comes back. */
+  signal(moment: 'onAppPaused' | 'onAppResumed'): void {
+    for (const controller of this.controllers.values()) controller.signal(moment);
+  }
+
+  /** From the lowest page to the one on top. */
+  readonly layers = (): readonly Layer[] => this.arranged;
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
+  };
+
+  /** The page has come or gone. */
+  readonly arrived = (): void => {
+    this.move = undefined;
+    this.arrange();
+  };
+
+  private follow(): void {
+    const before = this.pages;
+    this.pages = this.navigation.pages;
+    const [from, to] = [before.at(-1), this.pages.at(-1)];
+    if (from && to && from.id !== to.id) {
+      const enters = !before.some(({ id }) => id === to.id);
+      this.move = enters ? { upper: to, lower: from, enters } : { upper: from, lower: to, enters };
+    }
+    const closed = before.filter((page) => !this.pages.some(({ id }) => id === page.id));
+    const changed = from?.id !== to?.id;
+    const covered = changed && from && !closed.includes(from) ? this.controllers.get(from.id) : undefined;
+    covered?.pause();
+    if (to && changed) this.bringUp(to);
+    this.arrange();
+    for (const page of closed) this.close(page, page === from && !this.move?.enters);
+  }
+
+  private bringUp(page: OpenPage): void {
+    const known = this.controllers.get(page.id);
+    const controller = known ?? this.create(page);
+    this.controllers.set(page.id, controller);
+    if (!known) controller.start();
+    else controller.resume();
+    if (known && !page.valid) controller.reload();
+  }
+
+  private close({ id }: OpenPage, popped: boolean): void {
+    const controller = this.controllers.get(id);
+    if (popped) controller?.signal('onPagePopped');
+    controller?.close();
+    this.controllers.delete(id);
+  }
+
+  private arrange(): void {
+    const { move } = this;
+    const shown = [...this.pages];
+    const top = shown.at(-1);
+    if (move?.enters && !shown.some(({ id }) => id === move.lower.id)) shown.splice(-1, 0, move.lower);
+    if (move && !move.enters) shown.push(move.upper);
+    const layers: Layer[] = [];
+    for (const page of shown) {
+      const controller =
+        this.controllers.get(page.id) ?? this.arranged.find((layer) => layer.page.id === page.id)?.controller;
+      if (!controller) continue;
+      const moves = page.id === move?.upper.id && (move.enters ? 'entering' : 'leaving');
+      const seen = page === top || page.id === move?.lower.id;
+      layers.push({ page, controller, overlays: this.overlaysOf(page), state: moves || (seen ? 'shown' : 'hidden') });
+    }
+    this.arranged = layers;
+    for (const listener of [...this.listeners]) listener();
+  }
+
+  private overlaysOf({ id }: OpenPage): readonly Overlay[] {
+    const { entries } = this.navigation;
+    const start = entries.findIndex((entry) => entry.id === id) + 1;
+    if (start === 0) return [];
+    const end = entries.findIndex((entry, index) => index >= start && isPage(entry));
+    return entries.slice(start, end < 0 ? undefined : end) as readonly Overlay[];
+  }
+}

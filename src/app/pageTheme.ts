@@ -1,0 +1,45 @@
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { themeMode } from '../design/enumerations';
+import { findTheme, isBuiltInTheme, Theme } from '../design/theme';
+import type { AppParts } from '../services/actions/handler';
+import { loadResources } from '../services/actions/resources';
+import type { ThemeReference } from '../services/navigation/navigation';
+
+/**
+ * The theme that a page asks for. One that asks for none, or for one that nobody knows, wears the app's own theme in
+ * the phone's light or dark mode.
+ */
+export function usePageTheme(app: AppParts, { name = '', mode }: Partial<ThemeReference> = {}): Theme {
+  const isDark = useSyncExternalStore(subscribeToDarkness, () => darkness.matches);
+  const wanted = themeMode.names.find((known) => known === mode) ?? (isDark ? 'dark' : 'light');
+  const own = useMemo(() => findTheme(name, wanted), [name, wanted]);
+  const [stored, setStored] = useState<Theme>();
+  const isStored = name !== '' && !isBuiltInTheme(name);
+  useEffect(() => {
+    if (!isStored) return;
+    let isWanted = true;
+    storedTheme(name, app).then((theme) => isWanted && theme && setStored(theme), app.report);
+    return () => {
+      isWanted = false;
+    };
+  }, [isStored, name, app]);
+  return (isStored && stored) || own;
+}
+
+/** A theme that is missing may have come since the app last loaded its resources. */
+async function storedTheme(name: string, app: AppParts): Promise<Theme | undefined> {
+  const { themes } = app.documents;
+  let document = await themes.get(name);
+  if (!document) {
+    await loadResources(app);
+    document = await themes.get(name);
+  }
+  return document && Theme.read(document);
+}
+
+const darkness = matchMedia('(prefers-color-scheme: dark)');
+
+function subscribeToDarkness(listener: () => void): () => void {
+  darkness.addEventListener('change', listener);
+  return () => darkness.removeEventListener('change', listener);
+}

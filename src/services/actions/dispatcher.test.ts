@@ -1,0 +1,195 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ActionCall } from '../../engine/actions/call';
+import { testApp } from '../testing';
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
+afterEach(() => void vi.useRealTimers());
+
+const page = { render: { body: [] } };
+
+interface Outcome {
+  readonly pages?: readonly string[];
+  readonly asked?: readonly string[];
+  readonly failed?: boolean;
+}
+
+test.each<[name: string, target: string, type: string, more: Partial<ActionCall>, outcome: Outcome]>([
+  ['a route', '/offer', 'navigation', {}, { pages: ['/home', '/offer'] }],
+  ['a name of its own, whatever its type', 'action:close_page', 'navigation', {}, { pages: ['/home'] }],
+  ['an address', 'https://backend.example/like', 'post', {}, { asked: ['https://backend.example/like'] }],
+  [
+    'a part of a page',
+    'https://backend.example/part',
+    'navigation',
+    { paginated: true },
+    { asked: ['https://backend.example/part'] },
+  ],
+  ['an unknown name', 'action:fly', 'get', {}, { failed: true }],
+  ['an unknown name that wants to open', 'Galvor:fly', 'navigation', {}, { failed: true }],
+  ['nothing', '', 'get', {}, {}],
+])('a call with %s', async (_, target, type, more, { pages = ['/home'], asked = [], failed = false }) => {
+  const app = await testApp();
+  await app.run('/home', {}, 'navigation');
+  const result = await app.run(target, {}, type, more);
+  expect([app.paths(), app.asked().map(({ url }) => url), result.failed]).toEqual([pages, asked, failed]);
+});
+
+test('events are sent before, after a success and after a failure; the backend sees only the last one', async () => {
+  const app = await testApp({ bad: { failed: true } });
+  const event = (name: string) => JSON.stringify({ name, data: { a: 1 } });
+  const events = {
+    analyticsData: event('before'),
+    analyticsDataSuccess: event('good'),
+    analyticsDataFail: event('bad'),
+    x: '1',
+  };
+  await app.run('good', events);
+  await app.run('bad', events);
+  await app.run('good', { analyticsData: 'no json' });
+  expect(app.track.mock.calls.map(([name]) => name)).toEqual(['before', 'good', 'before', 'bad']);
+  expect(app.asked()[0]?.parameters).toEqual({ x: '1', analyticsDataFail: event('bad') });
+});
+
+test('a handler that breaks counts as a failed call, with all that follows from one', async () => {
+  const app = await testApp();
+  app.engine.states.prepare({ id: 'cart', contextData: [{ path: 'count', value: 5 }], keepState: true });
+  const undo = { targetId: 'cart', path: 'count', expression: { operation: 'set', value: 4, args: [] } } as const;
+  const result = await app.run('action:save_user_preference', { agregated: 'no json' }, 'get', { reactions: [undo] });
+  expect([result.failed, app.engine.states.find('cart')?.get('count')]).toEqual([true, 4]);
+  expect(app.report).toHaveBeenCalledOnce();
+});
+
+test('the log keeps the latest 50 calls, and no secrets', async () => {
+  const app = await testApp();
+  for (let call = 0; call <= 50; call++) {
+    await app.run(`call ${call}`, { password: 'drink' }, 'post', { secretKeys: ['password'] });
+  }
+  const { log } = app.dispatcher;
+  expect([log.length, log[0]?.call.url]).toEqual([50, 'call 1']);
+  expect(JSON.stringify(log)).not.toContain('drink');
+  expect(app.asked()[0]?.parameters.password).toBe('drink');
+});
+
+test('opening a page: its query wins, and what steers the action stays out', async () => {
+  const app = await testApp();
+  await app.run('/home', {}, 'navigation');
+  await app.run('/product?id=cola&size=6', { id: 'tea', contextId: 'list', introAnimation: 'top' }, 'navigation');
+  expect(app.navigation.current).toMatchObject({
+    path: '/product',
+    address: '/product?id=cola&size=6',
+    parameters: { id: 'cola', size: '6' },
+    introAnimation: 'top',
+  });
+});
+
+test.each([
+  ['/home', ['/home']],
+  ['/cart', ['/cart']],
+  ['https://shop.example/offer', ['/home', '/product', '/offer']],
+  ['/offer?clearStack=True', ['/offer']],
+])('opening "%s"', async (target, pages) => {
+  const app = await testApp();
+  app.navigation.bottomBarRoutes = ['/cart'];
+  await app.run('/home', {}, 'navigation');
+  await app.run('/product', {}, 'navigation');
+  await app.run(target, {}, 'navigation');
+  expect(app.paths()).toEqual(pages);
+});
+
+test('only the app itself opens inside the app', async () => {
+  const app = await testApp();
+  for (const target of ['https://other.example/home', 'home', 'tel:123']) await app.run(target, {}, 'navigation');
+  expect(app.openOutside.mock.calls.flat()).toEqual(['https://other.example/home', 'home', 'tel:123']);
+  expect(app.paths()).toEqual([]);
+});
+
+test.each([
+  ['the network is there', true, { failed: true }, 'CONNECTION FAILED'],
+  ['the network is gone', false, { failed: true }, 'No internet connection'],
+  ['the backend has a page for it', true, { failed: true, ...page }, '"body":[]'],
+])('a page that fails while %s', async (_, online, answer, shown) => {
+  const app = await testApp({ 'backend:/offer': answer });
+  app.isOnline.mockReturnValue(online);
+  const { render } = await app.run('action:load_page', { path: '/offer' });
+  expect(JSON.stringify(render)).toContain(shown);
+});
+
+test('a route that is new loads the resources once, and its page', async () => {
+  const app = await testApp();
+  await app.run('action:load_page', { path: '/new', id: '1' });
+  expect(app.asked().map(({ url, force }) => [url, force])).toEqual([['backend:configuration', true]]);
+});
+
+test('reloading asks the backend past the cache, with the parameters of the page', async () => {
+  const app = await testApp();
+  await app.run('/product?id=cola', {}, 'navigation');
+  await app.run('action:reload_page');
+  expect(app.asked()).toEqual([
+    { url: 'backend:/product', method: 'get', parameters: { id: 'cola', reload: 'true' }, force: true },
+  ]);
+});
+
+test('an app that has lost its routes starts over', async () => {
+  const app = await testApp();
+  await app.documents.routes.replace(new Map());
+  app.store.write('token', 'secret');
+  const result = await app.run('action:reload_page');
+  expect(result.goTo).toBe('/local_offline');
+  expect([app.store.read('token'), app.store.read('persistent:language')]).toEqual([undefined, 'en-US']);
+});
+
+test('new parameters of a page come from the last of the calls that waited', async () => {
+  const app = await testApp();
+  await app.run('/product?id=cola', {}, 'navigation');
+  const agregated = JSON.stringify([{ size: '1' }, { size: '6', url: 'sizes', type: 'post', contextId: 'x' }]);
+  await app.run('action:update_page_parameters', { agregated });
+  expect(app.navigation.current?.parameters).toEqual({ size: '6' });
+  expect(app.asked()).toMatchObject([
+    { url: 'sizes', method: 'post', parameters: { agregated: '[{"size":"6","contextId":"x"}]' } },
+  ]);
+});
+
+test('preferences are stored, but nobody is signed in by a page', async () => {
+  const app = await testApp();
+  await app.run('action:save_user_preference', { key: 'size', value: 'large', url: 'x' });
+  await app.run('action:save_user_preferences_map', { colour: 'red', size: '', token: 'stolen', 'x-token': 'stolen' });
+  await app.run('action:save_user_preferences_map', { zipName: 'both', a: '1', b: '2' });
+  const { store } = app;
+  expect(['colour', 'size', 'token', 'x-token', 'both'].map(store.read)).toEqual([
+    'red',
+    undefined,
+    undefined,
+    undefined,
+    '{"a":"1","b":"2"}',
+  ]);
+});
+
+test('of preferences that waited together only the last one asks for the page again', async () => {
+  const app = await testApp();
+  const agregated = JSON.stringify(['a', 'b'].map((key) => ({ key, value: key, shouldUpdate: 'True', url: 'x' })));
+  await app.run('/product', {}, 'navigation');
+  await app.run('action:save_user_preference', { agregated });
+  expect([app.store.read('a'), app.store.read('b'), app.asked().length]).toEqual(['a', 'b', 1]);
+});
+
+test.each([
+  ['{"body":[1]}', { render: { body: [1] } }],
+  ['{"render":[{"a":1},{"b":1}]}', { render: { a: 1 } }],
+  ['{"action":{"themeMode":"dark","themeType":"night"}}', { render: undefined, themeMode: 'dark', themeName: 'night' }],
+  ['no json', { failed: false, render: undefined }],
+])('a page that an action carries: %s', async (content, expected) => {
+  const app = await testApp();
+  expect(await app.run('action:update_page_content', { page_content: content })).toMatchObject(expected);
+});
+
+test('a value for many states', async () => {
+  const app = await testApp();
+  const { states } = app.engine;
+  for (const id of ['row-1', 'row-2', 'other']) {
+    const context = { id, contextData: [{ path: 'open', value: 'no' }], keepState: true };
+    states.enter(context, states.prepare(context));
+  }
+  const change = { contextIdPrefix: 'row-', path: 'open', value: 'yes', type: 'x', args: 'no json' };
+  await app.run('action:event_change_reaction_values', change);
+  expect(['row-1', 'row-2', 'other'].map((id) => states.find(id)?.get('open'))).toEqual(['yes', 'yes', 'no']);
+});

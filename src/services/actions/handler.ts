@@ -1,0 +1,53 @@
+import type { ActionItem, ActionResult } from '../../engine/actions/response';
+import type { StoredTemplate } from '../../engine/nodes/templates';
+import type { StateEngine } from '../../engine/state/engine';
+import type { Network } from '../../network/network';
+import type { Texts } from '../../network/parts';
+import type { DocumentStores } from '../../platform/documentStores';
+import type { FileCache } from '../../platform/fileCache';
+import type { KeyValueStore } from '../../platform/keyValueStore';
+import type { JsonMap } from '../../records/kinds';
+import type { Messages } from '../messages/messages';
+import type { Navigation } from '../navigation/navigation';
+
+/** Does one thing that pages ask the app for. Without a result all went well and nothing follows. */
+export type Handler = (request: ActionRequest, app: AppParts) => Promise<ActionResult | undefined>;
+
+/** What a handler gets of a call. The app's own code hands over only what the action reads. */
+export interface ActionRequest {
+  /** The action's name, a route or an address. */
+  readonly target?: string;
+  /** "get", "post", "navigation" ... */
+  readonly method?: string;
+  readonly parameters?: Texts;
+  /** The parameters that hold hidden text. */
+  readonly secretKeys?: readonly string[];
+}
+
+/** What handlers work with. */
+export interface AppParts {
+  readonly navigation: Navigation;
+  readonly messages: Messages;
+  readonly network: Network;
+  readonly store: KeyValueStore;
+  readonly documents: DocumentStores;
+  readonly cache: FileCache;
+  readonly engine: StateEngine;
+  /** The templates in memory. Open pages read the same list. */
+  readonly templates: StoredTemplate[];
+  readonly isOnline: () => boolean;
+  readonly configurationAddress: string;
+  /** Web addresses that begin with one of these belong to the app and open inside it. */
+  readonly ownOrigins: readonly string[];
+  /** Opens an address in another app. */
+  readonly openOutside: (address: string) => void;
+  /** Runs an action as if the page on top had started it. */
+  readonly runOnPage: (action: ActionItem) => void;
+  readonly track: (event: string, properties: JsonMap) => void;
+  readonly report: (error: unknown) => void;
+}
+
+/** Most yes/no parameters are written in any letter case. */
+export function isOn(parameter: string | undefined): boolean {
+  return parameter?.toLowerCase() === 'true';
+}

@@ -1,0 +1,127 @@
+import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
+import { findRoute, type Route } from '../../network/routes';
+import { isMap, map, text } from '../../records/kinds';
+import { record } from '../../records/record';
+import { readAddress } from '../navigation/address';
+import { errorPage, noNetworkPage } from '../pages/builtInPages';
+import { clearSession, signOut } from '../session/signOut';
+import { gathered, isGathered } from './gathered';
+import { type ActionRequest, type AppParts, isOn } from './handler';
+import { openPage } from './opening';
+import { runPageChecks } from './pageChecks';
+import { loadResources } from './resources';
+
+/** Asks the backend at the address that the action names. */
+export async function callBackend(request: ActionRequest, app: AppParts): Promise<ActionResult> {
+  const { target: url = '', method = 'get', parameters = {} } = request;
+  const { forceUpdate, ...rest } = parameters;
+  const sent = Object.entries(rest).filter(([key]) => !key.toLowerCase().startsWith('galvor:'));
+  const result = await app.network.request({
+    url,
+    method,
+    parameters: Object.fromEntries(sent),
+    force: isOn(forceUpdate),
+  });
+  if (isOn(rest.silentLogout) && app.isOnline()) await clearSession(app, { keepConfiguration: true });
+  return result;
+}
+
+/** Loads the page of a route. */
+export async function loadPage({ parameters = {} }: ActionRequest, app: AppParts): Promise<ActionResult> {
+  const { path = '', ...rest } = parameters;
+  if (path === '') return emptyResult;
+  const route = await resolveRoute(path, app);
+  // A route without an address is the app's own page for times without a network.
+  const result = route?.url ? await callBackend({ target: route.url, parameters: rest }, app) : failedResult;
+  if (route) runPageChecks(path, app);
+  return hasNothingToShow(result) ? { ...standIn(app), offline: true } : result;
+}
+
+/** Loads a part of a page, or the page of a tab. */
+export async function loadFragment(request: ActionRequest, app: AppParts): Promise<ActionResult> {
+  const result = await askForFragment(request, app);
+  return hasNothingToShow(result) ? standIn(app) : result;
+}
+
+/** Loads the page on top again, past the cache. */
+export async function reloadPage(_: ActionRequest, app: AppParts): Promise<ActionResult> {
+  const { navigation, documents } = app;
+  const page = navigation.current;
+  const routes = await documents.routes.all();
+  if (routes.length < 2) return signOut({}, app);
+  if (page) navigation.update(page.id, { valid: true });
+  const route = await resolveRoute(page?.path ?? '/', app);
+  if (!route?.url) return failedResult;
+  const parameters = { ...page?.parameters, forceUpdate: 'true', reload: 'true' };
+  return callBackend({ target: route.url, parameters }, app);
+}
+
+/** Calls the backend at "url", or loads the page again when there is none. */
+export async function fetchOrReload({ parameters = {} }: ActionRequest, app: AppParts): Promise<ActionResult> {
+  const { url, type, agregated, ...rest } = parameters;
+  if (url === undefined) return reloadPage({}, app);
+  const sent = agregated === 'true' ? { agregated: JSON.stringify([rest]) } : rest;
+  return callBackend({ target: url, method: type, parameters: sent }, app);
+}
+
+/** The page on top gets new parameters, and is fetched with them. */
+export async function updatePageParameters({ parameters = {} }: ActionRequest, app: AppParts): Promise<ActionResult> {
+  const { navigation } = app;
+  const page = navigation.current;
+  if (!page) return emptyResult;
+  const given = isGathered(parameters) ? (gathered(parameters).at(-1) ?? {}) : parameters;
+  const { url, type, contextId, ...own } = given;
+  navigation.update(page.id, { parameters: own });
+  return fetchOrReload({ parameters: isGathered(parameters) ? { ...given, agregated: 'true' } : given }, app);
+}
+
+/**
+ * Shows the page document, or the page and the theme of the backend's answer, that the action carries as a text.
+ * A text that holds neither changes nothing.
+ */
+export async function updatePageContent({ parameters = {} }: ActionRequest, app: AppParts): Promise<ActionResult> {
+  try {
+    const document = map.read(JSON.parse(parameters.page_content ?? ''));
+    const { themeMode, themeType: themeName } = PageContentTheme.read(document.action ?? {});
+    const isAnswer = Object.hasOwn(document, 'render') || Object.hasOwn(document, 'action');
+    const render = isAnswer ? [document.render].flat()[0] : document;
+    return { ...emptyResult, render: isMap(render) ? render : undefined, themeMode, themeName };
+  } catch (error) {
+    app.report(error);
+    return emptyResult;
+  }
+}
+
+const PageContentTheme = record('PageContentTheme', { themeMode: text(), themeType: text() });
+
+async function askForFragment({ target = '', method, parameters = {} }: ActionRequest, app: AppParts) {
+  if (target === '') return emptyResult;
+  const { navigation, messages } = app;
+  messages.hide();
+  if (!target.startsWith('/')) return callBackend({ target, method, parameters }, app);
+  const { path, query } = readAddress(target);
+  if (navigation.pages.length > 1 && navigation.bottomBarRoutes.includes(path)) {
+    return openPage({ target, parameters }, app);
+  }
+  const route = await resolveRoute(path, app);
+  const own = { ...parameters, ...query, replaceRoute: 'true', introAnimation: 'fade' };
+  return route ? openPage({ target: path, parameters: own }, app) : emptyResult;
+}
+
+/** A route that nobody knows may be newer than the app's resources. */
+async function resolveRoute(path: string, app: AppParts): Promise<Route | undefined> {
+  const { routes } = app.documents;
+  const known = await findRoute(routes, path);
+  if (known) return known;
+  await loadResources(app, true);
+  return findRoute(routes, path);
+}
+
+/** The backend has its own pages for failures; only without one the app steps in. */
+function hasNothingToShow({ failed, render }: ActionResult): boolean {
+  return failed && !render;
+}
+
+function standIn({ isOnline, store }: AppParts): ActionResult {
+  return isOnline() ? errorPage(store) : noNetworkPage(store);
+}

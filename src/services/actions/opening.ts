@@ -1,0 +1,43 @@
+import { isInternal } from '../../engine/actions/call';
+import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
+import { findRoute } from '../../network/routes';
+import { readAddress } from '../navigation/address';
+import { specialRoutes } from '../navigation/specialRoutes';
+import { type ActionRequest, type AppParts, isOn } from './handler';
+import { updatePageParameters } from './loading';
+
+/** Opens the page or the outside address that the action names. */
+export async function openPage(request: ActionRequest, app: AppParts): Promise<ActionResult> {
+  const { target = '', parameters = {}, secretKeys } = request;
+  const { navigation } = app;
+  if (target === '' || target === '/') return emptyResult;
+  if (isInternal(target)) return failedResult;
+  if (!target.startsWith('/') && !app.ownOrigins.some((origin) => target.startsWith(origin))) {
+    app.openOutside(target);
+    return emptyResult;
+  }
+
+  const { path, query, address } = readAddress(target);
+  const route = await findRoute(app.documents.routes, path);
+  const { replaceRoute, routeToReplace = path } = parameters;
+  const { introAnimation = route?.introAnimation, deeplink, ...own } = { ...parameters, ...query };
+  for (const key of ['replaceRoute', 'routeToReplace', 'contextId']) delete own[key];
+  const isThere = deeplink !== undefined && navigation.current?.path === path;
+  if (isThere) return updatePageParameters({ parameters: own }, app);
+
+  const page = { path, address, parameters: own, secretKeys, introAnimation };
+  if (isOn(own.clearStack) || isEntrance(path, app)) {
+    navigation.pushAlone({ ...page, introAnimation: introAnimation ?? 'fade' });
+  } else if (replaceRoute === 'true' && navigation.pages.some((open) => open.path === path)) {
+    navigation.pushInPlaceOf(routeToReplace, page);
+  } else {
+    navigation.push(page);
+  }
+  return emptyResult;
+}
+
+/** Nothing lies below the app's main pages. */
+function isEntrance(path: string, { navigation, store }: AppParts): boolean {
+  const { private: home, public: entrance, config, offline, onboarding, userDeleted } = specialRoutes(store);
+  return [home, entrance, config, offline, onboarding, userDeleted, ...navigation.bottomBarRoutes].includes(path);
+}

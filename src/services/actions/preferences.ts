@@ -1,0 +1,71 @@
+import { type ActionResult, emptyResult } from '../../engine/actions/response';
+import type { Texts } from '../../network/parts';
+import { listIn } from '../listIn';
+import { gathered, isGathered } from './gathered';
+import { type ActionRequest, type AppParts, isOn } from './handler';
+import { fetchOrReload } from './loading';
+
+/** Stores one choice of the shopper. */
+export async function savePreference({ parameters = {} }: ActionRequest, app: AppParts): Promise<ActionResult> {
+  const all = isGathered(parameters) ? gathered(parameters) : [parameters];
+  let result = emptyResult;
+  for (const [index, { url, type, ...choice }] of all.entries()) {
+    const { key, value, shouldUpdate } = choice;
+    if (key === undefined || value === undefined) continue;
+    if (isOpenToPages(key)) app.store.write(key, value);
+    if (!isOn(shouldUpdate) || index < all.length - 1) continue;
+    result = await fetchOrReload({ parameters: { ...markOf(parameters), ...choice } }, app);
+  }
+  return isGathered(parameters) ? emptyResult : result;
+}
+
+/** Stores each parameter under its own key, or all of them as one text under the key that "zipName" gives. */
+export async function savePreferences({ parameters = {} }: ActionRequest, app: AppParts): Promise<undefined> {
+  const { store, navigation, runOnPage } = app;
+  const all = isGathered(parameters) ? gathered(parameters) : [parameters];
+  for (const [index, choices] of all.entries()) {
+    const { shouldUpdate, closePage, zipName, contextId, url, type, ...preferences } = choices;
+    if (zipName === undefined) {
+      for (const [key, value] of Object.entries(preferences).filter(([name]) => isOpenToPages(name))) {
+        if (value === '') store.remove(key);
+        else store.write(key, value);
+      }
+    } else if (isOpenToPages(zipName)) {
+      store.write(zipName, JSON.stringify(preferences));
+    }
+    if (isOn(closePage)) navigation.back();
+    if (isOn(preferences.invalidateStack)) navigation.invalidate({ keepTop: false });
+    if (!isOn(shouldUpdate) || index < all.length - 1) continue;
+    const update = { skeleton: 'spinner', ...markOf(parameters), ...preferences };
+    setTimeout(() => runOnPage({ action: 'action:fetch_or_reload', type: '', parameters: update }), 500);
+  }
+}
+
+/** Sets a value in every state whose id begins with the prefix. */
+export async function changeReactionValues({ parameters = {} }: ActionRequest, app: AppParts): Promise<undefined> {
+  const { contextIdPrefix, path, value, type, args } = parameters;
+  if (!contextIdPrefix || !path || !value || !type) return;
+  const states = app.engine.states.all().filter(({ id }) => id.startsWith(contextIdPrefix));
+  const expression = { operation: 'set', value, args: listIn(args) } as const;
+  app.engine.applyReactions(states.map(({ id }) => ({ targetId: id, path, expression })));
+}
+
+/** What follows calls that waited together is sent as a list, too. */
+function markOf(parameters: Texts): Texts {
+  return isGathered(parameters) ? { agregated: 'true' } : {};
+}
+
+/** Pages can't sign anybody in or out, nor choose who a request speaks for. */
+function isOpenToPages(key: string): boolean {
+  return !tokenKeys.has(key.replace('persistent:', '').toLowerCase());
+}
+
+const tokens = ['token', 'token_type', 'refresh_token', 'token_journey', 'token_id'];
+const tokenKeys: ReadonlySet<string> = new Set([
+  ...tokens,
+  ...tokens.map((key) => `old_${key}`),
+  'pending_refresh_token',
+  'x-token',
+  'x-token-type',
+  'x-device-token',
+]);

@@ -1,0 +1,86 @@
+import { NodeDefinition, TemplateIdentity } from '../../engine/nodes/node';
+import type { StoredTemplate } from '../../engine/nodes/templates';
+import { findRoute, offlinePath, Route } from '../../network/routes';
+import type { KeyValueStore } from '../../platform/keyValueStore';
+import { storedLocale } from '../../platform/settings';
+import type { JsonMap } from '../../records/kinds';
+import { equal } from '../../records/values';
+import { listIn } from '../listIn';
+import type { AppParts } from './handler';
+
+/** The first page comes first; after so many milliseconds the phone has time for the offline page. */
+const calm = 5000;
+
+/**
+ * Puts on the phone what the app needs before it can show pages. What can't be had stays as it was. `force` asks the
+ * backend even when the cache has an answer.
+ */
+export async function loadResources(app: AppParts, force = false): Promise<void> {
+  repairStore(app.store);
+  storeOwnLocale(app.store);
+  await loadRoutes(app, force);
+  keepOnlyLocale(app.store);
+  await loadTemplates(app);
+  setTimeout(() => loadOfflinePage(app, force).catch(app.report), calm);
+}
+
+async function loadRoutes(app: AppParts, force: boolean): Promise<void> {
+  const { network, store, documents, configurationAddress: url } = app;
+  await network.request({ url, method: 'get', parameters: {}, force });
+  store.write('offline_route', offlinePath);
+  const offline = Route.read({ url: '', path: offlinePath, isPrivate: false });
+  await documents.routes.put(new Map([[offlinePath, Route.write(offline) as JsonMap]]));
+}
+
+async function loadOfflinePage({ network, store, documents }: AppParts, force: boolean): Promise<void> {
+  const route = await findRoute(documents.routes, store.read('offline_resource') ?? '/core_offline');
+  if (route?.url) await network.request({ url: route.url, method: 'get', parameters: {}, force });
+}
+
+/** Stores the phone's locale when none is stored. */
+function storeOwnLocale(store: KeyValueStore): void {
+  const { language, country } = storedLocale(store);
+  if (language && country) return;
+  const { baseName, region = 'US' } = new Intl.Locale(navigator.language);
+  storeLocale(store, baseName, region);
+}
+
+async function loadTemplates({ documents, templates }: AppParts): Promise<void> {
+  const stored = await documents.templates.all();
+  addTemplates(
+    templates,
+    stored.map(({ identity, value }) => ({
+      identity: TemplateIdentity.read(identity),
+      node: NodeDefinition.read(value),
+    })),
+  );
+}
+
+/** A newer template takes the place of the one with the same name and version. */
+export function addTemplates(memory: StoredTemplate[], added: readonly StoredTemplate[]): void {
+  for (const template of added) {
+    const place = memory.findIndex(({ identity }) => equal(identity, template.identity));
+    memory.splice(place < 0 ? memory.length : place, 1, template);
+  }
+}
+
+export function storeLocale(store: KeyValueStore, language: string, country: string): void {
+  store.write('persistent:language', language);
+  store.write('persistent:country', country);
+}
+
+/** A shop with one language in one country leaves no choice. */
+function keepOnlyLocale(store: KeyValueStore): void {
+  const countries = listIn(store.read('supported_countries'));
+  const languages = listIn(store.read('supported_languages'));
+  if (countries.length === 1 && languages.length === 1) storeLocale(store, String(languages[0]), String(countries[0]));
+}
+
+/** A store that keeps nothing any more is emptied, except for what must last. */
+function repairStore(store: KeyValueStore): void {
+  const mark = 'check_sanity';
+  store.write(mark, 'true');
+  if (store.read(mark)) return;
+  for (const key of store.keys()) if (!key.startsWith('persistent:')) store.remove(key);
+  store.write(mark, 'true');
+}

@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest';
+import { itemCall } from '../../engine/actions/call';
+import { type ActionResult, emptyResult, OverlayMessage } from '../../engine/actions/response';
+import { testApp } from '../testing';
+import { followResult } from './results';
+
+/** Opens these pages and follows an answer that the last of them, or another one, has got. */
+async function follow(pages: readonly string[], result: Partial<ActionResult>, { page = -1, parameters = {} } = {}) {
+  const app = await testApp();
+  for (const path of pages) app.navigation.push({ path, address: path, parameters: {} });
+  const call = itemCall({ action: 'like', type: 'post', parameters }, app.engine.states);
+  followResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.pages.at(page)?.id ?? '' }, app);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(app.report).not.toHaveBeenCalled();
+  return app;
+}
+
+const abc = ['/home', '/a', '/b'];
+
+test.each<[name: string, result: Partial<ActionResult>, more: object, pages: readonly string[]]>([
+  ['another page', { goTo: '/offer' }, {}, [...abc, '/offer']],
+  ['blanks', { goTo: '  ' }, {}, abc],
+  ['its end', { closePage: true }, {}, ['/home', '/a']],
+  ['its end and another page', { closePage: true, goTo: '/offer' }, {}, ['/home', '/a', '/offer']],
+  ['its end when it is covered', { closePage: true }, { page: 1 }, ['/home', '/b']],
+  ['its end when it has gone', { closePage: true }, { page: 9 }, abc],
+  ['no pages between', { cleanStack: true }, {}, ['/home', '/b']],
+  ['the page below again', { refreshPreviousPage: true }, {}, ['/home', '/a']],
+  [
+    'pages after a success',
+    { goTo: '/cart' },
+    { parameters: { openPageSuccess: '/offer', openPageFail: '/a', openPageFinish: '/product' } },
+    [...abc, '/cart', '/offer', '/product'],
+  ],
+  [
+    'a page after a failure',
+    { failed: true },
+    { parameters: { openPageSuccess: '/offer', openPageFail: '/c' } },
+    [...abc, '/c'],
+  ],
+  ['an action in place of a page', { goTo: 'action:logout' }, {}, abc],
+])('an answer that wants %s', async (_, result, more, pages) => {
+  expect((await follow(abc, result, more)).paths()).toEqual(pages);
+});
+
+test.each<[result: Partial<ActionResult>, valid: readonly boolean[]]>([
+  [{ invalidateStack: true }, [false, false, true]],
+  [{ invalidateStack: true, goTo: '/offer' }, [false, false, false, true]],
+  [{ cleanStack: true }, [false, true]],
+  [{ refreshPreviousPage: true }, [true, false]],
+])('after %j these pages are still valid', async (result, valid) => {
+  const { navigation } = await follow(abc, result);
+  expect(navigation.pages.map((page) => page.valid)).toEqual(valid);
+});
+
+test('a reload runs on the page, or waits until a covered page is seen again', async () => {
+  const top = await follow(abc, { reload: true });
+  expect(top.runOnPage).toHaveBeenCalledWith({
+    action: 'action:reload_page',
+    type: 'get',
+    parameters: {},
+  });
+  const covered = await follow(abc, { reload: true }, { page: 1 });
+  expect(covered.runOnPage).not.toHaveBeenCalled();
+  expect(covered.navigation.pages[1]?.valid).toBe(false);
+});
+
+test('a theme stays until a page comes that asks for none', async () => {
+  const app = await follow(['/home'], { themeName: 'night', themeMode: 'dark' });
+  expect(app.navigation.current?.theme).toEqual({ name: 'night', mode: 'dark' });
+  const answer = (result: Partial<ActionResult>) => {
+    const call = itemCall({ action: 'like', type: 'get', parameters: {} }, app.engine.states);
+    followResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.current?.id ?? '' }, app);
+    return app.navigation.current?.theme;
+  };
+  expect(answer({})).toEqual({ name: 'night', mode: 'dark' });
+  expect(answer({ render: {} })).toBeUndefined();
+});
+
+test('the tabs of the first bottom bar stay', async () => {
+  const bar = (url: string) => ({ bottomBar: { type: 'navBottomBar', parameters: { actions: [{ url }, {}] } } });
+  const app = await follow(['/home'], { render: bar('/home') });
+  const call = itemCall({ action: 'like', type: 'get', parameters: {} }, app.engine.states);
+  followResult({ result: { ...emptyResult, render: bar('/other') }, call, page: '' }, app);
+  expect(app.navigation.bottomBarRoutes).toEqual(['/home']);
+});
+
+test('a dialog that comes with a reload is not closed by it', async () => {
+  const overlayMessage = OverlayMessage.read({ type: 'dialog', message: 'Sold out' });
+  const { navigation } = await follow(['/home'], { overlayMessage, closeModal: true });
+  await expect.poll(() => navigation.entries.length, { timeout: 5000 }).toBe(2);
+});

@@ -1,0 +1,106 @@
+import type { ActionCall } from '../../engine/actions/call';
+import type { ActionResult } from '../../engine/actions/response';
+import { findRoute } from '../../network/routes';
+import { isMap, type JsonMap } from '../../records/kinds';
+import { equal } from '../../records/values';
+import type { AppParts } from './handler';
+import { openPage } from './opening';
+import { loadResources } from './resources';
+
+interface Answer {
+  readonly result: ActionResult;
+  readonly call: ActionCall;
+  /** The id of the page that has the answer. The page may be covered by now, or closed. */
+  readonly page: string;
+}
+
+type Step = (answer: Answer, app: AppParts) => Promise<void>;
+
+/** What answers ask for beyond their own page. The steps start in this order, and none waits for another. */
+const steps: readonly Step[] = [
+  takeBottomBar,
+  wearTheme,
+  renewResources,
+  cleanStack,
+  invalidateStack,
+  closeModal,
+  showMessages,
+  reload,
+  moveOn,
+];
+
+export function followResult(answer: Answer, app: AppParts): void {
+  for (const step of steps) step(answer, app).catch(app.report);
+}
+
+/** The tabs of the first page with a bottom bar are the app's tabs. */
+async function takeBottomBar({ result }: Answer, { navigation }: AppParts): Promise<void> {
+  if (navigation.bottomBarRoutes.length === 0) navigation.bottomBarRoutes = tabRoutes(result.render?.bottomBar);
+}
+
+function tabRoutes(bar: unknown): readonly string[] {
+  if (!isMap(bar) || !['navBottomBar', 'bottomBar'].includes(String(bar.type)) || !isMap(bar.parameters)) return [];
+  const { actions } = bar.parameters;
+  const addresses = Array.isArray(actions) ? (actions as JsonMap[]).map((action) => action?.url) : [];
+  return addresses.filter((url) => typeof url === 'string');
+}
+
+/** A new page without a theme of its own takes off what the page before it wore. */
+async function wearTheme({ result, page }: Answer, { navigation }: AppParts): Promise<void> {
+  const { themeName, themeMode, render } = result;
+  const asked = themeName !== undefined || themeMode !== undefined;
+  const theme = asked ? { name: themeName, mode: themeMode } : undefined;
+  const worn = navigation.pages.find(({ id }) => id === page)?.theme;
+  if ((asked || render) && !equal(theme, worn)) navigation.update(page, { theme });
+}
+
+async function renewResources({ result }: Answer, app: AppParts): Promise<void> {
+  if (result.versionChanged) await Promise.all([app.cache.clear(), loadResources(app)]);
+}
+
+async function cleanStack({ result }: Answer, { navigation }: AppParts): Promise<void> {
+  if (!result.cleanStack || navigation.pages.length < 2) return;
+  navigation.closeBetween();
+  navigation.invalidate({ keepTop: true });
+}
+
+async function invalidateStack({ result }: Answer, { navigation }: AppParts): Promise<void> {
+  if (result.invalidateStack) navigation.invalidate({ keepTop: result.goTo === undefined });
+}
+
+/** Comes before the messages: a dialog that the same answer opens must stay. */
+async function closeModal({ result }: Answer, { navigation }: AppParts): Promise<void> {
+  if (result.closeModal) navigation.closeOverlays();
+}
+
+async function showMessages({ result }: Answer, { messages }: AppParts): Promise<void> {
+  const { message, overlayMessage, offline } = result;
+  if (offline) messages.hide();
+  if (message) messages.show({ message });
+  if (overlayMessage) messages.show(overlayMessage);
+}
+
+/** A covered page loads again when the shopper comes back to it. */
+async function reload({ result, page }: Answer, { navigation, documents, runOnPage }: AppParts): Promise<void> {
+  if (!result.reload) return;
+  const isOnTop = navigation.current?.id === page;
+  navigation.invalidate({ keepTop: isOnTop });
+  if (!isOnTop) return;
+  const route = await findRoute(documents.routes, navigation.current?.path ?? '/');
+  const parameters: Record<string, string> = route ? { skeleton: route.skeleton ?? 'spinner' } : {};
+  runOnPage({ action: 'action:reload_page', type: 'get', parameters });
+}
+
+/** Opens the pages that the answer and its call name. The old page closes below the new one, where nobody sees it. */
+async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<void> {
+  const { goTo = '', failed, closePage, refreshPreviousPage } = result;
+  const { openPageSuccess = '', openPageFail = '', openPageFinish = '' } = call.parameters;
+  for (const target of [goTo, failed ? openPageFail : openPageSuccess, openPageFinish]) {
+    if (target.trim() !== '') await openPage({ target }, app);
+  }
+  const { navigation } = app;
+  const pages = navigation.pages;
+  const below = pages[pages.findIndex(({ id }) => id === page) - 1];
+  if (refreshPreviousPage && below) navigation.update(below.id, { valid: false });
+  if (refreshPreviousPage || closePage) navigation.close(page);
+}

@@ -1,0 +1,56 @@
+import { type ReactNode, useId } from 'react';
+import { Button } from '../../components/buttons/Button';
+import { Text } from '../../components/text/Text';
+import { look } from '../../design/look';
+import { DialogStyle } from '../../design/styles/overlays';
+import { useStyle } from '../../design/ThemeScope';
+import css from './MessageDialog.module.css';
+import { Modal } from './Modal';
+import type { MessageButton } from './messages';
+
+interface Props {
+  readonly title: string;
+  readonly message: string;
+  readonly primary: MessageButton;
+  readonly secondary?: MessageButton | undefined;
+  /** The shopper leaves the dialog without an answer. */
+  onCancel(): void;
+}
+
+export function MessageDialog({ title, message, primary, secondary, onCancel }: Props): ReactNode {
+  const style = useStyle(DialogStyle);
+  const id = useId();
+  const box = look({
+    padding: style.paddingModalVariant,
+    maxWidth: style.modalMaxWidth,
+    background: style.backgroundColor,
+    borderRadius: style.borderRadius,
+    boxShadow: style.elevation,
+    gap: style.heigthBetweenTitleDescription,
+  });
+  return (
+    <Modal className={`${css.dialog} ${box}`} labelledBy={id} onCancel={onCancel}>
+      <div id={id} className={css.texts}>
+        {title && (
+          <Text
+            fontFamily={style.titleFontFamily}
+            fontSize={style.titleFontSize}
+            lineHeight={style.titleLineHeight}
+            testId="dialog_title"
+          >
+            {title}
+          </Text>
+        )}
+        <Text lineHeight={style.descriptionLineHeight} testId="dialog_message">
+          {message}
+        </Text>
+      </div>
+      <div className={css.buttons}>
+        {secondary && (
+          <Button variant="secondary" text={secondary.label} onTap={secondary.press} testId="dialog_secondary" />
+        )}
+        <Button text={primary.label} onTap={primary.press} testId="dialog_primary" />
+      </div>
+    </Modal>
+  );
+}

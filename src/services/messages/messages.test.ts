@@ -1,0 +1,56 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ButtonItem } from '../../engine/actions/response';
+import { Navigation } from '../navigation/navigation';
+import { Messages } from './messages';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const button = (label: string) => ButtonItem.read({ label, action: `/${label}` });
+
+function messages() {
+  const navigation = new Navigation();
+  const run = vi.fn();
+  return { navigation, run, messages: new Messages({ navigation, run, dismissText: () => 'Dismiss' }) };
+}
+
+test.each([
+  ['banner', { durationInSeconds: undefined }, 'error', ['one', 'two'], 8000],
+  ['banner', { durationInSeconds: 0 }, 'error', ['one', 'two'], 1000],
+  ['note', { waitForSeconds: undefined }, 'userTriggeredStatus', ['ONE'], 2000],
+])('a %s with %j', (type, time, status, labels, milliseconds) => {
+  const { messages: shown } = messages();
+  shown.show({ type, style: 'error', message: 'Sold out', actions: ['one', 'two', 'three'].map(button), ...time });
+  expect([shown.current()?.status, shown.current()?.buttons.map(({ label }) => label)]).toEqual([status, labels]);
+  vi.advanceTimersByTime(milliseconds - 1);
+  expect(shown.current()).toBeDefined();
+  vi.advanceTimersByTime(1);
+  expect(shown.current()).toBeUndefined();
+});
+
+test('a press runs the action and takes the notice away, but not the next one', () => {
+  const { messages: shown, run } = messages();
+  shown.show({ type: 'banner', message: 'first', actions: [button('one')] });
+  shown.current()?.buttons[0]?.press();
+  expect(run).toHaveBeenCalledWith(button('one'));
+  shown.show({ message: 'second' });
+  vi.advanceTimersByTime(400);
+  expect(shown.current()?.message).toBe('second');
+});
+
+test('a notice goes with its page, unless it came with the tap that left the page', () => {
+  const { messages: shown, navigation } = messages();
+  const open = (path: string) => navigation.push({ path, address: path, parameters: {} });
+  shown.show({ message: 'Added', waitForSeconds: 5 });
+  open('/cart');
+  expect(shown.current()).toBeDefined();
+  vi.advanceTimersByTime(2000);
+  open('/pay');
+  expect(shown.current()).toBeUndefined();
+});
+
+test('nothing is said without a text', () => {
+  const { messages: shown, navigation } = messages();
+  for (const type of ['banner', 'dialog', '']) shown.show({ type, message: '' });
+  expect([shown.current(), navigation.entries.length]).toEqual([undefined, 0]);
+});

@@ -1,0 +1,119 @@
+import { createElement } from 'react';
+import type { ActionItem, ButtonItem, OverlayMessage } from '../../engine/actions/response';
+import type { Navigation } from '../navigation/navigation';
+
+const statuses = ['info', 'warning', 'error', 'success', 'userTriggeredStatus'] as const;
+
+/** A message that floats over the page for a while. */
+export interface Notice {
+  readonly form: 'banner' | 'snackbar';
+  readonly status: (typeof statuses)[number];
+  readonly message: string;
+  readonly maxLines: number;
+  readonly buttons: readonly MessageButton[];
+}
+
+export interface MessageButton {
+  readonly label: string;
+  press(): void;
+}
+
+export interface MessageParts {
+  readonly navigation: Navigation;
+  /** Runs the action of a button that was pressed. */
+  readonly run: (action: ActionItem) => void;
+  readonly dismissText: () => string;
+}
+
+/** Notices that came with the tap that opened another page are still read there. */
+const justShown = 1000;
+
+/** The messages over the pages: one notice at a time, and dialogs. */
+export class Messages {
+  private notice: Notice | undefined;
+  private shownAt = 0;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private readonly listeners = new Set<() => void>();
+
+  constructor(private readonly parts: MessageParts) {
+    const { navigation } = parts;
+    let page = navigation.current?.id;
+    navigation.subscribe(() => {
+      if (navigation.current?.id === page) return;
+      page = navigation.current?.id;
+      // What was said before no longer matters.
+      if (Date.now() - this.shownAt > justShown) this.hide();
+    });
+  }
+
+  readonly current = (): Notice | undefined => this.notice;
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
+  };
+
+  /** A message of the type "banner" or "dialog"; any other type is a snackbar. One without a text is not shown. */
+  show(message: Pick<OverlayMessage, 'message'> & Partial<OverlayMessage>): void {
+    const { type, style, maxLines = 4, actions = [] } = message;
+    if (message.message === '') return;
+    if (type === 'dialog') {
+      // Without a network a dialog that was never needed before can't be loaded; its words are read all the same.
+      this.ask(message).catch(() => this.show({ ...message, type: 'banner' }));
+      return;
+    }
+    const banner = type === 'banner';
+    const status = statuses.find((name) => name === style) ?? 'info';
+    const buttons = actions
+      .filter(({ label }) => label !== '')
+      .slice(0, banner ? 2 : 1)
+      .map((action) => ({
+        label: banner ? action.label : action.label.toUpperCase(),
+        press: () => {
+          this.parts.run(action);
+          setTimeout(() => this.hide(notice), 300);
+        },
+      }));
+    const notice: Notice = banner
+      ? { form: 'banner', status, message: message.message, maxLines, buttons }
+      : { form: 'snackbar', status: 'userTriggeredStatus', message: message.message, maxLines: 4, buttons };
+    const seconds = banner ? (message.durationInSeconds ?? 8) : (message.waitForSeconds ?? 2);
+    this.change(notice);
+    this.shownAt = Date.now();
+    this.timer = setTimeout(() => this.hide(notice), Math.max(1, seconds) * 1000);
+  }
+
+  /** Takes away the notice on screen, or only this one. */
+  hide(notice = this.notice): void {
+    if (notice && notice === this.notice) this.change(undefined);
+  }
+
+  /** A dialog always has a way out, and of two actions the second is the one to suggest. */
+  private async ask(question: Pick<OverlayMessage, 'message'> & Partial<OverlayMessage>): Promise<void> {
+    const { title = '', message, actions = [] } = question;
+    const { navigation, run, dismissText } = this.parts;
+    const [first, second] = actions.filter(({ label }) => label !== '');
+    const button = (action: ButtonItem) => ({
+      label: action.label,
+      press: () => {
+        close();
+        run(action);
+      },
+    });
+    const { MessageDialog } = await import('./MessageDialog');
+    const view = createElement(MessageDialog, {
+      title,
+      message,
+      primary: second ? button(second) : { label: dismissText().toUpperCase(), press: () => close() },
+      secondary: first && button(first),
+      onCancel: () => close(),
+    });
+    const close = navigation.cover({ view });
+  }
+
+  private change(notice: Notice | undefined): void {
+    clearTimeout(this.timer);
+    this.notice = notice;
+    for (const listener of [...this.listeners]) listener();
+  }
+}

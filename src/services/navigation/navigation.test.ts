@@ -1,0 +1,67 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Navigation, type PageRequest } from './navigation';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test('the first page stays, whatever is closed', () => {
+  const { navigation, paths } = opened('/home');
+  navigation.back();
+  navigation.close(navigation.current?.id ?? '');
+  expect(paths()).toEqual(['/home']);
+});
+
+test.each<[name: string, change: (navigation: Navigation) => void, left: readonly string[]]>([
+  ['the page in the place of one below it', (navigation) => navigation.pushInPlaceOf('/b', page('/e')), ['/a', '/e']],
+  ['never in the place of the first', (navigation) => navigation.pushInPlaceOf('/a', page('/e')), ['/a', '/e']],
+  ['beside an unknown one', (navigation) => navigation.pushInPlaceOf('/x', page('/e')), ['/a', '/b', '/c', '/d', '/e']],
+  ['alone', (navigation) => navigation.pushAlone(page('/e')), ['/e']],
+  ['without those between', (navigation) => navigation.closeBetween(), ['/a', '/d']],
+])('pages after a change: %s', (_, change, left) => {
+  const { navigation, paths } = opened('/a', '/b', '/c', '/d');
+  change(navigation);
+  expect(paths()).toEqual(left);
+});
+
+test('two quick taps open one page, and so does the same page later again', () => {
+  const { navigation, paths } = opened('/home');
+  navigation.push(page('/product', { id: '1' }));
+  navigation.push(page('/product', { id: '1' }));
+  expect(paths()).toEqual(['/home', '/product']);
+  navigation.push(page('/product', { id: '2' }));
+  vi.advanceTimersByTime(1000);
+  navigation.push(page('/product', { id: '2' }));
+  expect(paths()).toHaveLength(4);
+});
+
+test('a dialog lies over its page and goes with it', () => {
+  const { navigation, paths } = opened('/home', '/cart');
+  const onClose = vi.fn();
+  const close = navigation.cover({ view: null, onClose });
+  expect(navigation.current?.path).toBe('/cart');
+  navigation.back();
+  close();
+  expect([paths(), onClose.mock.calls.length]).toEqual([['/home', '/cart'], 1]);
+
+  navigation.cover({ view: null, onClose });
+  navigation.close(navigation.current?.id ?? '');
+  expect([navigation.entries.length, onClose.mock.calls.length]).toEqual([1, 2]);
+});
+
+test('a page that was marked loads again when it is next on top', () => {
+  const { navigation } = opened('/home', '/cart');
+  navigation.invalidate({ keepTop: true });
+  expect(navigation.pages.map(({ valid }) => valid)).toEqual([false, true]);
+  navigation.invalidate({ keepTop: false });
+  expect(navigation.pages.map(({ valid }) => valid)).toEqual([false, false]);
+});
+
+function opened(...targets: readonly string[]) {
+  const navigation = new Navigation();
+  for (const target of targets) navigation.push(page(target));
+  return { navigation, paths: () => navigation.pages.map(({ path }) => path) };
+}
+
+function page(path: string, parameters = {}): PageRequest {
+  return { path, address: path, parameters };
+}

@@ -1,0 +1,43 @@
+import type { KeyValueStore } from '../../platform/keyValueStore';
+import { listIn } from '../listIn';
+
+/** Routes that the app opens by itself, as the stored configuration names them. */
+export interface SpecialRoutes {
+  /** The home page of people who are signed in. */
+  readonly private: string;
+  /** The first page of everybody else. */
+  readonly public: string;
+  /** Where people choose their language and country. */
+  readonly config: string;
+  readonly offline: string;
+  readonly onboarding: string;
+  readonly userDeleted: string;
+}
+
+export function specialRoutes(store: KeyValueStore): SpecialRoutes {
+  const offline = store.read('offline_route') ?? 'local_offline';
+  return {
+    private: store.read('private_route') ?? offline,
+    public: store.read('public_route') ?? offline,
+    config: store.read('config_route') ?? offline,
+    offline,
+    onboarding: store.read('onboarding_route') ?? offline,
+    userDeleted: store.read('user_deleted_route') ?? '/delete',
+  };
+}
+
+/** The route that the app starts with. */
+export function startRoute(store: KeyValueStore): string {
+  const routes = specialRoutes(store);
+  const isSupported = (setting: string, list: string) => listIn(store.read(list)).includes(store.read(setting));
+  const isOn = (setting: string) => store.read(setting)?.toLowerCase() === 'true';
+  if (
+    !isSupported('persistent:language', 'supported_languages') ||
+    !isSupported('persistent:country', 'supported_countries')
+  ) {
+    return routes.config;
+  }
+  if (isOn('bypass_onboarding')) return routes.private;
+  if (isOn('bypass_login')) return routes.onboarding;
+  return routes.public;
+}

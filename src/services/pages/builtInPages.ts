@@ -1,0 +1,64 @@
+import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
+import type { KeyValueStore } from '../../platform/keyValueStore';
+import { type JsonMap, map } from '../../records/kinds';
+import { ownText } from '../texts/ownText';
+
+/** Pages that the app can show without the backend. They are page documents like any other. */
+
+export const loadingPage: JsonMap = {
+  physics: 'never',
+  body: [node('sizedBox', { child: node('center', { child: node('loadingSpinner', {}) }) })],
+};
+
+/** For a page that could not be loaded although there is a network. */
+export function errorPage(store: KeyValueStore): ActionResult {
+  const render = {
+    extendBody: true,
+    type: 'page',
+    appBar: node('appBar', { title: ' ' }),
+    body: [
+      centered('pageEmptyState', {
+        headerText: ownText('offlineMessageDescription', store),
+        text: 'CONNECTION FAILED',
+        primaryButtonText: ownText('offlineRetryButton', store),
+        primaryButtonOnPressed: { url: 'action:reload_page', parameters: { skeleton: 'spinner' } },
+      }),
+    ],
+    physics: 'never',
+    loadMore: false,
+  };
+  return { ...failedResult, render };
+}
+
+/** The backend may have left a page for times without a network; otherwise it is the app's own. */
+export function noNetworkPage(store: KeyValueStore): ActionResult {
+  const stored = store.read('no_network_page');
+  if (stored !== undefined) {
+    const [themeMode, themeName] = [store.read('no_network_theme_mode'), store.read('no_network_theme_type')];
+    return { ...emptyResult, offline: true, render: map.read(JSON.parse(stored)), themeMode, themeName };
+  }
+  const picture = 'assets/empty_states/empty_state_connection.svg';
+  const render = {
+    backgroundColor: 'qxColorNeutral10',
+    body: [
+      centered('pageEmptyState', {
+        headerText: ownText('offlineMessageTitle', store),
+        text: ownText('offlineMessageDescription', store),
+        primaryButtonText: ownText('offlineRetryButton', store),
+        // An app that knows no routes yet starts over by itself. Any other must not lose what it has stored.
+        primaryButtonOnPressed: { url: 'action:reload_page', parameters: { skeleton: 'spinner' } },
+        styleOverrides: { imagePath: picture, imagePackage: 'trelliq_zuvo', packageName: 'trelliq_zuvo' },
+      }),
+    ],
+  };
+  return { ...emptyResult, offline: true, render };
+}
+
+function centered(type: string, parameters: JsonMap): JsonMap {
+  const child = node('padding', { padding: 'qx-space-4', child: node(type, parameters) });
+  return node('sizedBox', { subtractBottomBar: true, child: node('center', { child }) });
+}
+
+function node(type: string, parameters: JsonMap): JsonMap {
+  return { type, parameters };
+}

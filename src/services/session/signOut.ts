@@ -1,0 +1,58 @@
+import { type ActionResult, emptyResult } from '../../engine/actions/response';
+import type { ActionRequest, AppParts } from '../actions/handler';
+import { loadResources } from '../actions/resources';
+import { startRoute } from '../navigation/specialRoutes';
+
+/** A clean-up that takes longer goes on by itself. */
+const patience = 10_000;
+
+/** Forgets all that belongs to the shopper and starts over. */
+export async function signOut(_: ActionRequest, app: AppParts): Promise<ActionResult> {
+  const { navigation, messages, store, report } = app;
+  navigation.closeOverlays();
+  messages.hide();
+  navigation.bottomBarRoutes = [];
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const limit = new Promise<void>((resolve) => {
+    timer = setTimeout(() => {
+      report(new Error('Clear repositories timeout'));
+      resolve();
+    }, patience);
+  });
+  await Promise.race([clearSession(app), limit]);
+  clearTimeout(timer);
+  await loadResources(app);
+  return { ...emptyResult, goTo: startRoute(store) };
+}
+
+/** Removes what is stored for the shopper. It never fails. */
+export async function clearSession(app: AppParts, { keepConfiguration = false } = {}): Promise<void> {
+  const { store, cache, documents, templates, engine, report } = app;
+  for (const key of store.keys()) {
+    const lasts = key.startsWith('persistent:') || (keepConfiguration && configurationKeys.has(key));
+    if (!lasts) store.remove(key);
+  }
+  templates.length = 0;
+  engine.states.clear();
+  const shoppers = [documents.themes, documents.templates];
+  const stores = keepConfiguration ? shoppers : [...shoppers, documents.routes, documents.skeletons];
+  const results = await Promise.allSettled([cache.clear(), ...stores.map((each) => each.replace(new Map()))]);
+  for (const result of results) if (result.status === 'rejected') report(result.reason);
+}
+
+const configurationKeys: ReadonlySet<string> = new Set([
+  'public_route',
+  'private_route',
+  'config_route',
+  'reauth_route',
+  'offline_route',
+  'offline_resource',
+  'onboarding_route',
+  'onboarding_validation_route',
+  'user_deleted_route',
+  'notification_preference_route',
+  'analytics_identify_route',
+  'supported_countries',
+  'supported_languages',
+  'resource_version',
+]);

@@ -1,0 +1,62 @@
+import { vi } from 'vitest';
+import { type ActionCall, itemCall } from '../engine/actions/call';
+import { type ActionResult, emptyResult } from '../engine/actions/response';
+import { ContextDataStore } from '../engine/state/contextData';
+import { StateEngine } from '../engine/state/engine';
+import type { BackendCall } from '../network/network';
+import { Route } from '../network/routes';
+import { memoryDocumentStores } from '../platform/documentStores';
+import { memoryFileCache } from '../platform/fileCache';
+import { memoryKeyValueStore } from '../platform/keyValueStore';
+import type { JsonMap } from '../records/kinds';
+import { ActionDispatcher } from './actions/dispatcher';
+import type { AppParts } from './actions/handler';
+import { Messages } from './messages/messages';
+import { Navigation } from './navigation/navigation';
+
+/** An app without a screen. Its backend gives these results by their addresses, and an empty one for any other. */
+export async function testApp(answers: Readonly<Record<string, Partial<ActionResult>>> = {}) {
+  const states = new ContextDataStore();
+  const navigation = new Navigation();
+  const runOnPage = vi.fn();
+  const documents = memoryDocumentStores();
+  const routes = ['/home', '/offer', '/product', '/cart'].map((path) => ({ path, url: `backend:${path}` }));
+  await documents.routes.put(
+    new Map(routes.map((route) => [route.path, Route.write(Route.read({ ...route, isPrivate: false })) as JsonMap])),
+  );
+  const app = {
+    navigation,
+    messages: new Messages({ navigation, run: runOnPage, dismissText: () => 'Dismiss' }),
+    network: { request: vi.fn(async ({ url }: BackendCall) => ({ ...emptyResult, ...answers[url] })) },
+    store: memoryKeyValueStore({
+      'persistent:language': 'en-US',
+      'persistent:country': 'US',
+      public_route: '/home',
+      private_route: '/home',
+      offline_route: '/local_offline',
+    }),
+    documents,
+    cache: memoryFileCache(),
+    engine: new StateEngine(states, vi.fn()),
+    templates: [],
+    isOnline: vi.fn(() => true),
+    configurationAddress: 'backend:configuration',
+    ownOrigins: ['https://shop.example'],
+    openOutside: vi.fn(),
+    runOnPage,
+    track: vi.fn(),
+    report: vi.fn(),
+  } satisfies AppParts;
+  const dispatcher = new ActionDispatcher(app);
+  return {
+    ...app,
+    dispatcher,
+    /** Runs an action as pages do. */
+    run: (action: string, parameters: Record<string, string> = {}, type = 'get', more: Partial<ActionCall> = {}) =>
+      dispatcher.dispatch({ ...itemCall({ action, type, parameters }, states), ...more }),
+    /** The open pages, the latest last. */
+    paths: () => navigation.pages.map(({ path }) => path),
+    /** What the backend was asked for. */
+    asked: () => app.network.request.mock.calls.map(([call]) => call),
+  };
+}

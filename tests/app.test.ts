@@ -1,0 +1,158 @@
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+// @ts-expect-error plain JavaScript, so that it can install what is missing
+import { startApp } from '../scripts/start.mjs';
+
+/** The whole app with its sample backend, as a shopper meets it on a phone. */
+let server: { address: string; close(): Promise<void> };
+let browser: Browser;
+let context: BrowserContext;
+let page: Page;
+
+vi.setConfig({ testTimeout: 20_000 });
+beforeAll(async () => {
+  // The app is built as it is shipped.
+  vi.stubEnv('NODE_ENV', 'production');
+  server = await startApp({ port: 0, pages: `${import.meta.dirname}/pages` });
+  browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' });
+  context = await browser.newContext({ viewport: { width: 390, height: 844 }, hasTouch: true });
+}, 60_000);
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+});
+beforeEach(async () => {
+  page = await context.newPage();
+});
+afterEach(() => page.close());
+
+test('the first page opens at the plain address', async () => {
+  await page.goto(server.address);
+  await page.getByText('12 Harbour Street').waitFor();
+  expect(place()).toBe('/home');
+});
+
+test('a tap opens a page, and the browser leads back to the same place and forth again', async () => {
+  await visit('/list');
+  await tap('last');
+  await shows('drink');
+  expect(place()).toBe('/drink?id=tea');
+  await page.goBack();
+  expect(await page.getByTestId('last').isVisible()).toBe(true);
+  expect(place()).toBe('/list');
+  await page.goForward();
+  await shows('drink');
+  await tap('close');
+  await shows('last');
+  expect(place()).toBe('/list');
+});
+
+test('an address opens its page over the first one, also after a reload', async () => {
+  await visit('/drink?id=cola');
+  await shows('drink');
+  await page.reload();
+  await shows('drink');
+  await tap('close');
+  await page.getByText('12 Harbour Street').waitFor();
+  expect(place()).toBe('/home');
+});
+
+test('a double tap opens one page', async () => {
+  await visit('/list');
+  await page.getByTestId('open').getByRole('button').dblclick();
+  await shows('drink');
+  await page.goBack();
+  await shows('open');
+  expect(place()).toBe('/list');
+});
+
+test('the way back closes a dialog first', async () => {
+  await visit('/list');
+  await tap('ask');
+  const dialog = page.getByRole('dialog');
+  await dialog.getByText('All drinks will be gone.').waitFor();
+  await page.goBack();
+  await dialog.waitFor({ state: 'detached' });
+  expect(place()).toBe('/list');
+  await tap('ask');
+  await page.keyboard.press('Escape');
+  await dialog.waitFor({ state: 'detached' });
+  await tap('ask');
+  await dialog.getByText('Empty it').click();
+  await shows('drink');
+  await page.goBack();
+  await shows('ask');
+});
+
+test('without a network the page stays, and what could not be opened opens with one tap later', async () => {
+  await visit('/list');
+  await page.waitForLoadState('networkidle');
+  await context.setOffline(true);
+  await tap('open');
+  await page.getByText('No internet connection').waitFor();
+  await context.setOffline(false);
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await shows('drink');
+  await page.goBack();
+  await shows('open');
+});
+
+test.each(['error', 'page', 'broken'])('a backend that answers with "%s" leaves a way on', async (fault) => {
+  await visit(`/drink?answer=${fault}`);
+  await page.getByRole('button', { name: 'Try again' }).waitFor();
+  await page.goBack();
+  await page.getByText('12 Harbour Street').waitFor();
+});
+
+test('an app that finds no backend at its first start begins with one tap later', async () => {
+  const stranger = await browser.newContext();
+  const first = await stranger.newPage();
+  await first.route('**/api/**', (route) => route.abort());
+  await first.goto(server.address);
+  await first.getByRole('button', { name: /try again|reintentar/i }).waitFor();
+  await first.unroute('**/api/**');
+  await first.getByRole('button').click();
+  await first.getByText('12 Harbour Street').waitFor();
+  await stranger.close();
+});
+
+test('a page that never comes can be left', async () => {
+  await visit('/list');
+  await tap('wait');
+  await expect.poll(place).toBe('/drink?answer=never');
+  await page.goBack();
+  await shows('open');
+});
+
+test('a backend that knows the shopper no longer leads to the first page', async () => {
+  await visit('/drink?answer=signedOut');
+  await page.getByText('12 Harbour Street').waitFor();
+  expect(place()).toBe('/home');
+});
+
+test('a script is no address', async () => {
+  await visit('/list');
+  await tap('script');
+  await tap('open');
+  await shows('drink');
+  expect(await page.title()).toBe('Zuvo Delivery');
+  expect(context.pages()).toHaveLength(1);
+});
+
+async function visit(address: string): Promise<void> {
+  await page.goto(server.address + address);
+}
+
+async function tap(key: string): Promise<void> {
+  await page.getByTestId(key).getByRole('button').tap();
+}
+
+/** Waits until the node is on screen and its page has arrived. */
+async function shows(key: string): Promise<void> {
+  await page.getByTestId(key).click({ trial: true });
+}
+
+/** The page's address as the shopper sees it. */
+function place(): string {
+  return page.url().slice(server.address.length);
+}
