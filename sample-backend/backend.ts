@@ -1,0 +1,70 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { changeCart } from './checkout';
+import { configuration } from './configuration';
+import { misbehave } from './faults';
+import { galleryPage } from './gallery';
+import { sendPicture } from './pictures';
+import { samplePage } from './samplePages';
+import { shopPage } from './shop';
+
+/** A request, as pages and actions of the shop see it. */
+export interface Call {
+  /** The address of this backend, as the caller knows it. */
+  readonly origin: string;
+  /** What follows the handler's own path: the name of a page or product. */
+  readonly name: string;
+  /** Query and form fields in one. */
+  readonly fields: Readonly<Record<string, string>>;
+  /** One cart for each device. */
+  readonly device: string;
+  /** The folder of extra page documents. */
+  readonly pages: string | undefined;
+}
+
+/** The document that the app reads: what to draw under "render", what to do under "action". */
+export interface Answer {
+  readonly responseCode?: number;
+  readonly lifeTime?: number;
+  readonly version?: string;
+  readonly render?: readonly unknown[];
+  readonly action?: Readonly<Record<string, unknown>>;
+}
+
+const handlers: Readonly<Record<string, (call: Call) => Answer | string | undefined>> = {
+  'GET /api/configuration': configuration,
+  'GET /api/shop/': shopPage,
+  'GET /api/gallery/': galleryPage,
+  'GET /api/sample/': samplePage,
+  'POST /api/cart/': changeCart,
+};
+
+interface Incoming {
+  readonly url: URL;
+  readonly request: IncomingMessage;
+  readonly pages: string | undefined;
+}
+
+export async function answer({ url, request, pages }: Incoming, response: ServerResponse): Promise<void> {
+  if (url.pathname.startsWith('/api/pictures/')) return sendPicture(url.pathname, response);
+  const fields = Object.fromEntries([...url.searchParams, ...new URLSearchParams(await body(request))]);
+  if (await misbehave(fields.answer, response)) return;
+
+  const asked = `${request.method} ${url.pathname}`;
+  const start = Object.keys(handlers).find((beginning) => asked.startsWith(beginning));
+  const name = start ? decodeURIComponent(asked.slice(start.length)) : '';
+  const device = String(request.headers['x-device-id'] ?? '');
+  const found = start && handlers[start]?.({ origin: url.origin, name, fields, device, pages });
+  const document = found || { responseCode: 404 };
+  const status = (typeof document === 'object' && document.responseCode) || 200;
+  response.writeHead(status, { 'content-type': 'application/json', 'cache-control': 'no-store' });
+  response.end(typeof document === 'string' ? document : JSON.stringify({ ...document, responseCode: status }));
+}
+
+async function body(request: IncomingMessage): Promise<string> {
+  let received = '';
+  for await (const part of request) {
+    received += part;
+    if (received.length > 1_000_000) throw new Error('A request body is too long.');
+  }
+  return received;
+}

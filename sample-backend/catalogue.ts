@@ -1,0 +1,146 @@
+/** What the sample shop sells. Prices are in cents. */
+export interface Product {
+  readonly id: string;
+  readonly name: string;
+  readonly detail: string;
+  readonly price: number;
+  readonly oldPrice?: number;
+  readonly category: string;
+  readonly about: string;
+}
+
+export interface Category {
+  readonly id: string;
+  readonly name: string;
+  readonly picture: string;
+}
+
+export const categories: readonly Category[] = [
+  { id: 'drinks', name: 'Drinks', picture: 'sparkling_water' },
+  { id: 'beer-wine', name: 'Beer & wine', picture: 'beer' },
+  { id: 'snacks', name: 'Snacks', picture: 'chips' },
+  { id: 'fresh', name: 'Fresh', picture: 'avocado' },
+];
+
+export const products: readonly Product[] = [
+  product(
+    'cola',
+    'Cola',
+    '6 cans · 330 ml',
+    449,
+    'drinks',
+    'Cold from the fridge, with a slice of lemon if you like.',
+    549,
+  ),
+  product('sparkling_water', 'Sparkling water', 'Bottle · 1 l', 129, 'drinks', 'Fine bubbles, no sugar, nothing else.'),
+  product('water', 'Still water', '6 bottles · 1.5 l', 389, 'drinks', 'Spring water for the whole week.'),
+  product(
+    'orange_juice',
+    'Orange juice',
+    'Bottle · 1 l',
+    299,
+    'drinks',
+    'Pressed this morning from ripe oranges. Keep it cold and finish it within three days.',
+  ),
+  product('orange_soda', 'Orange soda', 'Bottle · 1.5 l', 179, 'drinks', 'Sweet, fruity and best with a lot of ice.'),
+  product(
+    'coffee',
+    'Ground coffee',
+    'Pack · 500 g',
+    699,
+    'drinks',
+    'Medium roast from the southern hills: chocolate, caramel and a little orange.',
+    849,
+  ),
+  product('beer', 'Lager beer', 'Bottle · 330 ml', 139, 'beer-wine', 'Light and crisp. For adults only.'),
+  product(
+    'beer_can',
+    'Wheat beer',
+    '4 cans · 500 ml',
+    529,
+    'beer-wine',
+    'Cloudy, soft and a little spicy. For adults only.',
+  ),
+  product(
+    'red_wine',
+    'Red wine',
+    'Bottle · 750 ml',
+    1199,
+    'beer-wine',
+    'Dark cherries and a hint of oak. For adults only.',
+    1399,
+  ),
+  product('ice', 'Ice cubes', 'Bag · 2 kg', 199, 'beer-wine', 'Clear cubes that melt slowly.'),
+  product('chips', 'Sea salt chips', 'Bag · 150 g', 219, 'snacks', 'Thin potatoes, sunflower oil, sea salt.'),
+  product('peanuts', 'Roasted peanuts', 'Can · 200 g', 249, 'snacks', 'Roasted in the shell and lightly salted.'),
+  product('popcorn', 'Popcorn', 'Bag · 90 g', 169, 'snacks', 'Ready for the film.'),
+  product(
+    'chocolate',
+    'Dark chocolate',
+    'Bar · 100 g',
+    239,
+    'snacks',
+    'Seventy per cent cocoa with a long finish.',
+    289,
+  ),
+  product('cookies', 'Butter cookies', 'Pack · 250 g', 279, 'snacks', 'Crumbly, golden and made with real butter.'),
+  product(
+    'avocado',
+    'Avocado',
+    'Ripe, ready to eat',
+    99,
+    'fresh',
+    'Creamy and ripe today. Keep it in the fridge once it is soft.',
+  ),
+  product(
+    'bananas',
+    'Bananas',
+    'Bunch · about 1 kg',
+    149,
+    'fresh',
+    'Yellow with a green tip: good for the next four days.',
+  ),
+  product('apple', 'Red apples', '4 pieces · about 700 g', 199, 'fresh', 'Sweet, juicy and crisp.'),
+  product('lemons', 'Lemons', 'Net · 500 g', 159, 'fresh', 'Unwaxed, so the peel is good too.'),
+  product('milk', 'Whole milk', 'Carton · 1 l', 119, 'fresh', 'From farms nearby.'),
+  product('eggs', 'Free-range eggs', '10 pieces', 349, 'fresh', 'From hens that walk on grass.'),
+  product('cheese', 'Mild cheese', 'Piece · 300 g', 429, 'fresh', 'Melts well and tastes of milk and hay.'),
+  product('yogurt', 'Plain yogurt', 'Cup · 500 g', 189, 'fresh', 'Thick and not too sour.'),
+  product(
+    'bread',
+    'Country bread',
+    'Loaf · 750 g',
+    319,
+    'fresh',
+    'Sourdough with a dark crust, baked at five this morning.',
+  ),
+];
+
+export function findProduct(id: string | undefined): Product | undefined {
+  return products.find((product) => product.id === id);
+}
+
+export function money(cents: number): string {
+  return `$${(cents / 100).toFixed(2)}`;
+}
+
+function product(
+  id: string,
+  name: string,
+  detail: string,
+  price: number,
+  category: string,
+  about: string,
+  oldPrice?: number,
+): Product {
+  return {
+    id,
+    name,
+    // A number stays on the line of its unit.
+    detail: detail.replace(/(?<=\d) /g, '\u00a0'),
+    price,
+    category,
+    about,
+    ...(oldPrice ? { oldPrice } : {}),
+  };
+}

@@ -1,0 +1,118 @@
+import type { Answer, Call } from './backend';
+import { cartOf, change, deliveryFee, linesOf, sumOf } from './cart';
+import { findProduct, money } from './catalogue';
+import { column, expanded, heading, node, note, open, type PageNode, row, send, space, text } from './nodes';
+import { amount, amountId, bottomBar, cartLabel, delivery, productList, tabs, topBar } from './parts';
+import { pictureAddress } from './pictures';
+
+export function cartPage(call: Call) {
+  return {
+    type: 'page',
+    appBar: topBar([heading('Your cart')]),
+    body: [node('container', { padding: '16', child: cartContent(call) })],
+    bottomBar: tabs('cart'),
+  };
+}
+
+export function thanksPage({ origin }: Call) {
+  const banner = { path: pictureAddress(origin, 'banner_delivery'), aspectRatio: 'rectangle1', fill: 'fill' };
+  return {
+    type: 'page',
+    body: [
+      column(
+        [
+          node('card', {
+            bottomPadding: 16,
+            header: node('image', banner),
+            child: column([
+              heading('Thank you!', { fontSize: 'qx-font-size-6', lineHeight: 'qx-font-line-height-7' }),
+              note('We are packing your order right now.'),
+            ]),
+          }),
+          delivery(),
+        ],
+        { padding: 'qx-space-4' },
+      ),
+    ],
+    bottomBar: bottomBar(
+      node('container', {
+        padding: '16,12,16,12',
+        child: node('button', { text: 'Back to the shop', size: 'large', shrinkWrapText: false, onTap: open('/home') }),
+      }),
+    ),
+  };
+}
+
+/** POST /api/cart/add, /remove, /show and /order. */
+export function changeCart(call: Call): Answer | undefined {
+  const cart = cartOf(call);
+  const product = findProduct(call.fields.id);
+  switch (call.name) {
+    case 'order':
+      for (const id of cart.keys()) cart.set(id, 0);
+      return { action: { goTo: '/thanks', cleanStack: true, reactions: [label(call)] } };
+    case 'show':
+      return { action: { partialUpdates: shownAgain(call) } };
+    case 'add':
+    case 'remove':
+      if (!product) return undefined;
+      change(cart, product.id, call.name === 'add' ? 1 : -1);
+      return { action: { partialUpdates: shownAgain(call), reactions: [label(call)] } };
+  }
+}
+
+/** Whatever a page shows of the cart, as it is now. */
+function shownAgain(call: Call) {
+  const products = [...cartOf(call).keys()].flatMap((id) => findProduct(id) ?? []);
+  return [
+    ...products.flatMap((product) =>
+      (['small', 'large'] as const).map((size) => ({
+        targetNodeId: amountId(product, size),
+        widget: amount(call, product, size),
+      })),
+    ),
+    { targetNodeId: 'cart-content', widget: cartContent(call) },
+  ];
+}
+
+function label(call: Call) {
+  return { targetId: 'cart', path: 'label', expression: { operation: 'set', value: cartLabel(call) } };
+}
+
+function cartContent(call: Call): PageNode {
+  const cart = cartOf(call);
+  const products = linesOf(cart).map(({ product }) => product);
+  const nodeId = 'cart-content';
+  if (products.length === 0) {
+    return node('pageEmptyState', {
+      nodeId,
+      headerText: 'Your cart is empty',
+      text: 'Add something cold, something salty or something fresh.',
+      primaryButtonText: 'Start shopping',
+      primaryButtonOnPressed: open('/home'),
+    });
+  }
+  const total = money(sumOf(cart) + deliveryFee);
+  const cost = (name: string, cents: number) => row([expanded(note(name)), text(money(cents))]);
+  return column(
+    [
+      productList(call, products),
+      space(16),
+      delivery(),
+      space(28),
+      cost('Products', sumOf(cart)),
+      space(8),
+      cost('Delivery', deliveryFee),
+      space(16),
+      row([expanded(heading('Total')), heading(total)]),
+      space(24),
+      node('button', {
+        text: 'Place order',
+        size: 'large',
+        shrinkWrapText: false,
+        onTap: send(`${call.origin}/api/cart/order`),
+      }),
+    ],
+    { nodeId },
+  );
+}

@@ -1,0 +1,38 @@
+import type { Answer, Call } from './backend';
+import { galleryNames } from './gallery';
+import { samplePageNames } from './samplePages';
+import { shopPages } from './shop';
+
+/** The first thing that the app asks for: which pages there are, and which it begins with. */
+export function configuration({ origin, pages }: Call): Answer {
+  const route = (path: string, address: string) => ({
+    url: address,
+    path,
+    private: false,
+    type: 'core',
+    processedUrl: `${origin}${address}`,
+    skeleton: null,
+    introAnimation: null,
+  });
+  const addresses = new Map([
+    ...shopPages.map((name) => [`/${name}`, `/api/shop/${name}`] as const),
+    ['/gallery', '/api/gallery/'] as const,
+    ...galleryNames().map((name) => [`/gallery/${name}`, `/api/gallery/${name}`] as const),
+    ...samplePageNames(pages).map((name) => [`/${name}`, `/api/sample/${encodeURIComponent(name)}`] as const),
+  ]);
+  return {
+    action: {
+      save: {
+        initialPrivate: '/home',
+        initialPublic: '/home',
+        initialPublicConfig: '/home',
+        reauthRoute: '/home',
+        offlineData: '/home',
+        onboardingRoute: '/home',
+        routes: [...addresses].map(([path, address]) => route(path, address)),
+        availableCountries: ['US'],
+        availableLanguages: ['en-US'],
+      },
+    },
+  };
+}

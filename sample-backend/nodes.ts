@@ -1,0 +1,60 @@
+/** Short ways to write the nodes of page documents. */
+export interface PageNode {
+  readonly type: string;
+  readonly key?: string;
+  readonly parameters?: Readonly<Record<string, unknown>>;
+}
+
+type Parameters = Readonly<Record<string, unknown>>;
+
+export function node(type: string, parameters: Parameters = {}, key?: string): PageNode {
+  return { type, ...(key ? { key } : {}), parameters };
+}
+
+/** One below the other, each as wide as the column. */
+export const column = (children: readonly PageNode[], parameters: Parameters = {}) =>
+  node('column', { crossAxisAlignment: 'stretch', mainAxisSize: 'min', ...parameters, children });
+
+export const row = (children: readonly PageNode[], parameters: Parameters = {}) =>
+  node('row', { ...parameters, children });
+
+export const expanded = (child: PageNode) => node('expanded', { child });
+
+/** Free space between the nodes of a column. */
+export const space = (height: number) => node('sizedBox', { height });
+
+/** Free space between the nodes of a row. */
+export const gap = (width: number) => node('sizedBox', { width, height: 0 });
+
+/** Puts the same thing between all nodes: `between(gap(12), cards)`. */
+export const between = (separator: PageNode, nodes: readonly PageNode[]) =>
+  nodes.flatMap((item, index) => (index === 0 ? [item] : [separator, item]));
+
+export const text = (words: string, parameters: Parameters = {}) => node('text', { text: words, ...parameters });
+
+export const heading = (words: string, parameters: Parameters = {}) =>
+  text(words, {
+    fontFamily: 'qx-font-family-heading',
+    fontWeight: 'qx-font-weight-semibold',
+    fontSize: 'qx-font-size-5',
+    lineHeight: 'qx-font-line-height-6',
+    ...parameters,
+  });
+
+export const note = (words: string, parameters: Parameters = {}) =>
+  text(words, {
+    fontSize: 'qx-font-size-2',
+    lineHeight: 'qx-font-line-height-5',
+    color: 'qx-color-interface-label-secondary',
+    ...parameters,
+  });
+
+/** A tap that opens a page of the app. */
+export const open = (url: string) => ({ type: 'navigation', url });
+
+/** A tap that asks the backend for something. */
+export const send = (url: string, parameters: Readonly<Record<string, string>> = {}) => ({
+  type: 'post',
+  url,
+  parameters,
+});

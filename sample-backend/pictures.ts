@@ -1,0 +1,19 @@
+import { readFile } from 'node:fs/promises';
+import type { ServerResponse } from 'node:http';
+import { basename } from 'node:path';
+
+const folder = new URL('./pictures/', import.meta.url);
+
+export async function sendPicture(path: string, response: ServerResponse): Promise<void> {
+  try {
+    const picture = await readFile(new URL(basename(path), folder));
+    response.writeHead(200, { 'content-type': 'image/svg+xml', 'cache-control': 'public, max-age=86400' });
+    response.end(picture);
+  } catch {
+    response.writeHead(404).end();
+  }
+}
+
+export function pictureAddress(origin: string, name: string): string {
+  return `${origin}/api/pictures/${name}.svg`;
+}

@@ -1,0 +1,74 @@
+import { createReadStream, existsSync, statSync } from 'node:fs';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { extname, join, normalize } from 'node:path';
+import type { ViteDevServer } from 'vite';
+import { answer } from './backend';
+
+interface Options {
+  readonly port: number;
+  /** A folder of page documents that are served besides the shop: NAME.json answers the route /NAME. */
+  readonly pages: string | undefined;
+  /** The folder of the built app, or the development server that builds it as it goes. */
+  readonly app: string | ViteDevServer;
+}
+
+/** Serves the app and its sample backend on one port. */
+export function serve({ port, pages, app }: Options): Promise<Server> {
+  const server = createServer(async (request, response) => {
+    try {
+      const url = new URL(request.url ?? '/', `http://${request.headers.host ?? 'localhost'}`);
+      if (url.pathname.startsWith('/api/')) await answer({ url, request, pages }, response);
+      else if (typeof app === 'string') sendFile(app, url.pathname, response);
+      else sendDevelopment(app, request, response);
+    } catch (error) {
+      console.error(error);
+      if (!response.headersSent) response.writeHead(500);
+      response.end();
+    }
+  });
+  return new Promise((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, () => resolve(server));
+  });
+}
+
+const contentTypes: Readonly<Record<string, string>> = {
+  '.css': 'text/css',
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript',
+  '.json': 'application/json',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.webmanifest': 'application/manifest+json',
+  '.woff2': 'font/woff2',
+};
+
+/** Every address without a file of its own is a page of the app. */
+function sendFile(folder: string, path: string, response: ServerResponse): void {
+  const wanted = join(folder, normalize(decodeURIComponent(path)));
+  const found = wanted.startsWith(folder) && existsSync(wanted) && statSync(wanted).isFile();
+  if (!found && extname(path) && path.startsWith('/assets/')) {
+    response.writeHead(404).end();
+    return;
+  }
+  const file = found ? wanted : join(folder, 'index.html');
+  response.writeHead(200, {
+    'content-type': contentTypes[extname(file)] ?? 'application/octet-stream',
+    'cache-control': found && path.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+  });
+  createReadStream(file).pipe(response);
+}
+
+function sendDevelopment(vite: ViteDevServer, request: IncomingMessage, response: ServerResponse): void {
+  vite.middlewares(request, response, async () => {
+    try {
+      const { readFile } = await import('node:fs/promises');
+      const page = await readFile(join(vite.config.root, 'index.html'), 'utf8');
+      const transformed = await vite.transformIndexHtml(request.url ?? '/', page);
+      response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(transformed);
+    } catch (error) {
+      // A slip in the code must not end the server.
+      response.writeHead(500, { 'content-type': 'text/plain' }).end(String(error));
+    }
+  });
+}

@@ -1,0 +1,174 @@
+import type { Answer, Call } from './backend';
+import { categories, findProduct, type Product, products } from './catalogue';
+import { cartPage, thanksPage } from './checkout';
+import { between, column, expanded, gap, heading, node, note, open, type PageNode, row, space, text } from './nodes';
+import {
+  amount,
+  backBar,
+  bottomBar,
+  cartButton,
+  grid,
+  picture,
+  price,
+  productGrid,
+  productList,
+  section,
+  tabs,
+  topBar,
+} from './parts';
+import { pictureAddress } from './pictures';
+
+const pages: Readonly<Record<string, (call: Call) => unknown>> = {
+  home,
+  categories: categoriesPage,
+  category: categoryPage,
+  product: productPage,
+  cart: cartPage,
+  thanks: thanksPage,
+};
+
+/** The routes of the shop: "/home", "/product?id=cola" and so on. */
+export const shopPages = Object.keys(pages);
+
+export function shopPage(call: Call): Answer | undefined {
+  const page = Object.hasOwn(pages, call.name) ? pages[call.name]?.(call) : undefined;
+  if (!page) return undefined;
+  // Amounts may have changed on the page that covered this one.
+  return { render: [page], action: { onPageResumed: [{ action: `${call.origin}/api/cart/show`, type: 'post' }] } };
+}
+
+function home(call: Call) {
+  const isOffer = ({ oldPrice }: Product) => oldPrice !== undefined;
+  const address = row([
+    node('icon', { iconName: 'map_pin', styleOverrides: { color: 'qx-color-brand-primary-basis' } }),
+    gap(8),
+    expanded(
+      column([
+        note('Delivery in 25 minutes', { fontSize: 'qx-font-size-1', lineHeight: 'qx-font-line-height-3' }),
+        text('12 Harbour Street', { fontWeight: 'qx-font-weight-semibold' }),
+      ]),
+    ),
+  ]);
+  return {
+    type: 'page',
+    appBar: topBar([expanded(address), gap(12), cartButton(call)]),
+    body: body([
+      hero(call),
+      row(
+        between(
+          gap(12),
+          categories.map(({ id, name, picture }) => expanded(shortcut(call, id, name, picture))),
+        ),
+        { crossAxisAlignment: 'start' },
+      ),
+      section('Today’s offers', productGrid(call, products.filter(isOffer))),
+      section('Popular now', productList(call, products.filter((product) => !isOffer(product)).slice(0, 4))),
+    ]),
+    bottomBar: tabs('home'),
+  };
+}
+
+function categoriesPage(call: Call) {
+  const tiles = categories.map(({ id, name, picture }) =>
+    node('gridTile', {
+      text: name,
+      path: pictureAddress(call.origin, picture),
+      onPressed: open(`/category?id=${id}`),
+      styleOverrides: { backgroundColor: 'qx-custom-component-surface' },
+    }),
+  );
+  return {
+    type: 'page',
+    appBar: topBar([expanded(heading('Categories')), cartButton(call)]),
+    body: body([grid(tiles)]),
+    bottomBar: tabs('categories'),
+  };
+}
+
+function categoryPage(call: Call) {
+  const category = categories.find(({ id }) => id === call.fields.id);
+  if (!category) return undefined;
+  return {
+    type: 'page',
+    appBar: backBar([expanded(heading(category.name)), cartButton(call)]),
+    body: body([
+      productList(
+        call,
+        products.filter((product) => product.category === category.id),
+      ),
+    ]),
+  };
+}
+
+function productPage(call: Call) {
+  const product = findProduct(call.fields.id);
+  if (!product) return undefined;
+  const others = products.filter(({ category, id }) => category === product.category && id !== product.id);
+  return {
+    type: 'page',
+    appBar: backBar([node('spacer'), cartButton(call)]),
+    body: body([
+      node('card', { bottomPadding: 0, child: node('center', { child: picture(call, product.id, 220) }) }),
+      column([
+        heading(product.name, { fontSize: 'qx-font-size-7', lineHeight: 'qx-font-line-height-8' }),
+        note(product.detail),
+        space(16),
+        text(product.about, { lineHeight: 'qx-font-line-height-6' }),
+      ]),
+      section('Goes well with it', productGrid(call, others.slice(0, 2))),
+    ]),
+    bottomBar: bottomBar(
+      node('container', {
+        padding: '16,12,16,12',
+        child: row([
+          expanded(price(product, 'qx-font-size-6')),
+          node('container', { width: 160, child: amount(call, product, 'large') }),
+        ]),
+      }),
+    ),
+  };
+}
+
+/** The parts of a page, with room between them. */
+function body(parts: readonly PageNode[]): readonly PageNode[] {
+  return [column(between(space(28), parts), { padding: 'qx-space-4' })];
+}
+
+function hero({ origin }: Call): PageNode {
+  return node('card', {
+    bottomPadding: 0,
+    onPressed: open('/category?id=drinks'),
+    header: node('image', {
+      path: pictureAddress(origin, 'banner_cold_drinks'),
+      aspectRatio: 'rectangle2',
+      fill: 'fill',
+    }),
+    child: row([
+      expanded(column([heading('Ice-cold drinks'), note('From the fridge to your door')])),
+      gap(12),
+      node('icon', { iconName: 'arrow_right' }),
+    ]),
+  });
+}
+
+/** A small way into a category. */
+function shortcut(call: Call, id: string, name: string, pictureName: string): PageNode {
+  return node('gestureDetector', {
+    action: open(`/category?id=${id}`),
+    child: column([
+      node('card', {
+        bottomPadding: 0,
+        styleOverrides: { padding: 12 },
+        child: node('center', { child: picture(call, pictureName, 48) }),
+      }),
+      space(8),
+      text(name, {
+        align: 'center',
+        fontSize: 'qx-font-size-1',
+        fontWeight: 'qx-font-weight-medium',
+        wrapWords: false,
+        styleOverrides: { minFontSize: 9 },
+      }),
+    ]),
+  });
+}
