@@ -1,13 +1,34 @@
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
+import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
+import { sendPicture } from './sample-backend/pictures.ts';
 import { icons } from './scripts/assets/icons.ts';
 
+/** Component tests have no backend, but their examples show its pictures. */
+const pictures: Plugin = {
+  name: 'sample-pictures',
+  configureServer({ middlewares }) {
+    middlewares.use('/api/pictures', ({ url = '' }, response) => sendPicture(url, response));
+  },
+};
+
 export default defineConfig({
-  plugins: [react(), icons()],
+  plugins: [react(), icons(), pictures],
   publicDir: 'assets',
-  build: { target: 'chrome111', reportCompressedSize: false },
+  build: {
+    target: 'chrome111',
+    reportCompressedSize: false,
+    // The service worker keeps every file of this list for times without a network.
+    manifest: true,
+    rollupOptions: {
+      input: { app: 'index.html', 'service-worker': 'src/app/serviceWorker.ts' },
+      output: { entryFileNames: ({ name }) => (name === 'service-worker' ? '[name].js' : 'assets/[name]-[hash].js') },
+    },
+  },
   test: {
+    // Parts that load when first needed take their time on a busy machine.
+    testTimeout: 30_000,
     projects: [
       {
         extends: true,

@@ -23,22 +23,19 @@ globalThis.bench = { names: Object.keys(cases), run: (name) => cases[name]?.() ?
 
 /** From a page's JSON text to its finished layout, against the same elements from an HTML string. */
 function drawing(body: () => unknown[]): Promise<number> {
-  const json = JSON.stringify({
-    type: 'page',
-    body: [...body(), { type: 'text', key: 'end', parameters: { text: '' } }],
-  });
+  // A page that starts further down is drawn in one go. Others draw the first screen first, with pauses for touches.
+  const json = JSON.stringify({ type: 'page', initialScrollPosition: { scrollExtentPercentage: 0 }, body: body() });
   let html = '';
   return ratio(
-    async () => {
+    () => {
       const scope = newScope();
-      const start = performance.now();
-      const { element, remove } = show(<PageView document={JSON.parse(json)} scope={scope} />);
-      // The first screen is there; the rest of a long page follows in the background.
-      while (!element.querySelector('[data-testid="end"]')) await nextTask();
-      layOut(element);
-      const taken = performance.now() - start;
-      html = element.innerHTML;
-      remove();
+      let shown: ReturnType<typeof show> | undefined;
+      const taken = time(() => {
+        shown = show(<PageView document={JSON.parse(json)} scope={scope} />);
+        layOut(shown.element);
+      });
+      html = shown?.element.innerHTML ?? '';
+      shown?.remove();
       return taken;
     },
     () => {

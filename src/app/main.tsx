@@ -28,6 +28,10 @@ try {
   root.render(<FailedStart />);
 }
 
+if (import.meta.env.PROD && 'serviceWorker' in navigator) {
+  navigator.serviceWorker.register('/service-worker.js', { type: 'module' }).catch(report);
+}
+
 /** The logo stays until there is something else to see. */
 function endSplash(): void {
   document.getElementById('splash')?.remove();

@@ -71,12 +71,10 @@ export const buttonsComponents = {
       },
       style: 'if absent',
     },
-    padding: 'with key',
     handOver: circleAs('primary'),
   }),
   outlineButton: component(OutlineButtonDefinition, drawOutlineButton, {
     older: { record: OutlineButtonLegacyProperties, onlyWith, rules, style: 'if absent' },
-    padding: 'with key',
     handOver: circleAs('secondary'),
   }),
   textButton: component(TextButtonDefinition, drawTextButton, { padding: 'no' }),

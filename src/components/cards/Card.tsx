@@ -67,7 +67,11 @@ export function Card(props: CardProps) {
         <Picture path={backgroundImage} fill="fill" className={css.image} testId={partName(testId, 'image')} />
       )}
       {header}
-      {header ? <div className={`${layout.column} ${css.content} ${look({ padding })}`}>{children}</div> : children}
+      {header ? (
+        <div className={`${layout.column} ${look({ alignItems: 'flex-start', padding })}`}>{children}</div>
+      ) : (
+        children
+      )}
     </PressArea>
   );
 }
@@ -76,6 +80,7 @@ function surface(props: CardProps, style: CardStyle, padding: CardStyle['padding
   const { border = 'none', cornerRadius = 'radius4', elevation = 'elevation2', styleOverrides: own } = props;
   const flat = border === 'none' && elevation === 'elevation025';
   return look({
+    alignItems: 'flex-start',
     padding,
     marginBottom: props.bottomPadding ?? style.bottomPadding,
     backgroundColor: own?.backgroundColor ?? style.backgroundColor,
@@ -112,11 +117,11 @@ export const card = component(
   {
     older: {
       record: CardLegacyProperties,
+      onlyWith: ['action', 'backgroundColor'],
       rules: {
         onPressed: { from: 'action' },
         'styleOverrides.backgroundColor': { from: 'backgroundColor', as: older.color },
       },
     },
-    padding: 'with key',
   },
 );

@@ -50,6 +50,7 @@ export const gridTile = component(
           fontWeight={style.textFontWeight}
           align="center"
           textDirection="ltr"
+          wrapWords={false}
           testId={self.part('text')}
         >
           {text}

@@ -56,6 +56,19 @@ test.each([
   remove();
 });
 
+test('a card keeps its content at its start, below a header that reaches its edges', () => {
+  const header = { type: 'header', key: 'head', parameters: { title: label('Order') } };
+  const child = { type: 'text', key: 'text', parameters: { text: 'Cola' } };
+  const { find, remove } = draw('sizedBox', {
+    width: 300,
+    height: 200,
+    child: { type: 'card', parameters: { header, child } },
+  });
+  const [head, text] = [find('head').getBoundingClientRect(), find('text').getBoundingClientRect()];
+  expect([head.left, head.width, text.left, text.top]).toEqual([0, 300, 16, head.bottom + 16]);
+  remove();
+});
+
 test('the icons of a list item act by themselves', () => {
   const { find, urls, remove } = draw('listItem', {
     text: 'Cola',

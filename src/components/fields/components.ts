@@ -17,7 +17,7 @@ const olderInputText: Older = {
 };
 
 export const fieldsComponents = {
-  inputText: undrawn(InputTextDefinition, { older: olderInputText, padding: 'with key', handOver }),
+  inputText: undrawn(InputTextDefinition, { older: olderInputText, handOver }),
   search: undrawn(SearchDefinition, {
     older: { record: TextFieldProperties, rules: { disabled: { from: 'enabled', as: older.not } } },
   }),

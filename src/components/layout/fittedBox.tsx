@@ -12,15 +12,15 @@ export const fittedBox = component(FittedBoxDefinition, ({ alignment, fit, clipB
   useLayoutEffect(() => {
     const [outer, inner] = [box.current, content.current];
     if (!outer || !inner) return;
-    const fitChild = () => place(outer, inner, fit, alignment);
-    fitChild();
-    const observer = new ResizeObserver(() => requestAnimationFrame(fitChild));
+    const fitted = { outer, inner, fit, alignment };
+    placeSoon(fitted);
+    const observer = new ResizeObserver(() => requestAnimationFrame(() => placeSoon(fitted)));
     observer.observe(outer);
     observer.observe(inner);
     return () => observer.disconnect();
   }, [fit, alignment]);
   return (
-    <div {...self.root} ref={box} className={`${css.box} ${clipBehavior === 'none' ? '' : css.clipped}`} data-fit={fit}>
+    <div {...self.root} ref={box} className={`${css.box} ${clipBehavior === 'none' ? '' : css.clipped}`}>
       <div ref={content} className={css.content}>
         <NodeView node={child} />
       </div>
@@ -28,18 +28,43 @@ export const fittedBox = component(FittedBoxDefinition, ({ alignment, fit, clipB
   );
 });
 
-type Fit = keyof typeof scales;
+interface Fitted {
+  readonly outer: HTMLElement;
+  readonly inner: HTMLElement;
+  readonly fit: keyof typeof scales;
+  readonly alignment: Alignment;
+}
 
-function place(outer: HTMLElement, inner: HTMLElement, fit: Fit, alignment: Alignment): void {
-  const [width, height] = [inner.offsetWidth, inner.offsetHeight];
-  outer.style.setProperty('--width', `${width}px`);
-  outer.style.setProperty('--height', `${height}px`);
-  outer.style.setProperty('--ratio', `${width} / ${height}`);
-  const [scaleX, scaleY] = scales[fit](outer.clientWidth / width, outer.clientHeight / height);
-  const [x, y] = pointOf(alignment);
-  const left = (outer.clientWidth - width * scaleX) * x;
-  const top = (outer.clientHeight - height * scaleY) * y;
-  inner.style.transform = `translate(${left}px, ${top}px) scale(${scaleX}, ${scaleY})`;
+const waiting = new Set<Fitted>();
+
+/** Before the browser paints, all boxes together, so that it lays out the page only once more for them. */
+function placeSoon(box: Fitted): void {
+  if (waiting.size === 0) queueMicrotask(placeAll);
+  waiting.add(box);
+}
+
+function placeAll(): void {
+  const boxes = [...waiting].map((box) => {
+    const { offsetWidth: width, offsetHeight: height } = box.inner;
+    // A box that only makes its child smaller needs no more height when it is wider.
+    const widest = box.fit === 'scaleDown' ? Math.max(width, box.outer.clientWidth) : width;
+    return { ...box, width, height, widest };
+  });
+  waiting.clear();
+  for (const { outer, width, height, widest } of boxes) {
+    outer.style.setProperty('--width', `${width}px`);
+    outer.style.setProperty('--ratio', `${widest} / ${height}`);
+  }
+  const transforms = boxes.map(({ outer: { clientWidth, clientHeight }, width, height, fit, alignment }) => {
+    const [scaleX, scaleY] = scales[fit](clientWidth / width, clientHeight / height);
+    const [x, y] = pointOf(alignment);
+    const left = (clientWidth - width * scaleX) * x;
+    const top = (clientHeight - height * scaleY) * y;
+    return `translate(${left}px, ${top}px) scale(${scaleX}, ${scaleY})`;
+  });
+  boxes.forEach(({ inner }, index) => {
+    inner.style.transform = transforms[index] ?? '';
+  });
 }
 
 /** How much larger a child is drawn, from how much larger the box is than the child. */

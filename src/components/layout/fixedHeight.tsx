@@ -7,13 +7,11 @@ import { FixedHeight } from '../text/Text';
 /** The child of a box that has a height of its own. A text in it shrinks rather than be cut. */
 export function FixedHeightChild({ node }: { node: NodeDefinition }): ReactNode {
   const view = <NodeView node={node} />;
-  return holdsText(node) ? <FixedHeight value={true}>{view}</FixedHeight> : view;
+  return isText(node.type, node.parameters) ? <FixedHeight value={true}>{view}</FixedHeight> : view;
 }
 
-/** Only a text that stands alone: measuring costs time, and a column gives its texts all the height that they want. */
-function holdsText({ type, parameters }: Pick<NodeDefinition, 'type' | 'parameters'>): boolean {
-  const { child } = parameters;
-  if (isMap(child))
-    return holdsText({ type: String(child.type), parameters: isMap(child.parameters) ? child.parameters : {} });
+/** Only a text that stands alone, with boxes around it or not. A column gives its texts all the height they want. */
+function isText(type: unknown, { child }: NodeDefinition['parameters']): boolean {
+  if (isMap(child)) return isText(child.type, isMap(child.parameters) ? child.parameters : {});
   return type === 'text' || type === 'title' || type === 'textView';
 }

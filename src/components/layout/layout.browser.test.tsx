@@ -86,12 +86,14 @@ test.each<[name: string, node: unknown, places: Places]>([
   ],
   [
     'spacing of a container: left, top, right, bottom',
-    {
-      type: 'container',
-      key: 'a',
-      parameters: { margin: '10,20,30,40', padding: '5', child: column([box('b', 50, 20)]) },
-    },
-    { a: [10, 20, 350, 30], column: [15, 25, 340, 20] },
+    row([
+      {
+        type: 'container',
+        key: 'a',
+        parameters: { margin: '10,20,30,40', padding: '5', child: box('b', 50, 20) },
+      },
+    ]),
+    { row: [0, 0, 390, 90], a: [10, 20, 60, 30], b: [15, 25, 50, 20] },
   ],
   [
     'a container with a limit',
@@ -184,21 +186,23 @@ test('long texts wrap instead of pushing others off a small screen', () => {
   });
 });
 
-test('a child too large or too small for its box is drawn to fit', () => {
+test('a child too large or too small for its box is drawn to fit', async () => {
   const fitted = (fit: string) => ({
     type: 'container',
     parameters: { width: 100, height: 100, child: wrapped('fittedBox', box(fit, 200, 50), { fit }) },
   });
   const fits = ['contain', 'cover', 'fill', 'none', 'scaleDown', 'fitHeight'];
   drawn = drawNodes([row(fits.slice(0, 3).map(fitted)), row(fits.slice(3).map(fitted))]);
-  expect(placesOf(fits)).toEqual({
-    contain: [0, 37.5, 100, 25],
-    cover: [0, 0, 400, 100],
-    fill: [0, 0, 100, 100],
-    none: [0, 0, 200, 50],
-    scaleDown: [0, 0, 100, 25],
-    fitHeight: [0, 0, 400, 100],
-  });
+  await expect
+    .poll(() => placesOf(fits))
+    .toEqual({
+      contain: [0, 37.5, 100, 25],
+      cover: [-50, 0, 400, 100],
+      fill: [200, 0, 100, 100],
+      none: [-50, 125, 200, 50],
+      scaleDown: [100, 137.5, 100, 25],
+      fitHeight: [50, 100, 400, 100],
+    });
 });
 
 test('the page hears of the room for a child once, and again when it changes', async () => {

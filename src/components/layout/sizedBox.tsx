@@ -15,7 +15,7 @@ export const sizedBox = component(SizedBoxDefinition, ({ width, height, subtract
     '--fill-height': '100%',
   });
   return (
-    <div {...self.root} className={`${css.box} ${css.sized} ${size}`}>
+    <div {...self.root} className={`${css.box} ${width === undefined ? '' : css.sized} ${size}`}>
       {child && <FixedHeightChild node={child} />}
     </div>
   );

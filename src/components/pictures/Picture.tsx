@@ -6,6 +6,7 @@ import { ImageStyle, NoImagePlaceHolderStyle } from '../../design/styles/media';
 import { useStyle } from '../../design/ThemeScope';
 import { NodeScopeContext } from '../../engine/nodes/scope';
 import { PictureQueueContext } from '../../engine/pages/pictureQueue';
+import { forgetPicture } from '../../platform/pictureCache';
 import css from './Picture.module.css';
 import { type PictureSource, pictureSource, shortly, sizedAddress } from './pictureAddress';
 
@@ -73,7 +74,10 @@ export function Picture(props: PictureProps): ReactNode {
         if (fit === 'fitWidth' || fit === 'fitHeight') fitSide(event.currentTarget, fit);
         onFinished?.();
       }}
-      onError={() => setFailed(path)}
+      onError={({ currentTarget }) => {
+        void forgetPicture(currentTarget.src);
+        setFailed(path);
+      }}
     />
   );
 }

@@ -161,7 +161,7 @@ function limitsOf(properties: TextLook, fixedHeight: boolean) {
     scale: positive(textScaleFactor),
   };
   return {
-    className: `${limitClass(lines)} ${css[textOverflow]} ${wrapWords ? '' : css.wholeWords}`,
+    className: `${limitClass(lines)} ${css[textOverflow] ?? ''} ${wrapWords ? '' : css.wholeWords}`,
     ref: (element: HTMLElement | null) => (element ? fitText(element, bounds) : undefined),
   };
 }

@@ -60,7 +60,7 @@ export const textComponents = {
 function text(form?: Older) {
   const draw = (properties: Settled<Of<typeof TextDefinition>>, { root }: Self) =>
     drawText(properties.text, properties, root['data-testid']);
-  return component(TextDefinition, draw, { older: form, padding: 'with key' });
+  return component(TextDefinition, draw, { older: form });
 }
 
 function drawTemplate(properties: Settled<Of<typeof TextViewTemplateDefinition>>, { root }: Self) {

@@ -37,9 +37,9 @@ export const IgnorePointerDefinition = record('IgnorePointerDefinition', {
 });
 
 /** A form is a column, but its context and observers stand beside its parameters instead of among them. */
-export const FormDefinition = prepared(ColumnDefinition, ({ parameters, ...node }) => ({
-  ...node,
-  ...(isMap(parameters) && parameters),
+export const FormDefinition = prepared(ColumnDefinition, (form) => ({
+  ...form,
+  ...(isMap(form.parameters) && form.parameters),
 }));
 
 /** An action of which only the request counts: its reactions don't, and it waits in no queue. */

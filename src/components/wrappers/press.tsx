@@ -1,12 +1,13 @@
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { PressArea } from '../buttons/Pressable';
+import layout from '../layout/layout.module.css';
 import { GestureDetectorDefinition, IgnorePointerDefinition, InkWellDefinition } from './definitions';
 import css from './press.module.css';
 
 export const gestureDetector = component(GestureDetectorDefinition, ({ child, action }, self) => (
   <PressArea
-    className={css.area}
+    className={layout.clear}
     onPress={action && (() => action())}
     testId={self.root['data-testid']}
     buttonTestId={self.part('gesture_detector')}
@@ -18,7 +19,7 @@ export const gestureDetector = component(GestureDetectorDefinition, ({ child, ac
 /** The same with a tint over the whole rectangle as long as it is pressed. */
 export const inkWell = component(InkWellDefinition, ({ child, action }, self) => (
   <PressArea
-    className={`${css.area} ${action ? css.ink : ''}`}
+    className={`${layout.clear} ${action ? css.ink : ''}`}
     onPress={action && (() => action())}
     testId={self.root['data-testid']}
     buttonTestId={self.part('ink_well')}
@@ -29,7 +30,11 @@ export const inkWell = component(InkWellDefinition, ({ child, action }, self) =>
 
 /** Fingers reach what lies behind. Screen readers pass the child over only when the document says so. */
 export const ignorePointer = component(IgnorePointerDefinition, ({ ignoring, ignoringSemantics, child }, self) => (
-  <div {...self.root} className={`${css.place} ${ignoring ? css.ignoring : ''}`} inert={ignoring && ignoringSemantics}>
+  <div
+    {...self.root}
+    className={`${layout.clear} ${ignoring ? css.ignoring : ''}`}
+    inert={ignoring && ignoringSemantics}
+  >
     {child && <NodeView node={child} />}
   </div>
 ));

@@ -16,7 +16,7 @@ export const visibilityChanged = component(
       wasSeen.current = isSeen;
     });
     // biome-ignore lint/correctness/useExhaustiveDependencies: what is hidden or shown again is looked at anew
-    useEffect(() => watch(box.current, 0, (part) => tell(part > 0)), [visible]);
+    useEffect(() => watch(box.current, 0, tell), [visible]);
     return (
       <div {...self.root} ref={box} className={layout.clear}>
         {visible && child && <NodeView node={child} />}
@@ -37,10 +37,11 @@ export const contentFragment = component(
       hasAsked.current = true;
       event({ page_load_interaction: 'true' });
     });
-    useEffect(
-      () => (loading ? watch(box.current, threshold, (part) => part >= threshold && ask()) : undefined),
-      [loading, threshold],
-    );
+    useEffect(() => {
+      if (!loading) return;
+      if (threshold > 0) return watch(box.current, threshold, (isSeen) => isSeen && ask());
+      ask();
+    }, [loading, threshold]);
     return (
       <div {...self.root} ref={box} className={layout.clear}>
         <NodeView node={loading ? skeleton : child} />
@@ -50,17 +51,21 @@ export const contentFragment = component(
   { padding: 'no' },
 );
 
-/** Tells how much of an element is on screen, from 0 to 1, at first and whenever that crosses the threshold. */
-function watch(element: Element | null, threshold: number, tell: (part: number) => void): (() => void) | undefined {
+/** Tells whether such a part of an element is on screen (0: any part), at first and whenever that changes. */
+function watch(element: Element | null, part: number, tell: (isSeen: boolean) => void): (() => void) | undefined {
   if (!element) return;
+  // Sizes are rounded to the phone's pixels, so almost all of an element counts as all.
+  const threshold = Math.min(part, 0.99);
   const observer = new IntersectionObserver(
     (entries) => {
-      const { boundingClientRect: box, intersectionRatio } = entries.at(-1) as IntersectionObserverEntry;
-      const isEmpty = box.width * box.height === 0;
-      // Phones round to whole pixels; what is almost all of the element is all of it.
-      tell(isEmpty ? 0 : intersectionRatio > 0.99 ? 1 : intersectionRatio);
+      const {
+        boundingClientRect: box,
+        isIntersecting,
+        intersectionRatio,
+      } = entries.at(-1) as IntersectionObserverEntry;
+      tell(isIntersecting && intersectionRatio >= threshold && box.width * box.height > 0);
     },
-    { threshold: Math.min(threshold, 0.99) },
+    { threshold },
   );
   observer.observe(element);
   return () => observer.disconnect();

@@ -13,7 +13,6 @@ export const widgetSelection = component(WidgetSelectionDefinition, ({ child, wi
   const isSelected = selected === widgetKey;
   const frame = look({
     border: `1px solid ${isSelected ? 'qx-color-semantic-error-text' : 'qx-color-interface-surface-clear'}`,
-    '--pressed-opacity': '0.6',
   });
   return (
     <PressArea

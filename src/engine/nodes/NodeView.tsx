@@ -120,11 +120,7 @@ function draw(node: NodeDefinition, scope: NodeScope): ReactNode {
     if (loading) return <Later node={node} loading={loading} />;
     const { component, record, padding } = buildNode(scope.components, node, scope.templates);
     const own = viewOf(component, record);
-    const view = padding ? (
-      <Padding node={node} parameters={padding} around={own} withKey={component.padding === 'with key'} />
-    ) : (
-      own
-    );
+    const view = padding ? <Padding parameters={padding} around={own} /> : own;
     if (!record.context) return view;
     return (
       <Stateful key={record.context.id} context={record.context} observers={record.stateObservers}>
@@ -147,17 +143,9 @@ function copies(node: NodeDefinition, scope: NodeScope): NodeDefinition[] {
 }
 
 /** The padding that a component's own parameters ask for. */
-function Padding(props: { node: NodeDefinition; parameters: JsonMap; around: ReactNode; withKey: boolean }): ReactNode {
-  const { node, parameters, around, withKey } = props;
-  const { components } = useNodeScope();
-  const padding = components.find('padding');
-  if (!padding) return around;
-  const record = copy(padding.definition.read(parameters) as AnyDefinition, {
-    type: node.type,
-    scrollKey: node.scrollKey,
-    key: withKey ? node.key : undefined,
-  });
-  return viewOf(padding, record, around);
+function Padding({ parameters, around }: { parameters: JsonMap; around: ReactNode }): ReactNode {
+  const padding = useNodeScope().components.find('padding');
+  return padding ? viewOf(padding, padding.definition.read(parameters) as AnyDefinition, around) : around;
 }
 
 function viewOf(component: DrawnComponent, record: AnyDefinition, wrapped?: ReactNode): ReactNode {

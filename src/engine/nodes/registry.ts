@@ -12,8 +12,8 @@ export interface ComponentType {
   readonly definition: RecordType<Fields>;
   /** The property form of older documents. */
   readonly older?: Older;
-  /** Whether padding keys among the parameters put a padding around the component, and whether that carries its key. */
-  readonly padding?: 'no' | 'with key';
+  /** Padding keys among the parameters put a padding around the component, unless this says no. */
+  readonly padding?: 'no';
   /** Another type that draws nodes with these parameters. */
   readonly handOver?: (parameters: JsonMap) => { type: string; parameters: JsonMap } | undefined;
   /** The record is read from the whole node, not from its parameters. */

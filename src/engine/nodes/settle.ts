@@ -61,9 +61,12 @@ function settleValue(value: unknown, around: Surroundings, fallback: unknown): u
   const table = tableOf(value);
   if (table === anyTable(ActionDefinition)) return around.trigger(value as ActionDefinition);
   const defaults = (table?.defaults ?? {}) as Readonly<Record<string, unknown>>;
-  return Object.fromEntries(
-    Object.entries(value as object).map(([key, inner]) => [key, settleValue(inner, around, defaults[key])]),
-  );
+  const settled = { ...(value as Record<string, unknown>) };
+  for (const key of Object.keys(settled)) {
+    const inner = settled[key];
+    if (typeof inner === 'object') settled[key] = settleValue(inner, around, defaults[key]);
+  }
+  return settled;
 }
 
 function anyTable(type: unknown): RecordType<Fields> {

@@ -19,6 +19,7 @@ test('replacing one of 300 cards draws that card alone; texts, states and place 
   );
   const cart = { id: 'cart', contextData: [{ path: 'count', value: 1 }] };
   const { page } = await show({ body: [box('list', 0, { context: cart, children: cards })] });
+  await vi.waitFor(() => find('card 299'));
   const input = find('input 7') as HTMLInputElement;
   input.value = 'typed';
   body().scrollTop = 200;

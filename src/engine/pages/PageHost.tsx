@@ -28,7 +28,11 @@ export function PageHost({ controller }: { controller: PageController }): ReactN
   useEffect(() => {
     const frame = screen.current?.querySelector('main')?.parentElement;
     if (!frame || paused) return;
-    paintStatusBar(getComputedStyle(frame).backgroundColor);
+    // An "overlayStyle" in the page has the last word.
+    const own = frame.querySelector('[data-status-bar]');
+    paintStatusBar(
+      own ? getComputedStyle(own).getPropertyValue('--status-bar') : getComputedStyle(frame).backgroundColor,
+    );
     makeRoomForKeyboard(page?.resizeToAvoidBottomInset ?? true);
   }, [page, placeholder, paused, scopeClass]);
 

@@ -1,0 +1,22 @@
+import axe from 'axe-core';
+import { expect, test } from 'vitest';
+import { createRegistry } from './registry';
+import { drawNodes } from './testing';
+
+const examples = import.meta.glob<{ body: { type: string }[] }>('./*/examples/*.json', {
+  eager: true,
+  import: 'default',
+});
+
+/** The examples have no page around them, and their colours are the theme's choice. */
+const rules = { 'color-contrast': { enabled: false }, region: { enabled: false } };
+
+test.each(Object.entries(examples))('%s draws without a report and can be used by everybody', async (_, { body }) => {
+  const components = createRegistry();
+  await Promise.all(components.types.map((type) => components.load(type)));
+  const drawn = drawNodes(body, { components });
+  expect(drawn.problems).toEqual([]);
+  const { violations } = await axe.run(drawn.element, { rules });
+  expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);
+  drawn.remove();
+});

@@ -1,0 +1,36 @@
+import { resolveColorName } from '../../design/colors';
+import { tokenVar } from '../../design/tokens';
+import type { Settled } from '../../engine/nodes/settle';
+import type { Of } from '../../records/record';
+import { type Alignment, pointOf } from './align';
+import type { ContainerGradient } from './definitions';
+
+/** For `look({ backgroundImage })`. Colours that name nothing are left out. */
+export function gradientImage({ colors, begin, end }: Settled<Of<typeof ContainerGradient>>): string | undefined {
+  const [first, ...others] = colors.flatMap((name) => resolveColorName(name) ?? []).map(tokenVar);
+  if (!first) return undefined;
+  const last = others.pop() ?? first;
+  const { side, from, to } = course(begin, end);
+  return `linear-gradient(${[`to ${side}`, `${first} ${from}%`, ...others, `${last} ${to}%`].join(', ')})`;
+}
+
+/**
+ * Style sheets draw a gradient to a side or corner and count the way there in percent, from the side or corner
+ * opposite. Documents may begin and end it anywhere on that way.
+ */
+function course(begin: Alignment, end: Alignment): { side: string; from: number; to: number } {
+  const [from, to] = [pointOf(begin), pointOf(end)];
+  const ways = [
+    { start: from[0], end: to[0], sides: ['left', 'right'] },
+    { start: from[1], end: to[1], sides: ['top', 'bottom'] },
+  ].filter((way) => way.start !== way.end);
+  // Without a way there is only the last colour.
+  if (ways.length === 0) return { side: 'right', from: 0, to: 0 };
+  const percent = (point: 'start' | 'end') =>
+    ways.reduce((sum, way) => sum + (way.end > way.start ? way[point] : 1 - way[point]), 0) * (100 / ways.length);
+  return {
+    side: ways.map((way) => way.sides[way.end > way.start ? 1 : 0]).join(' '),
+    from: percent('start'),
+    to: percent('end'),
+  };
+}

@@ -1,0 +1,176 @@
+import type { ReactNode } from 'react';
+import { createRoot } from 'react-dom/client';
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { NodeDefinition } from '../../engine/nodes/node';
+import { NodeScopeContext } from '../../engine/nodes/scope';
+import { type Drawn, drawNodes, lonelyScope } from '../testing';
+
+let drawn: Drawn | undefined;
+afterEach(() => drawn?.remove());
+
+const go = (url: string) => ({ type: 'get', url });
+const text = (key: string) => ({ type: 'text', key, parameters: { text: key } });
+const node = (type: string, key: string, parameters: object) => ({ type, key, parameters });
+const box = (key: string, height: number) => node('sizedBox', key, { width: 200, height });
+
+/** The addresses of the actions that ran. */
+const runs = () => drawn?.runs.map(({ action }) => action.url);
+
+test.each(['gestureDetector', 'inkWell'])('%s: a tap counts for the innermost thing that takes one', async (type) => {
+  const button = node('button', 'button', { text: 'Add', onTap: go('/add') });
+  const children = [text('name'), button];
+  drawn = drawNodes([node(type, 'area', { action: go('/open'), child: node('column', 'column', { children }) })]);
+  await userEvent.click(drawn.find('name'));
+  await userEvent.click(drawn.find('button'));
+  await userEvent.tab({ shift: true });
+  await userEvent.keyboard('{Enter}');
+  expect(runs()).toEqual(['/open', '/add', '/open']);
+});
+
+test('what ignores fingers lets them through', async () => {
+  const child = node('button', 'button', { text: 'Pay', onTap: go('/pay') });
+  const ignoring = node('ignorePointer', 'ignoring', { child });
+  drawn = drawNodes([node('gestureDetector', 'area', { action: go('/open'), child: ignoring })]);
+  const { x, y, width, height } = drawn.find('button').getBoundingClientRect();
+  (document.elementFromPoint(x + width / 2, y + height / 2) as HTMLElement).click();
+  expect(runs()).toEqual(['/open']);
+});
+
+test('a card turns by a tap, takes no second one meanwhile, and turns back', async () => {
+  const back = node('container', 'back', { child: text('code') });
+  const front = node('flipperAction', 'front', { child: box('offer', 80) });
+  drawn = drawNodes([
+    node('column', 'column', { children: [node('flipper', 'card', { front, back, durationMs: 150 })] }),
+  ]);
+  const { find } = drawn;
+  const isTurned = () => find('offer').closest('[inert]') !== null;
+  const size = () => [find('back').offsetWidth, find('back').offsetHeight];
+  expect([isTurned(), size()]).toEqual([false, [200, 80]]);
+  find('front').click();
+  find('front').click();
+  await expect.poll(isTurned).toBe(true);
+  await vi.waitFor(() => {
+    find('card_action_back_touch').click();
+    expect(isTurned()).toBe(false);
+  });
+});
+
+test('without a card around it a flip action takes no tap', () => {
+  drawn = drawNodes([node('flipperAction', 'action', { child: text('code') })]);
+  expect(drawn.find('action').querySelector('button')).toBeNull();
+});
+
+test('of several parts at most one is selected', async () => {
+  const part = (key: string) => node('widgetSelection', key, { widgetKey: key, child: text(`${key} text`) });
+  drawn = drawNodes([part('a'), part('b')]);
+  const { find, redraw } = drawn;
+  const selected = () =>
+    ['a', 'b', 'c'].filter((key) => document.querySelector(`[data-testid="${key}"] [aria-current]`));
+  const after = async (key: string) => {
+    await userEvent.click(find(key));
+    return selected();
+  };
+  expect([selected(), await after('a'), await after('b'), await after('b'), await after('a')]).toEqual([
+    [],
+    ['a'],
+    ['b'],
+    [],
+    ['a'],
+  ]);
+  redraw([part('a'), part('b'), part('c')]);
+  expect(selected()).toEqual(['a']);
+});
+
+test('the page hears when something comes on screen and when it goes', async () => {
+  const watched = (more: object) =>
+    node('visibilityChanged', 'watched', { onAppear: go('/seen'), onDisappear: go('/gone'), ...more });
+  drawn = drawNodes([box('space', 2000), watched({ child: box('offer', 80) }), box('more', 2000)]);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(runs()).toEqual([]);
+  drawn.find('offer').scrollIntoView();
+  await expect.poll(runs).toEqual(['/seen']);
+  window.scrollTo(0, 0);
+  await expect.poll(runs).toEqual(['/seen', '/gone']);
+  drawn.redraw([watched({ visible: false, child: box('offer', 80) })]);
+  await expect.poll(runs).toEqual(['/seen', '/gone', '/gone']);
+  expect(drawn.element.textContent).toBe('');
+});
+
+test('a fragment asks for its content once, when enough of its place is visible', async () => {
+  const fragment = (more: object) =>
+    node('contentFragment', 'fragment', {
+      event: go('/load'),
+      skeleton: box('empty', 400),
+      child: text('full'),
+      ...more,
+    });
+  drawn = drawNodes([box('space', 2000), fragment({}), box('more', 2000)]);
+  const scroll = async (visible: number) => {
+    window.scrollTo(0, 2000 + visible - innerHeight);
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    return drawn?.runs.map(({ event }) => event.values);
+  };
+  const asked = [{ page_load_interaction: 'true' }];
+  expect([await scroll(100), await scroll(140), await scroll(0), await scroll(400)]).toEqual([[], asked, asked, asked]);
+  drawn.redraw([fragment({ loading: false })]);
+  expect(drawn.element.textContent).toBe('full');
+});
+
+test('a form is a column, with its state beside its parameters', () => {
+  const context = { id: 'address', contextData: [{ path: 'side', value: 'end' }] };
+  const side = { value: 'start', reactivePath: 'side' };
+  drawn = drawNodes([
+    { ...node('form', 'form', { padding: 16, crossAxisAlignment: side, children: [box('field', 20)] }), context },
+  ]);
+  expect(drawn.find('field').getBoundingClientRect()).toMatchObject({ x: 174, y: 16 });
+});
+
+test('a theme counts for its child alone', () => {
+  const padded = (key: string) => node('padding', key, { padding: 'qx-space-4', child: box(`${key} child`, 20) });
+  const data = { tokens: { spacing: { qxSpace4: 40 } } };
+  drawn = drawNodes([
+    node('column', 'column', { children: [node('theme', 'theme', { data, child: padded('a') }), padded('b')] }),
+  ]);
+  const widths = ['theme', 'a', 'b'].map((key) => drawn?.find(key).offsetWidth);
+  expect(widths).toEqual([280, 280, 232]);
+});
+
+test('a container opens into a page; closing it sends its action without reactions', async () => {
+  const page = { body: [text('details')] };
+  const onClosed = { ...go('/closed'), queue: 'slow', logicReactions: [{ operation: 'eq', value: 1 }] };
+  const offer = node('openContainer', 'offer', {
+    closedChild: text('offer'),
+    openChild: { parameters: page },
+    onClosed,
+  });
+  const opened: { view: ReactNode; onClose?: () => void }[] = [];
+  const run = vi.fn();
+  const scope = lonelyScope({
+    run,
+    cover(overlay) {
+      opened.push(overlay);
+      return () => {};
+    },
+  });
+  const element = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(element);
+  const draw = (view: ReactNode) => root.render(<NodeScopeContext value={scope}>{view}</NodeScopeContext>);
+  draw(<NodeView node={NodeDefinition.read(offer)} />);
+  await expect.poll(() => element.textContent).toBe('offer');
+  await userEvent.click(element.querySelector('[data-testid="offer"]') as Element);
+  draw(opened[0]?.view);
+  await expect.poll(() => element.textContent).toBe('details');
+  opened[0]?.onClose?.();
+  expect(run.mock.calls[0]?.[0]).toMatchObject({ url: '/closed', queue: undefined, logicReactions: [] });
+  root.unmount();
+  element.remove();
+});
+
+const examples = import.meta.glob<{ body: unknown[] }>('./examples/*.json', { eager: true, import: 'default' });
+
+test.each(Object.entries(examples))('draws %s', (_, { body }) => {
+  drawn = drawNodes(body);
+  expect(drawn.problems).toEqual([]);
+});
