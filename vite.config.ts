@@ -20,10 +20,22 @@ export default defineConfig({
     target: 'chrome111',
     reportCompressedSize: false,
     // The service worker keeps every file of this list for times without a network.
-    manifest: true,
+    manifest: 'files.json',
+    modulePreload: { polyfill: false },
     rollupOptions: {
       input: { app: 'index.html', 'service-worker': 'src/app/serviceWorker.ts' },
-      output: { entryFileNames: ({ name }) => (name === 'service-worker' ? '[name].js' : 'assets/[name]-[hash].js') },
+      // What the service worker shares with the app is written into both, so that it doesn't load the app.
+      optimization: { inlineConst: { mode: 'all' } },
+      output: {
+        entryFileNames: ({ name }) => (name === 'service-worker' ? '[name].js' : 'assets/[name]-[hash].js'),
+        // The first page loads two files. Left alone, its code would come in twenty, which compress worse.
+        codeSplitting: {
+          groups: [
+            { name: 'react', test: /node_modules\/(react|react-dom|scheduler)\// },
+            { name: 'app', test: /\/src\/(?!app\/serviceWorker)/, tags: ['$initial'] },
+          ],
+        },
+      },
     },
   },
   test: {

@@ -1,17 +1,13 @@
 import type { ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import { createRegistry } from '../src/components/registry';
 import { lonelyScope } from '../src/components/testing';
 import { ThemeScope } from '../src/design/ThemeScope';
 import { builtInTheme } from '../src/design/theme';
 import type { NodeScope } from '../src/engine/nodes/scope';
 
-export const components = createRegistry();
-
 export function newScope(): NodeScope {
   return lonelyScope({
-    components,
     report: ({ type, error }) => {
       throw new Error(`"${type}" can't be shown.`, { cause: error });
     },

@@ -1,7 +1,7 @@
 import type { Answer, Call } from './backend';
 import { cartOf, change, deliveryFee, linesOf, sumOf } from './cart';
 import { findProduct, money } from './catalogue';
-import { column, expanded, heading, node, note, open, type PageNode, row, send, space, text } from './nodes';
+import { column, expanded, heading, node, note, open, type PageNode, row, send, set, space, text } from './nodes';
 import { amount, amountId, bottomBar, cartLabel, delivery, productList, tabs, topBar } from './parts';
 import { pictureAddress } from './pictures';
 
@@ -43,22 +43,29 @@ export function thanksPage({ origin }: Call) {
   };
 }
 
-/** POST /api/cart/add, /remove, /show and /order. */
+/** POST /api/cart/change, /show and /order. */
 export function changeCart(call: Call): Answer | undefined {
   const cart = cartOf(call);
-  const product = findProduct(call.fields.id);
   switch (call.name) {
     case 'order':
       for (const id of cart.keys()) cart.set(id, 0);
-      return { action: { goTo: '/thanks', cleanStack: true, reactions: [label(call)] } };
+      return { action: { goTo: '/thanks', cleanStack: true, ...changed(call) } };
     case 'show':
       return { action: { partialUpdates: shownAgain(call) } };
-    case 'add':
-    case 'remove':
-      if (!product) return undefined;
-      change(cart, product.id, call.name === 'add' ? 1 : -1);
-      return { action: { partialUpdates: shownAgain(call), reactions: [label(call)] } };
+    case 'change':
+      for (const { id, by } of changesIn(call)) if (findProduct(id)) change(cart, id, Number(by) || 0);
+      return { action: { partialUpdates: shownAgain(call), ...changed(call) } };
   }
+}
+
+/** Taps that have waited in a queue come together. */
+function changesIn({ fields }: Call): readonly { id: string; by: string }[] {
+  return JSON.parse(fields.agregated ?? JSON.stringify([fields]));
+}
+
+/** Pages that the app has kept show the cart as it was. */
+function changed(call: Call) {
+  return { cleanAllCache: true, reactions: [label(call)] };
 }
 
 /** Whatever a page shows of the cart, as it is now. */
@@ -76,7 +83,7 @@ function shownAgain(call: Call) {
 }
 
 function label(call: Call) {
-  return { targetId: 'cart', path: 'label', expression: { operation: 'set', value: cartLabel(call) } };
+  return set('cart', 'label', cartLabel(call));
 }
 
 function cartContent(call: Call): PageNode {
@@ -110,7 +117,7 @@ function cartContent(call: Call): PageNode {
         text: 'Place order',
         size: 'large',
         shrinkWrapText: false,
-        onTap: send(`${call.origin}/api/cart/order`),
+        onTap: send(`${call.origin}/api/cart/order`, { skeleton: 'spinner' }),
       }),
     ],
     { nodeId },

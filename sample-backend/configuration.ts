@@ -18,10 +18,14 @@ export function configuration({ origin, pages }: Call): Answer {
     ...shopPages.map((name) => [`/${name}`, `/api/shop/${name}`] as const),
     ['/gallery', '/api/gallery/'] as const,
     ...galleryNames().map((name) => [`/gallery/${name}`, `/api/gallery/${name}`] as const),
-    ...samplePageNames(pages).map((name) => [`/${name}`, `/api/sample/${encodeURIComponent(name)}`] as const),
+    ...samplePageNames(pages).map(
+      (name) => [encodeURI(`/${name}`), `/api/sample/${encodeURIComponent(name)}`] as const,
+    ),
   ]);
   return {
     action: {
+      // Each start with a network begins with fresh pages.
+      cleanAllCache: true,
       save: {
         initialPrivate: '/home',
         initialPublic: '/home',

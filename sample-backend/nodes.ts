@@ -52,6 +52,13 @@ export const note = (words: string, parameters: Parameters = {}) =>
 /** A tap that opens a page of the app. */
 export const open = (url: string) => ({ type: 'navigation', url });
 
+/** Gives an entry of the page's state another value. */
+export const set = (targetId: string, path: string, value: unknown) => ({
+  targetId,
+  path,
+  expression: { operation: 'set', value },
+});
+
 /** A tap that asks the backend for something. */
 export const send = (url: string, parameters: Readonly<Record<string, string>> = {}) => ({
   type: 'post',

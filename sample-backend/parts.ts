@@ -13,6 +13,7 @@ import {
   type PageNode,
   row,
   send,
+  set,
   space,
   text,
 } from './nodes';
@@ -124,18 +125,13 @@ function productCard(call: Call, product: Product): PageNode {
   });
 }
 
-/** Products one below the other, on one card. */
 export function productList(call: Call, products: readonly Product[]): PageNode {
-  return node('card', {
-    bottomPadding: 0,
-    styleOverrides: { padding: 0 },
-    child: column(
-      between(
-        line,
-        products.map((product) => productRow(call, product)),
-      ),
-    ),
-  });
+  return list(products.map((product) => productRow(call, product)));
+}
+
+/** Rows one below the other, on one card. */
+export function list(rows: readonly PageNode[]): PageNode {
+  return node('card', { bottomPadding: 0, styleOverrides: { padding: 0 }, child: column(between(line, rows)) });
 }
 
 function productRow(call: Call, product: Product): PageNode {
@@ -181,28 +177,35 @@ export function delivery(): PageNode {
 export function amount(call: Call, product: Product, size: 'small' | 'large' = 'small'): PageNode {
   const count = cartOf(call).get(product.id) ?? 0;
   const nodeId = amountId(product, size);
-  const change = (step: string) => send(`${call.origin}/api/cart/${step}`, { id: product.id });
+  // In a queue no tap is lost, however quickly they follow each other.
+  const change = (by: string) => ({ ...send(`${call.origin}/api/cart/change`, { id: product.id, by }), queue: 'cart' });
   if (count === 0) {
     return node('button', {
       nodeId,
+      context: { id: nodeId, contextData: [{ path: 'loading', value: false }] },
+      loading: { value: false, reactivePath: 'loading' },
       text: size === 'small' ? 'Add' : 'Add to cart',
       semanticLabel: `Add ${product.name}`,
       size,
       variant: size === 'small' ? 'secondary' : 'primary',
       shrinkWrapText: false,
-      onTap: change('add'),
+      onTap: {
+        ...change('1'),
+        reactions: [set(nodeId, 'loading', true)],
+        reactionsFallback: [set(nodeId, 'loading', false)],
+      },
     });
   }
-  const step = (iconName: string, semanticLabel: string, action: string) =>
-    node('iconButton', { icon: { iconName, semanticLabel }, variant: 'secondary', size, onTap: change(action) });
+  const step = (iconName: string, semanticLabel: string, by: string) =>
+    node('iconButton', { icon: { iconName, semanticLabel }, variant: 'secondary', size, onTap: change(by) });
   return row(
     [
-      step('minus', `One ${product.name} less`, 'remove'),
+      step('minus', `One ${product.name} less`, '-1'),
       text(String(count), {
         fontWeight: 'qx-font-weight-semibold',
         fontSize: size === 'small' ? 'qx-font-size-3' : 'qx-font-size-5',
       }),
-      step('plus', `One ${product.name} more`, 'add'),
+      step('plus', `One ${product.name} more`, '1'),
     ],
     { nodeId, mainAxisAlignment: 'spaceBetween' },
   );

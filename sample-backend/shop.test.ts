@@ -21,7 +21,7 @@ function valuesOf(key: string, document: unknown): string[] {
 }
 
 test('every page that a tap opens is there, and so is every picture', () => {
-  changeCart(call('add', { id: 'cola' }));
+  changeCart(call('change', { id: 'cola', by: '1' }));
   const addresses = new Set(['/home']);
   const pictures = new Set<string>();
   for (const address of addresses) {
@@ -38,13 +38,13 @@ test('every page that a tap opens is there, and so is every picture', () => {
 
 test('a change of the cart reaches what the pages show of it', () => {
   const shown = ['home', 'product', 'cart'].flatMap((name) => valuesOf('nodeId', shopPage(call(name, { id: 'cola' }))));
-  const changed = valuesOf('targetNodeId', changeCart(call('add', { id: 'cola' })));
+  const changed = valuesOf('targetNodeId', changeCart(call('change', { id: 'cola', by: '1' })));
   expect(changed).toHaveLength(3);
   expect(shown).toEqual(expect.arrayContaining(changed));
 });
 
 test('an order empties the cart', () => {
-  changeCart(call('add', { id: 'cola' }));
+  changeCart(call('change', { id: 'cola', by: '1' }));
   expect(changeCart(call('order'))?.action).toMatchObject({ goTo: '/thanks' });
   expect(JSON.stringify(shopPage(call('cart')))).toContain('Your cart is empty');
   expect(JSON.stringify(shopPage(call('product', { id: 'cola' })))).toContain('Add to cart');

@@ -33,8 +33,13 @@ export const shopPages = Object.keys(pages);
 export function shopPage(call: Call): Answer | undefined {
   const page = Object.hasOwn(pages, call.name) ? pages[call.name]?.(call) : undefined;
   if (!page) return undefined;
-  // Amounts may have changed on the page that covered this one.
-  return { render: [page], action: { onPageResumed: [{ action: `${call.origin}/api/cart/show`, type: 'post' }] } };
+  return {
+    render: [page],
+    // For so many seconds the app may show the page again by itself, also without a network.
+    lifeTime: call.name === 'cart' ? 0 : 600,
+    // Amounts may have changed on the page that covered this one.
+    action: { onPageResumed: [{ action: `${call.origin}/api/cart/show`, type: 'post' }] },
+  };
 }
 
 function home(call: Call) {

@@ -2,18 +2,18 @@
 import { pathToFileURL } from 'node:url';
 import { ensurePackages, root } from './setup.mjs';
 
-/** Builds the app (or, for development, lets Vite build it as it goes) and serves it with the sample backend. */
-export async function startApp({ port, dev = false, pages = process.env.SAMPLE_PAGES }) {
+/** Builds the app into a folder (or, for development, lets Vite build it as it goes) and serves it with the sample backend. */
+export async function startApp({ port, dev = false, pages = process.env.SAMPLE_PAGES, folder = `${root}/dist` }) {
   const vite = await import('vite');
-  if (!dev) await vite.build({ root, logLevel: 'warn' });
+  if (!dev) await vite.build({ root, logLevel: 'warn', build: { outDir: folder, emptyOutDir: true } });
   const modules = await vite.createServer({
     root,
     appType: 'custom',
     logLevel: 'warn',
-    server: { middlewareMode: true, ...(dev ? {} : { hmr: false, watch: null }) },
+    server: { middlewareMode: true, ...(dev ? {} : { hmr: false, ws: false, watch: null }) },
   });
   const { serve } = await modules.ssrLoadModule('/sample-backend/server.ts');
-  const server = await serve({ port, pages, app: dev ? modules : `${root}/dist` });
+  const server = await serve({ port, pages, app: dev ? modules : folder });
   return {
     address: `http://localhost:${server.address().port}`,
     async close() {

@@ -1,30 +1,40 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 // @ts-expect-error plain JavaScript, so that it can install what is missing
 import { startApp } from '../scripts/start.mjs';
+import { badNetwork } from './badNetwork';
 
 /** The whole app with its sample backend, as a shopper meets it on a phone. */
 let server: { address: string; close(): Promise<void> };
 let browser: Browser;
 let context: BrowserContext;
 let page: Page;
+/** Not the folder that a running app is served from. */
+const folder = mkdtempSync(join(tmpdir(), 'app-'));
 
 vi.setConfig({ testTimeout: 20_000 });
 beforeAll(async () => {
   // The app is built as it is shipped.
   vi.stubEnv('NODE_ENV', 'production');
-  server = await startApp({ port: 0, pages: `${import.meta.dirname}/pages` });
+  server = await startApp({ port: 0, pages: `${import.meta.dirname}/pages`, folder });
   browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' });
   context = await browser.newContext({ viewport: { width: 390, height: 844 }, hasTouch: true });
 }, 60_000);
 afterAll(async () => {
   await browser?.close();
   await server?.close();
+  rmSync(folder, { recursive: true });
 });
 beforeEach(async () => {
   page = await context.newPage();
 });
-afterEach(() => page.close());
+afterEach(async () => {
+  await page.close();
+  await context.setOffline(false);
+});
 
 test('the first page opens at the plain address', async () => {
   await page.goto(server.address);
@@ -75,6 +85,7 @@ test('the way back closes a dialog first', async () => {
   await dialog.waitFor({ state: 'detached' });
   expect(place()).toBe('/list');
   await tap('ask');
+  await dialog.waitFor();
   await page.keyboard.press('Escape');
   await dialog.waitFor({ state: 'detached' });
   await tap('ask');
@@ -96,6 +107,43 @@ test('without a network the page stays, and what could not be opened opens with 
   await page.goBack();
   await shows('open');
 });
+
+test('a tap that needs the network says so, and later does what it should', async () => {
+  await visit('/home');
+  const add = page.getByRole('button', { name: 'Add Cola', exact: true });
+  await add.waitFor();
+  await context.setOffline(true);
+  await add.tap();
+  await page.getByRole('status').getByText('No internet connection').waitFor();
+  await context.setOffline(false);
+  await add.tap();
+  await page.getByRole('button', { name: 'One Cola more', exact: true }).waitFor();
+});
+
+test('after one visit the app starts as it was where the network does not answer, and as the newest elsewhere', async () => {
+  const network = await badNetwork(server.address);
+  const phone = await browser.newContext({ viewport: { width: 390, height: 844 } });
+  const shop = await phone.newPage();
+  await shop.goto(network.address);
+  await shop.getByText('12 Harbour Street').waitFor();
+  const keepsPicture = () =>
+    shop.evaluate(async () => Boolean(await caches.match('/api/pictures/cola.svg', { ignoreSearch: true })));
+  await expect.poll(keepsPicture, { timeout: 15_000 }).toBe(true);
+
+  network.change = (html) => html.replace('<title>', '<title>Newer ');
+  // On a busy machine the answer may come too late for one visit.
+  const nextVisit = () => shop.reload().then(() => shop.title());
+  await expect.poll(nextVisit, { timeout: 15_000 }).toBe('Newer Zuvo Delivery');
+
+  network.answers = false;
+  await shop.reload({ waitUntil: 'commit' });
+  const picture = shop.locator('img[src*="cola.svg"]').first();
+  const width = () => picture.evaluate((image) => (image as HTMLImageElement).naturalWidth);
+  await expect.poll(width, { timeout: 15_000 }).toBeGreaterThan(0);
+  expect(await shop.title()).toBe('Zuvo Delivery');
+  await phone.close();
+  network.close();
+}, 60_000);
 
 test.each(['error', 'page', 'broken'])('a backend that answers with "%s" leaves a way on', async (fault) => {
   await visit(`/drink?answer=${fault}`);

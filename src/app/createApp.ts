@@ -4,14 +4,15 @@ import { itemCall } from '../engine/actions/call';
 import { ActionQueues } from '../engine/actions/queue';
 import type { DrawnComponent } from '../engine/nodes/component';
 import type { ComponentRegistry } from '../engine/nodes/registry';
+import { problemText } from '../engine/nodes/scope';
 import type { StoredTemplate } from '../engine/nodes/templates';
 import { PageController } from '../engine/pages/PageController';
 import { ContextDataStore } from '../engine/state/contextData';
 import { StateEngine } from '../engine/state/engine';
 import { createNetwork } from '../network/network';
-import { browserConnectivity } from '../platform/connectivity';
+import { isOnline } from '../platform/connectivity';
 import { browserDocumentStores } from '../platform/documentStores';
-import { browserFileCache } from '../platform/fileCache';
+import { browserFileCache, memoryFileCache } from '../platform/fileCache';
 import { browserKeyValueStore } from '../platform/keyValueStore';
 import { openOutside } from '../platform/outside';
 import { storedLocale } from '../platform/settings';
@@ -34,8 +35,8 @@ export interface App extends AppParts {
 export function createApp(report: (error: unknown) => void): App {
   const store = browserKeyValueStore();
   const documents = browserDocumentStores();
-  const cache = browserFileCache;
-  const { isOnline } = browserConnectivity;
+  // Over plain http, as on a phone that tries out a developer's app, the browser has no cache for us.
+  const cache = isSecureContext ? browserFileCache : memoryFileCache();
   const components = createRegistry();
   const states = new ContextDataStore();
   const engine = new StateEngine(states, report);
@@ -91,6 +92,7 @@ export function createApp(report: (error: unknown) => void): App {
   const pages = new OpenPages(navigation, ({ id, path, parameters }: OpenPage) => {
     const { country = '', language = '' } = storedLocale(store);
     return new PageController({
+      id,
       path,
       parameters,
       locale: { country, language },
@@ -99,7 +101,7 @@ export function createApp(report: (error: unknown) => void): App {
       templates,
       queues,
       cover: (overlay) => navigation.cover(overlay),
-      report: ({ type, error }) => report(new Error(`"${type}" can't be shown.`, { cause: error })),
+      report: (problem) => report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error })),
       follow: (result, call) => followResult({ result, call, page: id }, app),
       showAlert(alert, scope) {
         import('../services/messages/alertSheet')

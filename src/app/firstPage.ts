@@ -1,3 +1,4 @@
+import { randomId } from '../platform/randomId';
 import { storedLocale } from '../platform/settings';
 import { loadResources, storeLocale } from '../services/actions/resources';
 import { readAddress } from '../services/navigation/address';
@@ -26,9 +27,6 @@ export async function openFirstPage(app: App): Promise<void> {
     navigation.show(wanted.map(openPage));
   }
   history.connect();
-
-  // Without a network they could not be fetched, and that is when they are needed.
-  for (const type of ['loadingSpinner', 'pageEmptyState']) app.components.load(type)?.catch(app.report);
 }
 
 /** Tells the browser the language of the app, which also says from where to where it is read. */
@@ -40,5 +38,5 @@ function speak(language = 'en'): void {
 
 function openPage(target: string): OpenPage {
   const { path, address, query } = readAddress(target);
-  return { id: crypto.randomUUID(), path, address, parameters: query, valid: true };
+  return { id: randomId(), path, address, parameters: query, valid: true };
 }

@@ -4,17 +4,21 @@ import { AppView } from './AppView';
 import { createApp } from './createApp';
 import { FailedStart } from './FailedStart';
 import { openFirstPage } from './firstPage';
+import { keepApp } from './keepApp';
+
+/** The first page comes first; after so many milliseconds there is time to keep the app for times without a network. */
+const calm = 3000;
 
 const report = (error: unknown) => console.error(error);
 const root = createRoot(document.getElementById('app') as HTMLElement, {
-  onUncaughtError(error) {
-    report(error);
-    endSplash();
-    root.render(<FailedStart />);
-  },
+  onUncaughtError: showFailure,
+  // A component that fails on its page is reported there.
+  onCaughtError: () => {},
 });
 
-try {
+start().catch(showFailure);
+
+async function start(): Promise<void> {
   const app = createApp(report);
   root.render(<AppView app={app} />);
   await openFirstPage(app);
@@ -22,17 +26,16 @@ try {
     end?.();
     endSplash();
   });
-} catch (error) {
+}
+
+function showFailure(error: unknown): void {
   report(error);
   endSplash();
   root.render(<FailedStart />);
 }
 
-if (import.meta.env.PROD && 'serviceWorker' in navigator) {
-  navigator.serviceWorker.register('/service-worker.js', { type: 'module' }).catch(report);
-}
-
 /** The logo stays until there is something else to see. */
 function endSplash(): void {
   document.getElementById('splash')?.remove();
+  if ('serviceWorker' in navigator) setTimeout(() => keepApp().catch(report), calm);
 }

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { themeMode } from '../design/enumerations';
-import { findTheme, isBuiltInTheme, Theme } from '../design/theme';
+import { findTheme, isBuiltInTheme, type Theme } from '../design/theme';
 import type { AppParts } from '../services/actions/handler';
 import { loadResources } from '../services/actions/resources';
 import type { ThemeReference } from '../services/navigation/navigation';
@@ -34,7 +34,9 @@ async function storedTheme(name: string, app: AppParts): Promise<Theme | undefin
     await loadResources(app);
     document = await themes.get(name);
   }
-  return document && Theme.read(document);
+  if (!document) return undefined;
+  const { ThemeDocument } = await import('../design/themeDocument');
+  return ThemeDocument.read(document);
 }
 
 const darkness = matchMedia('(prefers-color-scheme: dark)');

@@ -1,5 +1,4 @@
 /// <reference lib="webworker" />
-import { version } from '../../package.json';
 import { pictureCache } from '../platform/pictureCache';
 
 /*
@@ -9,29 +8,37 @@ import { pictureCache } from '../platform/pictureCache';
 
 declare const self: ServiceWorkerGlobalScope;
 
-const appCache = `app ${version}`;
+/** The page names its build in this script's address, so that each build has a worker and a cache of its own. */
+const appCache = `app ${self.location.search}`;
 /** Every address of the app is this one file. */
 const shell = '/';
 /** Drawn where there is no network, so it can't wait until it is needed. */
 const offlinePicture = '/trelliq_zuvo/empty_states/empty_state_connection.svg';
+const week = 7 * 24 * 60 * 60 * 1000;
 const mostPictures = 300;
+/** So long the start waits for the newest app, in milliseconds. Then the one that is here will do. */
+const patience = 1500;
 
 self.addEventListener('install', (event) => {
   event.waitUntil(keepApp().then(() => self.skipWaiting()));
 });
 
 self.addEventListener('activate', (event) => {
-  event.waitUntil(dropOlderApps().then(() => self.clients.claim()));
+  event.waitUntil(dropOldCaches().then(() => self.clients.claim()));
 });
 
 self.addEventListener('fetch', (event) => {
   const { request } = event;
-  const { origin, pathname } = new URL(request.url);
-  const isOwn = origin === self.location.origin && !pathname.startsWith('/api/');
   if (request.method !== 'GET') return;
   if (request.mode === 'navigate') event.respondWith(newestShell(request));
-  else if (isOwn) event.respondWith(keptFirst(appCache, request));
-  else if (request.destination === 'image') event.respondWith(keptFirst(pictureCache, request));
+  else if (isPartOfApp(request) || request.destination === 'image') event.respondWith(keptFirst(request, event));
+});
+
+/** The first page tells what it had loaded before this worker was there. */
+self.addEventListener('message', (event) => {
+  const addresses: readonly string[] = event.data;
+  const requests = addresses.map((address) => new Request(address, { mode: 'no-cors' }));
+  event.waitUntil(Promise.allSettled(requests.map((request) => keptFirst(request, event))));
 });
 
 interface BuiltFile {
@@ -39,49 +46,62 @@ interface BuiltFile {
   readonly css?: readonly string[];
 }
 
-/** Also the parts that no page has needed yet: without a network they could not be loaded. */
+/** Also the parts that no page has needed yet: without a network they could not be loaded. All of them or none. */
 async function keepApp(): Promise<void> {
-  const list = await fetch('/.vite/manifest.json');
+  const list = await fetch('/files.json');
   const built: BuiltFile[] = Object.values(await list.json());
   const files = built.flatMap(({ file, css = [] }) => [file, ...css]).filter((file) => /\.(js|css)$/.test(file));
   const cache = await caches.open(appCache);
   await cache.addAll([shell, offlinePicture, ...new Set(files.map((file) => `/${file}`))]);
 }
 
-async function dropOlderApps(): Promise<void> {
-  const names = await caches.keys();
-  await Promise.all(
-    names.filter((name) => name.startsWith('app ') && name !== appCache).map((name) => caches.delete(name)),
-  );
+/** The build before this one stays: pages that are still open may need more of it. So do the pictures of last week. */
+async function dropOldCaches(): Promise<void> {
+  const oldestFirst = await caches.keys();
+  const apps = oldestFirst.filter((name) => name.startsWith('app ')).slice(0, -2);
+  const lasting = [picturesOf(Date.now()), picturesOf(Date.now() - week)];
+  const pictures = oldestFirst.filter((name) => name.startsWith(pictureCache) && !lasting.includes(name));
+  await Promise.all([...apps, ...pictures].map((name) => caches.delete(name)));
+}
+
+function picturesOf(time: number): string {
+  return `${pictureCache} ${Math.floor(time / week)}`;
 }
 
 async function newestShell(request: Request): Promise<Response> {
-  const cache = await caches.open(appCache);
-  try {
-    const answer = await fetch(request);
-    if (answer.ok) await cache.put(shell, answer.clone());
-    return answer;
-  } catch (error) {
-    const kept = await cache.match(shell);
-    if (kept) return kept;
-    throw error;
-  }
+  const kept = await caches.match(shell, { cacheName: appCache });
+  const newest = fetch(request);
+  if (!kept) return newest;
+  const late = new Promise<Response>((resolve) => setTimeout(() => resolve(kept), patience));
+  const usable = newest.then((answer) => (answer.status < 500 ? answer : kept)).catch(() => kept);
+  return Promise.race([usable, late]);
 }
 
-async function keptFirst(name: string, request: Request): Promise<Response> {
-  const cache = await caches.open(name);
-  const kept = await cache.match(request);
+async function keptFirst(request: Request, event: ExtendableEvent): Promise<Response> {
+  // Names in this folder change with their content, so those of the build before are still right.
+  const isNamedByContent = new URL(request.url).pathname.startsWith('/assets/');
+  const place = isPartOfApp(request) && !isNamedByContent ? { cacheName: appCache } : {};
+  const kept = await caches.match(request, { ...place, ignoreVary: true });
   if (kept) return kept;
   const answer = await fetch(request);
   // Pictures of other origins don't show whether they have come; the page forgets those that it can't draw.
-  if (answer.ok || answer.type === 'opaque') {
-    await cache.put(request, answer.clone());
-    if (name === pictureCache) await dropOldest(cache);
-  }
+  if (answer.ok || answer.type === 'opaque') event.waitUntil(keep(request, answer.clone()));
   return answer;
 }
 
-async function dropOldest(pictures: Cache): Promise<void> {
-  const keys = await pictures.keys();
-  await Promise.all(keys.slice(0, Math.max(0, keys.length - mostPictures)).map((key) => pictures.delete(key)));
+async function keep(request: Request, answer: Response): Promise<void> {
+  if (isPartOfApp(request)) {
+    const app = await caches.open(appCache);
+    return app.put(request, answer);
+  }
+  const pictures = await caches.open(picturesOf(Date.now()));
+  await pictures.put(request, answer);
+  const oldestFirst = await pictures.keys();
+  await Promise.all(oldestFirst.slice(0, -mostPictures).map((key) => pictures.delete(key)));
+  await dropOldCaches();
+}
+
+function isPartOfApp({ url }: Request): boolean {
+  const { origin, pathname } = new URL(url);
+  return origin === self.location.origin && /^\/(assets|icons|trelliq_\w+)\//.test(pathname);
 }

@@ -1,6 +1,5 @@
 import axe from 'axe-core';
 import { expect, test } from 'vitest';
-import { createRegistry } from './registry';
 import { drawNodes } from './testing';
 
 const examples = import.meta.glob<{ body: { type: string }[] }>('./*/examples/*.json', {
@@ -12,9 +11,7 @@ const examples = import.meta.glob<{ body: { type: string }[] }>('./*/examples/*.
 const rules = { 'color-contrast': { enabled: false }, region: { enabled: false } };
 
 test.each(Object.entries(examples))('%s draws without a report and can be used by everybody', async (_, { body }) => {
-  const components = createRegistry();
-  await Promise.all(components.types.map((type) => components.load(type)));
-  const drawn = drawNodes(body, { components });
+  const drawn = drawNodes(body);
   expect(drawn.problems).toEqual([]);
   const { violations } = await axe.run(drawn.element, { rules });
   expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);

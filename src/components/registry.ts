@@ -2,7 +2,9 @@ import type { DrawnComponent } from '../engine/nodes/component';
 import { ComponentRegistry } from '../engine/nodes/registry';
 import { buttonsComponents } from './buttons/components';
 import { cardsComponents } from './cards/components';
+import { pageEmptyState } from './data/pageEmptyState';
 import { layoutComponents } from './layout/components';
+import { loadingSpinner } from './loading/loadingSpinner';
 import { picturesComponents } from './pictures/components';
 import { textComponents } from './text/components';
 import { wrappersComponents } from './wrappers/components';
@@ -16,6 +18,7 @@ export function createRegistry(): ComponentRegistry<DrawnComponent> {
     .add(picturesComponents)
     .add(cardsComponents)
     .add(wrappersComponents)
+    .add(standIns)
     .addLater(scrolling, async () => (await import('./scrolling/components')).scrollingComponents)
     .addLater(frames, async () => (await import('./frames/components')).framesComponents)
     .addLater(navigation, async () => (await import('./navigation/components')).navigationComponents)
@@ -26,9 +29,16 @@ export function createRegistry(): ComponentRegistry<DrawnComponent> {
     .addLater(overlays, async () => (await import('./overlays/components')).overlaysComponents)
     .addLater(loading, async () => (await import('./loading/components')).loadingComponents)
     .addLater(data, async () => (await import('./data/components')).dataComponents)
+    .addLater(cards, async () => (await import('./cards/laterComponents')).laterCardsComponents)
+    .addLater(media, async () => (await import('./pictures/laterComponents')).laterPicturesComponents)
+    .addLater(wrappers, async () => (await import('./wrappers/laterComponents')).laterWrappersComponents)
+    .addLater(['theme'], async () => ({ theme: (await import('./wrappers/theme')).theme }))
     .addLater(['maps'], async () => (await import('./maps/components')).mapsComponents)
     .addLater(['webView'], async () => (await import('./web/components')).webComponents);
 }
+
+/** They are shown while a page is late or when it can't come, so they must not come late themselves. */
+const standIns = { loadingSpinner, circularProgress: loadingSpinner, pageEmptyState };
 
 const scrolling = words(`
   listView expansionTile refreshIndicator sliverRefreshIndicator scrollConfiguration customScrollView sliverList
@@ -62,14 +72,20 @@ const dates = words(`
 const overlays = words(`dimmer alerts tray bottomSheet dialog alertDialog tooltip`);
 
 const loading = words(`
-  loadingDots loadingSpinner circularProgress skeletonLoader skeleton progressMeter linearProgress loadMore
+  loadingDots skeletonLoader skeleton progressMeter linearProgress loadMore
   circularProgressPavo
 `);
 
 const data = words(`
-  pageEmptyState sectionEmptyState barChart donutChart tracker step trackerLabel badge tag badgeCategory table
+  sectionEmptyState barChart donutChart tracker step trackerLabel badge tag badgeCategory table
   tableCell tableHeader counter
 `);
+
+const cards = words(`listItem header gridTile headerStore listTile`);
+
+const media = words(`qrCode avatar circleAvatar fileUploader barcode videoPlayer`);
+
+const wrappers = words(`flipper flipperAction form openContainer widgetSelection`);
 
 function words(text: string): readonly string[] {
   return text.trim().split(/\s+/);

@@ -4,10 +4,8 @@ import { ThemeScope } from '../design/ThemeScope';
 import { findTheme } from '../design/theme';
 import { InputValues } from '../engine/actions/inputValues';
 import type { ActionDefinition } from '../engine/actions/records';
-import type { DrawnComponent } from '../engine/nodes/component';
 import { NodeList } from '../engine/nodes/NodeView';
 import { NodeDefinition } from '../engine/nodes/node';
-import type { ComponentRegistry } from '../engine/nodes/registry';
 import { type ActionEvent, type NodeScope, NodeScopeContext, type Problem } from '../engine/nodes/scope';
 import { PageForm } from '../engine/pages/form';
 import { ContextDataStore } from '../engine/state/contextData';
@@ -31,20 +29,32 @@ interface Options {
   readonly mode?: 'light' | 'dark';
   readonly width?: number;
   readonly direction?: 'ltr' | 'rtl';
-  readonly components?: ComponentRegistry<DrawnComponent>;
 }
+
+/** All types are there before the first test: pages wait for those that they need, but tests look at once. */
+const components = createRegistry();
+await Promise.allSettled(components.types.map((type) => components.load(type)));
 
 /** The surroundings of a page that is drawn by itself. */
 export function lonelyScope(parts: Partial<NodeScope>): NodeScope {
   return {
-    components: createRegistry(),
+    components,
     states: new ContextDataStore(),
     templates: [],
     inputValues: new InputValues(),
     form: new PageForm(),
     run: () => {},
-    observe: (state, observers) => observe(state, observers, () => {}),
+    observe: (state, observers) =>
+      observe(
+        state,
+        observers,
+        () => {},
+        () => {},
+      ),
     cover: () => () => {},
+    openPage() {
+      throw new Error('Only pages open others.');
+    },
     report: () => {},
     ...parts,
   };
@@ -53,7 +63,7 @@ export function lonelyScope(parts: Partial<NodeScope>): NodeScope {
 /** Draws nodes of a page document as a page does, for browser tests. Runs no action: they are only written down. */
 export function drawNodes(
   nodes: readonly unknown[],
-  { mode = 'light', width = 390, direction = 'ltr', components = createRegistry() }: Options = {},
+  { mode = 'light', width = 390, direction = 'ltr' }: Options = {},
 ): Drawn {
   const element = document.createElement('div');
   element.style.width = `${width}px`;
@@ -63,7 +73,6 @@ export function drawNodes(
   const runs: { action: ActionDefinition; event: ActionEvent }[] = [];
   const states = new ContextDataStore();
   const scope = lonelyScope({
-    components,
     states,
     run: (action, event) => void runs.push({ action, event }),
     report: (problem) => void problems.push(problem),

@@ -5,8 +5,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { look } from './look';
 import { ButtonStyle } from './styles/buttons';
 import { ThemeOverride, ThemeScope, tokenValue, useScopeClass, useStyle } from './ThemeScope';
-import { findTheme, Theme } from './theme';
-import { ThemeStyles } from './themeStyles';
+import { findTheme } from './theme';
+import { ThemeDocument } from './themeDocument';
 
 let element: HTMLElement;
 let root: Root;
@@ -57,29 +57,26 @@ test('a change of mode or tokens reaches the screen without drawing components a
   draw(<ThemeScope theme={findTheme('pavov1', 'dark')}>{page}</ThemeScope>);
   expect(styleOf('box').color).toBe('rgb(255, 255, 255)');
 
-  const green = Theme.read({
-    name: 'Green',
-    styles: ThemeStyles.write(findTheme('pavov1').styles),
-    tokens: { modes: { light: { qxColorNeutral100: '#80008000' } } },
-  });
-  draw(<ThemeScope theme={green}>{page}</ThemeScope>);
-  expect(styleOf('box').color).toBe('rgba(0, 128, 0, 0.5)');
   expect(draws).toBe(1);
 
-  draw(
-    <ThemeScope theme={Theme.read({ name: 'Big', styles: { button: { smallButtonSize: 44 } } })}>{page}</ThemeScope>,
-  );
+  const styles = { button: { smallButtonSize: 44 } };
+  draw(<ThemeScope theme={ThemeDocument.read({ name: 'Big', styles })}>{page}</ThemeScope>);
   expect(styleOf('box').width).toBe('44px');
+  expect(draws).toBe(2);
+
+  const tokens = { modes: { light: { qxColorNeutral100: '#80008000' } } };
+  draw(<ThemeScope theme={ThemeDocument.read({ name: 'Green', styles, tokens })}>{page}</ThemeScope>);
+  expect(styleOf('box').color).toBe('rgba(0, 128, 0, 0.5)');
   expect(draws).toBe(2);
 });
 
 test('an override replaces all tokens or all styles and takes the rest from the app’s theme', () => {
-  const { tokens, styles } = Theme.read({
+  const { tokens, styles } = ThemeDocument.read({
     name: 'Override',
     tokens: { spacing: { qxSpace4: 20 } },
     styles: { card: {} },
   });
-  const app = Theme.read({
+  const app = ThemeDocument.read({
     name: 'App',
     tokens: { spacing: { qxSpace4: 30, qxSpace8: 60 } },
     styles: { button: { smallButtonSize: 44 } },
@@ -111,7 +108,10 @@ test('tokens stand in the forms that style sheets need', () => {
     borderRadius: 'qx-radius-2 qx-radius-none',
   });
   const name = 'Fancy"; color: red; } body { display: none';
-  const theme = Theme.read({ name: 'Text', tokens: { typography: { fontFamily: { qxFontFamilyHeading: name } } } });
+  const theme = ThemeDocument.read({
+    name: 'Text',
+    tokens: { typography: { fontFamily: { qxFontFamilyHeading: name } } },
+  });
 
   draw(
     <ThemeScope theme={theme}>

@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
 import { type Fields, type Of, type RecordType, tableOf } from '../records/record';
 import { equal } from '../records/values';
-import { builtInTheme, type Theme } from './theme';
+import { builtInTheme, ownStyle, type Theme } from './theme';
 import { themeClass } from './themeClass';
 import type { ThemeStyles } from './themeStyles';
 import type { PTokens, ThemeMode } from './tokenSet';
@@ -33,7 +33,7 @@ export function ThemeOverride({ tokens, styles, children }: ThemeOverrideProps) 
   const lastingStyles = useLasting(styles ?? theme.styles);
   return (
     <ScopeClass value={scopeClass}>
-      <Styles value={useMemo(() => byName(lastingStyles), [lastingStyles])}>
+      <Styles value={useMemo(() => lastingStyles && byName(lastingStyles), [lastingStyles])}>
         <div className={scopeClass}>{children}</div>
       </Styles>
     </ScopeClass>
@@ -42,7 +42,8 @@ export function ThemeOverride({ tokens, styles, children }: ThemeOverrideProps) 
 
 /** How a component looks here: `useStyle(ButtonStyle)`. */
 export function useStyle<F extends Fields>(type: RecordType<F>): Of<RecordType<F>> {
-  return (useContext(Styles).get(type.name) as Of<RecordType<F>> | undefined) ?? type.defaults;
+  const styles = useContext(Styles);
+  return styles ? ((styles.get(type.name) as Of<RecordType<F>> | undefined) ?? type.defaults) : ownStyle(type);
 }
 
 /** The class that carries the tokens of this place, for what is drawn outside its page: dialogs, trays, tooltips. */
@@ -61,7 +62,8 @@ export function tokenValue(element: Element, token: Token): string {
 }
 
 const AppTheme = createContext(builtInTheme);
-const Styles = createContext(byName(builtInTheme.styles));
+/** None where the app's own theme holds. */
+const Styles = createContext<ReadonlyMap<string | undefined, unknown> | undefined>(undefined);
 const ScopeClass = createContext('');
 
 /** The styles of a theme by the names of their tables. */

@@ -1,14 +1,21 @@
 import { expect, test } from 'vitest';
+import type { Fields } from '../records/record';
 import { equal } from '../records/values';
-import { findTheme, isBuiltInTheme, Theme } from './theme';
+import { SectionEmptyStatesStyle, SplashscreenStyle } from './styles/feedback';
+import { FileUploaderStyle } from './styles/inputs';
+import { MapsStyle } from './styles/maps';
+import { LoadingSpinnerStyle, PageEmptyStatesStyle } from './styles/pages';
+import { BrandStyle, NoImagePlaceHolderStyle } from './styles/pictures';
+import { findTheme, isBuiltInTheme, ownStyle } from './theme';
+import { ThemeDocument } from './themeDocument';
 import { ThemeStyles } from './themeStyles';
 import { paletteOf } from './tokenSet';
 
-const read = (document: object) => Theme.read({ name: 'Test', ...document });
+const read = (document: object) => ThemeDocument.read({ name: 'Test', ...document });
 
 test('a name is enough for a theme', () => {
   expect(read({})).toMatchObject({ brightness: true, mode: 'light', tokens: { modes: { light: {} } } });
-  expect(() => Theme.read({ styles: {} })).toThrow('Required keys are missing: name.');
+  expect(() => ThemeDocument.read({ styles: {} })).toThrow('Required keys are missing: name.');
 });
 
 test.each([
@@ -55,13 +62,24 @@ test('a missing mode shows the first palette, and a theme without palettes the d
 
 test('what is written can be read again, for every component', () => {
   const theme = read({ styles: Object.fromEntries(Object.keys(ThemeStyles.fields).map((key) => [key, {}])) });
-  for (const value of [theme, findTheme('pavov1', 'dark')]) {
-    expect(equal(Theme.read(JSON.parse(JSON.stringify(Theme.write(value)))), value)).toBe(true);
-  }
+  expect(equal(ThemeDocument.read(JSON.parse(JSON.stringify(ThemeDocument.write(theme)))), theme)).toBe(true);
 });
 
 test('every name that no theme has means the built-in one', () => {
   expect(findTheme()).toMatchObject({ name: 'Pavo V1', mode: 'light', brightness: false });
   expect(findTheme('other', 'dark')).toMatchObject({ name: 'Pavo V1', mode: 'dark' });
   expect(['pavov1', 'Pavo V1', ''].map(isBuiltInTheme)).toEqual([true, false, false]);
+});
+
+test.each([
+  FileUploaderStyle,
+  SectionEmptyStatesStyle,
+  PageEmptyStatesStyle,
+  LoadingSpinnerStyle,
+  MapsStyle,
+  BrandStyle,
+  NoImagePlaceHolderStyle,
+  SplashscreenStyle,
+])('the app’s own theme brings the pictures of $name', (type) => {
+  expect(Object.values(ownStyle<Fields>(type))).toContain('trelliq_zuvo');
 });

@@ -1,20 +1,15 @@
 import { nested, type Of, record } from '../records/record';
-import {
-  AvatarStyle,
-  BadgeCategoryStyle,
-  BadgeStatusStyle,
-  BrandStyle,
-  CounterStyle,
-  IconStyle,
-} from './styles/badges';
+import { AvatarStyle, BadgeCategoryStyle, BadgeStatusStyle, CounterStyle } from './styles/badges';
 import {
   AlertsButtonStyle,
   ButtonStyle,
   DropdownButtonStyle,
   IconButtonStyle,
+  LoadingDotsStyle,
   TextButtonStyle,
   TextLinkStyle,
 } from './styles/buttons';
+import { CardStyle, DividerStyle } from './styles/cards';
 import { DataVisBarChartStyle, DataVisDonutChartStyle, DataVisLegendStyle, DataVisTooltipStyle } from './styles/charts';
 import {
   CheckboxFieldStyle,
@@ -43,11 +38,7 @@ import {
 } from './styles/dates';
 import {
   CircularProgressStyle,
-  LoadingDotsStyle,
-  LoadingSpinnerStyle,
-  PageEmptyStatesStyle,
   ProgressMeterStyle,
-  RefreshIndicatorStyle,
   SectionEmptyStatesStyle,
   SkeletonLoaderStyle,
   SplashscreenStyle,
@@ -61,8 +52,6 @@ import {
   SearchStyle,
 } from './styles/inputs';
 import {
-  CardStyle,
-  DividerStyle,
   ExpandableSectionsStyle,
   GridStyle,
   GridTileStyle,
@@ -75,19 +64,10 @@ import {
   TableHeaderStyle,
 } from './styles/lists';
 import { MapsPinStyle, MapsStyle } from './styles/maps';
-import {
-  BarcodeStyle,
-  CarouselStyle,
-  ImageStyle,
-  NoImagePlaceHolderStyle,
-  QrCodeStyle,
-  VideoPlayerStyle,
-  WebViewStyle,
-} from './styles/media';
+import { BarcodeStyle, CarouselStyle, QrCodeStyle, VideoPlayerStyle, WebViewStyle } from './styles/media';
 import {
   BottomBarFlexStyle,
   BottomNavItemStyle,
-  BottomSafeAreaStyle,
   HeaderStoreStyle,
   HeaderStyle,
   IndicatorStyle,
@@ -101,7 +81,15 @@ import {
   TopNavigationBottomSelectorStyle,
   TopNavigationStyle,
 } from './styles/navigation';
-import { AlertsStyle, DialogStyle, DimmerStyle, ToolTipStyle, TrayStyle } from './styles/overlays';
+import { DialogStyle, DimmerStyle, ToolTipStyle, TrayStyle } from './styles/overlays';
+import {
+  AlertsStyle,
+  BottomSafeAreaStyle,
+  LoadingSpinnerStyle,
+  PageEmptyStatesStyle,
+  RefreshIndicatorStyle,
+} from './styles/pages';
+import { BrandStyle, IconStyle, ImageStyle, NoImagePlaceHolderStyle } from './styles/pictures';
 
 /** The looks that a theme gives to components, by the keys of its "styles". What it leaves out keeps its defaults. */
 export const ThemeStyles = record('ThemeStyles', {

@@ -1,3 +1,4 @@
+import { randomId } from '../platform/randomId';
 import { installationId } from '../platform/settings';
 import type { NetworkParts } from './parts';
 
@@ -9,7 +10,7 @@ export async function requestHeaders(address: URL, parts: NetworkParts): Promise
   const { app, store } = parts;
   const { current = '/', previous = '/' } = parts.pages();
   const values: Record<string, string | undefined> = {
-    'x-app-request-trace-id': crypto.randomUUID(),
+    'x-app-request-trace-id': randomId(),
     'x-package-name': app.packageName,
     'x-os': app.os,
     'x-app-version': app.version,

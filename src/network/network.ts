@@ -1,9 +1,9 @@
 import {
   ActionResponse,
   type ActionResult,
-  failedResult,
   logoutResult,
   toActionResult,
+  unansweredResult,
 } from '../engine/actions/response';
 import { storedLocale } from '../platform/settings';
 import { isMap, type JsonMap, map } from '../records/kinds';
@@ -37,7 +37,7 @@ export function createNetwork(parts: NetworkParts): Network {
         return await request(call, parts);
       } catch (error) {
         parts.report(error);
-        return failedResult;
+        return unansweredResult;
       }
     },
   };
@@ -47,7 +47,7 @@ async function request(call: BackendCall, parts: NetworkParts): Promise<ActionRe
   const cacheKey = `${call.url}${plainText(call.parameters)}${parts.store.read('poc_id') ?? ''}`;
   const cached = call.method === 'get' && !call.force ? await cachedAnswer(cacheKey, parts) : undefined;
   const document = cached ?? (await askBackend(call, parts));
-  if (Object.hasOwn(document, 'exception')) return isRefused(document) ? logoutResult : failedResult;
+  if (Object.hasOwn(document, 'exception')) return isRefused(document) ? logoutResult : unansweredResult;
 
   const response = ActionResponse.read(document);
   const version = parts.store.read('resource_version') ?? response.version;

@@ -56,16 +56,23 @@ test.each([
   expect(normalized({ type: 'maps', parameters })).toEqual({ type: 'maps', parameters: gathered });
 });
 
-test('a long list of equal keys and a deep page take no more than their share of time', () => {
+test('a long list of equal keys takes no more than its share of time', () => {
   const many = Array.from({ length: 20_000 }, (_, i) => ({
     type: 'text',
     key: i < 10_000 ? 'item' : `item.${i - 9_999}`,
   }));
-  let deep: object = column(...many);
-  for (let level = 0; level < 20_000; level++) deep = { type: 'box', parameters: { child: deep } };
   const start = performance.now();
-  normalize({ render: [deep] });
+  normalize({ render: [column(...many)] });
   expect(performance.now() - start).toBeLessThan(2_000);
+});
+
+test('a page that lies deeper than browsers can draw ends there', () => {
+  const nested = (levels: number, end: object) => {
+    let root = end;
+    for (let level = 0; level < levels; level++) root = column(root);
+    return root;
+  };
+  expect(normalized(nested(300, { type: 'text' }))).toEqual(nested(251, { type: 'tooDeep' }));
 });
 
 test.each([[{}], [{ render: [] }], [{ render: null, lifeTime: 3 }]])(

@@ -4,6 +4,11 @@ import { plainText } from '../records/values';
 
 type Draft = Record<string, unknown>;
 
+/** No page that is meant to be seen goes deeper, and browsers fail on those that go much deeper. */
+const deepest = 250;
+/** No component has this type, so an empty box and a report stand for what lies deeper. */
+const tooDeep = { type: 'tooDeep' };
+
 /**
  * Makes an answer ready for the page engine: every node's key is the only one of its kind, and map components have the
  * form that is drawn. The answer itself is left as it is. Pages have thousands of nodes, nested to any depth, so this
@@ -14,14 +19,19 @@ export function normalize(answer: JsonMap): JsonMap {
   if (!isMap(root)) return answer;
   const keys = new UniqueKeys();
   const nodes: Draft[] = [{ ...root }];
+  const depths = [0];
+  let depth = 0;
   const copyNode = (node: unknown) => {
     if (!isMap(node)) return node;
+    if (depth === deepest) return tooDeep;
     const copy = { ...node };
     nodes.push(copy);
+    depths.push(depth + 1);
     return copy;
   };
 
-  for (const node of nodes) {
+  for (const [index, node] of nodes.entries()) {
+    depth = depths[index] ?? 0;
     keys.rename(node);
     // A page may hold its parameters itself.
     const given = node.parameters === undefined && node.type === 'page' ? node : node.parameters;

@@ -21,7 +21,9 @@ export type DocumentStores = Readonly<Record<keyof typeof storeNames, DocumentSt
 
 export function browserDocumentStores(): DocumentStores {
   const database = sharedDatabase();
-  return eachStore((name) => {
+  const memory = memoryDocumentStores();
+  return eachStore((kind) => {
+    const name = storeNames[kind];
     async function run<T>(mode: IDBTransactionMode, use: (store: IDBObjectStore) => IDBRequest<T> | undefined) {
       const transaction = (await database()).transaction(name, mode);
       return new Promise<T | undefined>((resolve, reject) => {
@@ -44,13 +46,25 @@ export function browserDocumentStores(): DocumentStores {
         return undefined;
       });
     }
-    return {
+    const stored: DocumentStore = {
       get: (key) => run<JsonMap | undefined>('readonly', (store) => store.get(key)),
       all: async () => (await run<JsonMap[]>('readonly', (store) => store.getAll())) ?? [],
       async put(documents) {
         if (documents.size > 0) await write(documents);
       },
       replace: (documents) => write(documents, (store) => store.clear()),
+    };
+    /** People can forbid pages to store anything; the app then works until it is closed. */
+    const inStore = <T>(action: (store: DocumentStore) => Promise<T>) =>
+      database().then(
+        () => action(stored),
+        () => action(memory[kind]),
+      );
+    return {
+      get: (key) => inStore((store) => store.get(key)),
+      all: () => inStore((store) => store.all()),
+      put: (documents) => inStore((store) => store.put(documents)),
+      replace: (documents) => inStore((store) => store.replace(documents)),
     };
   });
 }
@@ -71,13 +85,8 @@ export function memoryDocumentStores(): DocumentStores {
   });
 }
 
-function eachStore(open: (name: string) => DocumentStore): DocumentStores {
-  return {
-    routes: open(storeNames.routes),
-    skeletons: open(storeNames.skeletons),
-    themes: open(storeNames.themes),
-    templates: open(storeNames.templates),
-  };
+function eachStore(open: (kind: keyof DocumentStores) => DocumentStore): DocumentStores {
+  return { routes: open('routes'), skeletons: open('skeletons'), themes: open('themes'), templates: open('templates') };
 }
 
 /** Opens the database when it is first needed, and anew when the browser has closed it or couldn't open it. */

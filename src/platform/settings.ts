@@ -1,4 +1,5 @@
 import type { KeyValueStore } from './keyValueStore';
+import { randomId } from './randomId';
 
 /** Settings that several parts of the app read. "persistent:" keeps them when the shopper signs out. */
 
@@ -8,7 +9,7 @@ const installationKey = 'persistent:installation_id';
 export function installationId(store: KeyValueStore): string {
   const stored = store.read(installationKey);
   if (stored) return stored;
-  const id = crypto.randomUUID();
+  const id = randomId();
   store.write(installationKey, id);
   return id;
 }

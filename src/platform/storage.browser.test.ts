@@ -41,6 +41,15 @@ test('documents are found by their keys, sorted, and replaced in one step', asyn
   expect(await paths()).toEqual([]);
 });
 
+test('an app that may not store anything keeps its documents until it is closed', async () => {
+  vi.spyOn(indexedDB, 'open').mockImplementation(() => {
+    throw new DOMException('Denied', 'SecurityError');
+  });
+  const { routes, themes } = browserDocumentStores();
+  await routes.put(new Map([['/a', { path: '/a' }]]));
+  expect([await routes.all(), await themes.all()]).toEqual([[{ path: '/a' }], []]);
+});
+
 test('cached texts end with their time, and the oldest make room', async () => {
   await cache.write('a{b: 🛒}', 'first', 60);
   expect(await cache.read('a{b: 🛒}')).toBe('first');

@@ -1,12 +1,13 @@
+import { assetUrl } from '../../design/assets';
 import type { buttonElevation, buttonIconType, size, socialIcon } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { ButtonStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
 import type { Self } from '../../engine/nodes/component';
+import { partName } from '../../engine/nodes/partName';
 import type { Settled } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
-import { partName } from '../partName';
 import { Icon, type IconProps, iconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './Button.module.css';
@@ -65,8 +66,8 @@ export function Button(props: ButtonProps) {
   const state = selected ? 'selected' : disabled ? 'disabled' : props.destructive ? 'destructive' : 'ready';
   const choices = { variant, size, elevation, backgroundColor, own, state } as const;
   const looks = remembered(style, choices, () => looksOf(choices, style));
-  const icon = props.iconType === 'social' ? social(props.socialIcon) : props.icon;
-  const place = selected || !icon ? 'none' : (props.iconType ?? 'none');
+  const { iconType = 'none', icon } = props;
+  const place = selected || !(icon || iconType === 'social') ? 'none' : iconType;
   return (
     <Pressable
       className={`${css.button} ${css[place]} ${props.shrinkWrapText === false ? css.wide : ''} ${looks}`}
@@ -79,7 +80,11 @@ export function Button(props: ButtonProps) {
     >
       {place !== 'none' && (
         <span className={css.icon} data-testid={partName(testId, 'button_icon')}>
-          <Icon {...icon} color={undefined} label={undefined} size={style[`${size}IconSize`]} />
+          {place === 'social' ? (
+            <img src={logo(props.socialIcon)} alt="" />
+          ) : (
+            <Icon {...icon} color={undefined} label={undefined} size={style[`${size}IconSize`]} />
+          )}
         </span>
       )}
       {selected && !loading ? (
@@ -124,8 +129,8 @@ export function drawOutlineButton(properties: ButtonNode, self: Self) {
 
 type ButtonNode = Omit<ButtonProps, 'icon'> & Pick<Settled<Of<typeof ButtonDefinition>>, 'icon' | 'key'>;
 
-function social(name: ButtonProps['socialIcon'] = 'google'): IconProps {
-  return { family: 'MaterialCommunityIcons', name: name === 'messeger' ? 'facebook_messenger' : name };
+function logo(name: ButtonProps['socialIcon'] = 'google'): string | undefined {
+  return assetUrl(`assets/social_icon/${name.charAt(0).toUpperCase()}${name.slice(1)}.svg`, 'trelliq_core');
 }
 
 interface Choices {

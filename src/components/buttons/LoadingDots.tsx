@@ -1,6 +1,6 @@
 import type { loadingDotsScheme, smallToXlarge } from '../../design/enumerations';
 import { look } from '../../design/look';
-import { LoadingDotsStyle } from '../../design/styles/feedback';
+import { LoadingDotsStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
 import css from './LoadingDots.module.css';

@@ -1,14 +1,14 @@
 import type { ReactNode } from 'react';
 import { look } from '../../design/look';
-import { CardStyle } from '../../design/styles/lists';
+import { CardStyle } from '../../design/styles/cards';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { partName } from '../../engine/nodes/partName';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';
-import { partName } from '../partName';
 import { Picture } from '../pictures/Picture';
 import { boxShadow, type ShadowOverrides } from './boxShadow';
 import css from './Card.module.css';

@@ -1,6 +1,6 @@
 import type { axis } from '../../design/enumerations';
 import { look } from '../../design/look';
-import { DividerStyle } from '../../design/styles/lists';
+import { DividerStyle } from '../../design/styles/cards';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken, SpaceToken } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';

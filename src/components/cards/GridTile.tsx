@@ -7,8 +7,8 @@ import { older } from '../older';
 import { Icon, iconProps } from '../pictures/Icon';
 import { Picture } from '../pictures/Picture';
 import { Text } from '../text/Text';
-import { GridTileDefinition, GridTileLegacyProperties } from './definitions';
 import css from './GridTile.module.css';
+import { GridTileDefinition, GridTileLegacyProperties } from './laterDefinitions';
 
 /** A picture or an icon over its caption. It is as high as its place, or its picture area is square. */
 export const gridTile = component(
@@ -49,7 +49,6 @@ export const gridTile = component(
           className={`${css.caption} ${caption}`}
           fontWeight={style.textFontWeight}
           align="center"
-          textDirection="ltr"
           wrapWords={false}
           testId={self.part('text')}
         >

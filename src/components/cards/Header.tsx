@@ -5,7 +5,7 @@ import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';
-import { HeaderDefinition, HeaderLegacyProperties } from './definitions';
+import { HeaderDefinition, HeaderLegacyProperties } from './laterDefinitions';
 
 /** Heads a section: its title between an indicator and a piece of information, which may stand below instead. */
 export const header = component(
@@ -15,6 +15,8 @@ export const header = component(
     const style = useStyle(HeaderStyle);
     const heading = { ...self.root, role: 'heading', 'aria-level': 2 };
     const box = look({ padding: contentPadding, backgroundColor: background });
+    // Rows of a document run from the left in every language, headers follow the page.
+    const row = `${layout.row} ${layout.wide} ${look({ flexDirection: 'row' })}`;
     const start = indicator && (
       <div className={look({ marginInlineEnd: style.paddingRightIndicator })}>
         <NodeView node={indicator} />
@@ -27,7 +29,7 @@ export const header = component(
     );
     if (!columnFormat) {
       return (
-        <div {...heading} className={`${layout.row} ${layout.wide} ${box}`}>
+        <div {...heading} className={`${row} ${box}`}>
           {start}
           {middle}
           {info && (
@@ -40,7 +42,7 @@ export const header = component(
     }
     return (
       <div {...heading} className={`${layout.column} ${layout.tall} ${box} ${look({ alignItems: 'flex-start' })}`}>
-        <div className={`${layout.row} ${layout.wide}`}>
+        <div className={row}>
           {start}
           {middle}
         </div>

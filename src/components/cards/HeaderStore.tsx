@@ -6,8 +6,8 @@ import { older } from '../older';
 import { Picture } from '../pictures/Picture';
 import { Text } from '../text/Text';
 import { Divider } from './Divider';
-import { HeaderStoreDefinition, HeaderStoreLegacyProperties } from './definitions';
 import css from './HeaderStore.module.css';
+import { HeaderStoreDefinition, HeaderStoreLegacyProperties } from './laterDefinitions';
 
 /** The head of a store's page: its picture, its name and what it is. */
 export const headerStore = component(
@@ -42,6 +42,7 @@ export const headerStore = component(
             fontSize="qx-font-size-6"
             lineHeight="qx-font-line-height-6"
             color={own?.textColor}
+            wrapWords={false}
             testId={self.part('title')}
           >
             {title}

@@ -4,16 +4,16 @@ import { ListItemStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
+import { partName } from '../../engine/nodes/partName';
 import { IconButton } from '../buttons/IconButton';
 import { PressArea } from '../buttons/Pressable';
 import { older } from '../older';
-import { partName } from '../partName';
 import { Icon, type IconProps, iconProps } from '../pictures/Icon';
 import { Picture } from '../pictures/Picture';
 import { Text } from '../text/Text';
 import { Divider } from './Divider';
-import { ListItemDefinition, ListItemLegacyProperties, type listItemPadding } from './definitions';
 import css from './ListItem.module.css';
+import { ListItemDefinition, ListItemLegacyProperties, type listItemPadding } from './laterDefinitions';
 
 /** The names are those of the "listItem" component in page documents. */
 export interface ListItemProps {

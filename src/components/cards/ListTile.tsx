@@ -11,8 +11,8 @@ import { older } from '../older';
 import { Icon, iconProps } from '../pictures/Icon';
 import { Picture } from '../pictures/Picture';
 import { Text } from '../text/Text';
-import { ListTileDefinition, ListTileLegacyProperties } from './definitions';
 import css from './ListTile.module.css';
+import { ListTileDefinition, ListTileLegacyProperties } from './laterDefinitions';
 
 /** A card of its own in a list: a picture or an icon, and beside it a title and what there is to say. */
 export const listTile = component(
@@ -56,7 +56,6 @@ export const listTile = component(
             className={look({ marginBottom: style.bottomPaddingTitle })}
             fontSize={own?.titleFontSize ?? style.titleSize}
             fontWeight={own?.titleFontWeight ?? style.titleFontWeight}
-            textDirection="ltr"
             testId={self.part('title')}
           >
             {title}

@@ -392,10 +392,9 @@ export const CheckboxLegacyProperties = record('CheckboxLegacyProperties', {
   maxLines: integer(),
 });
 
-export const SingleSelectionDropdownLegacyProperties = record('SingleSelectionDropdownLegacyProperties', {
+const olderDropdownFields = {
   formId: text(''),
   hintText: text(),
-  selectedIndex: integer(),
   children: required(listOf(node)()),
   title: text(''),
   size: text('medium'),
@@ -413,27 +412,14 @@ export const SingleSelectionDropdownLegacyProperties = record('SingleSelectionDr
   semanticTitle: text(),
   semanticClose: text(),
   semanticLabel: text(),
+};
+
+export const SingleSelectionDropdownLegacyProperties = record('SingleSelectionDropdownLegacyProperties', {
+  ...olderDropdownFields,
+  selectedIndex: integer(),
 });
 
 export const MultipleSelectionDropdownLegacyProperties = record('MultipleSelectionDropdownLegacyProperties', {
-  formId: text(''),
-  hintText: text(),
+  ...olderDropdownFields,
   selectedIndexes: listOf(integer)([]),
-  children: required(listOf(node)()),
-  title: text(''),
-  size: text('medium'),
-  dense: truth(false),
-  bold: truth(false),
-  border: truth(true),
-  iconArrow: truth(true),
-  enabled: truth(true),
-  requireText: text(),
-  contentPadding: real(),
-  color: text(),
-  backgroundColor: text(),
-  textAlign: text('left'),
-  action: action(),
-  semanticTitle: text(),
-  semanticClose: text(),
-  semanticLabel: text(),
 });

@@ -15,7 +15,6 @@ import {
   TrackerDefinition,
   TrackerLabelDefinition,
 } from './definitions';
-import { pageEmptyState } from './pageEmptyState';
 
 const badge = undrawn(BadgeDefinition, {
   older: {
@@ -25,7 +24,6 @@ const badge = undrawn(BadgeDefinition, {
 });
 
 export const dataComponents = {
-  pageEmptyState,
   sectionEmptyState: undrawn(SectionEmptyStateDefinition),
   barChart: undrawn(BarChartDefinition),
   donutChart: undrawn(DonutChartDefinition),

@@ -20,29 +20,6 @@ import { nested, prepared, record } from '../../records/record';
 import { CounterStyleOverrides } from '../navigation/definitions';
 import { IconDefinition } from '../pictures/definitions';
 
-export const PageEmptyStateStyleOverrides = record('PageEmptyStateStyleOverrides', {
-  imagePath: bound.text(),
-  packageName: bound.text(),
-  headerFontSize: bound.oneOf(fontSize)(),
-  minHeaderFontSize: bound.oneOf(fontSize)(),
-  headerMaxLines: bound.integer(),
-  textFontSize: bound.oneOf(fontSize)(),
-  minTextFontSize: bound.oneOf(fontSize)(),
-  textMaxLines: bound.integer(),
-});
-
-export const PageEmptyStateDefinition = record('PageEmptyStateDefinition', {
-  ...header,
-  text: bound.text(''),
-  headerText: bound.text(''),
-  primaryButtonText: bound.text(''),
-  secondaryButtonText: bound.text(''),
-  primaryButtonOnPressed: action(),
-  secondaryButtonOnPressed: action(),
-  semanticLabel: bound.text(),
-  styleOverrides: nested(PageEmptyStateStyleOverrides)(),
-});
-
 export const SectionEmptyStateStyleOverrides = record('SectionEmptyStateStyleOverrides', {
   imagePath: bound.text(),
   packageName: bound.text(),

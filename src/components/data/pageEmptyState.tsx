@@ -1,12 +1,39 @@
 import { look } from '../../design/look';
-import { PageEmptyStatesStyle } from '../../design/styles/feedback';
+import { PageEmptyStatesStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
+import { fontSize } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { nested, record } from '../../records/record';
 import { Button } from '../buttons/Button';
 import { Picture } from '../pictures/Picture';
 import { Text } from '../text/Text';
-import { PageEmptyStateDefinition } from './definitions';
 import css from './pageEmptyState.module.css';
+
+const PageEmptyStateStyleOverrides = record('PageEmptyStateStyleOverrides', {
+  imagePath: bound.text(),
+  packageName: bound.text(),
+  headerFontSize: bound.oneOf(fontSize)(),
+  minHeaderFontSize: bound.oneOf(fontSize)(),
+  headerMaxLines: bound.integer(),
+  textFontSize: bound.oneOf(fontSize)(),
+  minTextFontSize: bound.oneOf(fontSize)(),
+  textMaxLines: bound.integer(),
+});
+
+const PageEmptyStateDefinition = record('PageEmptyStateDefinition', {
+  ...header,
+  text: bound.text(''),
+  headerText: bound.text(''),
+  primaryButtonText: bound.text(''),
+  secondaryButtonText: bound.text(''),
+  primaryButtonOnPressed: action(),
+  secondaryButtonOnPressed: action(),
+  semanticLabel: bound.text(),
+  styleOverrides: nested(PageEmptyStateStyleOverrides)(),
+});
 
 /** Says that a whole page has nothing to show, and what can be done about it. */
 export const pageEmptyState = component(PageEmptyStateDefinition, (properties, self) => {

@@ -30,13 +30,17 @@ export const container = component(
       border: decoration?.border && `1px solid ${decoration.border}`,
       borderRadius: decoration?.shape === 'circle' ? '50%' : decoration?.borderRadius,
       backgroundImage: decoration?.gradient && gradientImage(decoration.gradient),
-      overflow: properties.clipBehavior === 'none' ? undefined : 'clip',
       ...(width !== undefined && { '--fill-width': '100vw' }),
       ...(height !== undefined && { '--fill-height': '100%' }),
     });
-    const kind = alignment ? css.aligned : hasLook ? css.box : css.clear;
+    const classes = [
+      alignment ? css.aligned : hasLook ? css.box : css.clear,
+      width === undefined ? '' : css.sized,
+      properties.clipBehavior === 'none' ? '' : css.clipped,
+      box,
+    ];
     return (
-      <div {...self.root} className={`${kind} ${width === undefined ? '' : css.sized} ${box}`}>
+      <div {...self.root} className={classes.join(' ')}>
         {child && (height === undefined ? <NodeView node={child} /> : <FixedHeightChild node={child} />)}
       </div>
     );

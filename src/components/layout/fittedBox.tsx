@@ -4,6 +4,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { type Alignment, pointOf } from './align';
 import { FittedBoxDefinition } from './definitions';
 import css from './fittedBox.module.css';
+import layout from './layout.module.css';
 
 /** Draws its child as large as it wants to be, and then larger or smaller until it fits. */
 export const fittedBox = component(FittedBoxDefinition, ({ alignment, fit, clipBehavior, child }, self) => {
@@ -20,7 +21,7 @@ export const fittedBox = component(FittedBoxDefinition, ({ alignment, fit, clipB
     return () => observer.disconnect();
   }, [fit, alignment]);
   return (
-    <div {...self.root} ref={box} className={`${css.box} ${clipBehavior === 'none' ? '' : css.clipped}`}>
+    <div {...self.root} ref={box} className={`${css.box} ${clipBehavior === 'none' ? '' : layout.clipped}`}>
       <div ref={content} className={css.content}>
         <NodeView node={child} />
       </div>

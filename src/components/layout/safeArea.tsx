@@ -1,5 +1,5 @@
 import { look } from '../../design/look';
-import { BottomSafeAreaStyle } from '../../design/styles/navigation';
+import { BottomSafeAreaStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';

@@ -17,11 +17,11 @@ export const wrap = component(WrapDefinition, (properties, self) => {
     justifyContent: places[properties.alignment],
     alignContent: places[properties.runAlignment],
     alignItems: places[properties.crossAxisAlignment],
-    overflow: properties.clipBehavior === 'none' ? undefined : 'clip',
   });
   const order = isHorizontal && textDirection ? { ltr: css.fromLeft, rtl: css.fromRight }[textDirection] : '';
+  const clipped = properties.clipBehavior === 'none' ? '' : css.clipped;
   return (
-    <div {...self.root} className={`${css.wrap} ${order} ${runs}`}>
+    <div {...self.root} className={`${css.wrap} ${order} ${clipped} ${runs}`}>
       <NodeList nodes={properties.children} />
     </div>
   );

@@ -8,7 +8,6 @@ import {
   SkeletonLoaderDefinition,
   SkeletonLoaderLegacyProperties,
 } from './definitions';
-import { loadingSpinner } from './loadingSpinner';
 
 const skeletonLoader = undrawn(SkeletonLoaderDefinition, {
   older: {
@@ -26,8 +25,6 @@ const progressMeter = undrawn(ProgressMeterDefinition, {
 
 export const loadingComponents = {
   loadingDots: undrawn(LoadingDotsDefinition, { padding: 'no' }),
-  loadingSpinner,
-  circularProgress: loadingSpinner,
   skeletonLoader,
   skeleton: skeletonLoader,
   progressMeter,

@@ -27,13 +27,6 @@ export const LoadingDotsDefinition = record('LoadingDotsDefinition', {
   styleOverrides: nested(LoadingDotsStyleOverrides)(),
 });
 
-export const LoadingSpinnerDefinition = record('LoadingSpinnerDefinition', {
-  ...header,
-  image: bound.oneOf(onOff)('off'),
-  size: bound.oneOf(smallToXlarge)('large'),
-  scheme: bound.oneOf(loadingDotsScheme)('onLight'),
-});
-
 export const SkeletonLoaderStyleOverrides = record('SkeletonLoaderStyleOverrides', {
   height: bound.real(),
   width: bound.real(),

@@ -1,10 +1,20 @@
-import { LoadingSpinnerStyle } from '../../design/styles/feedback';
+import { loadingDotsScheme, onOff, smallToXlarge } from '../../design/enumerations';
+import { LoadingSpinnerStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { record } from '../../records/record';
 import { LoadingDots } from '../buttons/LoadingDots';
 import { Picture } from '../pictures/Picture';
-import { LoadingSpinnerDefinition } from './definitions';
 import css from './loadingSpinner.module.css';
+
+const LoadingSpinnerDefinition = record('LoadingSpinnerDefinition', {
+  ...header,
+  image: bound.oneOf(onOff)('off'),
+  size: bound.oneOf(smallToXlarge)('large'),
+  scheme: bound.oneOf(loadingDotsScheme)('onLight'),
+});
 
 /** Three dots that take turns, under a bouncing picture when "image" is "on". */
 export const loadingSpinner = component(

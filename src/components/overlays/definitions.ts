@@ -112,23 +112,6 @@ export const TooltipDefinition = record('TooltipDefinition', {
   child: bound.node(),
 });
 
-export const BottomSheetAlertDefinition = record('BottomSheetAlertDefinition', {
-  content: required(node()),
-  modal: truth(),
-  dimmer: truth(),
-  list: truth(),
-  type: trayType(),
-  semanticClose: text(),
-  avoidCloseByNavigation: truth(),
-  headerWidget: node(),
-  onOpen: action(),
-  onClose: action(),
-  screenFraction: real(),
-  height: real(),
-  contentPadding: real(),
-  headerPadding: real(),
-});
-
 export const TrayLegacyProperties = record('TrayLegacyProperties', {
   title: text(),
   modal: truth(),

@@ -1,7 +1,7 @@
 import type { iconSize } from '../../design/enumerations';
 import { type IconFontFamily, iconByCode, iconFor } from '../../design/icons';
 import { look } from '../../design/look';
-import { IconStyle } from '../../design/styles/badges';
+import { IconStyle } from '../../design/styles/pictures';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';

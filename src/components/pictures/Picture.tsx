@@ -2,7 +2,7 @@ import { type ReactNode, useCallback, useContext, useEffect, useEffectEvent, use
 import { assetUrl } from '../../design/assets';
 import type { imageFill } from '../../design/enumerations';
 import { look } from '../../design/look';
-import { ImageStyle, NoImagePlaceHolderStyle } from '../../design/styles/media';
+import { ImageStyle, NoImagePlaceHolderStyle } from '../../design/styles/pictures';
 import { useStyle } from '../../design/ThemeScope';
 import { NodeScopeContext } from '../../engine/nodes/scope';
 import { PictureQueueContext } from '../../engine/pages/pictureQueue';

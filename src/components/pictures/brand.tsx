@@ -1,5 +1,5 @@
 import { look } from '../../design/look';
-import { BrandStyle } from '../../design/styles/badges';
+import { BrandStyle } from '../../design/styles/pictures';
 import { useStyle, useThemeMode } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { BrandDefinition } from './definitions';

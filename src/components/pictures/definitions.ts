@@ -6,60 +6,20 @@ import {
   iconSize,
   imageAspectRatio,
   imageFill,
-  size,
   textDirection,
 } from '../../design/enumerations';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { asText, bound } from '../../engine/nodes/fields';
-import { header, node } from '../../engine/nodes/node';
-import { anything, fieldKind, integer, isMap, oneOf, real, required, text, truth } from '../../records/kinds';
+import { header } from '../../engine/nodes/node';
+import { anything, fieldKind, integer, isMap, oneOf, required, text } from '../../records/kinds';
 import { nested, prepared, record } from '../../records/record';
-
-export const QrCodeStyleOverrides = record('QrCodeStyleOverrides', {
-  color: bound.oneOf(color)(),
-  size: bound.real(),
-});
-
-export const QrCodeDefinition = record('QrCodeDefinition', {
-  ...header,
-  data: required(bound.text()),
-  roundEdges: bound.truth(false),
-  semanticLabel: bound.text(),
-  styleOverrides: nested(QrCodeStyleOverrides)(),
-});
-
-export const AvatarStyleOverrides = record('AvatarStyleOverrides', {
-  backgroundColor: bound.oneOf(color)(),
-});
-
-export const AvatarDefinition = record('AvatarDefinition', {
-  ...header,
-  image: bound.text(),
-  semanticLabel: bound.text(),
-  initials: bound.text('--'),
-  size: bound.oneOf(size)('large'),
-  styleOverrides: nested(AvatarStyleOverrides)(),
-});
 
 export const BrandDefinition = record('BrandDefinition', {
   ...header,
   variant: bound.oneOf(brandVariant)('wordmark'),
   color: bound.oneOf(oneOf(['standard', 'onColor', 'onDark']))('standard'),
   size: bound.oneOf(brandSize)('medium'),
-});
-
-export const FileUploaderDefinition = record('FileUploaderDefinition', {
-  ...header,
-  semanticLabel: bound.text(),
-  boxText: required(bound.text()),
-  onBrowsePressed: action(),
-  buttonText: required(bound.text()),
-  variant: bound.oneOf(oneOf(['image', 'document', 'file']))('image'),
-  hasError: bound.truth(false),
-  errorText: bound.text(''),
-  errorButtonText: bound.text(''),
-  errorButtonFunction: action(),
 });
 
 export const IconStyleOverrides = record('IconStyleOverrides', {
@@ -133,47 +93,8 @@ export const ImageDefinition = record('ImageDefinition', {
   onFinished: action(),
 });
 
-export const BarcodeDefinition = record('BarcodeDefinition', {
-  ...header,
-  data: required(bound.text()),
-  color: bound.oneOf(color)(),
-  backgroundColor: bound.oneOf(color)(),
-  width: bound.real(),
-  height: bound.real(),
-  drawText: bound.truth(true),
-  semanticLabel: bound.text(),
-});
-
-export const VideoPlayerDefinition = record('VideoPlayerDefinition', {
-  ...header,
-  video: required(bound.text()),
-  cover: bound.text(),
-  showCloseButton: bound.truth(false),
-  showExpandButton: bound.truth(false),
-  onTapExpand: action(),
-});
-
-export const AvatarLegacyProperties = record('AvatarLegacyProperties', {
-  child: node(),
-  backgroundImage: text(),
-  backgroundColor: text(),
-  radius: real(),
-  padding: real(),
-  semanticLabel: text(),
-});
-
 export const ImageLegacyProperties = record('ImageLegacyProperties', {
   fit: anything(),
-});
-
-export const BarcodeLegacyProperties = record('BarcodeLegacyProperties', {
-  data: required(text()),
-  color: text(),
-  backgroundColor: text(),
-  width: real(),
-  height: real(),
-  drawText: truth(true),
-  semanticLabel: text(),
 });
 
 export const LegacyIconProperties = record('LegacyIconProperties', {

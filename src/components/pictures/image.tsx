@@ -1,5 +1,5 @@
 import type { imageAspectRatio } from '../../design/enumerations';
-import { ImageStyle } from '../../design/styles/media';
+import { ImageStyle } from '../../design/styles/pictures';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import type { Trigger } from '../../engine/nodes/settle';

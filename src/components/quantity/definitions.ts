@@ -34,8 +34,7 @@ export const QuantityAddSuggestedItem = record('QuantityAddSuggestedItem', {
   value: required(integer()),
 });
 
-export const CustomQuantityAddDefinition = record('CustomQuantityAddDefinition', {
-  ...header,
+const quantityAddFields = {
   identifier: bound.text(''),
   hType: bound.text(''),
   additionalInfo: bound.textMap(),
@@ -62,6 +61,11 @@ export const CustomQuantityAddDefinition = record('CustomQuantityAddDefinition',
   onAddPressed: action(),
   suggestedItems: listOf(QuantityAddSuggestedItem)([]),
   replacementKey: bound.text(),
+};
+
+export const CustomQuantityAddDefinition = record('CustomQuantityAddDefinition', {
+  ...header,
+  ...quantityAddFields,
   infoTrayContent: bound.node(),
   infoTrayTitle: bound.node(),
   returnableInfoTitle: bound.text(''),
@@ -150,32 +154,10 @@ export const QuantityDefinition = record('QuantityDefinition', {
 
 export const QuantityAddDefinition = record('QuantityAddDefinition', {
   ...header,
-  identifier: bound.text(''),
-  hType: bound.text(''),
-  additionalInfo: bound.textMap(),
-  initialValue: bound.integer(),
-  suggestValue: bound.integer(),
-  start: bound.integer(0),
+  ...quantityAddFields,
   end: bound.integer(5),
-  warningValue: bound.integer(10000),
-  warningMessage: bound.text(),
-  errorMessage: bound.text(),
-  onChanged: action(),
-  onBlur: action(),
-  onWarning: action(),
-  enableBlur: bound.truth(false),
-  initialValidation: bound.truth(false),
-  disabled: bound.truth(false),
-  keepAlive: bound.truth(false),
-  isLoading: bound.truth(false),
-  allowOverflow: bound.truth(false),
-  semanticLabel: bound.text(),
   addButtonText: bound.text('Add'),
   updateButtonText: bound.text('Update'),
-  isSelected: bound.truth(false),
-  onAddPressed: action(),
-  suggestedItems: listOf(QuantityAddSuggestedItem)([]),
-  replacementKey: bound.text(),
   forceSuggested: bound.truth(false),
 });
 

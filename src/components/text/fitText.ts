@@ -44,16 +44,16 @@ const waiting = new Set<FittedText>();
 let observer: ResizeObserver | undefined;
 
 /**
- * An empty line as wide as the page, high up in the document. When the browser reports it together with the texts,
- * it takes whatever changes its size below as part of the same frame.
+ * An empty line as wide as the page and as high as its letters, high up in the document. When the browser reports it
+ * together with the texts, it takes whatever changes its size below as part of the same frame.
  */
 let ruler: HTMLElement;
-let rulerWidth: number | undefined;
+let rulerSize: string | undefined;
 let turnAsked = false;
 
 function observeTexts(): ResizeObserver {
   ruler = document.createElement('div');
-  ruler.style.cssText = 'position: fixed; inset: 0 0 auto; height: 1px; visibility: hidden';
+  ruler.style.cssText = 'position: fixed; inset: 0 0 auto; height: 1rem; visibility: hidden';
   document.documentElement.append(ruler);
   document.fonts.addEventListener('loadingdone', startOver);
   return new ResizeObserver(review);
@@ -85,8 +85,9 @@ function review(entries: readonly ResizeObserverEntry[]): void {
       text.width = contentRect.width;
     } else if (target === ruler) {
       isTurn = true;
-      if (rulerWidth !== undefined && rulerWidth !== contentRect.width) requestAnimationFrame(startOver);
-      rulerWidth = contentRect.width;
+      const size = `${contentRect.width} ${contentRect.height}`;
+      if (rulerSize !== undefined && rulerSize !== size) requestAnimationFrame(startOver);
+      rulerSize = size;
     }
   }
   if (isTurn) {
@@ -124,9 +125,12 @@ function restore(element: HTMLElement): void {
 }
 
 function isTooLong({ element, bounds: { lines } }: FittedText): boolean {
+  if (element.scrollWidth > element.clientWidth) return true;
+  const tooHigh = element.scrollHeight - element.clientHeight;
   // Letters may reach a little below their line.
-  const letters = element.clientHeight / (lines || 10) / 2;
-  return element.scrollWidth > element.clientWidth || element.scrollHeight > element.clientHeight + letters;
+  return (
+    tooHigh > (lines ? element.clientHeight / lines / 2 : Number.parseFloat(getComputedStyle(element).lineHeight) / 5)
+  );
 }
 
 /** Looks for the largest multiple of the text's step at which it fits. */

@@ -1,27 +1,10 @@
-import { openContainerTransition, systemUiOverlayStyle } from '../../design/enumerations';
+import { systemUiOverlayStyle } from '../../design/enumerations';
 import { color } from '../../design/tokens';
-import { ActionDefinition, action } from '../../engine/actions/records';
+import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
-import { header, key, node } from '../../engine/nodes/node';
-import { ThemeDataOverride } from '../../engine/pages/scaffold';
-import { fieldKind, integer, isMap, map, present, real, required, text, truth } from '../../records/kinds';
-import { nested, prepared, record } from '../../records/record';
-import { ColumnDefinition } from '../layout/definitions';
-
-export const FlipperDefinition = record('FlipperDefinition', {
-  ...header,
-  front: required(bound.node()),
-  back: required(bound.node()),
-  skew: bound.truth(false),
-  keepAlive: bound.truth(true),
-  flipOnTouchBack: bound.truth(true),
-  durationMs: bound.integer(300),
-});
-
-export const FlipperActionDefinition = record('FlipperActionDefinition', {
-  ...header,
-  child: required(bound.node()),
-});
+import { header, node } from '../../engine/nodes/node';
+import { present, required } from '../../records/kinds';
+import { record } from '../../records/record';
 
 export const InkWellDefinition = record('InkWellDefinition', {
   ...header,
@@ -34,37 +17,6 @@ export const IgnorePointerDefinition = record('IgnorePointerDefinition', {
   ignoringSemantics: bound.truth(),
   ignoring: bound.truth(true),
   child: bound.node(),
-});
-
-/** A form is a column, but its context and observers stand beside its parameters instead of among them. */
-export const FormDefinition = prepared(ColumnDefinition, (form) => ({
-  ...form,
-  ...(isMap(form.parameters) && form.parameters),
-}));
-
-/** An action of which only the request counts: its reactions don't, and it waits in no queue. */
-const request = fieldKind<ActionDefinition>({
-  ...ActionDefinition,
-  read(value) {
-    const { type, url, parameters, reactionsFallback, partialUpdatesFallback } = map.read(value);
-    return ActionDefinition.read({ type, url, parameters, reactionsFallback, partialUpdatesFallback });
-  },
-});
-
-export const OpenContainerDefinition = record('OpenContainerDefinition', {
-  ...header,
-  closedColor: bound.oneOf(color)('qx-color-interface-surface-clear'),
-  openColor: bound.oneOf(color)('qx-color-interface-surface-clear'),
-  middleColor: bound.oneOf(color)('qx-color-interface-surface-clear'),
-  closedElevation: bound.real(1),
-  openElevation: bound.real(4),
-  onClosed: request(),
-  tappable: bound.truth(true),
-  transitionDuration: bound.integer(300),
-  transitionType: bound.oneOf(openContainerTransition)('fade'),
-  useRootNavigator: bound.truth(false),
-  openChild: required(node()),
-  closedChild: required(node()),
 });
 
 export const OverlayStyleDefinition = record('OverlayStyleDefinition', {
@@ -90,37 +42,10 @@ export const ContentFragmentDefinition = record('ContentFragmentDefinition', {
   keepAlive: bound.truth(false),
 });
 
-export const WidgetSelectionDefinition = record('WidgetSelectionDefinition', {
-  ...header,
-  child: required(bound.node()),
-  widgetKey: required(key()),
-});
-
 export const VisibilityChangedDefinition = record('VisibilityChangedDefinition', {
   ...header,
   visible: bound.truth(true),
   onAppear: action(),
   onDisappear: action(),
   child: bound.node(),
-});
-
-export const ThemeDefinition = record('ThemeDefinition', {
-  ...header,
-  data: required(nested(ThemeDataOverride)()),
-  child: required(bound.node()),
-});
-
-export const OpenContainerLegacyProperties = record('OpenContainerLegacyProperties', {
-  closedColor: text('background'),
-  openColor: text('background'),
-  middleColor: text('background'),
-  closedElevation: real(0),
-  openElevation: real(4),
-  onClosed: action(),
-  tappable: truth(true),
-  transitionDuration: integer(300),
-  transitionType: text('fade'),
-  useRootNavigator: truth(false),
-  openChild: required(node()),
-  closedChild: required(node()),
 });

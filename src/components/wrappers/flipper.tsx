@@ -3,8 +3,8 @@ import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { PressArea } from '../buttons/Pressable';
-import { FlipperActionDefinition, FlipperDefinition } from './definitions';
 import css from './flipper.module.css';
+import { FlipperActionDefinition, FlipperDefinition } from './laterDefinitions';
 
 /** A card with two faces. It has the size of its front, and keeps what was typed into either face. */
 export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchBack, durationMs }, self) => {

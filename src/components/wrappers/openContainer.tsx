@@ -1,10 +1,10 @@
 import { look } from '../../design/look';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { PageView } from '../../engine/pages/PageView';
+import { PageHost } from '../../engine/pages/PageHost';
 import { PressArea } from '../buttons/Pressable';
 import { older } from '../older';
-import { OpenContainerDefinition, OpenContainerLegacyProperties } from './definitions';
+import { OpenContainerDefinition, OpenContainerLegacyProperties } from './laterDefinitions';
 import css from './openContainer.module.css';
 
 /** A box that opens into a page of its own. That page's document stands in the open child's parameters. */
@@ -12,19 +12,23 @@ export const openContainer = component(
   OpenContainerDefinition,
   ({ closedChild, openChild, tappable, onClosed, ...properties }, self) => {
     const scope = useNodeScope();
-    const page = look({
+    const looks = look({
       background: properties.openColor,
       animationDuration: `${properties.transitionDuration}ms`,
       '--middle-color': properties.middleColor,
     });
     const open = () => {
+      const { page, close } = scope.openPage(openChild.parameters);
       scope.cover({
         view: (
-          <div className={`${css.page} ${page}`} data-transition={properties.transitionType}>
-            <PageView document={openChild.parameters} scope={scope} />
+          <div className={`${css.page} ${looks}`} data-transition={properties.transitionType}>
+            <PageHost controller={page} />
           </div>
         ),
-        onClose: () => onClosed?.(),
+        onClose() {
+          close();
+          onClosed?.();
+        },
       });
     };
     const box = look({ background: properties.closedColor, boxShadow: shadow(properties.closedElevation) });

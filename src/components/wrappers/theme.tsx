@@ -1,9 +1,18 @@
-import { look } from '../../design/look';
 import { ThemeOverride } from '../../design/ThemeScope';
+import { ThemeDataOverride } from '../../design/themeDocument';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
-import { OverlayStyleDefinition, ThemeDefinition } from './definitions';
+
+const ThemeDefinition = record('ThemeDefinition', {
+  ...header,
+  data: required(nested(ThemeDataOverride)()),
+  child: required(bound.node()),
+});
 
 /** Part of a page under tokens and styles of its own. */
 export const theme = component(ThemeDefinition, ({ data, child }, self) => (
@@ -15,18 +24,3 @@ export const theme = component(ThemeDefinition, ({ data, child }, self) => (
     </ThemeOverride>
   </div>
 ));
-
-/** While it is there, the phone's status bar has this colour. The phone itself takes care that its icons stand out. */
-export const overlayStyle = component(
-  OverlayStyleDefinition,
-  ({ backgroundColorReference, child }, self) => (
-    <div
-      {...self.root}
-      className={`${layout.clear} ${look({ '--status-bar': backgroundColorReference })}`}
-      data-status-bar
-    >
-      <NodeView node={child} />
-    </div>
-  ),
-  { padding: 'no' },
-);

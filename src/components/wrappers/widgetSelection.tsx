@@ -5,7 +5,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { NodeContext } from '../../engine/nodes/node';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
-import { WidgetSelectionDefinition } from './definitions';
+import { WidgetSelectionDefinition } from './laterDefinitions';
 
 /** One of several parts of a page of which the shopper selects at most one. A second tap takes the choice back. */
 export const widgetSelection = component(WidgetSelectionDefinition, ({ child, widgetKey }, self) => {

@@ -2,9 +2,11 @@ import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { NodeReplacement } from '../../engine/actions/records';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { NodeDefinition } from '../../engine/nodes/node';
 import { NodeScopeContext } from '../../engine/nodes/scope';
+import { openPage } from '../../engine/pages/testing';
 import { type Drawn, drawNodes, lonelyScope } from '../testing';
 
 let drawn: Drawn | undefined;
@@ -137,18 +139,17 @@ test('a theme counts for its child alone', () => {
   expect(widths).toEqual([280, 280, 232]);
 });
 
-test('a container opens into a page; closing it sends its action without reactions', async () => {
-  const page = { body: [text('details')] };
+test('a container opens into a page of its own; closing it sends its action without reactions', async () => {
+  const details = node('text', 'details', { text: 'details', nodeId: 'details' });
   const onClosed = { ...go('/closed'), queue: 'slow', logicReactions: [{ operation: 'eq', value: 1 }] };
   const offer = node('openContainer', 'offer', {
     closedChild: text('offer'),
-    openChild: { parameters: page },
+    openChild: { parameters: { body: [details, node('button', 'more', { text: 'More', onTap: go('/more') })] } },
     onClosed,
   });
   const opened: { view: ReactNode; onClose?: () => void }[] = [];
-  const run = vi.fn();
-  const scope = lonelyScope({
-    run,
+  const { page, answer, sent } = openPage({
+    components: lonelyScope({}).components,
     cover(overlay) {
       opened.push(overlay);
       return () => {};
@@ -156,14 +157,17 @@ test('a container opens into a page; closing it sends its action without reactio
   });
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
-  const draw = (view: ReactNode) => root.render(<NodeScopeContext value={scope}>{view}</NodeScopeContext>);
+  const draw = (view: ReactNode) => root.render(<NodeScopeContext value={page.scope}>{view}</NodeScopeContext>);
   draw(<NodeView node={NodeDefinition.read(offer)} />);
   await expect.poll(() => element.textContent).toBe('offer');
   await userEvent.click(element.querySelector('[data-testid="offer"]') as Element);
   draw(opened[0]?.view);
-  await expect.poll(() => element.textContent).toBe('details');
+  await expect.poll(() => element.textContent).toBe('detailsMore');
+  await userEvent.click(element.querySelector('button') as Element);
+  await answer('/more', { partialUpdates: [NodeReplacement.read({ targetNodeId: 'details', widget: text('all') })] });
+  await expect.poll(() => element.textContent).toBe('allMore');
   opened[0]?.onClose?.();
-  expect(run.mock.calls[0]?.[0]).toMatchObject({ url: '/closed', queue: undefined, logicReactions: [] });
+  expect(sent().at(-1)?.[0]).toBe('/closed');
   root.unmount();
   element.remove();
 });

@@ -1,4 +1,4 @@
-import { real, text } from '../../records/kinds';
+import { real } from '../../records/kinds';
 import type { Of } from '../../records/record';
 import { boxShape, mainAxisAlignment, textAlign } from '../enumerations';
 import { color, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
@@ -66,38 +66,3 @@ export const AvatarStyle = style('PAvatarStyle', () => ({
   fontColor: color('qx-custom-icon-label-primary'),
 }));
 export type AvatarStyle = Of<typeof AvatarStyle>;
-
-export const BrandStyle = style('PBrandStyle', () => ({
-  xSmallSize: real(16),
-  smallSize: real(24),
-  mediumSize: real(32),
-  largeSize: real(40),
-  xLargeSize: real(56),
-  verticalXSmallWidth: real(60),
-  verticalSmallWidth: real(80),
-  verticalMediumWidth: real(120),
-  verticalLargeWidth: real(150),
-  verticalXLargeWidth: real(180),
-  defaultBrandPath: text('es'),
-  localePath: text('|locale|'),
-  brandStandard: text('assets/brand/|locale|/brand_logo_placeholder.svg'),
-  brandOnColor: text('assets/brand/|locale|/brand_logo_placeholder.svg'),
-  brandOnDark: text('assets/brand/|locale|/brand_logo_placeholder.svg'),
-  brandLogoStandard: text('assets/brand/|locale|/brand_logo_image_placeholder.svg'),
-  brandLogoOnColor: text('assets/brand/|locale|/brand_logo_image_placeholder.svg'),
-  brandLogoOnDark: text('assets/brand/|locale|/brand_logo_image_placeholder.svg'),
-  verticalBrandStandard: text('assets/brand/|locale|/vertical_brand_image_placeholder.svg'),
-  verticalBrandOnColor: text('assets/brand/|locale|/vertical_brand_image_placeholder.svg'),
-  verticalBrandOnDark: text('assets/brand/|locale|/vertical_brand_image_placeholder.svg'),
-  package: text('trelliq_core'),
-}));
-export type BrandStyle = Of<typeof BrandStyle>;
-
-export const IconStyle = style('PIconStyle', () => ({
-  tinySize: real(12),
-  mediumSize: real(16),
-  largeSize: real(24),
-  xLargeSize: real(32),
-  color: color('qx-color-neutral-100'),
-}));
-export type IconStyle = Of<typeof IconStyle>;

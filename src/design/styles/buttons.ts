@@ -175,3 +175,20 @@ export const DropdownButtonStyle = style('PDropdownButtonStyle', () => ({
   borderColor: color('qx-color-interface-surface-secondary'),
 }));
 export type DropdownButtonStyle = Of<typeof DropdownButtonStyle>;
+
+export const LoadingDotsStyle = style('PLoadingDotsStyle', () => ({
+  smallSize: real(4),
+  mediumSize: real(6),
+  largeSize: real(8),
+  xLargeSize: real(10),
+  smallDotSpacing: real(2),
+  mediumDotSpacing: real(3),
+  largeDotSpacing: real(4),
+  xLargeDotSpacing: real(5),
+  cornerRadius: radius('qx-radius-full'),
+  colorHighlightMono: color('qx-custom-label-primary'),
+  colorNotHighlightMono: color('qx-custom-label-secondary'),
+  colorHighlightColorful: color('qx-custom-foreground-label-primary'),
+  colorNotHighlightColorful: color('qx-custom-foreground-label-secondary'),
+}));
+export type LoadingDotsStyle = Of<typeof LoadingDotsStyle>;

@@ -1,35 +1,8 @@
-import { integer, listOf, real, text, truth } from '../../records/kinds';
+import { integer, listOf, real, text } from '../../records/kinds';
 import type { Of } from '../../records/record';
 import { iconFontFamily, iconSize, imageFill, textAlign } from '../enumerations';
 import { border, color, fontFamily, fontSize, fontWeight, lineHeight, opacity, radius, space } from '../tokens';
-import { duration, icon, scrollMode, size, style } from '../values';
-
-export const LoadingDotsStyle = style('PLoadingDotsStyle', () => ({
-  smallSize: real(4),
-  mediumSize: real(6),
-  largeSize: real(8),
-  xLargeSize: real(10),
-  smallDotSpacing: real(2),
-  mediumDotSpacing: real(3),
-  largeDotSpacing: real(4),
-  xLargeDotSpacing: real(5),
-  cornerRadius: radius('qx-radius-full'),
-  colorHighlightMono: color('qx-custom-label-primary'),
-  colorNotHighlightMono: color('qx-custom-label-secondary'),
-  colorHighlightColorful: color('qx-custom-foreground-label-primary'),
-  colorNotHighlightColorful: color('qx-custom-foreground-label-secondary'),
-}));
-export type LoadingDotsStyle = Of<typeof LoadingDotsStyle>;
-
-export const LoadingSpinnerStyle = style('PLoadingSpinnerStyle', () => ({
-  smallSize: size({ width: 28, height: 26 }),
-  mediumSize: size({ width: 37, height: 34 }),
-  largeSize: size({ width: 45, height: 42 }),
-  xLargeSize: size({ width: 54, height: 50 }),
-  imagePath: text('assets/loading_spinner/loading_image_placeholder.svg'),
-  package: text('trelliq_core'),
-}));
-export type LoadingSpinnerStyle = Of<typeof LoadingSpinnerStyle>;
+import { duration, icon, scrollMode, style } from '../values';
 
 export const SkeletonLoaderStyle = style('PSkeletonLoaderStyle', () => ({
   stops: listOf(real)([0, 0.15, 0.5, 0.85, 1]),
@@ -49,15 +22,6 @@ export const SkeletonLoaderStyle = style('PSkeletonLoaderStyle', () => ({
   opacity: opacity('qx-opacity-opaque'),
 }));
 export type SkeletonLoaderStyle = Of<typeof SkeletonLoaderStyle>;
-
-export const RefreshIndicatorStyle = style('PRefreshIndicatorStyle', () => ({
-  backgroundColor: color('qx-color-neutral-10'),
-  bottomPadding: space('qx-space-4'),
-  indicatorSize: real(64),
-  completeDurationTimeInSeconds: integer(1),
-  animationDurationInMillis: integer(150),
-}));
-export type RefreshIndicatorStyle = Of<typeof RefreshIndicatorStyle>;
 
 export const ProgressMeterStyle = style('PProgressMeterStyle', () => ({
   messageProgressingColor: color('qx-color-interface-label-primary'),
@@ -152,34 +116,6 @@ export const TrackerStyle = style('PTrackerStyle', () => ({
   fontSizeSmall: fontSize('qx-font-size-1'),
 }));
 export type TrackerStyle = Of<typeof TrackerStyle>;
-
-export const PageEmptyStatesStyle = style('PPageEmptyStatesStyle', () => ({
-  defaultImage: text('assets/empty_states/empty_state_error_placeholder.svg'),
-  isContainer: truth(true),
-  sectionEmptyWidth: real(330),
-  imageSize: real(246),
-  imageFill: imageFill('fit'),
-  packageName: text('trelliq_core'),
-  headerTopPadding: space('qx-space-2'),
-  headerFontSize: fontSize('qx-font-size-7'),
-  headerLineHeight: lineHeight('qx-font-line-height-8'),
-  headerFontWeight: fontWeight('qx-font-weight-semibold'),
-  headerFontFamily: fontFamily('qx-font-family-heading'),
-  headerAlign: textAlign('center'),
-  headerMaxLines: integer(2),
-  textTopPadding: space('qx-space-2'),
-  textWidth: real(300),
-  textFontSize: fontSize('qx-font-size-3'),
-  textLineHeight: lineHeight('qx-font-line-height-6'),
-  textFontWeight: fontWeight('qx-font-weight-normal'),
-  textFontFamily: fontFamily('qx-font-family-paragraph'),
-  textMaxLines: integer(3),
-  textAlign: textAlign('center'),
-  buttonTopPadding: space('qx-space-6'),
-  buttonRightPadding: space('qx-space-4'),
-  buttonMaxWidth: real(155),
-}));
-export type PageEmptyStatesStyle = Of<typeof PageEmptyStatesStyle>;
 
 export const SectionEmptyStatesStyle = style('PSectionEmptyStatesStyle', () => ({
   defaultImage: text('assets/empty_states/empty_state_error_placeholder.svg'),

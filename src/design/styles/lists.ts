@@ -1,45 +1,8 @@
 import { integer, real, text, truth } from '../../records/kinds';
 import type { Of } from '../../records/record';
 import { iconFontFamily, imageFill, mainAxisAlignment, textOverflow } from '../enumerations';
-import {
-  border,
-  color,
-  elevation,
-  fontFamily,
-  fontSize,
-  fontWeight,
-  lineHeight,
-  opacity,
-  radius,
-  space,
-} from '../tokens';
+import { color, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
 import { scrollMode, shadow, style } from '../values';
-
-export const CardStyle = style('PCardStyle', () => ({
-  bottomPadding: space('qx-space-6'),
-  padding: space('qx-space-4'),
-  opacityActive: opacity('qx-opacity-opaque'),
-  borderHairline: border('qx-border-hairline'),
-  borderThin: border('qx-border-thin'),
-  borderThick: border('qx-border-thick'),
-  borderHeavy: border('qx-border-heavy'),
-  borderNone: border('qx-border-none'),
-  cornerRadiusNone: radius('qx-radius-none'),
-  cornerRadius1: radius('qx-radius-1'),
-  cornerRadius2: radius('qx-radius-2'),
-  cornerRadius4: radius('qx-radius-4'),
-  cornerRadius6: radius('qx-radius-6'),
-  cornerRadius8: radius('qx-radius-8'),
-  elevation025: elevation('qx-elevation-025'),
-  elevation1: elevation('qx-elevation-1'),
-  elevation2: elevation('qx-elevation-2'),
-  elevation4: elevation('qx-elevation-4'),
-  elevation6: elevation('qx-elevation-6'),
-  elevation8: elevation('qx-elevation-8'),
-  borderColor: color('qx-custom-surface-secondary'),
-  backgroundColor: color('qx-custom-component-surface'),
-}));
-export type CardStyle = Of<typeof CardStyle>;
 
 export const ListStyle = style('PListStyle', () => ({
   topPadding: real(20),
@@ -153,14 +116,6 @@ export const ExpandableSectionsStyle = style('PExpandableSectionsStyle', () => (
   paddingDividerTop: space('qx-space-0'),
 }));
 export type ExpandableSectionsStyle = Of<typeof ExpandableSectionsStyle>;
-
-export const DividerStyle = style('PDividerStyle', () => ({
-  color: color('qx-color-interface-label-secondary'),
-  size: real(1),
-  topMargin: space('qx-space-4'),
-  bottomMargin: space('qx-space-4'),
-}));
-export type DividerStyle = Of<typeof DividerStyle>;
 
 export const TableHeaderStyle = style('PTableHeaderStyle', () => ({
   height: real(35),

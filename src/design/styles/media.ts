@@ -1,35 +1,8 @@
 import { integer, real, text } from '../../records/kinds';
 import type { Of } from '../../records/record';
-import { alignment, boxFit, boxShape, imageFill, stackFit } from '../enumerations';
+import { alignment, boxShape, stackFit } from '../enumerations';
 import { color, elevation, radius, space } from '../tokens';
 import { icon, style } from '../values';
-
-export const ImageStyle = style('PImageStyle', () => ({
-  aspectRatioSquare: real(1),
-  aspectRatioRect1: real(1.3333333333333333),
-  aspectRatioRect2: real(1.7777777777777777),
-  aspectRatioRect3: real(2.6666666666666665),
-  aspectRatioRect4: real(3),
-  aspectRatioRect5: real(7.8),
-  aspectRatioRect6: real(0.5625),
-  imageFill: boxFit('cover'),
-  imageFit: boxFit('contain'),
-  imageStretch: boxFit('fill'),
-  imageTile: boxFit('none'),
-  imageFitHeight: boxFit('fitHeight'),
-  imageFitWidth: boxFit('fitWidth'),
-  imageScaleDown: boxFit('scaleDown'),
-  animatedOpacityDurationMs: integer(100),
-  assetAnimatedOpacityDurationMs: integer(0),
-}));
-export type ImageStyle = Of<typeof ImageStyle>;
-
-export const NoImagePlaceHolderStyle = style('PNoImagePlaceHolderStyle', () => ({
-  defaultImage: text('assets/empty_states/empty_state_image_placeholder.svg'),
-  package: text('trelliq_core'),
-  fill: imageFill('fit'),
-}));
-export type NoImagePlaceHolderStyle = Of<typeof NoImagePlaceHolderStyle>;
 
 export const CarouselStyle = style('PCarouselStyle', () => ({
   unselectedIndicatorColor: color('qx-color-interface-surface-secondary'),

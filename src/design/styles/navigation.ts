@@ -133,12 +133,6 @@ export const BottomBarFlexStyle = style('PBottomBarFlexStyle', () => ({
 }));
 export type BottomBarFlexStyle = Of<typeof BottomBarFlexStyle>;
 
-export const BottomSafeAreaStyle = style('PBottomSafeAreaStyle', () => ({
-  safeAreaColor: color('qx-custom-component-surface'),
-  containerColor: color('qx-color-neutral-10'),
-}));
-export type BottomSafeAreaStyle = Of<typeof BottomSafeAreaStyle>;
-
 export const SideNavStyle = style('PSideNavStyle', () => ({
   thicknessScrollbar: space('qx-space-2'),
   cornerRadiusScrollbar: radius('qx-radius-full'),

@@ -1,51 +1,8 @@
-import { integer, real, text, truth } from '../../records/kinds';
+import { integer, real, text } from '../../records/kinds';
 import type { Of } from '../../records/record';
-import {
-  alignment,
-  dismissDirection,
-  iconButtonSize,
-  iconButtonVariant,
-  iconFontFamily,
-  textOverflow,
-} from '../enumerations';
-import { color, elevation, fontFamily, fontSize, fontWeight, lineHeight, opacity, radius, space } from '../tokens';
-import { duration, icon, style } from '../values';
-
-export const AlertsStyle = style('PAlertsStyle', () => ({
-  infoBackgroundColor: color('qx-color-semantic-info-background'),
-  warningBackgroundColor: color('qx-color-semantic-warning-background'),
-  errorBackgroundColor: color('qx-color-semantic-error-background'),
-  successBackgroundColor: color('qx-color-semantic-success-background'),
-  userTriggeredStatusBackgroundColor: color('qx-color-neutral-30'),
-  infoIconColor: color('qx-color-semantic-info-text'),
-  warningIconColor: color('qx-color-semantic-warning-text'),
-  errorIconColor: color('qx-color-semantic-error-text'),
-  successIconColor: color('qx-color-semantic-success-text'),
-  infoIcon: icon('info'),
-  warningIcon: icon('alert_triangle'),
-  errorIcon: icon('alert_octagon'),
-  successIcon: icon('checkmark_2'),
-  dismissDirection: dismissDirection('horizontal'),
-  containerPadding: space('qx-space-2'),
-  containerMinHeight: real(48),
-  containerBorderRadius: radius('qx-radius-2'),
-  containerElevation: elevation('qx-elevation-4'),
-  messageColor: color('qx-color-interface-label-primary'),
-  messageFontFamily: fontFamily('qx-font-family-paragraph'),
-  messageFontSize: fontSize('qx-font-size-2'),
-  messageFontWeight: fontWeight('qx-font-weight-normal'),
-  messageLineHeight: lineHeight('qx-font-line-height-5'),
-  messageTextOverflow: textOverflow('clip'),
-  closeIconButtonSize: iconButtonSize('small'),
-  closeIconButtonVariant: iconButtonVariant('inherit'),
-  closeIconButtonIcon: icon('x_circle'),
-  singleActionRightPadding: space('qx-space-2'),
-  multipleActionRightPadding: space('qx-space-2'),
-  multipleActionTopPadding: space('qx-space-2'),
-  multipleActionInnerPadding: space('qx-space-2'),
-  showButtonBackground: truth(false),
-}));
-export type AlertsStyle = Of<typeof AlertsStyle>;
+import { alignment, iconButtonVariant, iconFontFamily } from '../enumerations';
+import { color, elevation, fontFamily, fontSize, lineHeight, opacity, radius, space } from '../tokens';
+import { duration, style } from '../values';
 
 export const DialogStyle = style('PDialogStyle', () => ({
   modalMaxHeightPercentage: real(0.72),

@@ -32,6 +32,10 @@ export interface ActionCall {
   /** What happens to the page's state and nodes when the call fails. */
   readonly reactions: readonly ExpressionBinding[];
   readonly partialUpdates: readonly NodeReplacement[];
+  /** The id of the page that sends it; none for the app's own calls. */
+  readonly page: string | undefined;
+  /** Nobody has asked for it and waits for its answer: a polling, or a step in the life of a page. */
+  readonly inBackground: boolean;
 }
 
 type Source = Pick<ActionDefinition, 'type' | 'url'> &
@@ -48,8 +52,22 @@ const steeringKeys = [
   'sendContextData',
 ] as const;
 
-/** What to track belongs to the action that brings it, not to every later call of the page. */
-const trackingKeys = ['analyticsData', 'analyticsDataSuccess', 'analyticsDataFail'];
+/** What an action wants done around its call. It goes out with that call, but not with every later one of the page. */
+const companionKeys = [
+  'analyticsData',
+  'analyticsDataSuccess',
+  'analyticsDataFail',
+  'openPageSuccess',
+  'openPageFail',
+  'openPageFinish',
+  'replaceRoute',
+  'routeToReplace',
+  'clearStack',
+  'introAnimation',
+  'deeplink',
+  'forceUpdate',
+  'silentLogout',
+];
 
 /** Makes a call of an action. It carries a copy of the values as they are now. */
 export function actionCall(action: Source, values: InputValues, states: ContextDataStore): ActionCall {
@@ -57,7 +75,7 @@ export function actionCall(action: Source, values: InputValues, states: ContextD
   const steering = takeSteering(values);
   for (const id of steering.fromContext?.split(',') ?? []) addEntries(values, states.find(id));
   const parameters = values.toRecord();
-  for (const key of trackingKeys) values.take(key);
+  for (const key of companionKeys) values.take(key);
   const secretKeys = Object.keys(parameters).filter((key) => values.isSecret(key));
   if (steering.sendContextData === 'true') {
     parameters.contextData = JSON.stringify(states.all().map(contextDocument));
@@ -78,6 +96,8 @@ export function actionCall(action: Source, values: InputValues, states: ContextD
     queue: action.queue || undefined,
     reactions: action.reactionsFallback ?? [],
     partialUpdates: action.partialUpdatesFallback ?? [],
+    page: undefined,
+    inBackground: false,
   };
 }
 

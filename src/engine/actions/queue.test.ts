@@ -35,14 +35,15 @@ function backend() {
 
 const settled = () => new Promise((resolve) => setTimeout(resolve));
 
-test('of plain calls that overlap only the newest delivers, and navigation always', async () => {
+test('of plain calls that overlap only the newest delivers; navigation and the background are no part of that', async () => {
   const { page, delivered, deliver, answer, queues } = backend();
   page.run(call('get', '1'), deliver('first'));
   page.run(call('navigation', '2'), deliver('navigation'));
   page.run(call('get', '3'), deliver('newest'));
-  new PageCalls(queues).run(call('get', '4'), deliver('another page'));
-  for (const place of [2, 0, 1, 3]) await answer(place);
-  expect(delivered).toEqual(['newest', 'navigation', 'another page']);
+  page.run({ ...call('post', '4'), inBackground: true }, deliver('polling'));
+  new PageCalls(queues).run(call('get', '5'), deliver('another page'));
+  for (const place of [3, 2, 0, 1, 4]) await answer(place);
+  expect(delivered).toEqual(['polling', 'newest', 'navigation', 'another page']);
 });
 
 test('a queue gathers calls of one type and sends one batch at a time', async () => {

@@ -72,20 +72,26 @@ export class PageCalls {
   run(call: ActionCall, deliver: Deliver): void {
     if (call.queue !== undefined) {
       this.queues.add(call.queue, call, deliver);
-    } else if (call.type === 'navigation' || call.url === 'action:load_page') {
-      void this.queues.run(call, deliver);
-    } else {
+    } else if (givesWay(call)) {
       this.newest = call;
       void this.queues.run(call, (_, result) => {
         if (this.newest === call) deliver(call, result);
       });
+    } else {
+      void this.queues.run(call, deliver);
     }
   }
+}
+
+/** Its answer no longer counts once the shopper has made another such call: a search by its first letters, say. */
+export function givesWay({ type, url, inBackground }: ActionCall): boolean {
+  return type !== 'navigation' && url !== 'action:load_page' && !inBackground;
 }
 
 /** One call for all: the backend expects a list of their parameters under "agregated". */
 function gather(batch: readonly Entry[]): Entry {
   const calls = batch.map(({ call }) => call);
+  const secretKeys = calls.flatMap((call) => call.secretKeys);
   const undoing = calls.toReversed();
   const [first, last] = [batch[0] as Entry, batch.at(-1) as Entry];
   return {
@@ -93,7 +99,7 @@ function gather(batch: readonly Entry[]): Entry {
     call: {
       ...first.call,
       parameters: { agregated: JSON.stringify(calls.map(({ parameters }) => parameters)) },
-      secretKeys: calls.some(({ secretKeys }) => secretKeys.length > 0) ? ['agregated'] : [],
+      secretKeys: secretKeys.length > 0 ? ['agregated', ...secretKeys] : [],
       // When the call fails, the page goes back step by step, the latest change first.
       reactions: undoing.flatMap(({ reactions }) => reactions),
       partialUpdates: undoing.flatMap(({ partialUpdates }) => partialUpdates),

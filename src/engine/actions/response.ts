@@ -120,10 +120,13 @@ export interface ActionResult extends Omit<ActionParameters, 'cleanAllCache' | '
   /** `render` is a stored page that stands in while there is no connection. */
   readonly offline: boolean;
   readonly failed: boolean;
+  /** Failed because there was no answer, or none that can be read. */
+  readonly unanswered: boolean;
 }
 
 export const emptyResult: ActionResult = toActionResult(ActionResponse.read({ responseCode: 200 }), false);
 export const failedResult: ActionResult = { ...emptyResult, failed: true };
+export const unansweredResult: ActionResult = { ...failedResult, unanswered: true };
 export const logoutResult: ActionResult = {
   ...emptyResult,
   pollings: [TimedAction.read({ action: 'action:logout', type: 'get', timeInMilliseconds: 0 })],
@@ -138,5 +141,6 @@ export function toActionResult(response: ActionResponse, versionChanged: boolean
     versionChanged,
     offline: false,
     failed: response.responseCode < 200 || response.responseCode >= 300,
+    unanswered: false,
   };
 }

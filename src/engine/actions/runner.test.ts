@@ -94,13 +94,13 @@ test('a request carries a copy of all that the page has gathered', async () => {
   runner.inputValues.add({ name: 'Ana', pin: '1234', value: 'from the form' });
   runner.inputValues.markSecret('pin');
 
-  const once = { fromContext: 'address', loadMore: 'true', analyticsData: '{}' };
+  const once = { fromContext: 'address', loadMore: 'true', openPageSuccess: '/thanks' };
   run({ type: 'post', url: '/a', parameters: { value: 'from the action', ...once } });
   run({ type: 'post', url: '/b' }, { contextId: 'row', values: { value: 'from the event' } });
 
   expect(sent).toMatchObject([{ loadMore: true }, { loadMore: false }]);
   expect(sent.map(({ parameters }) => parameters)).toEqual([
-    { name: 'Ana', pin: '1234', value: 'from the action', city: 'Quito', analyticsData: '{}' },
+    { name: 'Ana', pin: '1234', value: 'from the action', city: 'Quito', openPageSuccess: '/thanks' },
     { name: 'Ana', pin: '1234', value: 'from the event', city: 'Quito', contextId: 'row' },
   ]);
   expect(sent[1]?.secretKeys).toEqual(['pin']);

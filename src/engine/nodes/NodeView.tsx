@@ -8,13 +8,14 @@ import {
   useLayoutEffect,
   useState,
 } from 'react';
-import type { JsonMap } from '../../records/kinds';
+import { ReadError } from '../../records/errors';
+import { isMap, type JsonMap } from '../../records/kinds';
 import { copy } from '../../records/record';
 import { hash } from '../../records/values';
 import { type DrawnComponent, useNodeScope } from './component';
-import { keyText, type NodeContext, NodeDefinition, type StateObserver } from './node';
+import { keyText, mistakeIn, type NodeContext, NodeDefinition, type StateObserver } from './node';
 import { type AnyDefinition, buildNode } from './registry';
-import { type NodeScope, NodeScopeContext, type Problem } from './scope';
+import { type NodeScope, NodeScopeContext } from './scope';
 import { isLive } from './settle';
 import { expandTemplate } from './templates';
 
@@ -70,7 +71,8 @@ interface Props {
 
 interface State {
   readonly node: NodeDefinition;
-  readonly failed: boolean;
+  /** What went wrong when the node was drawn. */
+  readonly fault?: unknown;
 }
 
 /**
@@ -80,27 +82,42 @@ interface State {
 export class NodeView extends Component<Props, State> {
   static override contextType = NodeScopeContext;
   declare context: NodeScope;
-  override state: State = { node: this.props.node, failed: false };
+  override state: State = { node: this.props.node };
 
-  static getDerivedStateFromError(): Partial<State> {
-    return { failed: true };
+  static getDerivedStateFromError(fault: unknown): Partial<State> {
+    return { fault };
   }
 
   static getDerivedStateFromProps({ node }: Props, state: State): State | null {
-    return isSame(node, state.node) ? null : { node, failed: false };
+    return isSame(node, state.node) ? null : { node, fault: undefined };
   }
 
-  override shouldComponentUpdate({ node }: Props, { failed }: State): boolean {
-    return !isSame(node, this.props.node) || failed !== this.state.failed;
+  override shouldComponentUpdate({ node }: Props, { fault }: State): boolean {
+    return !isSame(node, this.props.node) || fault !== this.state.fault;
   }
 
   override componentDidCatch(error: unknown): void {
-    this.context.report({ type: this.props.node.type, error });
+    const { node } = this.props;
+    this.context.report({ type: node.type, key: keyText(node), error });
   }
 
   override render(): ReactNode {
-    return this.state.failed ? null : draw(this.props.node, this.context);
+    const { node } = this.props;
+    const { fault } = this.state;
+    if (!fault) return draw(node, this.context);
+    return fault instanceof ReadError && <UntilStateChanges node={node} then={this.drawAgain} />;
   }
+
+  private readonly drawAgain = () => this.setState({ fault: undefined });
+}
+
+/** Stands for a node that got a value from the page's state that it can't take. The next value may be a better one. */
+function UntilStateChanges({ node, then }: Props & { then: () => void }): ReactNode {
+  const { states } = useNodeScope();
+  const { context } = node.parameters;
+  const id = isMap(context) ? String(context.id) : '';
+  useEffect(() => states.find(id)?.subscribeAll(then), [states, id, then]);
+  return null;
 }
 
 /**
@@ -114,6 +131,8 @@ function isSame(node: NodeDefinition, other: NodeDefinition): boolean {
 
 function draw(node: NodeDefinition, scope: NodeScope): ReactNode {
   try {
+    const mistake = mistakeIn(node);
+    if (mistake) throw mistake;
     if (node.template) return <NodeList nodes={copies(node, scope)} />;
     const type = node.type ?? '';
     const loading = scope.components.load(type);
@@ -128,7 +147,7 @@ function draw(node: NodeDefinition, scope: NodeScope): ReactNode {
       </Stateful>
     );
   } catch (error) {
-    return <EmptyBox type={node.type} error={error} />;
+    return <EmptyBox node={node} error={error} />;
   }
 }
 
@@ -176,11 +195,11 @@ function Later({ node, loading }: { node: NodeDefinition; loading: Promise<void>
     );
   }, [loading]);
   if (!outcome) return null;
-  return 'error' in outcome ? <EmptyBox type={node.type} error={outcome.error} /> : <NodeView node={node} />;
+  return 'error' in outcome ? <EmptyBox node={node} error={outcome.error} /> : <NodeView node={node} />;
 }
 
-function EmptyBox({ type, error }: Problem): ReactNode {
+function EmptyBox({ node, error }: Props & { error: unknown }): ReactNode {
   const scope = useNodeScope();
-  useEffect(() => scope.report({ type, error }), [scope, type, error]);
+  useEffect(() => scope.report({ type: node.type, key: keyText(node), error }), [scope, node, error]);
   return null;
 }

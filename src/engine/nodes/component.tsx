@@ -3,6 +3,7 @@ import { type ReactNode, type ComponentType as ReactType, useContext, useMemo, u
 import type { Fields, Of, RecordType } from '../../records/record';
 import type { ContextState } from '../state/contextData';
 import { keyText, type NodeContext } from './node';
+import { partName } from './partName';
 import type { AnyDefinition, ComponentType } from './registry';
 import { type NodeScope, NodeScopeContext } from './scope';
 import { pathsOf, type Settled, type Surroundings, settle } from './settle';
@@ -12,7 +13,7 @@ export interface Self {
   /** Goes on the component's outermost element: `<div {...self.root}>`. */
   readonly root: { readonly 'data-testid'?: string };
   /** The name of an inner part, "promo_icon" for the part "icon" of the component "promo"; none without a key. */
-  part(suffix: string, prefix?: string): string | undefined;
+  part(suffix: string): string | undefined;
   readonly context: NodeContext | undefined;
   /** What a padding goes around, when it was made by the padding keys of another component. */
   readonly wrapped?: ReactNode;
@@ -98,8 +99,8 @@ class LiveRecord implements Surroundings {
   readonly current = (): unknown => {
     const now = this.paths.map((path) => this.stateValue(path));
     if (!this.settled || now.some((value, index) => value !== this.seen[index])) {
-      this.seen = now;
       this.settled = settle(this.record, this);
+      this.seen = now;
     }
     return this.settled;
   };
@@ -127,8 +128,7 @@ class Parts implements Self {
     this.context = record.context;
   }
 
-  part(suffix: string, prefix = this.key): string | undefined {
-    if (prefix === undefined) return undefined;
-    return prefix === '' ? suffix : `${prefix}_${suffix}`;
+  part(suffix: string): string | undefined {
+    return partName(this.key, suffix);
   }
 }

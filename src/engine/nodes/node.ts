@@ -11,7 +11,7 @@ import {
   text,
   truth,
 } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
+import { copy, type Of, record } from '../../records/record';
 import { LogicReaction } from '../actions/records';
 import { toMap } from './convert';
 import { bindable, ReactiveValue } from './reactive';
@@ -85,11 +85,28 @@ export const header = {
 export const NodeDefinition = record('NodeDefinition', header, { dropEmptyLists: true });
 export type NodeDefinition = Of<typeof NodeDefinition>;
 
-/** A child: a node, or its JSON text. */
+/** A child: a node, or its JSON text. One that can't be read becomes an empty box on screen, and its siblings live. */
 export const node: FieldKind<NodeDefinition> = fieldKind<NodeDefinition>({
   ...NodeDefinition,
-  read: (value) => NodeDefinition.read(toMap(value)),
+  read(value) {
+    const document = toMap(value);
+    try {
+      return NodeDefinition.read(document);
+    } catch (mistake) {
+      const type = typeof document.type === 'string' ? document.type : undefined;
+      const unreadable = copy(NodeDefinition.defaults, { type, parameters: document });
+      mistakes.set(unreadable, mistake);
+      return unreadable;
+    }
+  },
 });
+
+const mistakes = new WeakMap<NodeDefinition, unknown>();
+
+/** Why a node could not be read. */
+export function mistakeIn(node: NodeDefinition): unknown {
+  return mistakes.get(node);
+}
 
 /** The text by which a component is known. The scroll key wins when a document gives both. */
 export function keyText({ scrollKey, key }: Pick<NodeDefinition, 'key' | 'scrollKey'>): string | undefined {

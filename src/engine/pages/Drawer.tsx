@@ -1,13 +1,9 @@
-import { createContext, type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import css from './Drawer.module.css';
-
-/** Closes the drawer around a node. */
-export const CloseDrawer = createContext(() => {});
 
 interface Props {
   /** For those who open the drawer with a keyboard or a screen reader. */
   readonly label: string;
-  readonly onChange?: ((isOpen: boolean) => void) | undefined;
   readonly children: ReactNode;
 }
 
@@ -15,16 +11,14 @@ interface Props {
  * A panel at the start side of its parent. A swipe from that edge opens it; a tap beside it, Escape and the phone's back
  * button close it.
  */
-export function Drawer({ label, onChange, children }: Props): ReactNode {
+export function Drawer({ label, children }: Props): ReactNode {
   const panel = useRef<HTMLDialogElement>(null);
   const [isOpen, setOpen] = useState(false);
   const open = useCallback(() => {
     if (panel.current?.open) return;
     panel.current?.showModal();
     setOpen(true);
-    onChange?.(true);
-  }, [onChange]);
-  const close = useCallback(() => panel.current?.close(), []);
+  }, []);
 
   useEffect(() => {
     const frame = panel.current?.parentElement;
@@ -41,13 +35,10 @@ export function Drawer({ label, onChange, children }: Props): ReactNode {
         ref={panel}
         className={css.drawer}
         aria-label={label}
-        onClick={({ target }) => target === panel.current && close()}
-        onClose={() => {
-          setOpen(false);
-          onChange?.(false);
-        }}
+        onClick={({ target }) => target === panel.current && panel.current?.close()}
+        onClose={() => setOpen(false)}
       >
-        <CloseDrawer value={close}>{isOpen && <div className={css.content}>{children}</div>}</CloseDrawer>
+        {isOpen && <div className={css.content}>{children}</div>}
       </dialog>
     </>
   );

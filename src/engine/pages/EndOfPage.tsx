@@ -6,7 +6,10 @@ import type { PageScaffold } from './scaffold';
 
 const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
 
-/** Stands below the last node of a page that goes on, and tells each time when it comes into view. */
+/** After so many milliseconds the next part is asked for again, in case the network has failed. */
+const patience = 10_000;
+
+/** Stands below the last node of a page that goes on, and tells when it comes into view and as long as it stays there. */
 export function EndOfPage({ page, onSeen }: { page: PageScaffold; onSeen: () => void }): ReactNode {
   const { body } = page;
   const element = useRef<HTMLDivElement>(null);
@@ -14,11 +17,20 @@ export function EndOfPage({ page, onSeen }: { page: PageScaffold; onSeen: () => 
   useEffect(() => {
     const end = element.current;
     if (!end) return;
-    const watch = ([latest]: IntersectionObserverEntry[]) => latest?.isIntersecting && onSeen();
+    let timer: ReturnType<typeof setInterval> | undefined;
+    const watch = ([latest]: IntersectionObserverEntry[]) => {
+      clearInterval(timer);
+      if (!latest?.isIntersecting) return;
+      onSeen();
+      timer = setInterval(onSeen, patience);
+    };
     // Half a screen ahead, so that the next part is there when the shopper arrives.
     const observer = new IntersectionObserver(watch, { root: end.closest('main'), rootMargin: '50%' });
     observer.observe(end);
-    return () => observer.disconnect();
+    return () => {
+      observer.disconnect();
+      clearInterval(timer);
+    };
   }, [onSeen, body]);
   return (
     <div ref={element} className={css.end} data-testid={`lazyLoading_key_${page.updatePageUrl}`}>

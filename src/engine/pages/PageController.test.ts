@@ -183,13 +183,19 @@ test('a page acts when it goes and when it comes back', async () => {
   expect(redirected.sent()).toHaveLength(1);
 });
 
-test('whoever has left the page is told how it went, but taken nowhere', async () => {
-  const { page, answer, followed } = await opened(document('a'));
-  page.run({ ...call('/api/order'), parameters: { openPageSuccess: '/thanks' } });
+test('whoever has left the page sees what became of an order, but is taken to no page that was only looked for', async () => {
+  const { page, answer, followed } = await opened(document('a'), {
+    onPageClosed: [{ action: '/closed', type: 'post', parameters: {} }],
+  });
+  const parameters = { openPageSuccess: '/thanks' };
+  const result = { ...emptyResult, message: 'Done', goTo: '/order/1', render: document('b') };
+  page.run({ ...call('/api/find'), type: 'navigation', parameters });
+  page.run({ ...call('/api/order'), type: 'post', parameters });
   page.close();
   followed.length = 0;
-  await answer('/api/order', { message: 'Ordered', goTo: '/order/1', closePage: true, render: document('b') });
-  expect(followed).toEqual([[{ ...emptyResult, message: 'Ordered' }, expect.objectContaining({ parameters: {} })]]);
+  for (const url of ['/closed', '/api/find', '/api/order']) await answer(url, result);
+  const told = [{ ...emptyResult, message: 'Done' }, expect.objectContaining({ parameters: {} })];
+  expect(followed).toEqual([told, told, [result, expect.objectContaining({ parameters })]]);
   expect(keys(page)).toEqual(['a']);
 });
 

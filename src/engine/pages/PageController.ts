@@ -4,7 +4,8 @@ import { InputValues } from '../actions/inputValues';
 import { LifecycleActions, type LifecycleMoment } from '../actions/lifecycle';
 import { Pollings } from '../actions/pollings';
 import { type ActionQueues, PageCalls } from '../actions/queue';
-import { type ActionResult, emptyResult } from '../actions/response';
+import type { ActionType } from '../actions/records';
+import { type ActionItem, type ActionResult, emptyResult } from '../actions/response';
 import { ActionRunner } from '../actions/runner';
 import type { NodeScope } from '../nodes/scope';
 import { StateEngine } from '../state/engine';
@@ -16,6 +17,7 @@ import { PageContent } from './PageContent';
 import { laneOf, type Request, Requests } from './requests';
 
 export interface PageOptions extends Pick<NodeScope, 'components' | 'states' | 'templates' | 'cover' | 'report'> {
+  readonly id: string;
   /** The route that the page answers, and what it was opened with. */
   readonly path: string;
   readonly parameters: Readonly<Record<string, string>>;
@@ -70,7 +72,7 @@ export class PageController {
     this.content = content;
     this.calls = new PageCalls(queues);
     this.cover = new Cover(content, this.requests, options);
-    this.pollings = new Pollings((action) => this.run(itemCall(action, states)));
+    this.pollings = new Pollings((action) => this.runInBackground(action));
     this.scope = {
       components,
       states,
@@ -79,27 +81,24 @@ export class PageController {
       inputValues: runner.inputValues,
       run: (action, event) => void runner.run(action, event),
       observe: (state, observers) =>
-        observe(
-          state,
-          observers,
-          (triggered) => void runner.runObservers(triggered),
-          log && ((text) => log(text, 'galvor:stateObserver')),
-        ),
+        observe(state, observers, (triggered) => void runner.runObservers(triggered), reportFault),
       cover,
+      openPage: (document) => this.openPage(document),
       report,
     };
   }
 
   start(): void {
     const { path, parameters } = this.options;
-    this.run({ ...pageCall, url: 'action:load_page', parameters: { ...parameters, path } });
+    this.run({ ...this.callOf('action:load_page'), parameters: { ...parameters, path } });
   }
 
   reload(): void {
-    if (!this.closed) this.run({ ...pageCall, url: 'action:reload_page' });
+    if (!this.closed) this.run(this.callOf('action:reload_page'));
   }
 
-  run(call: ActionCall): void {
+  run(asked: ActionCall): void {
+    const call = { ...asked, page: this.options.id };
     if (call.url === '' || this.requests.isRepeated(call)) return;
     const request = this.begin(call, laneOf(call));
     this.calls.run(call, (sent, result) => this.answer(request, result, sent));
@@ -116,7 +115,8 @@ export class PageController {
     const { page } = this.content;
     if (!page || this.more > this.shownAt) return;
     const action = { type: 'get', url: page.updatePageUrl } as const;
-    const call = actionCall(action, new InputValues({ loadMore: 'true' }), this.options.states);
+    const asked = actionCall(action, new InputValues({ loadMore: 'true' }), this.options.states);
+    const call = { ...asked, inBackground: true };
     const request = this.begin(call, 'more');
     this.more = request.order;
     // Not one of the page's plain calls: the next of them would overtake it, and the page would end here.
@@ -129,7 +129,7 @@ export class PageController {
   /** Does what an answer says. One that comes late never undoes what a newer one has brought. */
   apply(result: ActionResult, call: ActionCall, order = ++this.latest): void {
     if (this.closed) {
-      this.options.follow(afterwards(result), { ...call, parameters: {} });
+      this.followAfterwards(result, call);
       return;
     }
     if (result.offline || result.failed) this.content.replace(call.partialUpdates);
@@ -144,7 +144,7 @@ export class PageController {
 
   /** The app goes away or comes back, or the shopper leaves the page. */
   signal(moment: LifecycleMoment): void {
-    for (const item of this.lifecycle.at(moment)) this.run(itemCall(item, this.options.states));
+    for (const item of this.lifecycle.at(moment)) this.runInBackground(item);
   }
 
   /** Another page covers this one. */
@@ -171,6 +171,25 @@ export class PageController {
     this.cover.stop();
   }
 
+  private callOf(url: string): ActionCall {
+    return actionCall({ type: 'navigation', url }, new InputValues(), this.options.states);
+  }
+
+  private runInBackground(action: ActionItem): void {
+    this.run({ ...itemCall(action, this.options.states), inBackground: true });
+  }
+
+  private openPage(document: JsonMap): ReturnType<NodeScope['openPage']> {
+    const page = new PageController(this.options);
+    page.content.show(document);
+    this.pause();
+    const close = () => {
+      page.close();
+      this.resume();
+    };
+    return { page, close };
+  }
+
   private begin(call: ActionCall, lane: string): Request {
     const { measure, locale } = this.options;
     const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
@@ -194,6 +213,17 @@ export class PageController {
     this.apply(result, call, request.order);
   }
 
+  /** Whoever has left the page still sees what became of an order, but no page that was only looked for. */
+  private followAfterwards(result: ActionResult, call: ActionCall): void {
+    if (changing.has(call.type) && !call.inBackground) {
+      this.options.follow(result, call);
+      return;
+    }
+    const { message, overlayMessage, versionChanged, invalidateStack } = result;
+    const rest = { ...emptyResult, message, overlayMessage, versionChanged, invalidateStack };
+    this.options.follow(rest, { ...call, parameters: {} });
+  }
+
   private show(document: JsonMap, { offline, failed }: ActionResult, call: ActionCall, order: number): void {
     if (call.loadMore && !offline) {
       if (order > this.shownAt) this.content.append(document);
@@ -205,23 +235,5 @@ export class PageController {
   }
 }
 
-/** Whoever has left the page still hears how it went, but is taken nowhere. */
-function afterwards({ message, overlayMessage, versionChanged, invalidateStack }: ActionResult): ActionResult {
-  return { ...emptyResult, message, overlayMessage, versionChanged, invalidateStack };
-}
-
-const pageCall: ActionCall = {
-  type: 'navigation',
-  url: '',
-  parameters: {},
-  secretKeys: [],
-  skeleton: '',
-  paginated: false,
-  index: undefined,
-  loadMore: false,
-  isDebug: false,
-  pageLoadingInteraction: false,
-  queue: undefined,
-  reactions: [],
-  partialUpdates: [],
-};
+/** The calls that change something at the backend. */
+const changing: ReadonlySet<ActionType> = new Set(['post', 'put', 'patch', 'delete']);

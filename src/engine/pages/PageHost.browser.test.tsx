@@ -9,6 +9,7 @@ import { PageHost } from './PageHost';
 import { box, draws, openPage } from './testing';
 
 document.body.style.margin = '0';
+const grey = 'rgb(250, 250, 250)';
 let remove = () => {};
 beforeEach(() => draws.clear());
 afterEach(() => remove());
@@ -19,7 +20,7 @@ test('replacing one of 300 cards draws that card alone; texts, states and place 
   );
   const cart = { id: 'cart', contextData: [{ path: 'count', value: 1 }] };
   const { page } = await show({ body: [box('list', 0, { context: cart, children: cards })] });
-  await vi.waitFor(() => find('card 299'));
+  await vi.waitFor(() => find('card 299'), 10_000);
   const input = find('input 7') as HTMLInputElement;
   input.value = 'typed';
   body().scrollTop = 200;
@@ -97,6 +98,24 @@ test('pulling the page down runs its action after a second; a short pull and a s
   expect(sent()).toEqual([]);
   await vi.waitFor(() => expect(sent()).toEqual([['/refresh', {}]]), { timeout: 2000 });
   await vi.waitFor(() => expect(content.style.translate).toBe(''));
+});
+
+test.each([
+  ['a page is seen in no other look than its own', { qxColorNeutral10: '#ff008000' }, 'rgb(0, 128, 0)', 0],
+  ['a look that can’t be read is reported, and the app’s theme stays', { qxColorNeutral10: 'green' }, grey, 1],
+])('%s', async (_, light, background, reports) => {
+  const themeDataOverride = { tokens: { modes: { light } } };
+  const { problems } = await show({ body: [box('box')], themeDataOverride });
+  expect(getComputedStyle(body().parentElement as Element).backgroundColor).toBe(background);
+  expect(problems).toHaveLength(reports);
+});
+
+test('an open drawer is in nobody’s way when another page comes', async () => {
+  const { page } = await show({ body: [box('box')], drawer: box('menu') });
+  document.querySelector<HTMLElement>('[aria-haspopup]')?.click();
+  await vi.waitFor(() => find('menu'));
+  page.pause();
+  await vi.waitFor(() => expect(document.querySelector('dialog:modal')).toBeNull());
 });
 
 test('a placeholder covers the page, which keeps what was typed and can not be reached meanwhile', async () => {

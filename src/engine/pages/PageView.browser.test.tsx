@@ -65,6 +65,9 @@ function draw(page: object): void {
     run: () => {},
     cover: () => () => {},
     observe: () => () => {},
+    openPage: () => {
+      throw new Error('No test opens one.');
+    },
     report: ({ error }: { error: unknown }) => {
       throw error;
     },

@@ -1,11 +1,11 @@
 import { memo, type ReactNode, useMemo } from 'react';
 import { writtenColor } from '../../design/colors';
-import { ThemeOverride } from '../../design/ThemeScope';
 import { NodeList, NodeView } from '../nodes/NodeView';
 import { type NodeScope, NodeScopeContext } from '../nodes/scope';
 import { Drawer } from './Drawer';
 import { EndOfPage } from './EndOfPage';
 import { Frame } from './Frame';
+import { PageLook } from './PageLook';
 import css from './PageView.module.css';
 import { PullToRefresh } from './PullToRefresh';
 import { PictureQueue, PictureQueueContext } from './pictureQueue';
@@ -52,7 +52,7 @@ export const Page = memo(function Page({ page, onEnd, onPull }: PageProps): Reac
   );
   return (
     <PictureQueueContext value={pictures}>
-      {themeDataOverride ? <ThemeOverride {...themeDataOverride}>{frame}</ThemeOverride> : frame}
+      {themeDataOverride ? <PageLook look={themeDataOverride}>{frame}</PageLook> : frame}
     </PictureQueueContext>
   );
 });

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { look } from '../../design/look';
-import { RefreshIndicatorStyle } from '../../design/styles/feedback';
+import { RefreshIndicatorStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
 import { NodeView } from '../nodes/NodeView';

@@ -1,5 +1,3 @@
-import { createContext } from 'react';
-
 /** An input inside a "form". */
 export interface FormField {
   /** Shows what is wrong with the value; true when nothing is. */
@@ -24,6 +22,3 @@ export class PageForm {
     if (valid.every(Boolean)) for (const field of this.fields) field.save();
   }
 }
-
-/** Set by "form" to the page's form; inputs elsewhere belong to none. */
-export const FormContext = createContext<PageForm | undefined>(undefined);

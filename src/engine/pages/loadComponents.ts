@@ -1,5 +1,6 @@
 import { isNode } from '../nodes/node';
 import type { ComponentRegistry, ComponentType } from '../nodes/registry';
+import { loadPageLook } from './PageLook';
 
 /** So long a page waits for its components, in milliseconds. Then it shows what it has. */
 const patience = 3000;
@@ -15,8 +16,10 @@ export function loadComponents(
   const loading = new Set<Promise<void>>();
   const visit = (value: unknown): void => {
     if (typeof value !== 'object' || value === null) return;
-    const needed = isNode(value) && registry.load(value.type);
+    const needed = isNode(value) ? registry.load(value.type) : undefined;
+    const look = 'themeDataOverride' in value ? loadPageLook() : undefined;
     if (needed) loading.add(needed);
+    if (look) loading.add(look);
     for (const inner of Object.values(value)) visit(inner);
   };
   visit(document);

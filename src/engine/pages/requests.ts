@@ -1,5 +1,6 @@
 import { equal } from '../../records/values';
 import type { ActionCall } from '../actions/call';
+import { givesWay } from '../actions/queue';
 
 /** A call that has no answer yet. */
 export interface Request {
@@ -12,10 +13,10 @@ export interface Request {
   readonly stopClocks: () => void;
 }
 
-/** Calls of one lane answer for each other, except those that open pages: each of them gets its own answer. */
-export function laneOf({ queue, type, url }: ActionCall): string {
-  if (queue !== undefined) return `queue ${queue}`;
-  return type === 'navigation' || url === 'action:load_page' ? 'pages' : 'plain';
+/** In the lane "single" each call gets its own answer; in all others the latest answer ends the calls before it. */
+export function laneOf(call: ActionCall): string {
+  if (call.queue !== undefined) return `queue ${call.queue}`;
+  return givesWay(call) ? 'plain' : 'single';
 }
 
 /** What a page waits for. */
@@ -44,7 +45,7 @@ export class Requests {
   end(request: Request): void {
     const place = this.open.indexOf(request);
     const answered = ({ lane }: Request, index: number) =>
-      index === place || (index < place && lane === request.lane && lane !== 'pages');
+      index === place || (index < place && lane === request.lane && lane !== 'single');
     this.remove(this.open.filter(answered));
   }
 

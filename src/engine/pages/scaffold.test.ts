@@ -7,6 +7,10 @@ test.each([
     { backgroundColor: 'qxColorNeutral20' },
     { backgroundColor: 'qx-color-neutral-20', backgroundColorLegacy: undefined },
   ],
+  [
+    { type: 'page', parameters: { body: [{ type: 'text' }], loadMore: true } },
+    { body: [expect.objectContaining({ type: 'text' })], loadMore: true },
+  ],
   [{ backgroundColor: '#f5f5f5' }, { backgroundColor: 'qx-color-neutral-10', backgroundColorLegacy: '#f5f5f5' }],
   [
     { physics: 'floating', floatingActionButtonLocation: 'EndFloat' },

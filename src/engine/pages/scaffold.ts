@@ -1,7 +1,5 @@
 import { resolveColorName } from '../../design/colors';
 import { floatingActionButtonLocation, scrollPhysics, systemUiOverlayStyle } from '../../design/enumerations';
-import { ThemeStyles } from '../../design/themeStyles';
-import { PTokens } from '../../design/tokenSet';
 import type { ColorToken } from '../../design/tokens';
 import { fieldKind, isMap, type JsonMap, listOf, map, real, text, truth } from '../../records/kinds';
 import { copy, nested, type Of, prepared, record } from '../../records/record';
@@ -24,11 +22,6 @@ export const InitialScrollPosition = record('InitialScrollPosition', {
   widgetKey: text(),
 });
 export type InitialScrollPosition = Of<typeof InitialScrollPosition>;
-
-export const ThemeDataOverride = record('ThemeDataOverride', {
-  tokens: nested(PTokens)(),
-  styles: nested(ThemeStyles)(),
-});
 
 /** The root of a page document: the frame of a screen and what holds for the whole page. */
 export const PageScaffold = prepared(
@@ -55,7 +48,8 @@ export const PageScaffold = prepared(
     /** The background of older documents, written out: "#f5f5f5". */
     backgroundColorLegacy: text(),
     productsProviderData: map(),
-    themeDataOverride: nested(ThemeDataOverride)(),
+    /** Tokens and styles of the page's own, which `PageLook` reads. */
+    themeDataOverride: map(),
     physics: plain(scrollPhysics)(),
     safeTop: truth(),
     overlayStyle: plain(systemUiOverlayStyle)(),
@@ -65,7 +59,7 @@ export const PageScaffold = prepared(
     /** How many pictures load at once; 0 or less for any number. */
     concurrentImageRequests: fieldKind<number>({ read: toInteger, write: (value) => value, text: String })(5),
   }),
-  moveWrittenColor,
+  putInOrder,
 );
 export type PageScaffold = Of<typeof PageScaffold>;
 
@@ -87,9 +81,13 @@ function bringsTopBar(value: unknown): boolean {
   );
 }
 
-/** Older documents write a colour out where today's name a token. */
-function moveWrittenColor(document: JsonMap): JsonMap {
-  const { backgroundColor: given } = document;
-  if (typeof given !== 'string' || resolveColorName(given)) return document;
-  return { ...document, backgroundColor: null, backgroundColorLegacy: given };
+/**
+ * A page that is written as a component has its keys among its parameters. Older ones write a colour out where today's
+ * name a token.
+ */
+function putInOrder(document: JsonMap): JsonMap {
+  const page: JsonMap = { ...(isMap(document.parameters) && document.parameters), ...document };
+  const { backgroundColor: given } = page;
+  if (typeof given !== 'string' || resolveColorName(given)) return page;
+  return { ...page, backgroundColor: null, backgroundColorLegacy: given };
 }

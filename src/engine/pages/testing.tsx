@@ -53,6 +53,7 @@ export function openPage(options: Partial<PageOptions> = {}) {
   const followed: [ActionResult, ActionCall][] = [];
   const execute = (call: ActionCall) => new Promise<ActionResult>((resolve) => waiting.push({ call, resolve }));
   const page = new PageController({
+    id: 'page',
     path: '/',
     parameters: {},
     locale: { country: 'CO', language: 'es' },

@@ -29,7 +29,7 @@ afterEach(() => {
 test('any change sets off the observers whose entry is there, once a frame', () => {
   const state = cart();
   const run = vi.fn();
-  const end = observe(state, observers, run);
+  const end = observe(state, observers, run, () => {});
   vi.runAllTimers();
   expect(run).not.toHaveBeenCalled();
 
@@ -47,15 +47,31 @@ test('any change sets off the observers whose entry is there, once a frame', () 
   expect(run).toHaveBeenCalledOnce();
 });
 
-test('observers that keep setting each other off are named once and go on at one run a frame', () => {
+test('observers that keep setting each other off are reported once and rest until something else changes', () => {
   const state = cart();
-  const log = vi.fn();
+  const report = vi.fn();
   const run = vi.fn(() => state.set('count', Number(state.get('count')) + 1));
-  observe(state, observers, run, log);
-  state.set('count', 2);
-  vi.advanceTimersByTime(16 * 22);
-  expect(log).not.toHaveBeenCalled();
-  vi.advanceTimersByTime(16 * 78);
-  expect(run).toHaveBeenCalledTimes(100);
-  expect(log).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('Cyclomatic stateObservers detected.'));
+  observe(state, observers, run, report);
+  for (const runs of [22, 44]) {
+    state.set('note', runs);
+    vi.advanceTimersByTime(16 * 100);
+    expect(run).toHaveBeenCalledTimes(runs);
+  }
+  expect(report).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ message: expect.stringContaining('Cyclomatic stateObservers detected.') }),
+  );
+});
+
+test('observers keep up with a shopper who changes the state all the time', () => {
+  const state = cart();
+  const report = vi.fn();
+  const run = vi.fn(() => state.set('total', Number(state.get('count')) * 10));
+  observe(state, observers, run, report);
+  for (let count = 2; count < 100; count++) {
+    vi.advanceTimersByTime(10);
+    state.set('count', count);
+  }
+  vi.runAllTimers();
+  expect(state.get('total')).toBe(990);
+  expect(report).not.toHaveBeenCalled();
 });

@@ -1,36 +1,48 @@
 import type { StateObserver } from '../nodes/node';
 import type { ContextState } from './contextData';
 
-/** So many runs, each less than this many milliseconds after the one before, are a cycle. */
+/** So many runs in a row, each set off by observers only, are a cycle. */
 const cycleLength = 22;
-const cycleGap = 20;
 const cycleFound =
   'Cyclomatic stateObservers detected. This means that the logic applied in stateObservers is endlessly interleaving between true and false making infinite calls.';
 
+/** What changes now was changed by observers, not by the shopper or the backend. */
+let atWork = false;
+
 /**
  * Runs a node's observers when its state changes, once for all changes of a frame. An observer takes part when its
- * path is an entry of the state, whichever entry changed. Observers that keep setting each other off are named in the
- * log once; they go on at one run a frame. The result ends the watch.
+ * path is an entry of the state, whichever entry changed. Observers that keep setting each other off are reported once
+ * and rest until something else changes the state. The result ends the watch.
  */
 export function observe(
   state: ContextState,
   observers: readonly StateObserver[],
   run: (triggered: readonly StateObserver[]) => void,
-  log?: (message: string) => void,
+  report: (error: unknown) => void,
 ): () => void {
   let frame: number | undefined;
-  let lastRun = Number.NEGATIVE_INFINITY;
-  let quickRuns = 0;
+  let runs = 0;
+  let isReported = false;
 
-  const fire = (now: number) => {
+  const fire = () => {
     frame = undefined;
-    quickRuns = now - lastRun < cycleGap ? quickRuns + 1 : 0;
-    lastRun = now;
-    if (quickRuns === cycleLength) log?.(cycleFound);
+    atWork = true;
+    // Their actions have done their work when this task ends.
+    setTimeout(() => {
+      atWork = false;
+    });
     run(observers.filter(({ pathToListen }) => state.has(pathToListen)));
   };
   const end = state.subscribeAll(() => {
-    frame ??= requestAnimationFrame(fire);
+    if (!atWork) runs = 0;
+    if (frame !== undefined) return;
+    if (runs < cycleLength) {
+      runs++;
+      frame = requestAnimationFrame(fire);
+    } else if (!isReported) {
+      isReported = true;
+      report(new Error(cycleFound));
+    }
   });
   return () => {
     end();

@@ -5,7 +5,7 @@ import type { ActionRequest, AppParts } from './handler';
 
 /** Asks the shopper in a "banner", "dialog" or "snackbar". The buttons name the actions that follow. */
 export async function showConfirmation({ parameters = {} }: ActionRequest, app: AppParts): Promise<undefined> {
-  const { messageType: type = '', title = '', message = '', style, duration = '0', maxLines = '4' } = parameters;
+  const { messageType: type = '', title = '', message = '', style, duration = '', maxLines = '4' } = parameters;
   if (!['banner', 'dialog', 'snackbar'].includes(type)) return;
   const button = (label: string, answer: string) =>
     ButtonItem.read({

@@ -104,6 +104,7 @@ test('only the app itself opens inside the app', async () => {
 });
 
 test.each([
+  ['the answer says nothing', true, {}, 'CONNECTION FAILED'],
   ['the network is there', true, { failed: true }, 'CONNECTION FAILED'],
   ['the network is gone', false, { failed: true }, 'No internet connection'],
   ['the backend has a page for it', true, { failed: true, ...page }, '"body":[]'],
@@ -127,6 +128,15 @@ test('reloading asks the backend past the cache, with the parameters of the page
   expect(app.asked()).toEqual([
     { url: 'backend:/product', method: 'get', parameters: { id: 'cola', reload: 'true' }, force: true },
   ]);
+});
+
+test('a covered page that loads again gets itself, not the page on top', async () => {
+  const app = await testApp();
+  await app.run('/product?id=cola', {}, 'navigation');
+  const page = app.navigation.current?.id;
+  await app.run('/cart', {}, 'navigation');
+  await app.run('action:reload_page', {}, 'get', { page });
+  expect(app.asked().map(({ url }) => url)).toEqual(['backend:/product']);
 });
 
 test('an app that has lost its routes starts over', async () => {
@@ -153,15 +163,26 @@ test('preferences are stored, but nobody is signed in by a page', async () => {
   const app = await testApp();
   await app.run('action:save_user_preference', { key: 'size', value: 'large', url: 'x' });
   await app.run('action:save_user_preferences_map', { colour: 'red', size: '', token: 'stolen', 'x-token': 'stolen' });
-  await app.run('action:save_user_preferences_map', { zipName: 'both', a: '1', b: '2' });
+  const hidden = { secretKeys: ['pin'] };
+  await app.run('action:save_user_preferences_map', { pin: '1234' }, 'get', hidden);
+  await app.run('action:save_user_preferences_map', { zipName: 'both', a: '1', b: '2', pin: '1234' }, 'get', hidden);
   const { store } = app;
-  expect(['colour', 'size', 'token', 'x-token', 'both'].map(store.read)).toEqual([
+  expect(['colour', 'size', 'token', 'x-token', 'pin', 'both'].map(store.read)).toEqual([
     'red',
+    undefined,
     undefined,
     undefined,
     undefined,
     '{"a":"1","b":"2"}',
   ]);
+});
+
+test('another point of contact makes all pages load again', async () => {
+  const app = await testApp();
+  for (const path of ['/home', '/product']) await app.run(path, {}, 'navigation');
+  await app.run('action:save_selected_poc', { pocId: '7' });
+  expect([app.store.read('poc_id'), app.asked().map(({ url }) => url)]).toEqual(['7', ['backend:/product']]);
+  expect(app.navigation.pages.map(({ valid }) => valid)).toEqual([false, true]);
 });
 
 test('of preferences that waited together only the last one asks for the page again', async () => {

@@ -42,8 +42,8 @@ export class ActionDispatcher {
     const start = performance.now();
     let result: ActionResult = failedResult;
     try {
-      const { url: target, type: method, parameters, secretKeys } = call;
-      result = (await handler({ target, method, parameters, secretKeys }, this.app)) ?? emptyResult;
+      const { url: target, type: method, parameters, secretKeys, page } = call;
+      result = (await handler({ target, method, parameters, secretKeys, page }, this.app)) ?? emptyResult;
     } catch (error) {
       this.app.report(error);
     }

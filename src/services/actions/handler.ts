@@ -22,6 +22,8 @@ export interface ActionRequest {
   readonly parameters?: Texts;
   /** The parameters that hold hidden text. */
   readonly secretKeys?: readonly string[];
+  /** The id of the page that asks. */
+  readonly page?: string | undefined;
 }
 
 /** What handlers work with. */

@@ -3,7 +3,7 @@ import { signOut } from '../session/signOut';
 import { showConfirmation } from './confirmation';
 import type { Handler } from './handler';
 import { fetchOrReload, loadPage, reloadPage, updatePageContent, updatePageParameters } from './loading';
-import { changeReactionValues, savePreference, savePreferences } from './preferences';
+import { changeReactionValues, savePreference, savePreferences, saveSelectedPoc } from './preferences';
 
 /** What pages can ask the app for by name. */
 export const handlers: Readonly<Record<string, Handler>> = {
@@ -18,6 +18,7 @@ export const handlers: Readonly<Record<string, Handler>> = {
   'action:clear_cache': async (_, { cache }) => void (await cache.clear()),
   'action:save_user_preference': savePreference,
   'action:save_user_preferences_map': savePreferences,
+  'action:save_selected_poc': saveSelectedPoc,
   'action:event_change_reaction_values': changeReactionValues,
   'action:action_confirmation': showConfirmation,
   'action:show_custom_alert': async ({ parameters = {} }) => ({

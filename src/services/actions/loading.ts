@@ -1,7 +1,10 @@
-import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
+import { type ActionResult, emptyResult, failedResult, unansweredResult } from '../../engine/actions/response';
+import { readPage } from '../../engine/pages/scaffold';
+import type { Texts } from '../../network/parts';
 import { findRoute, type Route } from '../../network/routes';
 import { isMap, map, text } from '../../records/kinds';
 import { record } from '../../records/record';
+import { equal } from '../../records/values';
 import { readAddress } from '../navigation/address';
 import { errorPage, noNetworkPage } from '../pages/builtInPages';
 import { clearSession, signOut } from '../session/signOut';
@@ -26,15 +29,16 @@ export async function callBackend(request: ActionRequest, app: AppParts): Promis
   return result;
 }
 
-/** Loads the page of a route. */
+/** Loads the page of a route. There is always something to show, or to do. */
 export async function loadPage({ parameters = {} }: ActionRequest, app: AppParts): Promise<ActionResult> {
   const { path = '', ...rest } = parameters;
   if (path === '') return emptyResult;
-  const route = await resolveRoute(path, app);
-  // A route without an address is the app's own page for times without a network.
-  const result = route?.url ? await callBackend({ target: route.url, parameters: rest }, app) : failedResult;
-  if (route) runPageChecks(path, app);
-  return hasNothingToShow(result) ? { ...standIn(app), offline: true } : result;
+  const result = await askForPage(path, rest, app).catch((error) => {
+    app.report(error);
+    return failedResult;
+  });
+  const isBlank = hasNothingToShow(result) || equal(result, emptyResult);
+  return isBlank ? { ...standIn(app), offline: true } : result;
 }
 
 /** Loads a part of a page, or the page of a tab. */
@@ -43,36 +47,38 @@ export async function loadFragment(request: ActionRequest, app: AppParts): Promi
   return hasNothingToShow(result) ? standIn(app) : result;
 }
 
-/** Loads the page on top again, past the cache. */
-export async function reloadPage(_: ActionRequest, app: AppParts): Promise<ActionResult> {
+/** Loads the page that asks for it again, past the cache. */
+export async function reloadPage({ page: id }: ActionRequest, app: AppParts): Promise<ActionResult> {
   const { navigation, documents } = app;
-  const page = navigation.current;
+  const page = navigation.find(id) ?? navigation.current;
   const routes = await documents.routes.all();
   if (routes.length < 2) return signOut({}, app);
   if (page) navigation.update(page.id, { valid: true });
   const route = await resolveRoute(page?.path ?? '/', app);
-  if (!route?.url) return failedResult;
+  if (!route?.url) return unansweredResult;
   const parameters = { ...page?.parameters, forceUpdate: 'true', reload: 'true' };
   return callBackend({ target: route.url, parameters }, app);
 }
 
 /** Calls the backend at "url", or loads the page again when there is none. */
-export async function fetchOrReload({ parameters = {} }: ActionRequest, app: AppParts): Promise<ActionResult> {
+export async function fetchOrReload({ parameters = {}, page }: ActionRequest, app: AppParts): Promise<ActionResult> {
   const { url, type, agregated, ...rest } = parameters;
-  if (url === undefined) return reloadPage({}, app);
+  if (url === undefined) return reloadPage({ page }, app);
   const sent = agregated === 'true' ? { agregated: JSON.stringify([rest]) } : rest;
   return callBackend({ target: url, method: type, parameters: sent }, app);
 }
 
-/** The page on top gets new parameters, and is fetched with them. */
-export async function updatePageParameters({ parameters = {} }: ActionRequest, app: AppParts): Promise<ActionResult> {
+/** The page that asks for it gets new parameters, and is fetched with them. */
+export async function updatePageParameters(request: ActionRequest, app: AppParts): Promise<ActionResult> {
+  const { parameters = {} } = request;
   const { navigation } = app;
-  const page = navigation.current;
+  const page = navigation.find(request.page) ?? navigation.current;
   if (!page) return emptyResult;
   const given = isGathered(parameters) ? (gathered(parameters).at(-1) ?? {}) : parameters;
   const { url, type, contextId, ...own } = given;
   navigation.update(page.id, { parameters: own });
-  return fetchOrReload({ parameters: isGathered(parameters) ? { ...given, agregated: 'true' } : given }, app);
+  const sent = isGathered(parameters) ? { ...given, agregated: 'true' } : given;
+  return fetchOrReload({ parameters: sent, page: page.id }, app);
 }
 
 /**
@@ -93,6 +99,17 @@ export async function updatePageContent({ parameters = {} }: ActionRequest, app:
 }
 
 const PageContentTheme = record('PageContentTheme', { themeMode: text(), themeType: text() });
+
+async function askForPage(path: string, parameters: Texts, app: AppParts): Promise<ActionResult> {
+  const route = await resolveRoute(path, app);
+  if (!route) return failedResult;
+  // A route without an address is the app's own page for times without a network.
+  const result = route.url ? await callBackend({ target: route.url, parameters }, app) : failedResult;
+  // A document that can't be read is as good as none.
+  if (result.render) readPage(result.render);
+  runPageChecks(path, app);
+  return result;
+}
 
 async function askForFragment({ target = '', method, parameters = {} }: ActionRequest, app: AppParts) {
   if (target === '') return emptyResult;

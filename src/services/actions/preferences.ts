@@ -6,7 +6,7 @@ import { type ActionRequest, type AppParts, isOn } from './handler';
 import { fetchOrReload } from './loading';
 
 /** Stores one choice of the shopper. */
-export async function savePreference({ parameters = {} }: ActionRequest, app: AppParts): Promise<ActionResult> {
+export async function savePreference({ parameters = {}, page }: ActionRequest, app: AppParts): Promise<ActionResult> {
   const all = isGathered(parameters) ? gathered(parameters) : [parameters];
   let result = emptyResult;
   for (const [index, { url, type, ...choice }] of all.entries()) {
@@ -14,24 +14,27 @@ export async function savePreference({ parameters = {} }: ActionRequest, app: Ap
     if (key === undefined || value === undefined) continue;
     if (isOpenToPages(key)) app.store.write(key, value);
     if (!isOn(shouldUpdate) || index < all.length - 1) continue;
-    result = await fetchOrReload({ parameters: { ...markOf(parameters), ...choice } }, app);
+    result = await fetchOrReload({ parameters: { ...markOf(parameters), ...choice }, page }, app);
   }
   return isGathered(parameters) ? emptyResult : result;
 }
 
 /** Stores each parameter under its own key, or all of them as one text under the key that "zipName" gives. */
-export async function savePreferences({ parameters = {} }: ActionRequest, app: AppParts): Promise<undefined> {
+export async function savePreferences(request: ActionRequest, app: AppParts): Promise<undefined> {
+  const { parameters = {}, secretKeys = [] } = request;
   const { store, navigation, runOnPage } = app;
   const all = isGathered(parameters) ? gathered(parameters) : [parameters];
   for (const [index, choices] of all.entries()) {
     const { shouldUpdate, closePage, zipName, contextId, url, type, ...preferences } = choices;
+    // The page's other values come along, hidden ones too. Those are never stored.
+    const stored = Object.entries(preferences).filter(([key]) => !secretKeys.includes(key));
     if (zipName === undefined) {
-      for (const [key, value] of Object.entries(preferences).filter(([name]) => isOpenToPages(name))) {
+      for (const [key, value] of stored.filter(([name]) => isOpenToPages(name))) {
         if (value === '') store.remove(key);
         else store.write(key, value);
       }
     } else if (isOpenToPages(zipName)) {
-      store.write(zipName, JSON.stringify(preferences));
+      store.write(zipName, JSON.stringify(Object.fromEntries(stored)));
     }
     if (isOn(closePage)) navigation.back();
     if (isOn(preferences.invalidateStack)) navigation.invalidate({ keepTop: false });
@@ -39,6 +42,15 @@ export async function savePreferences({ parameters = {} }: ActionRequest, app: A
     const update = { skeleton: 'spinner', ...markOf(parameters), ...preferences };
     setTimeout(() => runOnPage({ action: 'action:fetch_or_reload', type: '', parameters: update }), 500);
   }
+}
+
+/** Stores the point of contact that the shopper has chosen. Every page depends on it, so all of them load again. */
+export async function saveSelectedPoc(request: ActionRequest, app: AppParts): Promise<ActionResult> {
+  const { pocId } = request.parameters ?? {};
+  if (pocId === undefined) return emptyResult;
+  app.store.write('poc_id', pocId);
+  app.navigation.invalidate({ keepTop: false });
+  return fetchOrReload(request, app);
 }
 
 /** Sets a value in every state whose id begins with the prefix. */

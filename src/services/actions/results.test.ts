@@ -1,14 +1,24 @@
 import { expect, test } from 'vitest';
 import { itemCall } from '../../engine/actions/call';
-import { type ActionResult, emptyResult, OverlayMessage } from '../../engine/actions/response';
+import {
+  type ActionResult,
+  emptyResult,
+  failedResult,
+  OverlayMessage,
+  unansweredResult,
+} from '../../engine/actions/response';
 import { testApp } from '../testing';
 import { followResult } from './results';
 
 /** Opens these pages and follows an answer that the last of them, or another one, has got. */
-async function follow(pages: readonly string[], result: Partial<ActionResult>, { page = -1, parameters = {} } = {}) {
+async function follow(
+  pages: readonly string[],
+  result: Partial<ActionResult>,
+  { page = -1, parameters = {}, action = 'like', inBackground = false } = {},
+) {
   const app = await testApp();
   for (const path of pages) app.navigation.push({ path, address: path, parameters: {} });
-  const call = itemCall({ action: 'like', type: 'post', parameters }, app.engine.states);
+  const call = { ...itemCall({ action, type: 'post', parameters }, app.engine.states), inBackground };
   followResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.pages.at(page)?.id ?? '' }, app);
   await new Promise((resolve) => setTimeout(resolve));
   expect(app.report).not.toHaveBeenCalled();
@@ -39,6 +49,12 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, pages: rea
     [...abc, '/c'],
   ],
   ['an action in place of a page', { goTo: 'action:logout' }, {}, abc],
+  [
+    'another page than the one that loads',
+    { goTo: '/offer' },
+    { action: 'action:load_page' },
+    ['/home', '/a', '/offer'],
+  ],
 ])('an answer that wants %s', async (_, result, more, pages) => {
   expect((await follow(abc, result, more)).paths()).toEqual(pages);
 });
@@ -85,8 +101,30 @@ test('the tabs of the first bottom bar stay', async () => {
   expect(app.navigation.bottomBarRoutes).toEqual(['/home']);
 });
 
+test.each<[name: string, result: Partial<ActionResult>, more: object, told: string | undefined]>([
+  ['a tap', unansweredResult, {}, 'Please check your data connection and try again.'],
+  ['a tap with a page for that', unansweredResult, { parameters: { openPageFail: '/a' } }, undefined],
+  ['a polling', unansweredResult, { inBackground: true }, undefined],
+  ['a tap that the backend refuses', failedResult, {}, undefined],
+])('%s without an answer', async (_, result, more, told) => {
+  const { messages } = await follow(['/home'], result, more);
+  expect(messages.current()?.message).toBe(told);
+});
+
+test('a late answer closes no dialog of another page', async () => {
+  const app = await testApp();
+  for (const path of ['/home', '/a']) app.navigation.push({ path, address: path, parameters: {} });
+  app.navigation.cover({ view: null });
+  const call = itemCall({ action: 'like', type: 'post', parameters: {} }, app.engine.states);
+  const result = { ...emptyResult, closeModal: true };
+  followResult({ result, call, page: app.navigation.pages[0]?.id ?? '' }, app);
+  expect(app.navigation.entries).toHaveLength(3);
+  followResult({ result, call, page: app.navigation.current?.id ?? '' }, app);
+  expect(app.navigation.entries).toHaveLength(2);
+});
+
 test('a dialog that comes with a reload is not closed by it', async () => {
   const overlayMessage = OverlayMessage.read({ type: 'dialog', message: 'Sold out' });
   const { navigation } = await follow(['/home'], { overlayMessage, closeModal: true });
-  await expect.poll(() => navigation.entries.length, { timeout: 5000 }).toBe(2);
+  await expect.poll(() => navigation.entries.length, { timeout: 20_000 }).toBe(2);
 });

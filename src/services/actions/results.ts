@@ -3,6 +3,7 @@ import type { ActionResult } from '../../engine/actions/response';
 import { findRoute } from '../../network/routes';
 import { isMap, type JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
+import { ownText } from '../texts/ownText';
 import type { AppParts } from './handler';
 import { openPage } from './opening';
 import { loadResources } from './resources';
@@ -46,12 +47,12 @@ function tabRoutes(bar: unknown): readonly string[] {
 }
 
 /** A new page without a theme of its own takes off what the page before it wore. */
-async function wearTheme({ result, page }: Answer, { navigation }: AppParts): Promise<void> {
+async function wearTheme({ result, call, page }: Answer, { navigation }: AppParts): Promise<void> {
   const { themeName, themeMode, render } = result;
   const asked = themeName !== undefined || themeMode !== undefined;
   const theme = asked ? { name: themeName, mode: themeMode } : undefined;
-  const worn = navigation.pages.find(({ id }) => id === page)?.theme;
-  if ((asked || render) && !equal(theme, worn)) navigation.update(page, { theme });
+  const isNewPage = render && !call.loadMore;
+  if ((asked || isNewPage) && !equal(theme, navigation.find(page)?.theme)) navigation.update(page, { theme });
 }
 
 async function renewResources({ result }: Answer, app: AppParts): Promise<void> {
@@ -69,15 +70,18 @@ async function invalidateStack({ result }: Answer, { navigation }: AppParts): Pr
 }
 
 /** Comes before the messages: a dialog that the same answer opens must stay. */
-async function closeModal({ result }: Answer, { navigation }: AppParts): Promise<void> {
-  if (result.closeModal) navigation.closeOverlays();
+async function closeModal({ result, page }: Answer, { navigation }: AppParts): Promise<void> {
+  if (result.closeModal && navigation.current?.id === page) navigation.closeOverlays();
 }
 
-async function showMessages({ result }: Answer, { messages }: AppParts): Promise<void> {
-  const { message, overlayMessage, offline } = result;
+async function showMessages({ result, call }: Answer, { messages, isOnline, store }: AppParts): Promise<void> {
+  const { message, overlayMessage, offline, unanswered } = result;
   if (offline) messages.hide();
   if (message) messages.show({ message });
   if (overlayMessage) messages.show(overlayMessage);
+  if (unanswered && !call.inBackground && !call.parameters.openPageFail) {
+    messages.show({ message: ownText(isOnline() ? 'offlineMessageDescription' : 'offlineMessageTitle', store) });
+  }
 }
 
 /** A covered page loads again when the shopper comes back to it. */
@@ -99,8 +103,10 @@ async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<vo
     if (target.trim() !== '') await openPage({ target }, app);
   }
   const { navigation } = app;
+  // A page without content that leads elsewhere would do so again on the way back.
+  const wasDetour = call.url === 'action:load_page' && !result.render && navigation.current?.id !== page;
   const pages = navigation.pages;
   const below = pages[pages.findIndex(({ id }) => id === page) - 1];
   if (refreshPreviousPage && below) navigation.update(below.id, { valid: false });
-  if (refreshPreviousPage || closePage) navigation.close(page);
+  if (refreshPreviousPage || closePage || wasDetour) navigation.close(page);
 }

@@ -3,7 +3,7 @@ import { Pressable } from '../../components/buttons/Pressable';
 import { Icon } from '../../components/pictures/Icon';
 import { Text } from '../../components/text/Text';
 import { look } from '../../design/look';
-import { AlertsStyle } from '../../design/styles/overlays';
+import { AlertsStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
 import type { Messages, Notice } from './messages';
 import css from './Notices.module.css';

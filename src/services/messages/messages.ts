@@ -6,7 +6,6 @@ const statuses = ['info', 'warning', 'error', 'success', 'userTriggeredStatus'] 
 
 /** A message that floats over the page for a while. */
 export interface Notice {
-  readonly form: 'banner' | 'snackbar';
   readonly status: (typeof statuses)[number];
   readonly message: string;
   readonly maxLines: number;
@@ -75,8 +74,8 @@ export class Messages {
         },
       }));
     const notice: Notice = banner
-      ? { form: 'banner', status, message: message.message, maxLines, buttons }
-      : { form: 'snackbar', status: 'userTriggeredStatus', message: message.message, maxLines: 4, buttons };
+      ? { status, message: message.message, maxLines, buttons }
+      : { status: 'userTriggeredStatus', message: message.message, maxLines: 4, buttons };
     const seconds = banner ? (message.durationInSeconds ?? 8) : (message.waitForSeconds ?? 2);
     this.change(notice);
     this.shownAt = Date.now();

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import type { Texts } from '../../network/parts';
+import { randomId } from '../../platform/randomId';
 import { equal } from '../../records/values';
 
 /** What a page asks for when it opens. */
@@ -45,7 +46,7 @@ export function isPage(entry: Entry): entry is OpenPage {
 /** Taps that follow each other faster than this are one tap with a trembling finger. */
 const doubleTap = 600;
 
-/** The open pages, with the dialogs and sheets over them, oldest first. The first page always stays. */
+/** The open pages, with the dialogs and sheets over them, oldest first. One page is always open. */
 export class Navigation {
   /** The routes of the bottom bar's tabs. The first page with such a bar sets them. */
   bottomBarRoutes: readonly string[] = [];
@@ -65,6 +66,10 @@ export class Navigation {
   /** The page on top. */
   get current(): OpenPage | undefined {
     return this.stack.findLast(isPage);
+  }
+
+  find(id: string | undefined): OpenPage | undefined {
+    return this.pages.find((page) => page.id === id);
   }
 
   /** The route that was on top before the latest page opened. */
@@ -94,7 +99,7 @@ export class Navigation {
 
   /** Shows a dialog or sheet; the result closes it. */
   cover(overlay: Omit<Overlay, 'id'>): () => void {
-    const id = crypto.randomUUID();
+    const id = randomId();
     this.change([...this.stack, { ...overlay, id }]);
     return () => this.close(id);
   }
@@ -105,11 +110,11 @@ export class Navigation {
     if (top) this.close(top.id);
   }
 
-  /** Closes a page with what lies over it up to the next page, or a dialog or sheet alone. */
+  /** Closes a page with what lies over it up to the next page, or a dialog or sheet alone. The only page stays. */
   close(id: string): void {
     const start = this.stack.findIndex((entry) => entry.id === id);
     const entry = this.stack[start];
-    if (!entry || (start === 0 && isPage(entry))) return;
+    if (!entry || (isPage(entry) && this.pages.length === 1)) return;
     const next = this.stack.findIndex((other, index) => index > start && isPage(other));
     const end = !isPage(entry) ? start + 1 : next < 0 ? this.stack.length : next;
     this.change(this.stack.toSpliced(start, end - start));
@@ -150,7 +155,7 @@ export class Navigation {
     const asked = { path: request.path, parameters: request.parameters };
     const again = page && this.current?.id === page.id && Date.now() - time < doubleTap;
     if (again && equal(asked, { path: page.path, parameters: page.parameters })) return;
-    const opened = { ...request, id: crypto.randomUUID(), valid: true };
+    const opened = { ...request, id: randomId(), valid: true };
     this.lastOpening = { page: opened, time: Date.now() };
     this.pathBefore = this.current?.path ?? this.pathBefore;
     this.change([...below, opened]);

@@ -1,0 +1,18 @@
+/** Lets the app start without a network from now on. */
+export async function keepApp(): Promise<void> {
+  const { serviceWorker } = navigator;
+  if (import.meta.env.DEV) {
+    // The built app may have run at the same address, and would hand out its old code.
+    for (const registration of await serviceWorker.getRegistrations()) await registration.unregister();
+    return;
+  }
+  const isFirstVisit = !serviceWorker.controller;
+  // This file's name changes with every build, and with it the address of the worker.
+  const build = import.meta.url.replace(/.*\//, '');
+  await serviceWorker.register(`/service-worker.js?${build}`, { type: 'module' });
+  if (!isFirstVisit) return;
+  const { active } = await serviceWorker.ready;
+  const loaded = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
+  const pictures = loaded.filter(({ initiatorType }) => initiatorType === 'img' || initiatorType === 'css');
+  active?.postMessage(pictures.map(({ name }) => name));
+}

@@ -1,0 +1,39 @@
+import { undrawn } from '../../engine/nodes/component';
+import { older } from '../older';
+import {
+  AvatarDefinition,
+  AvatarLegacyProperties,
+  BarcodeDefinition,
+  BarcodeLegacyProperties,
+  FileUploaderDefinition,
+  QrCodeDefinition,
+  VideoPlayerDefinition,
+} from './laterDefinitions';
+
+const avatar = undrawn(AvatarDefinition, {
+  older: {
+    record: AvatarLegacyProperties,
+    rules: {
+      image: { from: 'backgroundImage', wins: true },
+      'styleOverrides.backgroundColor': { from: 'backgroundColor', as: older.color },
+    },
+  },
+});
+
+/** What a first page hardly shows. */
+export const laterPicturesComponents = {
+  qrCode: undrawn(QrCodeDefinition),
+  avatar,
+  circleAvatar: avatar,
+  fileUploader: undrawn(FileUploaderDefinition),
+  barcode: undrawn(BarcodeDefinition, {
+    older: {
+      record: BarcodeLegacyProperties,
+      rules: {
+        color: { from: 'color', as: older.color },
+        backgroundColor: { from: 'backgroundColor', as: older.color },
+      },
+    },
+  }),
+  videoPlayer: undrawn(VideoPlayerDefinition),
+};

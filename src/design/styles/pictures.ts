@@ -1,0 +1,67 @@
+import { integer, real, text } from '../../records/kinds';
+import type { Of } from '../../records/record';
+import { boxFit, imageFill } from '../enumerations';
+import { color } from '../tokens';
+import { style } from '../values';
+
+export const ImageStyle = style('PImageStyle', () => ({
+  aspectRatioSquare: real(1),
+  aspectRatioRect1: real(1.3333333333333333),
+  aspectRatioRect2: real(1.7777777777777777),
+  aspectRatioRect3: real(2.6666666666666665),
+  aspectRatioRect4: real(3),
+  aspectRatioRect5: real(7.8),
+  aspectRatioRect6: real(0.5625),
+  imageFill: boxFit('cover'),
+  imageFit: boxFit('contain'),
+  imageStretch: boxFit('fill'),
+  imageTile: boxFit('none'),
+  imageFitHeight: boxFit('fitHeight'),
+  imageFitWidth: boxFit('fitWidth'),
+  imageScaleDown: boxFit('scaleDown'),
+  animatedOpacityDurationMs: integer(100),
+  assetAnimatedOpacityDurationMs: integer(0),
+}));
+export type ImageStyle = Of<typeof ImageStyle>;
+
+export const NoImagePlaceHolderStyle = style('PNoImagePlaceHolderStyle', () => ({
+  defaultImage: text('assets/empty_states/empty_state_image_placeholder.svg'),
+  package: text('trelliq_core'),
+  fill: imageFill('fit'),
+}));
+export type NoImagePlaceHolderStyle = Of<typeof NoImagePlaceHolderStyle>;
+
+export const IconStyle = style('PIconStyle', () => ({
+  tinySize: real(12),
+  mediumSize: real(16),
+  largeSize: real(24),
+  xLargeSize: real(32),
+  color: color('qx-color-neutral-100'),
+}));
+export type IconStyle = Of<typeof IconStyle>;
+
+export const BrandStyle = style('PBrandStyle', () => ({
+  xSmallSize: real(16),
+  smallSize: real(24),
+  mediumSize: real(32),
+  largeSize: real(40),
+  xLargeSize: real(56),
+  verticalXSmallWidth: real(60),
+  verticalSmallWidth: real(80),
+  verticalMediumWidth: real(120),
+  verticalLargeWidth: real(150),
+  verticalXLargeWidth: real(180),
+  defaultBrandPath: text('es'),
+  localePath: text('|locale|'),
+  brandStandard: text('assets/brand/|locale|/brand_logo_placeholder.svg'),
+  brandOnColor: text('assets/brand/|locale|/brand_logo_placeholder.svg'),
+  brandOnDark: text('assets/brand/|locale|/brand_logo_placeholder.svg'),
+  brandLogoStandard: text('assets/brand/|locale|/brand_logo_image_placeholder.svg'),
+  brandLogoOnColor: text('assets/brand/|locale|/brand_logo_image_placeholder.svg'),
+  brandLogoOnDark: text('assets/brand/|locale|/brand_logo_image_placeholder.svg'),
+  verticalBrandStandard: text('assets/brand/|locale|/vertical_brand_image_placeholder.svg'),
+  verticalBrandOnColor: text('assets/brand/|locale|/vertical_brand_image_placeholder.svg'),
+  verticalBrandOnDark: text('assets/brand/|locale|/vertical_brand_image_placeholder.svg'),
+  package: text('trelliq_core'),
+}));
+export type BrandStyle = Of<typeof BrandStyle>;

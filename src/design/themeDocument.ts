@@ -1,0 +1,28 @@
+import { required, text, truth } from '../records/kinds';
+import { nested, type Of, record } from '../records/record';
+import { themeMode } from './enumerations';
+import { ThemeStyles } from './themeStyles';
+import { PTokens } from './tokenSet';
+import { whole } from './values';
+
+/*
+ * Themes and looks that documents bring. Import this file where such a document is at hand, not before: it knows the
+ * looks of all components, which would be a tenth of what the first page loads.
+ */
+
+/** A theme that the backend sends. What it leaves out keeps the defaults, not the values of the app's own theme. */
+export const ThemeDocument = record('TrelliqTheme', {
+  name: required(text()),
+  styles: whole(ThemeStyles),
+  tokens: whole(PTokens),
+  brightness: truth(true),
+  mode: themeMode('light'),
+});
+export type ThemeDocument = Of<typeof ThemeDocument>;
+
+/** Tokens or styles for a page or a part of it. */
+export const ThemeDataOverride = record('ThemeDataOverride', {
+  tokens: nested(PTokens)(),
+  styles: nested(ThemeStyles)(),
+});
+export type ThemeDataOverride = Of<typeof ThemeDataOverride>;
