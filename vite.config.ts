@@ -41,6 +41,7 @@ export default defineConfig({
   test: {
     // Parts that load when first needed take their time on a busy machine.
     testTimeout: 30_000,
+    expect: { poll: { timeout: 10_000 } },
     projects: [
       {
         extends: true,

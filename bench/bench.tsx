@@ -1,6 +1,8 @@
 import { flushSync } from 'react-dom';
 import { PageView } from '../src/engine/pages/PageView';
-import { layOut, newScope, ratio, show, time } from './measure';
+import type { JsonMap } from '../src/records/kinds';
+import { openApp } from './app';
+import { layOut, loadAll, newScope, ratio, show, time } from './measure';
 
 type Case = () => Promise<number>;
 
@@ -11,9 +13,12 @@ const cases: Readonly<Record<string, Case>> = {
   change: () => changing(2000),
   'change on 20000': () => changing(20000),
   gallery: async () => {
+    await loadAll();
     const body = await examples();
     return drawing(() => body);
   },
+  open: opening,
+  partial: replacing,
 };
 
 declare global {
@@ -87,6 +92,94 @@ async function changing(count: number): Promise<number> {
   return result;
 }
 
+/** From a tap to the next page's finished layout, its answer being at hand, against drawing that page alone. */
+async function opening(): Promise<number> {
+  const list = { type: 'page', body: productRows(30) };
+  const button = {
+    type: 'button',
+    key: 'open',
+    parameters: { text: 'Open', onTap: { type: 'navigation', url: '/list' } },
+  };
+  const { app, element, close } = await openApp(
+    { '/start': { type: 'page', body: [button] }, '/list': list },
+    '/start',
+  );
+  const text = JSON.stringify(list);
+  const result = await ratio(
+    async () => {
+      const tap = await appearing(element, '[data-testid="open"] button, button[data-testid="open"]');
+      const start = performance.now();
+      tap.click();
+      layOut(await appearing(element, 'section:last-of-type [data-testid="row 29"]'));
+      const taken = performance.now() - start;
+      app.navigation.back();
+      app.pages.arrived();
+      return taken;
+    },
+    () => {
+      const scope = newScope();
+      let shown: ReturnType<typeof show> | undefined;
+      const taken = time(() => {
+        shown = show(<PageView document={JSON.parse(text)} scope={scope} />);
+        layOut(shown.element);
+      });
+      shown?.remove();
+      return taken;
+    },
+  );
+  close();
+  return result;
+}
+
+/** A newer card takes the place of one among 300, against putting its HTML there. */
+async function replacing(): Promise<number> {
+  const cards = productRows(300).map(({ type, key, parameters }, index) => ({
+    type,
+    key,
+    parameters: { ...parameters, nodeId: `card ${index}` },
+  }));
+  const { app, element, close } = await openApp({ '/start': { type: 'page', body: cards } }, '/start');
+  await appearing(element, '[data-testid="row 299"]');
+  const byHand = document.createElement('div');
+  byHand.innerHTML = element.innerHTML;
+  document.body.append(byHand);
+  const cardAt = (root: Element) => root.querySelector('[data-testid="row 150"]') as Element;
+  const json = JSON.stringify(cards[150]);
+  const html = cardAt(byHand).outerHTML;
+  const anew = (text: string) => text.replace(/water \d+/, `water ${round++}`);
+  let round = 1000;
+  const result = await ratio(
+    () =>
+      time(() => {
+        const widget = JSON.parse(anew(json));
+        flushSync(() => app.pages.top?.content.replace([{ targetNodeId: 'card 150', widget }]));
+        layOut(cardAt(element));
+      }),
+    () =>
+      time(() => {
+        cardAt(byHand).outerHTML = anew(html);
+        layOut(cardAt(byHand));
+      }),
+  );
+  byHand.remove();
+  close();
+  return result;
+}
+
+/** The first element that the selector finds, as soon as there is one. */
+function appearing(element: Element, selector: string): Promise<HTMLElement> {
+  return new Promise((resolve) => {
+    const look = () => {
+      const found = element.querySelector<HTMLElement>(selector);
+      if (found) resolve(found);
+      if (found) observer.disconnect();
+    };
+    const observer = new MutationObserver(look);
+    observer.observe(element, { childList: true, subtree: true });
+    look();
+  });
+}
+
 /** Runs after what React has put off, without the pause that a timer would add. */
 function nextTask(): Promise<void> {
   return new Promise((resolve) => {
@@ -96,10 +189,11 @@ function nextTask(): Promise<void> {
   });
 }
 
-function productRows(count: number): unknown[] {
+function productRows(count: number): { type: string; key: string; parameters: JsonMap }[] {
   const picture = 'base64;PHN2ZyB4bWxucz0iaHR0cDovL3d3dy53My5vcmcvMjAwMC9zdmciIHdpZHRoPSI4IiBoZWlnaHQ9IjgiLz4=';
   return Array.from({ length: count }, (_, index) => ({
     type: 'card',
+    key: `row ${index}`,
     parameters: {
       child: {
         type: 'row',

@@ -1,13 +1,22 @@
 import type { ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import { lonelyScope } from '../src/components/testing';
+import { lonelyScope } from '../src/components/lonelyScope';
+import { createRegistry } from '../src/components/registry';
 import { ThemeScope } from '../src/design/ThemeScope';
 import { builtInTheme } from '../src/design/theme';
 import type { NodeScope } from '../src/engine/nodes/scope';
 
+const components = createRegistry();
+
+/** Pages wait for the parts that they need; here all are there before the clock starts. */
+export async function loadAll(): Promise<void> {
+  await Promise.all(components.types.map((type) => components.load(type)));
+}
+
 export function newScope(): NodeScope {
   return lonelyScope({
+    components,
     report: ({ type, error }) => {
       throw new Error(`"${type}" can't be shown.`, { cause: error });
     },

@@ -17,3 +17,11 @@ test.each(Object.entries(examples))('%s draws without a report and can be used b
   expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);
   drawn.remove();
 });
+
+test.each(Object.entries(examples))('%s keeps inside a small screen at large letters', async (_, { body }) => {
+  document.documentElement.style.fontSize = '200%';
+  const { element, remove } = drawNodes(body, { width: 360 });
+  await expect.poll(() => element.scrollWidth).toBe(360);
+  document.documentElement.style.fontSize = '';
+  remove();
+});

@@ -2,14 +2,12 @@ import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import { ThemeScope } from '../design/ThemeScope';
 import { findTheme } from '../design/theme';
-import { InputValues } from '../engine/actions/inputValues';
 import type { ActionDefinition } from '../engine/actions/records';
 import { NodeList } from '../engine/nodes/NodeView';
 import { NodeDefinition } from '../engine/nodes/node';
-import { type ActionEvent, type NodeScope, NodeScopeContext, type Problem } from '../engine/nodes/scope';
-import { PageForm } from '../engine/pages/form';
+import { type ActionEvent, NodeScopeContext, type Problem } from '../engine/nodes/scope';
 import { ContextDataStore } from '../engine/state/contextData';
-import { observe } from '../engine/state/observers';
+import { lonelyScope } from './lonelyScope';
 import { createRegistry } from './registry';
 
 export interface Drawn {
@@ -32,33 +30,8 @@ interface Options {
 }
 
 /** All types are there before the first test: pages wait for those that they need, but tests look at once. */
-const components = createRegistry();
+export const components = createRegistry();
 await Promise.allSettled(components.types.map((type) => components.load(type)));
-
-/** The surroundings of a page that is drawn by itself. */
-export function lonelyScope(parts: Partial<NodeScope>): NodeScope {
-  return {
-    components,
-    states: new ContextDataStore(),
-    templates: [],
-    inputValues: new InputValues(),
-    form: new PageForm(),
-    run: () => {},
-    observe: (state, observers) =>
-      observe(
-        state,
-        observers,
-        () => {},
-        () => {},
-      ),
-    cover: () => () => {},
-    openPage() {
-      throw new Error('Only pages open others.');
-    },
-    report: () => {},
-    ...parts,
-  };
-}
 
 /** Draws nodes of a page document as a page does, for browser tests. Runs no action: they are only written down. */
 export function drawNodes(
@@ -73,6 +46,7 @@ export function drawNodes(
   const runs: { action: ActionDefinition; event: ActionEvent }[] = [];
   const states = new ContextDataStore();
   const scope = lonelyScope({
+    components,
     states,
     run: (action, event) => void runs.push({ action, event }),
     report: (problem) => void problems.push(problem),

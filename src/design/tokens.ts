@@ -77,6 +77,6 @@ const pixelRanges: readonly (readonly [from: number, to: number, token: SpaceTok
 
 function family<F extends Family>(name: F, type: string): Names<TokenOf<F>> {
   const names = Object.keys(tokenValues[name]) as TokenOf<F>[];
-  const { read, write } = oneOf(names);
-  return Object.assign(fieldKind({ read, write, text: (token) => `${type}.${memberName(token)}` }), { names });
+  const { read, write, has } = oneOf(names);
+  return Object.assign(fieldKind({ read, write, text: (token) => `${type}.${memberName(token)}` }), { names, has });
 }

@@ -21,6 +21,8 @@ export type DocumentStores = Readonly<Record<keyof typeof storeNames, DocumentSt
 
 export function browserDocumentStores(): DocumentStores {
   const database = sharedDatabase();
+  // Opening takes its time, which the app has while it asks for its first documents.
+  database().catch(() => {});
   const memory = memoryDocumentStores();
   return eachStore((kind) => {
     const name = storeNames[kind];
@@ -60,13 +62,30 @@ export function browserDocumentStores(): DocumentStores {
         () => action(stored),
         () => action(memory[kind]),
       );
-    return {
+    return remembering({
       get: (key) => inStore((store) => store.get(key)),
       all: () => inStore((store) => store.all()),
       put: (documents) => inStore((store) => store.put(documents)),
       replace: (documents) => inStore((store) => store.replace(documents)),
-    };
+    });
   });
+}
+
+/** Reads each document once: pages ask for their routes at every tap, and a tap should not wait for the disk. */
+function remembering(disk: DocumentStore): DocumentStore {
+  const known = new Map<string, Promise<JsonMap | undefined>>();
+  const forget = () => known.clear();
+  return {
+    get(key) {
+      const document = known.get(key) ?? disk.get(key);
+      known.set(key, document);
+      document.catch(forget);
+      return document;
+    },
+    all: disk.all,
+    put: (documents) => disk.put(documents).finally(forget),
+    replace: (documents) => disk.replace(documents).finally(forget),
+  };
 }
 
 export function memoryDocumentStores(): DocumentStores {

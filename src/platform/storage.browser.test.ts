@@ -39,6 +39,7 @@ test('documents are found by their keys, sorted, and replaced in one step', asyn
   expect(await paths()).toEqual(['/a', '/b', '/c']);
   await routes.replace(new Map());
   expect(await paths()).toEqual([]);
+  expect(await routes.get('/b')).toBeUndefined();
 });
 
 test('an app that may not store anything keeps its documents until it is closed', async () => {

@@ -9,7 +9,9 @@ export function paintStatusBar(color: string): void {
 export function makeRoomForKeyboard(room: boolean): void {
   const viewport = metaTag('viewport');
   const rest = viewport.content.replace(/,? *interactive-widget=[\w-]*/, '');
-  viewport.content = `${rest}, interactive-widget=${room ? 'resizes-content' : 'overlays-content'}`;
+  const content = `${rest}, interactive-widget=${room ? 'resizes-content' : 'overlays-content'}`;
+  // The browser lays out the page anew, even when the text is the same.
+  if (viewport.content !== content) viewport.content = content;
 }
 
 function metaTag(name: string): HTMLMetaElement {

@@ -86,20 +86,22 @@ export const anything = fieldKind<unknown>({ read: same, write: same, text: plai
 /** An enumeration: its kind, and its names in order. */
 export interface Names<N extends string> extends FieldKind<N> {
   readonly names: readonly N[];
+  has(value: unknown): value is N;
 }
 
 /** One of a fixed list of names. `type` is the enumeration's name in text forms. */
 export function oneOf<const N extends string>(names: readonly N[], type?: string): Names<N> {
   const known: ReadonlySet<unknown> = new Set(names);
+  const has = (value: unknown): value is N => known.has(value);
   const kind = fieldKind<N>({
     read(value) {
-      if (!known.has(value)) throw notSupported(value, names);
-      return value as N;
+      if (!has(value)) throw notSupported(value, names);
+      return value;
     },
     write: same,
     text: (value) => (type ? `${type}.${value}` : value),
   });
-  return Object.assign(kind, { names });
+  return Object.assign(kind, { names, has });
 }
 
 export function listOf<T>(item: Kind<T>): FieldKind<readonly T[]> {

@@ -1,4 +1,3 @@
-import axe from 'axe-core';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { drawNodes } from '../testing';
@@ -103,6 +102,31 @@ test.each([
   remove();
 });
 
+test.each([
+  [{}, 'Google'],
+  [{ socialIcon: 'messeger' }, 'Messeger'],
+  [{ socialIcon: 'messenger' }, 'Google'],
+])('a social button with %o shows the logo of %s', async (parameters, name) => {
+  const { button, remove } = draw('button', { text: 'Sign in', iconType: 'social', onTap, ...parameters });
+  const logo = button.querySelector('img');
+  expect(logo?.src).toContain(`/social_icon/${name}.svg`);
+  await expect.poll(() => logo?.naturalWidth).toBeGreaterThan(0);
+  remove();
+});
+
+test('beside a long text a button keeps its width', () => {
+  const button = (key: string) => ({ type: 'button', key, parameters: { text: 'Add', onTap } });
+  const text = { type: 'text', parameters: { text: 'Organic bananas from the sunny side of the green island' } };
+  const column = { type: 'column', parameters: { children: [text] } };
+  const { find, remove } = drawNodes([
+    button('free'),
+    { type: 'row', parameters: { children: [column, button('x')] } },
+  ]);
+  const [free = 0, narrow] = ['free', 'x'].map((key) => find(`${key}_button`).getBoundingClientRect().width);
+  expect(narrow).toBeCloseTo(free, -1);
+  remove();
+});
+
 test('a long label takes more lines at large letters, and loses nothing', async () => {
   document.documentElement.style.fontSize = '200%';
   const { button, find, remove } = draw('button', { text: 'Add all products of your last order', onTap });
@@ -111,16 +135,5 @@ test('a long label takes more lines at large letters, and loses nothing', async 
   expect(text.scrollWidth).toBe(text.clientWidth);
   expect(button.getBoundingClientRect().bottom).toBeGreaterThan(text.getBoundingClientRect().bottom);
   document.documentElement.style.fontSize = '';
-  remove();
-});
-
-const examples = import.meta.glob<{ body: unknown[] }>('./examples/*.json', { eager: true, import: 'default' });
-
-test.each(Object.entries(examples))('%s: all is drawn, and has a name for screen readers', async (_, { body }) => {
-  const { element, problems, remove } = drawNodes(body);
-  expect(problems).toEqual([]);
-  // Colours are the theme's affair.
-  const { violations } = await axe.run(element, { rules: { 'color-contrast': { enabled: false } } });
-  expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);
   remove();
 });

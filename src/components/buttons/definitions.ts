@@ -76,45 +76,6 @@ export const ButtonStyleOverrides = record('ButtonStyleOverrides', {
   backgroundIcon: bound.oneOf(color)(),
 });
 
-export const ButtonDefinition = record('ButtonDefinition', {
-  ...header,
-  text: bound.text(''),
-  size: bound.oneOf(size)('medium'),
-  elevation: bound.oneOf(buttonElevation)('flat'),
-  iconType: bound.oneOf(buttonIconType)('none'),
-  loading: bound.truth(false),
-  disabled: bound.truth(false),
-  onTap: action(),
-  icon: nested(IconDefinition)(),
-  selected: bound.truth(false),
-  backgroundColor: bound.oneOf(color)(),
-  shrinkWrapText: bound.truth(true),
-  destructive: bound.truth(false),
-  variant: bound.oneOf(oneOf(['primary', 'secondary']))('primary'),
-  socialIcon: bound.oneOf(socialIcon)('google'),
-  semanticLabel: bound.text(),
-  styleOverrides: nested(ButtonStyleOverrides)(),
-});
-
-export const FlatButtonDefinition = record('FlatButtonDefinition', {
-  ...header,
-  text: bound.text(''),
-  size: bound.oneOf(size)('medium'),
-  elevation: bound.oneOf(buttonElevation)('flat'),
-  iconType: bound.oneOf(buttonIconType)('none'),
-  loading: bound.truth(false),
-  onTap: action(),
-  icon: nested(IconDefinition)(),
-  selected: bound.truth(false),
-  backgroundColor: bound.oneOf(color)(),
-  destructive: bound.truth(false),
-  shrinkWrapText: bound.truth(true),
-  socialIcon: bound.oneOf(socialIcon)('google'),
-  semanticLabel: bound.text(),
-  styleOverrides: nested(ButtonStyleOverrides)(),
-  disabled: bound.truth(false),
-});
-
 export const OutlineButtonDefinition = record('OutlineButtonDefinition', {
   ...header,
   text: bound.text(''),
@@ -131,6 +92,16 @@ export const OutlineButtonDefinition = record('OutlineButtonDefinition', {
   semanticLabel: bound.text(),
   styleOverrides: nested(ButtonStyleOverrides)(),
   disabled: bound.truth(false),
+});
+
+export const FlatButtonDefinition = record('FlatButtonDefinition', {
+  ...OutlineButtonDefinition.fields,
+  destructive: bound.truth(false),
+});
+
+export const ButtonDefinition = record('ButtonDefinition', {
+  ...FlatButtonDefinition.fields,
+  variant: bound.oneOf(oneOf(['primary', 'secondary']))('primary'),
 });
 
 export const TextButtonStyleOverrides = record('TextButtonStyleOverrides', {
@@ -157,25 +128,6 @@ export const TextButtonDefinition = record('TextButtonDefinition', {
   styleOverrides: nested(TextButtonStyleOverrides)(),
 });
 
-export const FlatButtonLegacyProperties = record('FlatButtonLegacyProperties', {
-  text: text(),
-  size: text(),
-  prefixIcon: nested(LegacyIconProperties)(),
-  icon: nested(LegacyIconProperties)(),
-  color: text(),
-  backgroundColor: text(),
-  circle: truth(),
-  bold: truth(),
-  dropShadow: truth(),
-  align: text(),
-  verticalPadding: real(),
-  horizontalPadding: real(),
-  height: real(),
-  width: real(),
-  semanticLabel: text(),
-  action: action(),
-});
-
 export const OutlineButtonLegacyProperties = record('OutlineButtonLegacyProperties', {
   text: text(),
   size: text(),
@@ -191,4 +143,10 @@ export const OutlineButtonLegacyProperties = record('OutlineButtonLegacyProperti
   width: real(),
   action: action(),
   semanticLabel: text(),
+});
+
+export const FlatButtonLegacyProperties = record('FlatButtonLegacyProperties', {
+  ...OutlineButtonLegacyProperties.fields,
+  backgroundColor: text(),
+  dropShadow: truth(),
 });

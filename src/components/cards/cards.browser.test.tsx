@@ -1,5 +1,9 @@
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { PageView } from '../../engine/pages/PageView';
+import { lonelyScope } from '../lonelyScope';
 import { drawNodes } from '../testing';
 
 const opens = (url: string) => ({ type: 'navigation', url });
@@ -67,6 +71,27 @@ test('a card keeps its content at its start, below a header that reaches its edg
   const [head, text] = [find('head').getBoundingClientRect(), find('text').getBoundingClientRect()];
   expect([head.left, head.width, text.left, text.top]).toEqual([0, 300, 16, head.bottom + 16]);
   remove();
+});
+
+test('a header follows the direction of the page', () => {
+  const parts = { indicator: label('1'), title: label('Order'), info: label('Today') };
+  const { element, remove } = draw('header', parts, { direction: 'rtl' });
+  const texts = [...element.querySelectorAll('span')].map((text) => text.getBoundingClientRect().right);
+  expect(texts).toEqual(texts.toSorted((a, b) => b - a));
+  expect(texts[0]).toBe(390);
+  remove();
+});
+
+test('further down in a page, where shadows may stick out of nodes, a card still cuts off its content', () => {
+  const body = [...Array(12).fill(label('Cola')), { type: 'card', key: 'card', parameters: {} }];
+  const element = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(element);
+  flushSync(() => root.render(<PageView document={{ body }} scope={lonelyScope({})} />));
+  const card = element.querySelector('[data-testid=card]') as Element;
+  const { contentVisibility, overflowClipMargin } = getComputedStyle(card);
+  expect([contentVisibility, overflowClipMargin]).toEqual(['auto', '0px']);
+  root.unmount();
+  element.remove();
 });
 
 test('the icons of a list item act by themselves', () => {

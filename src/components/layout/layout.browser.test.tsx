@@ -231,13 +231,6 @@ test('texts follow the letter size of the phone only as far as the document allo
   expect(sizes.map((size) => size / (sizes[1] ?? 0))).toEqual([2, 1, 1.5]);
 });
 
-const examples = import.meta.glob<{ body: unknown[] }>('./examples/*.json', { eager: true, import: 'default' });
-
-test.each(Object.entries(examples))('draws %s', (_, { body }) => {
-  drawn = drawNodes(body);
-  expect(drawn.problems).toEqual([]);
-});
-
 function placesOf(keys: readonly string[]): Places {
   const page = drawn.element.getBoundingClientRect();
   return Object.fromEntries(

@@ -11,9 +11,12 @@ export const mediaQuery = component(
   MediaQueryDefinition,
   ({ minTextScaleFactor: least, maxTextScaleFactor: most, child }, self) => {
     const element = useRef<HTMLDivElement>(null);
+    // Asked before anything is drawn: afterwards the browser would have to work out the whole page's styles for it.
+    const scale = letterScale();
+    const factor = Math.min(Math.max(scale, least), most) / scale;
     useLayoutEffect(() => {
-      if (element.current) limitLetters(element.current, least, most);
-    }, [least, most]);
+      if (element.current) resizeLetters(element.current, factor);
+    }, [factor]);
     return (
       <div {...self.root} ref={element} className={css.clear}>
         <NodeView node={child} />
@@ -22,9 +25,12 @@ export const mediaQuery = component(
   },
 );
 
-function limitLetters(element: HTMLElement, least: number, most: number): void {
-  const scale = Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16;
-  const factor = Math.min(Math.max(scale, least), most) / scale;
+/** How much larger than usual the shopper has letters on the phone. */
+function letterScale(): number {
+  return Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16;
+}
+
+function resizeLetters(element: HTMLElement, factor: number): void {
   element.removeAttribute('style');
   if (factor === 1) return;
   for (const token of [...fontSize.names, ...lineHeight.names]) {

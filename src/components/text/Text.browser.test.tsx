@@ -71,6 +71,18 @@ test.each<[what: string, text: string, parameters: object, size: number | 'fitti
     'fitting',
     false,
   ],
+  [
+    'letters that are higher than their line',
+    'Bananas',
+    {
+      wrapWords: false,
+      fontFamily: 'qx-font-family-heading',
+      fontSize: 'qx-font-size-6',
+      lineHeight: 'qx-font-line-height-6',
+    },
+    24,
+    false,
+  ],
   ['a word that may break', 'Donaudampfschifffahrtsgesellschaft', {}, 16, false],
   [
     'a word that may not break',
@@ -115,6 +127,11 @@ test('a text fits again when it changes, and when its space does', async () => {
   await expect.poll(size).toBe('12px');
   redraw([node('Bananas')]);
   await expect.poll(size).toBe('16px');
+  element.style.width = '100px';
+  await painted();
+  document.documentElement.style.fontSize = '200%';
+  await expect.poll(size).toBe('24px');
+  document.documentElement.style.fontSize = '';
   remove();
 });
 
@@ -123,15 +140,6 @@ test('screen readers get the label in place of the text', () => {
   const { element, remove } = drawNodes([{ type: 'text', parameters }]);
   const read = [...element.querySelectorAll('span span:not([aria-hidden])')].map(({ textContent }) => textContent);
   expect(read).toEqual(['One euro 99']);
-  remove();
-});
-
-const examples = import.meta.glob<{ body: unknown[] }>('./examples/*.json', { eager: true, import: 'default' });
-
-test.each(Object.entries(examples))('draws %s', async (_, { body }) => {
-  const { problems, remove } = drawNodes(body);
-  await painted();
-  expect(problems).toEqual([]);
   remove();
 });
 

@@ -75,31 +75,13 @@ export const TitleLegacyProperties = record('TitleLegacyProperties', {
 });
 
 export const TextViewLegacyProperties = record('TextViewLegacyProperties', {
-  text: required(text()),
+  ...TitleLegacyProperties.fields,
   size: text('medium'),
-  fontSize: real(),
-  color: text('dark'),
-  align: text('left'),
-  italic: truth(false),
   bold: truth(false),
-  underline: truth(false),
-  lineThrough: truth(false),
-  maxLines: integer(),
-  semanticLabel: text(),
 });
 
 export const TextViewTemplateLegacyProperties = record('TextViewTemplateLegacyProperties', {
-  text: required(text()),
-  size: text('medium'),
-  fontSize: real(),
-  color: text('dark'),
-  align: text('left'),
-  italic: truth(false),
-  bold: truth(false),
-  underline: truth(false),
-  lineThrough: truth(false),
+  ...TextViewLegacyProperties.fields,
   hasThousandSeparator: truth(false),
-  maxLines: integer(),
   provideValues: listOf(ProvideValueRule)(),
-  semanticLabel: text(),
 });

@@ -125,12 +125,10 @@ function restore(element: HTMLElement): void {
 }
 
 function isTooLong({ element, bounds: { lines } }: FittedText): boolean {
-  if (element.scrollWidth > element.clientWidth) return true;
-  const tooHigh = element.scrollHeight - element.clientHeight;
+  const lineHeight = lines ? element.clientHeight / lines : Number.parseFloat(getComputedStyle(element).lineHeight);
   // Letters may reach a little below their line.
-  return (
-    tooHigh > (lines ? element.clientHeight / lines / 2 : Number.parseFloat(getComputedStyle(element).lineHeight) / 5)
-  );
+  const letters = lineHeight / (lines ? 2 : 5);
+  return element.scrollWidth > element.clientWidth || element.scrollHeight > element.clientHeight + letters;
 }
 
 /** Looks for the largest multiple of the text's step at which it fits. */

@@ -51,8 +51,10 @@ function toNumber(value: unknown): number | undefined {
 
 function grouped(value: unknown): string {
   const number = toNumber(value);
-  return number === undefined ? toText(value) : thousands.format(number);
+  if (number === undefined) return toText(value);
+  thousands ??= new Intl.NumberFormat('de', { maximumFractionDigits: 3 });
+  return thousands.format(number);
 }
 
-/** Points are written the German way in every language. */
-const thousands = new Intl.NumberFormat('de', { maximumFractionDigits: 3 });
+/** Points are written the German way in every language. Making this takes as long as the rest of the app's start. */
+let thousands: Intl.NumberFormat | undefined;

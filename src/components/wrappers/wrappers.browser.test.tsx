@@ -7,7 +7,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { NodeDefinition } from '../../engine/nodes/node';
 import { NodeScopeContext } from '../../engine/nodes/scope';
 import { openPage } from '../../engine/pages/testing';
-import { type Drawn, drawNodes, lonelyScope } from '../testing';
+import { components, type Drawn, drawNodes } from '../testing';
 
 let drawn: Drawn | undefined;
 afterEach(() => drawn?.remove());
@@ -149,7 +149,7 @@ test('a container opens into a page of its own; closing it sends its action with
   });
   const opened: { view: ReactNode; onClose?: () => void }[] = [];
   const { page, answer, sent } = openPage({
-    components: lonelyScope({}).components,
+    components,
     cover(overlay) {
       opened.push(overlay);
       return () => {};
@@ -170,11 +170,4 @@ test('a container opens into a page of its own; closing it sends its action with
   expect(sent().at(-1)?.[0]).toBe('/closed');
   root.unmount();
   element.remove();
-});
-
-const examples = import.meta.glob<{ body: unknown[] }>('./examples/*.json', { eager: true, import: 'default' });
-
-test.each(Object.entries(examples))('draws %s', (_, { body }) => {
-  drawn = drawNodes(body);
-  expect(drawn.problems).toEqual([]);
 });

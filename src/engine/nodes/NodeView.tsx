@@ -21,6 +21,7 @@ import { expandTemplate } from './templates';
 
 /** So many nodes fill any phone's screen. */
 const screenful = 32;
+const portion = 100;
 
 interface ListProps {
   readonly nodes: readonly NodeDefinition[];
@@ -35,11 +36,18 @@ export function NodeList({ nodes, whole = false }: ListProps): ReactNode {
   return isLong ? <LongList nodes={nodes} whole={whole} /> : viewsOf(nodes);
 }
 
-/** What the shopper sees first is drawn first. The rest follows at once, but lets every touch go before. */
+/**
+ * What the shopper sees first is drawn first. The rest follows in portions, each small enough that no touch has to wait
+ * for it. They grow with the list, or its last ones would take for ever.
+ */
 function LongList({ nodes, whole }: ListProps): ReactNode {
-  const [isComplete, setComplete] = useState(whole);
-  useEffect(() => startTransition(() => setComplete(true)), []);
-  return grouped(viewsOf(isComplete ? nodes : nodes.slice(0, screenful)));
+  const [count, setCount] = useState(whole ? Number.POSITIVE_INFINITY : screenful);
+  const next = count + Math.max(portion, count / 4);
+  const isLast = next >= nodes.length;
+  useEffect(() => {
+    if (count < next) startTransition(() => setCount(isLast ? Number.POSITIVE_INFINITY : next));
+  }, [count, next, isLast]);
+  return grouped(viewsOf(nodes.slice(0, count)));
 }
 
 function viewsOf(nodes: readonly NodeDefinition[]): ReactElement[] {

@@ -46,9 +46,9 @@ export function plain<N extends string>(kind: Names<N>): FieldKind<N> {
 }
 
 function toSpace(value: unknown): SpaceToken | undefined {
-  const token = space.names.find((name) => name === value);
+  if (space.has(value)) return value;
   const pixels = typeof value === 'string' ? parseReal(value) : value;
-  return token ?? (typeof pixels === 'number' && pixels !== 0 ? spaceFor(pixels) : undefined);
+  return typeof pixels === 'number' && pixels !== 0 ? spaceFor(pixels) : undefined;
 }
 
 function toOffset(value: unknown): Offset {
@@ -56,9 +56,8 @@ function toOffset(value: unknown): Offset {
   return { dx: real.read(dx), dy: real.read(dy) };
 }
 
-function lenient<N extends string>({ names }: Names<N>): Kind<N> {
-  const known: ReadonlySet<unknown> = new Set(names);
-  return converted((value) => (known.has(value) ? (value as N) : undefined) as N);
+function lenient<N extends string>({ has }: Names<N>): Kind<N> {
+  return converted((value) => (has(value) ? value : undefined) as N);
 }
 
 function unfailing<T>(kind: Kind<T>): FieldKind<T> {

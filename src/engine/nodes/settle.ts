@@ -34,7 +34,10 @@ export function isLive(value: unknown): boolean {
   if (Array.isArray(value)) return value.some(isLive);
   const table = tableOf(value);
   if (!table || table === anyTable(NodeDefinition)) return false;
-  return table === anyTable(ActionDefinition) || Object.values(value).some(isLive);
+  if (table === anyTable(ActionDefinition)) return true;
+  // Every node comes by here with all its fields: a list of them would be made for nothing.
+  for (const key in value) if (isLive(value[key as keyof typeof value])) return true;
+  return false;
 }
 
 /** The state entries that a record follows. */

@@ -107,7 +107,7 @@ test.each([
   const themeDataOverride = { tokens: { modes: { light } } };
   const { problems } = await show({ body: [box('box')], themeDataOverride });
   expect(getComputedStyle(body().parentElement as Element).backgroundColor).toBe(background);
-  expect(problems).toHaveLength(reports);
+  await vi.waitFor(() => expect(problems).toHaveLength(reports));
 });
 
 test('an open drawer is in nobody’s way when another page comes', async () => {

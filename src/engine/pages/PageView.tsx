@@ -31,7 +31,7 @@ interface PageProps {
 }
 
 export const Page = memo(function Page({ page, onEnd, onPull }: PageProps): ReactNode {
-  const { themeDataOverride, concurrentImageRequests } = page;
+  const { themeDataOverride, concurrentImageRequests, backgroundColorLegacy: written } = page;
   const pictures = useMemo(() => new PictureQueue(concurrentImageRequests), [concurrentImageRequests]);
   const frame = (
     <Frame
@@ -40,7 +40,7 @@ export const Page = memo(function Page({ page, onEnd, onPull }: PageProps): Reac
       bottomColor={page.safeBottomColor}
       floatingButton={page.floatingActionButton && <NodeView node={page.floatingActionButton} />}
       floatingButtonLocation={page.floatingActionButtonLocation}
-      background={writtenColor(page.backgroundColorLegacy ?? '') ?? page.backgroundColor}
+      background={(written ? writtenColor(written) : undefined) ?? page.backgroundColor}
     >
       <PageBody page={page} onEnd={onEnd} onPull={onPull} />
       {page.drawer && (

@@ -12,12 +12,14 @@ function pictures(queue: PictureQueue, count: number) {
   frame.append(page);
   document.body.append(frame);
   const started: string[] = [];
+  const measured = new Set<number>();
   const made = Array.from({ length: count }, (_, index) => {
     const picture = document.createElement('img');
     picture.style.cssText = 'display: block; width: 50px; height: 100px';
     Object.defineProperties(picture, {
       src: { set: (address: string) => started.push(address) },
       complete: { value: false },
+      offsetWidth: { get: () => measured.add(index) && 50 },
     });
     page.append(picture);
     const leave = queue.add(picture, () => String(index + 1));
@@ -30,7 +32,7 @@ function pictures(queue: PictureQueue, count: number) {
       },
     };
   });
-  return { started, made: made as [(typeof made)[0], ...typeof made] };
+  return { started, measured, made: made as [(typeof made)[0], ...typeof made] };
 }
 
 test('a picture that has come, failed or gone makes room for the next one', async () => {
@@ -60,10 +62,11 @@ test('a picture that never comes keeps the others waiting for ten seconds only',
   vi.useRealTimers();
 });
 
-test('without a limit all near the screen load at once, also those just below it, and none far below', async () => {
-  const { started } = pictures(new PictureQueue(0), 100);
+test('without a limit all near the screen load at once, also those just below it; the others are not even measured', async () => {
+  const { started, measured } = pictures(new PictureQueue(0), 100);
   await expect.poll(() => started.length).toBeGreaterThan(10);
   expect(started.length).toBeLessThan(30);
+  expect(measured.size).toBe(started.length);
 });
 
 test('a page without pictures has finished at once', () => {

@@ -50,10 +50,10 @@ export class PictureQueue {
   private readonly follow = (entries: readonly IntersectionObserverEntry[]): void => {
     for (const { target, isIntersecting } of entries) {
       const picture = target as HTMLImageElement;
-      // Not the entry's own measures: they shrink and grow with a page that is just opening.
-      const box = { width: picture.offsetWidth, height: picture.offsetHeight };
-      if (isIntersecting && this.requests.has(picture)) this.waiting.set(picture, box);
-      else this.waiting.delete(picture);
+      if (isIntersecting && this.requests.has(picture)) {
+        // Not the entry's own measures: they shrink and grow with a page that is just opening.
+        this.waiting.set(picture, { width: picture.offsetWidth, height: picture.offsetHeight });
+      } else this.waiting.delete(picture);
     }
     for (const picture of this.waiting.keys()) picture.dataset.state = 'loading';
     this.next();

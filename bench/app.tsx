@@ -1,0 +1,46 @@
+import { createRoot } from 'react-dom/client';
+import { AppView } from '../src/app/AppView';
+import { createApp } from '../src/app/createApp';
+import type { JsonMap } from '../src/records/kinds';
+import { loadResources } from '../src/services/actions/resources';
+
+/** The real app, with a backend that answers at once: it has a page for each of these routes. */
+export async function openApp(pages: Readonly<Record<string, JsonMap>>, first: string) {
+  const [initialPrivate, initialPublic, initialPublicConfig] = [first, first, first];
+  const [reauthRoute, offlineData, onboardingRoute] = [first, first, first];
+  const routes = Object.keys(pages).map((path) => {
+    const processedUrl = location.origin + path;
+    return { url: path, path, private: false, type: 'core', processedUrl };
+  });
+  const save = {
+    ...{ initialPrivate, initialPublic, initialPublicConfig, reauthRoute, offlineData, onboardingRoute, routes },
+    ...{ availableCountries: ['US'], availableLanguages: ['en-US'] },
+  };
+  const fetchFiles = globalThis.fetch;
+  globalThis.fetch = async (request, options) => {
+    const { pathname } = new URL(String(request));
+    const page = pages[pathname];
+    if (!page && !pathname.startsWith('/api/')) return fetchFiles(request, options);
+    const answer = page ? { render: [page] } : { action: { save } };
+    return new Response(JSON.stringify(answer), { headers: { 'content-type': 'application/json' } });
+  };
+
+  const element = document.createElement('div');
+  document.body.append(element);
+  const root = createRoot(element);
+  const app = createApp((error) => {
+    throw error;
+  });
+  root.render(<AppView app={app} />);
+  await loadResources(app);
+  app.navigation.push({ path: first, address: first, parameters: {} });
+  return {
+    app,
+    element,
+    close() {
+      root.unmount();
+      element.remove();
+      globalThis.fetch = fetchFiles;
+    },
+  };
+}

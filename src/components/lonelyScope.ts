@@ -1,0 +1,31 @@
+import { InputValues } from '../engine/actions/inputValues';
+import type { NodeScope } from '../engine/nodes/scope';
+import { PageForm } from '../engine/pages/form';
+import { ContextDataStore } from '../engine/state/contextData';
+import { observe } from '../engine/state/observers';
+import { createRegistry } from './registry';
+
+/** The surroundings of a page that is drawn by itself, for tests and measurements. */
+export function lonelyScope(parts: Partial<NodeScope>): NodeScope {
+  return {
+    components: createRegistry(),
+    states: new ContextDataStore(),
+    templates: [],
+    inputValues: new InputValues(),
+    form: new PageForm(),
+    run: () => {},
+    observe: (state, observers) =>
+      observe(
+        state,
+        observers,
+        () => {},
+        () => {},
+      ),
+    cover: () => () => {},
+    openPage() {
+      throw new Error('Only pages open others.');
+    },
+    report: () => {},
+    ...parts,
+  };
+}
