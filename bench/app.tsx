@@ -6,22 +6,25 @@ import { loadResources } from '../src/services/actions/resources';
 
 /** The real app, with a backend that answers at once: it has a page for each of these routes. */
 export async function openApp(pages: Readonly<Record<string, JsonMap>>, first: string) {
-  const [initialPrivate, initialPublic, initialPublicConfig] = [first, first, first];
-  const [reauthRoute, offlineData, onboardingRoute] = [first, first, first];
   const routes = Object.keys(pages).map((path) => {
     const processedUrl = location.origin + path;
     return { url: path, path, private: false, type: 'core', processedUrl };
   });
-  const save = {
-    ...{ initialPrivate, initialPublic, initialPublicConfig, reauthRoute, offlineData, onboardingRoute, routes },
-    ...{ availableCountries: ['US'], availableLanguages: ['en-US'] },
-  };
+  const special = [
+    'initialPrivate',
+    'initialPublic',
+    'initialPublicConfig',
+    'reauthRoute',
+    'offlineData',
+    'onboardingRoute',
+  ];
+  const configuration = { routes, ...Object.fromEntries(special.map((name) => [name, first])) };
   const fetchFiles = globalThis.fetch;
   globalThis.fetch = async (request, options) => {
     const { pathname } = new URL(String(request));
     const page = pages[pathname];
     if (!page && !pathname.startsWith('/api/')) return fetchFiles(request, options);
-    const answer = page ? { render: [page] } : { action: { save } };
+    const answer = page ? { render: [page] } : { action: { save: configuration } };
     return new Response(JSON.stringify(answer), { headers: { 'content-type': 'application/json' } });
   };
 
@@ -40,7 +43,6 @@ export async function openApp(pages: Readonly<Record<string, JsonMap>>, first: s
     close() {
       root.unmount();
       element.remove();
-      globalThis.fetch = fetchFiles;
     },
   };
 }

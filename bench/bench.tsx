@@ -11,7 +11,7 @@ const cases: Readonly<Record<string, Case>> = {
   rows: () => drawing(() => productRows(300)),
   texts: () => drawing(() => texts(2000)),
   change: () => changing(2000),
-  'change on 20000': () => changing(20000),
+  'change-20000': () => changing(20000),
   gallery: async () => {
     await loadAll();
     const body = await examples();

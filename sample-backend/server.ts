@@ -1,6 +1,7 @@
 import { createReadStream, existsSync, statSync } from 'node:fs';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { extname, join, normalize } from 'node:path';
+import { createGzip } from 'node:zlib';
 import type { ViteDevServer } from 'vite';
 import { answer } from './backend';
 
@@ -52,11 +53,16 @@ function sendFile(folder: string, path: string, response: ServerResponse): void 
     return;
   }
   const file = found ? wanted : join(folder, 'index.html');
+  const type = contentTypes[extname(file)] ?? 'application/octet-stream';
+  // Texts travel packed, at a third of their size.
+  const isPacked = /text|json|svg/.test(type) && /\bgzip\b/.test(String(response.req.headers['accept-encoding']));
   response.writeHead(200, {
-    'content-type': contentTypes[extname(file)] ?? 'application/octet-stream',
+    'content-type': type,
+    ...(isPacked && { 'content-encoding': 'gzip' }),
     'cache-control': found && path.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
   });
-  createReadStream(file).pipe(response);
+  const content = createReadStream(file);
+  (isPacked ? content.pipe(createGzip()) : content).pipe(response);
 }
 
 function sendDevelopment(vite: ViteDevServer, request: IncomingMessage, response: ServerResponse): void {

@@ -7,7 +7,9 @@ export async function badNetwork(app: string) {
   const server = createServer((request, response) => {
     if (!network.answers) return;
     const { method, url, headers } = request;
-    const passedOn = ask(app + url, { method, headers }, (answer) => {
+    // Only an answer that isn't packed can be changed.
+    const plain = { ...headers, 'accept-encoding': 'identity' };
+    const passedOn = ask(app + url, { method, headers: plain }, (answer) => {
       const isPage = answer.headers['content-type']?.startsWith('text/html');
       response.writeHead(answer.statusCode ?? 502, answer.headers);
       if (isPage) void text(answer).then((page) => response.end(network.change(page)));

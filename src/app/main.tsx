@@ -1,3 +1,4 @@
+import { startTransition } from 'react';
 import { createRoot } from 'react-dom/client';
 import '../design/fonts.css';
 import { AppView } from './AppView';
@@ -20,7 +21,8 @@ start().catch(showFailure);
 
 async function start(): Promise<void> {
   const app = createApp(report);
-  root.render(<AppView app={app} />);
+  // In small steps, so that the first request goes out meanwhile.
+  startTransition(() => root.render(<AppView app={app} />));
   await openFirstPage(app);
   const end = app.pages.top?.content.subscribe(() => {
     end?.();

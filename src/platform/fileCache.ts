@@ -11,8 +11,9 @@ const longestSeconds = 30 * 24 * 60 * 60;
 
 export const browserFileCache: FileCache = {
   async read(key) {
-    const cache = await caches.open(cacheName);
     const address = await fileAddress(key);
+    if (!(await kept()).has(address)) return undefined;
+    const cache = await caches.open(cacheName);
     const file = await cache.match(address);
     if (!file) return undefined;
     if (Number(file.headers.get('valid-until')) > Date.now()) return file.text();
@@ -23,15 +24,32 @@ export const browserFileCache: FileCache = {
   async write(key, text, seconds) {
     const cache = await caches.open(cacheName);
     const validUntil = Date.now() + Math.min(seconds, longestSeconds) * 1000;
-    await cache.put(await fileAddress(key), new Response(text, { headers: { 'valid-until': String(validUntil) } }));
+    const address = await fileAddress(key);
+    await cache.put(address, new Response(text, { headers: { 'valid-until': String(validUntil) } }));
+    (await kept()).add(address);
     const oldestFirst = await cache.keys();
     await Promise.all(oldestFirst.slice(0, -mostFiles).map((file) => cache.delete(file)));
   },
 
   async clear() {
     await caches.delete(cacheName);
+    addresses = undefined;
   },
 };
+
+let addresses: Promise<Set<string>> | undefined;
+
+/** Where files may lie. Few answers are kept, and to look for each on the disk would hold up every tap. */
+function kept(): Promise<Set<string>> {
+  addresses ??= caches
+    .open(cacheName)
+    .then((cache) => cache.keys())
+    .then((files) => new Set(files.map(({ url }) => new URL(url).pathname)));
+  addresses.catch(() => {
+    addresses = undefined;
+  });
+  return addresses;
+}
 
 export function memoryFileCache(): FileCache {
   const files = new Map<string, { readonly text: string; readonly validUntil: number }>();
