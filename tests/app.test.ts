@@ -132,7 +132,7 @@ test('after one visit the app starts as it was where the network does not answer
 
   network.change = (html) => html.replace('<title>', '<title>Newer ');
   // On a busy machine the answer may come too late for one visit.
-  const nextVisit = () => shop.reload().then(() => shop.title());
+  const nextVisit = () => shop.reload({ waitUntil: 'networkidle' }).then(() => shop.title());
   await expect.poll(nextVisit, { timeout: 15_000 }).toBe('Newer Zuvo Delivery');
 
   network.answers = false;
