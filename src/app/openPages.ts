@@ -1,4 +1,5 @@
 import type { PageController } from '../engine/pages/PageController';
+import { type Listener, Listeners } from '../engine/state/listeners';
 import { isPage, type Navigation, type OpenPage, type Overlay } from '../services/navigation/navigation';
 
 /** An open page as the screen shows it. */
@@ -23,7 +24,7 @@ export class OpenPages {
   private pages: readonly OpenPage[] = [];
   private move: Move | undefined;
   private arranged: readonly Layer[] = [];
-  private readonly listeners = new Set<() => void>();
+  private readonly listeners = new Listeners();
 
   constructor(
     private readonly navigation: Navigation,
@@ -44,10 +45,7 @@ export class OpenPages {
   /** From the lowest page to the one on top. */
   readonly layers = (): readonly Layer[] => this.arranged;
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => void this.listeners.delete(listener);
-  };
+  readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
   /** The page has come or gone. */
   readonly arrived = (): void => {
@@ -104,7 +102,7 @@ export class OpenPages {
       layers.push({ page, controller, overlays: this.overlaysOf(page), state: moves || (seen ? 'shown' : 'hidden') });
     }
     this.arranged = layers;
-    for (const listener of [...this.listeners]) listener();
+    this.listeners.tell();
   }
 
   private overlaysOf({ id }: OpenPage): readonly Overlay[] {

@@ -3,6 +3,7 @@ import { copy } from '../../records/record';
 import { equal } from '../../records/values';
 import type { NodeReplacement } from '../actions/records';
 import type { NodeScope } from '../nodes/scope';
+import { type Listener, Listeners } from '../state/listeners';
 import { loadComponents } from './loadComponents';
 import { replaceNode } from './replace';
 import { type InitialScrollPosition, type PageScaffold, readPage } from './scaffold';
@@ -28,7 +29,7 @@ export class PageContent {
   private source: { readonly document: JsonMap; readonly page: PageScaffold } | undefined;
   /** The screen shows another document until the next drawing. */
   private isNew = false;
-  private readonly listeners = new Set<() => void>();
+  private readonly listeners = new Listeners();
 
   constructor(
     private readonly scope: Pick<NodeScope, 'components' | 'report'>,
@@ -47,10 +48,7 @@ export class PageContent {
 
   readonly current = (): Content => this.drawn;
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => void this.listeners.delete(listener);
-  };
+  readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
   /** False when the same document has come again and the page is still as it came: then nothing is drawn. */
   show(document: JsonMap): boolean {
@@ -112,7 +110,7 @@ export class PageContent {
     this.isNew = false;
     this.loading = undefined;
     this.drawn = this.latest;
-    for (const listener of [...this.listeners]) listener();
+    this.listeners.tell();
   }
 
   private attempt(type: string, change: () => void): void {

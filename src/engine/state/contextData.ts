@@ -1,4 +1,5 @@
 import type { NodeContext } from '../nodes/node';
+import { type Listener, Listeners } from './listeners';
 import { tokenFamily } from './tokens';
 
 /** How long a state waits for the node that it was made for to come on screen, in milliseconds. */
@@ -86,16 +87,14 @@ export class ContextDataStore {
   }
 }
 
-type Listener = () => void;
-
 /**
  * The values that nodes with the same context id share. A path is just the name of an entry.
  * A change costs what the listeners of its own path cost, however many nodes follow the state.
  */
 export class ContextState {
   private readonly entries = new Map<string, unknown>();
-  private readonly listeners = new Map<string, Set<Listener>>();
-  private readonly listenersToAll = new Set<Listener>();
+  private readonly listeners = new Map<string, Listeners>();
+  private readonly listenersToAll = new Listeners();
   /** Paths that were written in silence; their listeners hear of it with the next change. */
   private readonly untold = new Set<string>();
 
@@ -139,8 +138,8 @@ export class ContextState {
     if (changed.size === 0) return;
     for (const path of this.untold) changed.add(path);
     this.untold.clear();
-    for (const path of changed) tell(this.listeners.get(path));
-    tell(this.listenersToAll);
+    for (const path of changed) this.listeners.get(path)?.tell();
+    this.listenersToAll.tell();
   }
 
   /** Keeps what is being typed: conditions see it, but nobody is told. */
@@ -150,17 +149,17 @@ export class ContextState {
   }
 
   subscribe(path: string, listener: Listener): () => void {
-    const listeners = this.listeners.get(path) ?? new Set();
-    this.listeners.set(path, listeners.add(listener));
+    const listeners = this.listeners.get(path) ?? new Listeners();
+    this.listeners.set(path, listeners);
+    const end = listeners.add(listener);
     return () => {
-      listeners.delete(listener);
-      if (listeners.size === 0 && this.listeners.get(path) === listeners) this.listeners.delete(path);
+      end();
+      if (listeners.areNone && this.listeners.get(path) === listeners) this.listeners.delete(path);
     };
   }
 
   subscribeAll(listener: Listener): () => void {
-    this.listenersToAll.add(listener);
-    return () => void this.listenersToAll.delete(listener);
+    return this.listenersToAll.add(listener);
   }
 }
 
@@ -172,11 +171,6 @@ interface Use {
 
 interface Takeover {
   found: ReadonlyMap<string, unknown>;
-}
-
-function tell(listeners: ReadonlySet<Listener> | undefined): void {
-  // A copy: listeners come and go while they are told.
-  for (const listener of listeners ? [...listeners] : []) listener();
 }
 
 function startValues({ contextData }: NodeContext): (readonly [path: string, value: unknown])[] {

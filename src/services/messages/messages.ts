@@ -1,5 +1,6 @@
 import { createElement } from 'react';
 import type { ActionItem, ButtonItem, OverlayMessage } from '../../engine/actions/response';
+import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { Navigation } from '../navigation/navigation';
 
 const statuses = ['info', 'warning', 'error', 'success', 'userTriggeredStatus'] as const;
@@ -32,7 +33,7 @@ export class Messages {
   private notice: Notice | undefined;
   private shownAt = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
-  private readonly listeners = new Set<() => void>();
+  private readonly listeners = new Listeners();
 
   constructor(private readonly parts: MessageParts) {
     const { navigation } = parts;
@@ -47,10 +48,7 @@ export class Messages {
 
   readonly current = (): Notice | undefined => this.notice;
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => void this.listeners.delete(listener);
-  };
+  readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
   /** A message of the type "banner" or "dialog"; any other type is a snackbar. One without a text is not shown. */
   show(message: Pick<OverlayMessage, 'message'> & Partial<OverlayMessage>): void {
@@ -113,6 +111,6 @@ export class Messages {
   private change(notice: Notice | undefined): void {
     clearTimeout(this.timer);
     this.notice = notice;
-    for (const listener of [...this.listeners]) listener();
+    this.listeners.tell();
   }
 }

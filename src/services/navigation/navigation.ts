@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { Texts } from '../../network/parts';
 import { randomId } from '../../platform/randomId';
 import { equal } from '../../records/values';
@@ -51,7 +52,7 @@ export class Navigation {
   /** The routes of the bottom bar's tabs. The first page with such a bar sets them. */
   bottomBarRoutes: readonly string[] = [];
   private stack: readonly Entry[] = [];
-  private readonly listeners = new Set<() => void>();
+  private readonly listeners = new Listeners();
   private lastOpening = { page: undefined as OpenPage | undefined, time: 0 };
   private pathBefore: string | undefined;
 
@@ -77,10 +78,7 @@ export class Navigation {
     return this.pathBefore;
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => void this.listeners.delete(listener);
-  };
+  readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
   push(request: PageRequest): void {
     this.open(request, this.stack);
@@ -147,7 +145,7 @@ export class Navigation {
   show(entries: readonly Entry[]): void {
     const staying = this.stack.findIndex((entry) => !isPage(entry) && entry.stays && !entries.includes(entry));
     if (staying < 0) this.change(entries);
-    else for (const listener of [...this.listeners]) listener();
+    else this.listeners.tell();
   }
 
   private open(request: PageRequest, below: readonly Entry[]): void {
@@ -164,7 +162,7 @@ export class Navigation {
   private change(entries: readonly Entry[]): void {
     const closed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
     this.stack = entries;
-    for (const listener of [...this.listeners]) listener();
+    this.listeners.tell();
     for (const entry of closed) if (!isPage(entry)) entry.onClose?.();
   }
 }

@@ -1,0 +1,20 @@
+export type Listener = () => void;
+
+/** Those who want to hear of a change. They may come and go while they are told. */
+export class Listeners {
+  private readonly all = new Set<Listener>();
+
+  get areNone(): boolean {
+    return this.all.size === 0;
+  }
+
+  /** The function that comes back ends the listening. */
+  add(listener: Listener): () => void {
+    this.all.add(listener);
+    return () => void this.all.delete(listener);
+  }
+
+  tell(): void {
+    for (const listener of [...this.all]) listener();
+  }
+}
