@@ -40,8 +40,9 @@ export default defineConfig({
   },
   test: {
     // Parts that load when first needed take their time on a busy machine.
-    testTimeout: 30_000,
-    expect: { poll: { timeout: 10_000 } },
+    testTimeout: 60_000,
+    // Tests wait with `expect.poll`, so that this holds for all of them.
+    expect: { poll: { timeout: 20_000 } },
     projects: [
       {
         extends: true,

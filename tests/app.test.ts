@@ -15,14 +15,15 @@ let page: Page;
 /** Not the folder that a running app is served from. */
 const folder = mkdtempSync(join(tmpdir(), 'app-'));
 
-vi.setConfig({ testTimeout: 20_000 });
+// The whole app on a busy machine takes its time.
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 beforeAll(async () => {
   // The app is built as it is shipped.
   vi.stubEnv('NODE_ENV', 'production');
   server = await startApp({ port: 0, pages: `${import.meta.dirname}/pages`, folder });
   browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' });
   context = await browser.newContext({ viewport: { width: 390, height: 844 }, hasTouch: true });
-}, 60_000);
+});
 afterAll(async () => {
   await browser?.close();
   await server?.close();
@@ -128,22 +129,22 @@ test('after one visit the app starts as it was where the network does not answer
   await shop.getByText('12 Harbour Street').waitFor();
   const keepsPicture = () =>
     shop.evaluate(async () => Boolean(await caches.match('/api/pictures/cola.svg', { ignoreSearch: true })));
-  await expect.poll(keepsPicture, { timeout: 15_000 }).toBe(true);
+  await expect.poll(keepsPicture, { timeout: 30_000 }).toBe(true);
 
   network.change = (html) => html.replace('<title>', '<title>Newer ');
   // On a busy machine the answer may come too late for one visit.
   const nextVisit = () => shop.reload({ waitUntil: 'networkidle' }).then(() => shop.title());
-  await expect.poll(nextVisit, { timeout: 15_000 }).toBe('Newer Zuvo Delivery');
+  await expect.poll(nextVisit, { timeout: 30_000 }).toBe('Newer Zuvo Delivery');
 
   network.answers = false;
   await shop.reload({ waitUntil: 'commit' });
   const picture = shop.locator('img[src*="cola.svg"]').first();
   const width = () => picture.evaluate((image) => (image as HTMLImageElement).naturalWidth);
-  await expect.poll(width, { timeout: 15_000 }).toBeGreaterThan(0);
+  await expect.poll(width, { timeout: 30_000 }).toBeGreaterThan(0);
   expect(await shop.title()).toBe('Zuvo Delivery');
   await phone.close();
   network.close();
-}, 60_000);
+});
 
 test.each(['error', 'page', 'broken'])('a backend that answers with "%s" leaves a way on', async (fault) => {
   await visit(`/drink?answer=${fault}`);

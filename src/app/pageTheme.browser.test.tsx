@@ -1,5 +1,5 @@
 import { createRoot, type Root } from 'react-dom/client';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { AppParts } from '../services/actions/handler';
 import type { ThemeReference } from '../services/navigation/navigation';
 import { testApp } from '../services/testing';
@@ -32,7 +32,7 @@ test.each<[Partial<ThemeReference> | undefined, string]>([
   const app = await testApp();
   await app.documents.themes.put(sale);
   root.render(<Worn app={app} theme={theme} />);
-  await vi.waitFor(() => expect(element.textContent).toBe(worn));
+  await expect.poll(() => element.textContent).toBe(worn);
   expect(app.asked()).toEqual([]);
 });
 
@@ -44,13 +44,13 @@ test('a theme that is missing is looked up once more when the app has loaded its
     return answer?.(call) as never;
   });
   root.render(<Worn app={app} theme={{ name: 'sale' }} />);
-  await vi.waitFor(() => expect(element.textContent).toBe('Sale, dark'));
+  await expect.poll(() => element.textContent).toBe('Sale, dark');
 });
 
 test('a theme that can’t be read is reported, and the app’s own one stays', async () => {
   const app = await testApp();
   await app.documents.themes.put(new Map([['sale', { name: 'Sale', mode: 'Dark' }]]));
   root.render(<Worn app={app} theme={{ name: 'sale' }} />);
-  await vi.waitFor(() => expect(app.report).toHaveBeenCalledOnce());
+  await expect.poll(() => app.report).toHaveBeenCalledOnce();
   expect(element.textContent).toBe('Pavo V1, light');
 });

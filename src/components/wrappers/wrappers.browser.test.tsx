@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { NodeReplacement } from '../../engine/actions/records';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -53,10 +53,11 @@ test('a card turns by a tap, takes no second one meanwhile, and turns back', asy
   find('front').click();
   find('front').click();
   await expect.poll(isTurned).toBe(true);
-  await vi.waitFor(() => {
+  const turnedBack = () => {
     find('card_action_back_touch').click();
-    expect(isTurned()).toBe(false);
-  });
+    return !isTurned();
+  };
+  await expect.poll(turnedBack).toBe(true);
 });
 
 test('without a card around it a flip action takes no tap', () => {
@@ -109,13 +110,18 @@ test('a fragment asks for its content once, when enough of its place is visible'
       ...more,
     });
   drawn = drawNodes([box('space', 2000), fragment({}), box('more', 2000)]);
-  const scroll = async (visible: number) => {
+  const scroll = (visible: number) => {
     window.scrollTo(0, 2000 + visible - innerHeight);
-    await new Promise((resolve) => setTimeout(resolve, 100));
-    return drawn?.runs.map(({ event }) => event.values);
+    return new Promise((resolve) => setTimeout(resolve, 100));
   };
-  const asked = [{ page_load_interaction: 'true' }];
-  expect([await scroll(100), await scroll(140), await scroll(0), await scroll(400)]).toEqual([[], asked, asked, asked]);
+  const asked = () => drawn?.runs.map(({ event }) => event.values);
+  await scroll(100);
+  expect(asked()).toEqual([]);
+  await scroll(140);
+  await expect.poll(asked).toEqual([{ page_load_interaction: 'true' }]);
+  await scroll(0);
+  await scroll(400);
+  expect(asked()).toHaveLength(1);
   drawn.redraw([fragment({ loading: false })]);
   expect(drawn.element.textContent).toBe('full');
 });

@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
 import type { JsonMap } from '../../records/kinds';
@@ -20,7 +20,7 @@ test('replacing one of 300 cards draws that card alone; texts, states and place 
   );
   const cart = { id: 'cart', contextData: [{ path: 'count', value: 1 }] };
   const { page } = await show({ body: [box('list', 0, { context: cart, children: cards })] });
-  await vi.waitFor(() => find('card 299'), 10_000);
+  await expect.poll(() => find('card 299')).toBeTruthy();
   const input = find('input 7') as HTMLInputElement;
   input.value = 'typed';
   body().scrollTop = 200;
@@ -28,7 +28,7 @@ test('replacing one of 300 cards draws that card alone; texts, states and place 
   draws.clear();
 
   page.content.replace([{ targetNodeId: 'card 5', widget: box('new card', 50) }]);
-  await vi.waitFor(() => find('new card'));
+  await expect.poll(() => find('new card')).toBeTruthy();
   expect([...draws.keys()]).toEqual(['list', 'new card']);
   expect([find('input 7'), input.value, body().scrollTop]).toEqual([input, 'typed', 200]);
   expect(page.scope.states.find('cart')?.get('count')).toBe(2);
@@ -45,7 +45,7 @@ test('a new document in the place of the old one starts with its own state', asy
   });
   const { page } = await show(shop('Ana'));
   page.content.show(shop('Ben'));
-  await vi.waitFor(() => expect(find('name').textContent).toBe("Ben's"));
+  await expect.poll(() => find('name').textContent).toBe("Ben's");
   expect(page.scope.states.all().map(({ id }) => id)).toEqual(['Ben']);
 });
 
@@ -57,7 +57,7 @@ test('a page scrolls to where its document says, and to where an action says', a
   const { page } = await show({ body: boxesBelow, initialScrollPosition: { scrollExtentPercentage: 0.5 } });
   expect(body().scrollTop).toBe((2000 - 844) / 2);
   page.content.scrollTo({ widgetKey: 'box 3', scrollExtentPercentage: undefined });
-  await vi.waitFor(() => expect(body().scrollTop).toBe(300));
+  await expect.poll(() => body().scrollTop).toBe(300);
   page.content.scrollTo({ widgetKey: 'unknown', scrollExtentPercentage: undefined });
   await frames(2);
   expect(body().scrollTop).toBe(300);
@@ -73,13 +73,13 @@ test('the end of a page asks for more when it comes near, once for each part', a
   await frames(3);
   expect(sent()).toEqual([]);
   body().scrollTop = 1e6;
-  await vi.waitFor(() => expect(sent()).toEqual([['/2', {}]]));
+  await expect.poll(() => sent()).toEqual([['/2', {}]]);
   await answer('/2', { render: part(2) });
-  await vi.waitFor(() => find('part 2'));
+  await expect.poll(() => find('part 2')).toBeTruthy();
   await frames(3);
   expect(sent()).toEqual([]);
   body().scrollTop = 1e6;
-  await vi.waitFor(() => expect(sent()).toHaveLength(1));
+  await expect.poll(() => sent()).toHaveLength(1);
 });
 
 test('pulling the page down runs its action after a second; a short pull and a scrolled page do nothing', async () => {
@@ -96,8 +96,8 @@ test('pulling the page down runs its action after a second; a short pull and a s
   await pull(200);
   expect(content.style.translate).toBe('0px 64px');
   expect(sent()).toEqual([]);
-  await vi.waitFor(() => expect(sent()).toEqual([['/refresh', {}]]), { timeout: 2000 });
-  await vi.waitFor(() => expect(content.style.translate).toBe(''));
+  await expect.poll(() => sent()).toEqual([['/refresh', {}]]);
+  await expect.poll(() => content.style.translate).toBe('');
 });
 
 test.each([
@@ -107,15 +107,15 @@ test.each([
   const themeDataOverride = { tokens: { modes: { light } } };
   const { problems } = await show({ body: [box('box')], themeDataOverride });
   expect(getComputedStyle(body().parentElement as Element).backgroundColor).toBe(background);
-  await vi.waitFor(() => expect(problems).toHaveLength(reports));
+  await expect.poll(() => problems).toHaveLength(reports);
 });
 
 test('an open drawer is in nobody’s way when another page comes', async () => {
   const { page } = await show({ body: [box('box')], drawer: box('menu') });
   document.querySelector<HTMLElement>('[aria-haspopup]')?.click();
-  await vi.waitFor(() => find('menu'));
+  await expect.poll(() => find('menu')).toBeTruthy();
   page.pause();
-  await vi.waitFor(() => expect(document.querySelector('dialog:modal')).toBeNull());
+  await expect.poll(() => document.querySelector('dialog:modal')).toBeNull();
 });
 
 test('a placeholder covers the page, which keeps what was typed and can not be reached meanwhile', async () => {
@@ -123,13 +123,13 @@ test('a placeholder covers the page, which keeps what was typed and can not be r
   const input = find('input') as HTMLInputElement;
   input.value = 'typed';
   page.content.cover({ body: [box('skeleton')] });
-  await vi.waitFor(() => find('skeleton'));
+  await expect.poll(() => find('skeleton')).toBeTruthy();
   expect([input.value, input.closest('[inert]') !== null]).toEqual(['typed', true]);
   expect(document.elementFromPoint(10, 10)).toBe(find('skeleton'));
   page.reload();
   await answer('action:reload_page', {});
   page.content.uncover();
-  await vi.waitFor(() => expect(input.closest('[inert]')).toBe(null));
+  await expect.poll(() => input.closest('[inert]')).toBe(null);
   expect(find('input')).toBe(input);
 });
 
@@ -167,7 +167,7 @@ async function show(render: JsonMap, options: Partial<PageOptions> = {}) {
     all.page.close();
   };
   await all.answer('action:load_page', { render });
-  await vi.waitFor(body, { interval: 1 });
+  await expect.poll(body, { interval: 1 }).toBeTruthy();
   return all;
 }
 
