@@ -10,11 +10,7 @@ import { PageController } from '../engine/pages/PageController';
 import { ContextDataStore } from '../engine/state/contextData';
 import { StateEngine } from '../engine/state/engine';
 import { createNetwork } from '../network/network';
-import { isOnline } from '../platform/connectivity';
-import { browserDocumentStores } from '../platform/documentStores';
-import { browserFileCache, memoryFileCache } from '../platform/fileCache';
-import { browserKeyValueStore } from '../platform/keyValueStore';
-import { openOutside } from '../platform/outside';
+import { browserDevice } from '../platform/device';
 import { storedLocale } from '../platform/settings';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import type { AppParts } from '../services/actions/handler';
@@ -33,10 +29,8 @@ export interface App extends AppParts {
 
 /** Puts the app together. Nothing is loaded or shown yet. */
 export function createApp(report: (error: unknown) => void): App {
-  const store = browserKeyValueStore();
-  const documents = browserDocumentStores();
-  // Over plain http, as on a phone that tries out a developer's app, the browser has no cache for us.
-  const cache = isSecureContext ? browserFileCache : memoryFileCache();
+  const device = browserDevice();
+  const { store, documents } = device;
   const components = createRegistry();
   const states = new ContextDataStore();
   const engine = new StateEngine(states, report);
@@ -46,10 +40,7 @@ export function createApp(report: (error: unknown) => void): App {
 
   const network = createNetwork({
     fetch: (...request) => fetch(...request),
-    store,
-    documents,
-    cache,
-    isOnline,
+    device,
     app: { packageName: 'com.xqt.mavo.zuvo', version, os: 'android' },
     pages: () => ({ current: navigation.current?.path, previous: navigation.previousPath }),
     configurationAddress,
@@ -73,15 +64,11 @@ export function createApp(report: (error: unknown) => void): App {
     navigation,
     messages,
     network,
-    store,
-    documents,
-    cache,
+    device,
     engine,
     templates,
-    isOnline,
     configurationAddress,
     ownOrigins: [location.origin],
-    openOutside,
     runOnPage,
     track: () => {},
     report,

@@ -12,7 +12,8 @@ const patience = { known: 1000, new: 15_000 };
 
 /** Opens what the browser's address names: what was open before a reload, a page over the first one, or the first. */
 export async function openFirstPage(app: App): Promise<void> {
-  const { store, navigation } = app;
+  const { navigation } = app;
+  const { store } = app.device;
   const { language, country } = storedLocale(store);
   if (!language || !country) storeLocale(store, 'es-CO', 'CO');
   const limit = patience[store.read('public_route') ? 'known' : 'new'];

@@ -30,7 +30,7 @@ test.each<[Partial<ThemeReference> | undefined, string]>([
   [{ name: 'sale', mode: 'light' }, 'Sale, dark'],
 ])('a page that asks for %j wears %s', async (theme, worn) => {
   const app = await testApp();
-  await app.documents.themes.put(sale);
+  await app.device.documents.themes.put(sale);
   root.render(<Worn app={app} theme={theme} />);
   await expect.poll(() => element.textContent).toBe(worn);
   expect(app.asked()).toEqual([]);
@@ -40,7 +40,7 @@ test('a theme that is missing is looked up once more when the app has loaded its
   const app = await testApp();
   const answer = app.network.request.getMockImplementation();
   app.network.request.mockImplementation(async (call) => {
-    await app.documents.themes.put(sale);
+    await app.device.documents.themes.put(sale);
     return answer?.(call) as never;
   });
   root.render(<Worn app={app} theme={{ name: 'sale' }} />);
@@ -49,7 +49,7 @@ test('a theme that is missing is looked up once more when the app has loaded its
 
 test('a theme that can’t be read is reported, and the app’s own one stays', async () => {
   const app = await testApp();
-  await app.documents.themes.put(new Map([['sale', { name: 'Sale', mode: 'Dark' }]]));
+  await app.device.documents.themes.put(new Map([['sale', { name: 'Sale', mode: 'Dark' }]]));
   root.render(<Worn app={app} theme={{ name: 'sale' }} />);
   await expect.poll(() => app.report).toHaveBeenCalledOnce();
   expect(element.textContent).toBe('Pavo V1, light');

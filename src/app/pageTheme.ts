@@ -28,7 +28,7 @@ export function usePageTheme(app: AppParts, { name = '', mode }: Partial<ThemeRe
 
 /** A theme that is missing may have come since the app last loaded its resources. */
 async function storedTheme(name: string, app: AppParts): Promise<Theme | undefined> {
-  const { themes } = app.documents;
+  const { themes } = app.device.documents;
   let document = await themes.get(name);
   if (!document) {
     await loadResources(app);

@@ -7,7 +7,8 @@ const secrets = ['x-token', 'x-token-type', 'x-device-token'];
 
 /** The headers by which the backend knows who asks, and from which page. The content type comes from the body. */
 export async function requestHeaders(address: URL, parts: NetworkParts): Promise<Headers> {
-  const { app, store } = parts;
+  const { app } = parts;
+  const { store } = parts.device;
   const { current = '/', previous = '/' } = parts.pages();
   const values: Record<string, string | undefined> = {
     'x-app-request-trace-id': randomId(),
@@ -41,7 +42,7 @@ export async function requestHeaders(address: URL, parts: NetworkParts): Promise
 }
 
 /** Settings whose keys begin with "x-" are headers. */
-function storedHeaders({ store }: NetworkParts): Record<string, string | undefined> {
+function storedHeaders({ device: { store } }: NetworkParts): Record<string, string | undefined> {
   const keys = store.keys().filter((key) => /^(persistent:)?x-/.test(key));
   return Object.fromEntries(keys.map((key) => [key.replace('persistent:', ''), store.read(key)]));
 }
@@ -58,7 +59,7 @@ function setIfPossible(headers: Headers, name: string, value: string): void {
 async function isTrusted({ protocol, hostname, host }: URL, parts: NetworkParts): Promise<boolean> {
   if (protocol !== 'https:' && hostname !== 'localhost') return false;
   if (parts.trustedHosts.includes(host) || hostOf(parts.configurationAddress) === host) return true;
-  const routes = await parts.documents.routes.all();
+  const routes = await parts.device.documents.routes.all();
   return routes.some(({ url }) => hostOf(url) === host);
 }
 

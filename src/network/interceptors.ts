@@ -53,7 +53,8 @@ function readConfiguration({ action }: ActionResponse, { report }: NetworkParts)
   }
 }
 
-async function cacheResponse({ document, response, cacheKey, cache, report }: Interception): Promise<void> {
+async function cacheResponse({ document, response, cacheKey, device, report }: Interception): Promise<void> {
+  const { cache } = device;
   if (response.action?.cleanAllCache) await cache.clear();
   const succeeded = response.responseCode >= 200 && response.responseCode < 300;
   if (!succeeded || response.lifeTime <= 0) return;
@@ -77,18 +78,19 @@ const furtherPaths = {
   onboarding_validation_route: 'onboardingValidationRoute',
 } as const;
 
-async function saveRoutes({ configuration, documents, store }: Interception): Promise<void> {
+async function saveRoutes({ configuration, device }: Interception): Promise<void> {
   if (Object.values(neededPaths).some((key) => configuration[key] === undefined)) return;
   const routes = configuration.routes.map(({ processedUrl, private: isPrivate, path, skeleton, introAnimation }) =>
     Route.read({ url: processedUrl, isPrivate, path, skeleton, introAnimation }),
   );
-  await replaceRoutes(documents.routes, routes);
+  await replaceRoutes(device.documents.routes, routes);
   for (const [setting, key] of Object.entries({ ...neededPaths, ...furtherPaths })) {
-    store.write(setting, configuration[key]);
+    device.store.write(setting, configuration[key]);
   }
 }
 
-async function saveOfflinePage({ configuration, documents, store }: Interception): Promise<void> {
+async function saveOfflinePage({ configuration, device }: Interception): Promise<void> {
+  const { documents, store } = device;
   const { pageOffline, skeletons } = configuration;
   if (pageOffline) {
     const [page] = pageOffline.render;
@@ -106,15 +108,15 @@ async function saveOfflinePage({ configuration, documents, store }: Interception
   );
 }
 
-function saveSupportedLocales({ configuration, store }: Interception): void {
+function saveSupportedLocales({ configuration, device: { store } }: Interception): void {
   const { availableCountries, availableLanguages } = configuration;
   if (availableCountries.length === 0 || availableLanguages.length === 0) return;
   store.write('supported_countries', JSON.stringify(availableCountries));
   store.write('supported_languages', JSON.stringify(availableLanguages));
 }
 
-function saveResourceVersion({ response, store }: Interception): void {
-  if (response.version !== '') store.write('resource_version', response.version);
+function saveResourceVersion({ response, device }: Interception): void {
+  if (response.version !== '') device.store.write('resource_version', response.version);
 }
 
 function trackEvents({ response, track }: Interception): void {
@@ -124,7 +126,7 @@ function trackEvents({ response, track }: Interception): void {
   }
 }
 
-function savePreferences({ configuration, store }: Interception): void {
+function savePreferences({ configuration, device: { store } }: Interception): void {
   for (const [key, value] of Object.entries({ ...configuration.preference, ...configuration.preferences })) {
     if (value === null) store.remove(key);
     else store.write(key, value);
@@ -136,16 +138,16 @@ function applyReactions({ response, react }: Interception): void {
   if (reactions.length > 0) react(reactions);
 }
 
-async function saveThemes({ configuration, documents }: Interception): Promise<void> {
-  await documents.themes.put(byName(configuration.themes, (theme) => ThemeDocument.write(theme) as JsonMap));
+async function saveThemes({ configuration, device }: Interception): Promise<void> {
+  await device.documents.themes.put(byName(configuration.themes, (theme) => ThemeDocument.write(theme) as JsonMap));
 }
 
-async function saveTemplates({ configuration, documents, addTemplates }: Interception): Promise<void> {
+async function saveTemplates({ configuration, device, addTemplates }: Interception): Promise<void> {
   const templates = configuration.payloadTemplates;
   if (templates.length === 0) return;
   addTemplates(templates.map(({ identity, value }) => ({ identity, node: NodeDefinition.read(value) })));
   const lasting = templates.filter(({ persistent }) => persistent);
-  await documents.templates.put(
+  await device.documents.templates.put(
     new Map(
       lasting.map(({ identity, value }) => [identity.name, { identity: TemplateIdentity.write(identity), value }]),
     ),

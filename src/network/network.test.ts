@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ActionResult } from '../engine/actions/response';
-import { memoryDocumentStores } from '../platform/documentStores';
 import { memoryFileCache } from '../platform/fileCache';
-import { memoryKeyValueStore } from '../platform/keyValueStore';
+import { testDevice } from '../platform/testing';
 import { createNetwork } from './network';
 import type { NetworkParts } from './parts';
 import { findRoute, offlinePath } from './routes';
@@ -19,10 +18,7 @@ function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkParts
       if (answer instanceof Error) throw answer;
       return answer;
     }) as unknown as typeof fetch,
-    store: memoryKeyValueStore({ 'persistent:country': 'CO', 'persistent:language': 'es' }),
-    documents: memoryDocumentStores(),
-    cache: memoryFileCache(),
-    isOnline: () => true,
+    device: testDevice({ 'persistent:country': 'CO', 'persistent:language': 'es' }),
     app: { packageName: 'shop', version: '1.6.4', os: 'android' },
     pages: () => ({ current: '/home' }),
     configurationAddress: 'https://config.example/core',
@@ -39,7 +35,7 @@ function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkParts
   const network = createNetwork(parts);
   const request = (url: string, { method = 'get', parameters = {}, force = false } = {}) =>
     network.request({ url, method, parameters, force });
-  return { ...parts, request, requests };
+  return { ...parts, ...parts.device, request, requests };
 }
 
 const home = 'https://shop.example/home';
@@ -130,7 +126,7 @@ test.each<[what: string, method: string, outcome: string, sent: number, answer: 
 });
 
 test('without a connection nothing is sent', async () => {
-  const { request, requests } = phone([], { isOnline: () => false });
+  const { request, requests } = phone([], { device: { ...testDevice(), isOnline: () => false } });
   expect((await request(home)).failed).toBe(true);
   expect(requests).toHaveLength(0);
 });
@@ -331,7 +327,7 @@ test('a store that fails holds up neither the page nor the other stores', async 
     throw new Error('The disk is full.');
   };
   const { request, store, report } = phone([() => json({ lifeTime: 60, action: { save } })], {
-    cache: { ...memoryFileCache(), read: full, write: full },
+    device: { ...testDevice(), cache: { ...memoryFileCache(), read: full, write: full } },
   });
   expect((await request(home)).failed).toBe(false);
   expect(store.read('private_route')).toBe('/home');

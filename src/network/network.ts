@@ -44,20 +44,20 @@ export function createNetwork(parts: NetworkParts): Network {
 }
 
 async function request(call: BackendCall, parts: NetworkParts): Promise<ActionResult> {
-  const cacheKey = `${call.url}${plainText(call.parameters)}${parts.store.read('poc_id') ?? ''}`;
+  const cacheKey = `${call.url}${plainText(call.parameters)}${parts.device.store.read('poc_id') ?? ''}`;
   const cached = call.method === 'get' && !call.force ? await cachedAnswer(cacheKey, parts) : undefined;
   const document = cached ?? (await askBackend(call, parts));
   if (Object.hasOwn(document, 'exception')) return isRefused(document) ? logoutResult : unansweredResult;
 
   const response = ActionResponse.read(document);
-  const version = parts.store.read('resource_version') ?? response.version;
+  const version = parts.device.store.read('resource_version') ?? response.version;
   if (!cached) await intercept({ document, response, cacheKey }, parts);
   return toActionResult(response, response.version !== '' && response.version !== version);
 }
 
-async function cachedAnswer(key: string, { cache, report }: NetworkParts): Promise<JsonMap | undefined> {
+async function cachedAnswer(key: string, { device, report }: NetworkParts): Promise<JsonMap | undefined> {
   try {
-    const text = await cache.read(key);
+    const text = await device.cache.read(key);
     return text ? map.read(JSON.parse(text)) : undefined;
   } catch (error) {
     report(error);
@@ -67,7 +67,7 @@ async function cachedAnswer(key: string, { cache, report }: NetworkParts): Promi
 
 /** The backend's document. One with the key "exception", its own or one made here, is of no use. */
 async function askBackend(call: BackendCall, parts: NetworkParts): Promise<JsonMap> {
-  if (!parts.isOnline()) return { exception: true };
+  if (!parts.device.isOnline()) return { exception: true };
   const outgoing = await outgoingRequest(call, parts);
   const answer = await send(outgoing, parts);
   // A 204 has no content, and so needs no type.
@@ -93,7 +93,7 @@ function isRefused({ responseCode, render }: JsonMap): boolean {
 
 /** Parameters that the address has no place for go into the query of a GET, and into the form of anything else. */
 async function outgoingRequest(call: BackendCall, parts: NetworkParts): Promise<OutgoingRequest> {
-  const { country = 'countryCode', language = 'language' } = storedLocale(parts.store);
+  const { country = 'countryCode', language = 'language' } = storedLocale(parts.device.store);
   const template = fillAddress(call.url, { countryCode: country, language }).address;
   const { address: text, unused } = fillAddress(template, await fillParameters(call.parameters, parts));
   const { protocol, host, pathname, searchParams } = new URL(text);

@@ -1,7 +1,7 @@
 import { mapOf, real, text } from '../records/kinds';
 import type { NetworkParts, Position, Texts } from './parts';
 
-type Sources = Pick<NetworkParts, 'store' | 'findPosition'>;
+type Sources = Pick<NetworkParts, 'device' | 'findPosition'>;
 
 /**
  * Gives parameters the values that only the phone knows: "geo:lat" becomes "lat", "user:email" becomes "email".
@@ -15,7 +15,7 @@ export async function fillParameters(parameters: Texts, sources: Sources, defaul
   return { ...filled, agregated: JSON.stringify(await Promise.all(filledSets)) };
 }
 
-async function fillOne(parameters: Texts, { store, findPosition }: Sources, defaults: Texts): Promise<Texts> {
+async function fillOne(parameters: Texts, { device, findPosition }: Sources, defaults: Texts): Promise<Texts> {
   const filled = new Map(Object.entries(parameters));
 
   for (const [key, own] of Object.entries(parameters)) {
@@ -23,7 +23,7 @@ async function fillOne(parameters: Texts, { store, findPosition }: Sources, defa
     if (!prefix) continue;
     const name = key.replaceAll(prefix, '');
     filled.delete(key);
-    filled.set(name, store.read(name) || own || defaults[key] || defaults[name] || '');
+    filled.set(name, device.store.read(name) || own || defaults[key] || defaults[name] || '');
   }
 
   const places = Object.keys(parameters).filter((key) => key.startsWith('geo:'));

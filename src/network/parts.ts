@@ -1,8 +1,6 @@
 import type { ExpressionBinding } from '../engine/actions/records';
 import type { StoredTemplate } from '../engine/nodes/templates';
-import type { DocumentStores } from '../platform/documentStores';
-import type { FileCache } from '../platform/fileCache';
-import type { KeyValueStore } from '../platform/keyValueStore';
+import type { Device } from '../platform/device';
 import type { JsonMap } from '../records/kinds';
 
 /** Texts by name, as requests carry them. */
@@ -17,10 +15,7 @@ export interface Position {
 /** What the network is put together from when the app starts. */
 export interface NetworkParts {
   readonly fetch: typeof fetch;
-  readonly store: KeyValueStore;
-  readonly documents: DocumentStores;
-  readonly cache: FileCache;
-  readonly isOnline: () => boolean;
+  readonly device: Device;
 
   /** How the app introduces itself to the backend. */
   readonly app: { readonly packageName: string; readonly version: string; readonly os: string };

@@ -5,9 +5,7 @@ import { ContextDataStore } from '../engine/state/contextData';
 import { StateEngine } from '../engine/state/engine';
 import type { BackendCall } from '../network/network';
 import { Route } from '../network/routes';
-import { memoryDocumentStores } from '../platform/documentStores';
-import { memoryFileCache } from '../platform/fileCache';
-import { memoryKeyValueStore } from '../platform/keyValueStore';
+import { testDevice } from '../platform/testing';
 import type { JsonMap } from '../records/kinds';
 import { ActionDispatcher } from './actions/dispatcher';
 import type { AppParts } from './actions/handler';
@@ -19,30 +17,26 @@ export async function testApp(answers: Readonly<Record<string, Partial<ActionRes
   const states = new ContextDataStore();
   const navigation = new Navigation();
   const runOnPage = vi.fn();
-  const documents = memoryDocumentStores();
+  const device = testDevice({
+    'persistent:language': 'en-US',
+    'persistent:country': 'US',
+    public_route: '/home',
+    private_route: '/home',
+    offline_route: '/local_offline',
+  });
   const routes = ['/home', '/offer', '/product', '/cart'].map((path) => ({ path, url: `backend:${path}` }));
-  await documents.routes.put(
+  await device.documents.routes.put(
     new Map(routes.map((route) => [route.path, Route.write(Route.read({ ...route, isPrivate: false })) as JsonMap])),
   );
   const app = {
     navigation,
     messages: new Messages({ navigation, run: runOnPage, dismissText: () => 'Dismiss' }),
     network: { request: vi.fn(async ({ url }: BackendCall) => ({ ...emptyResult, ...answers[url] })) },
-    store: memoryKeyValueStore({
-      'persistent:language': 'en-US',
-      'persistent:country': 'US',
-      public_route: '/home',
-      private_route: '/home',
-      offline_route: '/local_offline',
-    }),
-    documents,
-    cache: memoryFileCache(),
+    device,
     engine: new StateEngine(states, vi.fn()),
     templates: [],
-    isOnline: vi.fn(() => true),
     configurationAddress: 'backend:configuration',
     ownOrigins: ['https://shop.example'],
-    openOutside: vi.fn(),
     runOnPage,
     track: vi.fn(),
     report: vi.fn(),

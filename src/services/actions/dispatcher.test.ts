@@ -99,7 +99,7 @@ test.each([
 test('only the app itself opens inside the app', async () => {
   const app = await testApp();
   for (const target of ['https://other.example/home', 'home', 'tel:123']) await app.run(target, {}, 'navigation');
-  expect(app.openOutside.mock.calls.flat()).toEqual(['https://other.example/home', 'home', 'tel:123']);
+  expect(app.device.openOutside.mock.calls.flat()).toEqual(['https://other.example/home', 'home', 'tel:123']);
   expect(app.paths()).toEqual([]);
 });
 
@@ -110,7 +110,7 @@ test.each([
   ['the backend has a page for it', true, { failed: true, ...page }, '"body":[]'],
 ])('a page that fails while %s', async (_, online, answer, shown) => {
   const app = await testApp({ 'backend:/offer': answer });
-  app.isOnline.mockReturnValue(online);
+  app.device.isOnline.mockReturnValue(online);
   const { render } = await app.run('action:load_page', { path: '/offer' });
   expect(JSON.stringify(render)).toContain(shown);
 });
@@ -141,11 +141,11 @@ test('a covered page that loads again gets itself, not the page on top', async (
 
 test('an app that has lost its routes starts over', async () => {
   const app = await testApp();
-  await app.documents.routes.replace(new Map());
-  app.store.write('token', 'secret');
+  await app.device.documents.routes.replace(new Map());
+  app.device.store.write('token', 'secret');
   const result = await app.run('action:reload_page');
   expect(result.goTo).toBe('/local_offline');
-  expect([app.store.read('token'), app.store.read('persistent:language')]).toEqual([undefined, 'en-US']);
+  expect([app.device.store.read('token'), app.device.store.read('persistent:language')]).toEqual([undefined, 'en-US']);
 });
 
 test('new parameters of a page come from the last of the calls that waited', async () => {
@@ -166,7 +166,7 @@ test('preferences are stored, but nobody is signed in by a page', async () => {
   const hidden = { secretKeys: ['pin'] };
   await app.run('action:save_user_preferences_map', { pin: '1234' }, 'get', hidden);
   await app.run('action:save_user_preferences_map', { zipName: 'both', a: '1', b: '2', pin: '1234' }, 'get', hidden);
-  const { store } = app;
+  const { store } = app.device;
   expect(['colour', 'size', 'token', 'x-token', 'pin', 'both'].map(store.read)).toEqual([
     'red',
     undefined,
@@ -181,7 +181,7 @@ test('another point of contact makes all pages load again', async () => {
   const app = await testApp();
   for (const path of ['/home', '/product']) await app.run(path, {}, 'navigation');
   await app.run('action:save_selected_poc', { pocId: '7' });
-  expect([app.store.read('poc_id'), app.asked().map(({ url }) => url)]).toEqual(['7', ['backend:/product']]);
+  expect([app.device.store.read('poc_id'), app.asked().map(({ url }) => url)]).toEqual(['7', ['backend:/product']]);
   expect(app.navigation.pages.map(({ valid }) => valid)).toEqual([false, true]);
 });
 
@@ -190,7 +190,7 @@ test('of preferences that waited together only the last one asks for the page ag
   const agregated = JSON.stringify(['a', 'b'].map((key) => ({ key, value: key, shouldUpdate: 'True', url: 'x' })));
   await app.run('/product', {}, 'navigation');
   await app.run('action:save_user_preference', { agregated });
-  expect([app.store.read('a'), app.store.read('b'), app.asked().length]).toEqual(['a', 'b', 1]);
+  expect([app.device.store.read('a'), app.device.store.read('b'), app.asked().length]).toEqual(['a', 'b', 1]);
 });
 
 test.each([

@@ -3,9 +3,7 @@ import type { StoredTemplate } from '../../engine/nodes/templates';
 import type { StateEngine } from '../../engine/state/engine';
 import type { Network } from '../../network/network';
 import type { Texts } from '../../network/parts';
-import type { DocumentStores } from '../../platform/documentStores';
-import type { FileCache } from '../../platform/fileCache';
-import type { KeyValueStore } from '../../platform/keyValueStore';
+import type { Device } from '../../platform/device';
 import type { JsonMap } from '../../records/kinds';
 import type { Messages } from '../messages/messages';
 import type { Navigation } from '../navigation/navigation';
@@ -31,18 +29,14 @@ export interface AppParts {
   readonly navigation: Navigation;
   readonly messages: Messages;
   readonly network: Network;
-  readonly store: KeyValueStore;
-  readonly documents: DocumentStores;
-  readonly cache: FileCache;
+  /** The phone: what it keeps, and what it can do. */
+  readonly device: Device;
   readonly engine: StateEngine;
   /** The templates in memory. Open pages read the same list. */
   readonly templates: StoredTemplate[];
-  readonly isOnline: () => boolean;
   readonly configurationAddress: string;
   /** Web addresses that begin with one of these belong to the app and open inside it. */
   readonly ownOrigins: readonly string[];
-  /** Opens an address in another app. */
-  readonly openOutside: (address: string) => void;
   /** Runs an action as if the page on top had started it. */
   readonly runOnPage: (action: ActionItem) => void;
   readonly track: (event: string, properties: JsonMap) => void;

@@ -15,7 +15,7 @@ export const handlers: Readonly<Record<string, Handler>> = {
   'action:update_page_content': updatePageContent,
   'action:close_page': async (_, { navigation }) => void navigation.back(),
   'Galvor:popScreen': async (_, { navigation }) => void navigation.closeOverlays(),
-  'action:clear_cache': async (_, { cache }) => void (await cache.clear()),
+  'action:clear_cache': async (_, { device }) => void (await device.cache.clear()),
   'action:save_user_preference': savePreference,
   'action:save_user_preferences_map': savePreferences,
   'action:save_selected_poc': saveSelectedPoc,

@@ -25,7 +25,7 @@ export async function callBackend(request: ActionRequest, app: AppParts): Promis
     parameters: Object.fromEntries(sent),
     force: isOn(forceUpdate),
   });
-  if (isOn(rest.silentLogout) && app.isOnline()) await clearSession(app, { keepConfiguration: true });
+  if (isOn(rest.silentLogout) && app.device.isOnline()) await clearSession(app, { keepConfiguration: true });
   return result;
 }
 
@@ -49,9 +49,9 @@ export async function loadFragment(request: ActionRequest, app: AppParts): Promi
 
 /** Loads the page that asks for it again, past the cache. */
 export async function reloadPage({ page: id }: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { navigation, documents } = app;
+  const { navigation, device } = app;
   const page = navigation.find(id) ?? navigation.current;
-  const routes = await documents.routes.all();
+  const routes = await device.documents.routes.all();
   if (routes.length < 2) return signOut({}, app);
   if (page) navigation.update(page.id, { valid: true });
   const route = await resolveRoute(page?.path ?? '/', app);
@@ -127,7 +127,7 @@ async function askForFragment({ target = '', method, parameters = {} }: ActionRe
 
 /** A route that nobody knows may be newer than the app's resources. */
 async function resolveRoute(path: string, app: AppParts): Promise<Route | undefined> {
-  const { routes } = app.documents;
+  const { routes } = app.device.documents;
   const known = await findRoute(routes, path);
   if (known) return known;
   await loadResources(app, true);
@@ -139,6 +139,6 @@ function hasNothingToShow({ failed, render }: ActionResult): boolean {
   return failed && !render;
 }
 
-function standIn({ isOnline, store }: AppParts): ActionResult {
+function standIn({ device: { isOnline, store } }: AppParts): ActionResult {
   return isOnline() ? errorPage(store) : noNetworkPage(store);
 }

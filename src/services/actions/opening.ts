@@ -13,12 +13,12 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
   if (target === '' || target === '/') return emptyResult;
   if (isInternal(target)) return failedResult;
   if (!target.startsWith('/') && !app.ownOrigins.some((origin) => target.startsWith(origin))) {
-    app.openOutside(target);
+    app.device.openOutside(target);
     return emptyResult;
   }
 
   const { path, query, address } = readAddress(target);
-  const route = await findRoute(app.documents.routes, path);
+  const route = await findRoute(app.device.documents.routes, path);
   const { replaceRoute, routeToReplace = path } = parameters;
   const { introAnimation = route?.introAnimation, deeplink, ...own } = { ...parameters, ...query };
   for (const key of ['replaceRoute', 'routeToReplace', 'contextId']) delete own[key];
@@ -37,7 +37,7 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
 }
 
 /** Nothing lies below the app's main pages. */
-function isEntrance(path: string, { navigation, store }: AppParts): boolean {
-  const { private: home, public: entrance, config, offline, onboarding, userDeleted } = specialRoutes(store);
+function isEntrance(path: string, { navigation, device }: AppParts): boolean {
+  const { private: home, public: entrance, config, offline, onboarding, userDeleted } = specialRoutes(device.store);
   return [home, entrance, config, offline, onboarding, userDeleted, ...navigation.bottomBarRoutes].includes(path);
 }

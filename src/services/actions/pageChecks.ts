@@ -11,7 +11,7 @@ export function runPageChecks(path: string, app: AppParts): void {
 }
 
 async function forgetDeletedUser(path: string, app: AppParts): Promise<void> {
-  if (path !== specialRoutes(app.store).userDeleted) return;
+  if (path !== specialRoutes(app.device.store).userDeleted) return;
   await clearSession(app);
   await loadResources(app);
 }

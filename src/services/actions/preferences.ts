@@ -12,7 +12,7 @@ export async function savePreference({ parameters = {}, page }: ActionRequest, a
   for (const [index, { url, type, ...choice }] of all.entries()) {
     const { key, value, shouldUpdate } = choice;
     if (key === undefined || value === undefined) continue;
-    if (isOpenToPages(key)) app.store.write(key, value);
+    if (isOpenToPages(key)) app.device.store.write(key, value);
     if (!isOn(shouldUpdate) || index < all.length - 1) continue;
     result = await fetchOrReload({ parameters: { ...markOf(parameters), ...choice }, page }, app);
   }
@@ -22,7 +22,7 @@ export async function savePreference({ parameters = {}, page }: ActionRequest, a
 /** Stores each parameter under its own key, or all of them as one text under the key that "zipName" gives. */
 export async function savePreferences(request: ActionRequest, app: AppParts): Promise<undefined> {
   const { parameters = {}, secretKeys = [] } = request;
-  const { store, navigation, runOnPage } = app;
+  const { device, navigation, runOnPage } = app;
   const all = isGathered(parameters) ? gathered(parameters) : [parameters];
   for (const [index, choices] of all.entries()) {
     const { shouldUpdate, closePage, zipName, contextId, url, type, ...preferences } = choices;
@@ -30,11 +30,11 @@ export async function savePreferences(request: ActionRequest, app: AppParts): Pr
     const stored = Object.entries(preferences).filter(([key]) => !secretKeys.includes(key));
     if (zipName === undefined) {
       for (const [key, value] of stored.filter(([name]) => isOpenToPages(name))) {
-        if (value === '') store.remove(key);
-        else store.write(key, value);
+        if (value === '') device.store.remove(key);
+        else device.store.write(key, value);
       }
     } else if (isOpenToPages(zipName)) {
-      store.write(zipName, JSON.stringify(Object.fromEntries(stored)));
+      device.store.write(zipName, JSON.stringify(Object.fromEntries(stored)));
     }
     if (isOn(closePage)) navigation.back();
     if (isOn(preferences.invalidateStack)) navigation.invalidate({ keepTop: false });
@@ -48,7 +48,7 @@ export async function savePreferences(request: ActionRequest, app: AppParts): Pr
 export async function saveSelectedPoc(request: ActionRequest, app: AppParts): Promise<ActionResult> {
   const { pocId } = request.parameters ?? {};
   if (pocId === undefined) return emptyResult;
-  app.store.write('poc_id', pocId);
+  app.device.store.write('poc_id', pocId);
   app.navigation.invalidate({ keepTop: false });
   return fetchOrReload(request, app);
 }

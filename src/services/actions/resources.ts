@@ -16,23 +16,25 @@ const calm = 5000;
  * backend even when the cache has an answer.
  */
 export async function loadResources(app: AppParts, force = false): Promise<void> {
-  repairStore(app.store);
-  storeOwnLocale(app.store);
+  repairStore(app.device.store);
+  storeOwnLocale(app.device.store);
   await loadRoutes(app, force);
-  keepOnlyLocale(app.store);
+  keepOnlyLocale(app.device.store);
   await loadTemplates(app);
   setTimeout(() => loadOfflinePage(app, force).catch(app.report), calm);
 }
 
 async function loadRoutes(app: AppParts, force: boolean): Promise<void> {
-  const { network, store, documents, configurationAddress: url } = app;
+  const { network, device, configurationAddress: url } = app;
+  const { store, documents } = device;
   await network.request({ url, method: 'get', parameters: {}, force });
   store.write('offline_route', offlinePath);
   const offline = Route.read({ url: '', path: offlinePath, isPrivate: false });
   await documents.routes.put(new Map([[offlinePath, Route.write(offline) as JsonMap]]));
 }
 
-async function loadOfflinePage({ network, store, documents }: AppParts, force: boolean): Promise<void> {
+async function loadOfflinePage({ network, device }: AppParts, force: boolean): Promise<void> {
+  const { store, documents } = device;
   const route = await findRoute(documents.routes, store.read('offline_resource') ?? '/core_offline');
   if (route?.url) await network.request({ url: route.url, method: 'get', parameters: {}, force });
 }
@@ -45,8 +47,8 @@ function storeOwnLocale(store: KeyValueStore): void {
   storeLocale(store, baseName, region);
 }
 
-async function loadTemplates({ documents, templates }: AppParts): Promise<void> {
-  const stored = await documents.templates.all();
+async function loadTemplates({ device, templates }: AppParts): Promise<void> {
+  const stored = await device.documents.templates.all();
   addTemplates(
     templates,
     stored.map(({ identity, value }) => ({

@@ -56,7 +56,7 @@ async function wearTheme({ result, call, page }: Answer, { navigation }: AppPart
 }
 
 async function renewResources({ result }: Answer, app: AppParts): Promise<void> {
-  if (result.versionChanged) await Promise.all([app.cache.clear(), loadResources(app)]);
+  if (result.versionChanged) await Promise.all([app.device.cache.clear(), loadResources(app)]);
 }
 
 async function cleanStack({ result }: Answer, { navigation }: AppParts): Promise<void> {
@@ -74,7 +74,8 @@ async function closeModal({ result, page }: Answer, { navigation }: AppParts): P
   if (result.closeModal && navigation.current?.id === page) navigation.closeOverlays();
 }
 
-async function showMessages({ result, call }: Answer, { messages, isOnline, store }: AppParts): Promise<void> {
+async function showMessages({ result, call }: Answer, { messages, device }: AppParts): Promise<void> {
+  const { isOnline, store } = device;
   const { message, overlayMessage, offline, unanswered } = result;
   if (offline) messages.hide();
   if (message) messages.show({ message });
@@ -85,12 +86,12 @@ async function showMessages({ result, call }: Answer, { messages, isOnline, stor
 }
 
 /** A covered page loads again when the shopper comes back to it. */
-async function reload({ result, page }: Answer, { navigation, documents, runOnPage }: AppParts): Promise<void> {
+async function reload({ result, page }: Answer, { navigation, device, runOnPage }: AppParts): Promise<void> {
   if (!result.reload) return;
   const isOnTop = navigation.current?.id === page;
   navigation.invalidate({ keepTop: isOnTop });
   if (!isOnTop) return;
-  const route = await findRoute(documents.routes, navigation.current?.path ?? '/');
+  const route = await findRoute(device.documents.routes, navigation.current?.path ?? '/');
   const parameters: Record<string, string> = route ? { skeleton: route.skeleton ?? 'spinner' } : {};
   runOnPage({ action: 'action:reload_page', type: 'get', parameters });
 }

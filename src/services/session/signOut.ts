@@ -8,7 +8,7 @@ const patience = 10_000;
 
 /** Forgets all that belongs to the shopper and starts over. */
 export async function signOut(_: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { navigation, messages, store, report } = app;
+  const { navigation, messages, device, report } = app;
   navigation.closeOverlays();
   messages.hide();
   navigation.bottomBarRoutes = [];
@@ -22,12 +22,13 @@ export async function signOut(_: ActionRequest, app: AppParts): Promise<ActionRe
   await Promise.race([clearSession(app), limit]);
   clearTimeout(timer);
   await loadResources(app);
-  return { ...emptyResult, goTo: startRoute(store) };
+  return { ...emptyResult, goTo: startRoute(device.store) };
 }
 
 /** Removes what is stored for the shopper. It never fails. */
 export async function clearSession(app: AppParts, { keepConfiguration = false } = {}): Promise<void> {
-  const { store, cache, documents, templates, engine, report } = app;
+  const { templates, engine, report } = app;
+  const { store, cache, documents } = app.device;
   for (const key of store.keys()) {
     const lasts = key.startsWith('persistent:') || (keepConfiguration && configurationKeys.has(key));
     if (!lasts) store.remove(key);

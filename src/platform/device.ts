@@ -1,0 +1,29 @@
+import { isOnline } from './connectivity';
+import { browserDocumentStores, type DocumentStores } from './documentStores';
+import { browserFileCache, type FileCache, memoryFileCache } from './fileCache';
+import { browserKeyValueStore, type KeyValueStore } from './keyValueStore';
+import { openOutside } from './outside';
+
+/**
+ * The phone, as the rest of the app knows it. A service of the phone is one file in this folder and one line here;
+ * `testDevice` has a stand-in for each.
+ */
+export interface Device {
+  /** The app's settings. */
+  readonly store: KeyValueStore;
+  readonly documents: DocumentStores;
+  readonly cache: FileCache;
+  readonly isOnline: typeof isOnline;
+  readonly openOutside: typeof openOutside;
+}
+
+export function browserDevice(): Device {
+  return {
+    store: browserKeyValueStore(),
+    documents: browserDocumentStores(),
+    // Over plain http, as on a phone that tries out a developer's app, the browser has no cache for us.
+    cache: isSecureContext ? browserFileCache : memoryFileCache(),
+    isOnline,
+    openOutside,
+  };
+}

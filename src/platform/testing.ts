@@ -1,0 +1,16 @@
+import { vi } from 'vitest';
+import type { Device } from './device';
+import { memoryDocumentStores } from './documentStores';
+import { memoryFileCache } from './fileCache';
+import { memoryKeyValueStore } from './keyValueStore';
+
+/** A phone for tests: it forgets all in the end, and writes down what it is asked to do. */
+export function testDevice(settings: Readonly<Record<string, string>> = {}) {
+  return {
+    store: memoryKeyValueStore(settings),
+    documents: memoryDocumentStores(),
+    cache: memoryFileCache(),
+    isOnline: vi.fn(() => true),
+    openOutside: vi.fn(),
+  } satisfies Device;
+}
