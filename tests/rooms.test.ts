@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs';
-import { join, relative, resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { expect, test } from 'vitest';
 
 const source = resolve(import.meta.dirname, '../src');
@@ -17,17 +17,44 @@ const rooms: Readonly<Record<string, readonly string[]>> = {
 };
 
 test('no folder imports from one that builds on it', () => {
-  const files = readdirSync(source, { recursive: true, encoding: 'utf8' }).filter((file) =>
-    /(?<!test)\.tsx?$/.test(file),
+  const imports = importsIn(source);
+  const roomOf = (file: string) => file.split('/')[0] ?? '';
+  const wrong = [...imports].flatMap(([file, others]) =>
+    others
+      .filter((other) => roomOf(other) !== roomOf(file) && !rooms[roomOf(file)]?.includes(roomOf(other)))
+      .map((other) => `${file} imports ${other}`),
   );
-  const wrong = files.flatMap((file) => {
-    const room = file.split('/')[0] ?? '';
-    const imports = readFileSync(join(source, file), 'utf8').matchAll(/(?:from|import\()\s*'(\.[^']+)'/g);
-    return [...imports]
-      .map(([, path = '']) => relative(source, resolve(source, file, '..', path)).split('/')[0] ?? '')
-      .filter((other) => other !== room && other in rooms && !rooms[room]?.includes(other))
-      .map((other) => `${file} imports from ${other}`);
-  });
-  expect(files.length).toBeGreaterThan(100);
+  expect(imports.size).toBeGreaterThan(100);
   expect(wrong).toEqual([]);
 });
+
+test('no file imports itself through others, not even for a type', () => {
+  expect(circlesIn(importsIn(source))).toEqual([]);
+});
+
+/** The code files of a folder, each with those of them that it imports, now or later. */
+function importsIn(folder: string): ReadonlyMap<string, readonly string[]> {
+  const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((file) =>
+    /(?<!test)\.tsx?$/.test(file),
+  );
+  return new Map(
+    files.map((file) => {
+      const imports = readFileSync(join(folder, file), 'utf8').matchAll(/(?:from|import\(?)\s*'(\.[^']+)'/g);
+      const paths = [...imports].map(([, path = '']) => join(file, '..', path));
+      return [file, files.filter((other) => paths.includes(other.replace(/\.tsx?$/, '')))];
+    }),
+  );
+}
+
+function circlesIn(imports: ReadonlyMap<string, readonly string[]>): string[] {
+  const circles: string[] = [];
+  const visited = new Set<string>();
+  const follow = (file: string, way: readonly string[]): void => {
+    if (way.includes(file)) circles.push([...way.slice(way.indexOf(file)), file].join(' → '));
+    if (visited.has(file)) return;
+    visited.add(file);
+    for (const other of imports.get(file) ?? []) follow(other, [...way, file]);
+  };
+  for (const file of imports.keys()) follow(file, []);
+  return circles;
+}

@@ -1,5 +1,4 @@
-import type { DrawnComponent } from '../engine/nodes/component';
-import { ComponentRegistry } from '../engine/nodes/registry';
+import { ComponentRegistry, type DrawnComponent } from '../engine/nodes/registry';
 import { buttonsComponents } from './buttons/components';
 import { cardsComponents } from './cards/components';
 import { pageEmptyState } from './data/pageEmptyState';

@@ -1,6 +1,5 @@
-import type { DrawnComponent } from '../../engine/nodes/component';
 import { type NodeDefinition, node } from '../../engine/nodes/node';
-import type { ComponentRegistry } from '../../engine/nodes/registry';
+import type { ComponentRegistry, DrawnComponent } from '../../engine/nodes/registry';
 import { isMap } from '../../records/kinds';
 
 /**

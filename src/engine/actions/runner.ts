@@ -1,8 +1,8 @@
 import { parseReal } from '../nodes/convert';
 import type { StateObserver } from '../nodes/node';
-import type { ActionEvent } from '../nodes/scope';
 import type { StateEngine, Variables } from '../state/engine';
 import { type ActionCall, actionCall } from './call';
+import type { ActionEvent } from './event';
 import { InputValues } from './inputValues';
 import type { ActionDefinition, NodeReplacement } from './records';
 

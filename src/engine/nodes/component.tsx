@@ -1,10 +1,10 @@
 // biome-ignore-all lint/correctness/noComponentHookFactories: called once for each component type, when its module loads
-import { type ReactNode, type ComponentType as ReactType, useContext, useMemo, useSyncExternalStore } from 'react';
+import { type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react';
 import type { Fields, Of, RecordType } from '../../records/record';
 import type { ContextState } from '../state/contextData';
 import { keyText, type NodeContext } from './node';
 import { partName } from './partName';
-import type { AnyDefinition, ComponentType } from './registry';
+import type { AnyDefinition, ComponentType, DrawnComponent, ViewProps } from './registry';
 import { type NodeScope, NodeScopeContext } from './scope';
 import { pathsOf, type Settled, type Surroundings, settle } from './settle';
 
@@ -17,18 +17,6 @@ export interface Self {
   readonly context: NodeContext | undefined;
   /** What a padding goes around, when it was made by the padding keys of another component. */
   readonly wrapped?: ReactNode;
-}
-
-export interface ViewProps {
-  readonly record: AnyDefinition;
-  readonly wrapped?: ReactNode;
-}
-
-export interface DrawnComponent extends ComponentType {
-  /** Draws a record that is complete as it was read. */
-  readonly StillView: ReactType<ViewProps>;
-  /** Draws a record with bindings or actions, and follows the state. */
-  readonly LiveView: ReactType<ViewProps>;
 }
 
 type Rest = Omit<ComponentType, 'definition'>;

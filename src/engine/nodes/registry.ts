@@ -1,3 +1,4 @@
+import type { ReactNode, ComponentType as ReactType } from 'react';
 import type { JsonMap } from '../../records/kinds';
 import { copy, type Fields, type Of, type RecordType } from '../../records/record';
 import { type Older, readMerged } from './merge';
@@ -18,6 +19,18 @@ export interface ComponentType {
   readonly handOver?: (parameters: JsonMap) => { type: string; parameters: JsonMap } | undefined;
   /** The record is read from the whole node, not from its parameters. */
   readonly wholeNode?: boolean;
+}
+
+export interface ViewProps {
+  readonly record: AnyDefinition;
+  readonly wrapped?: ReactNode;
+}
+
+export interface DrawnComponent extends ComponentType {
+  /** Draws a record that is complete as it was read. */
+  readonly StillView: ReactType<ViewProps>;
+  /** Draws a record with bindings or actions, and follows the state. */
+  readonly LiveView: ReactType<ViewProps>;
 }
 
 type Family<C> = Readonly<Record<string, C>>;

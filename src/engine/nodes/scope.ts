@@ -1,25 +1,16 @@
 import { createContext, type ReactNode } from 'react';
 import { ReadError } from '../../records/errors';
 import type { JsonMap } from '../../records/kinds';
+import type { ActionEvent } from '../actions/event';
 import type { InputValues } from '../actions/inputValues';
 import type { ActionDefinition } from '../actions/records';
 import type { PageForm } from '../pages/form';
-import type { PageController } from '../pages/PageController';
+import type { Content } from '../pages/scaffold';
 import type { ContextDataStore, ContextState } from '../state/contextData';
-import type { DrawnComponent } from './component';
+import type { Listener } from '../state/listeners';
 import type { StateObserver } from './node';
-import type { ComponentRegistry } from './registry';
+import type { ComponentRegistry, DrawnComponent } from './registry';
 import type { StoredTemplate } from './templates';
-
-/** What a component reports when something happens on it, for the action that the document ties to it. */
-export interface ActionEvent {
-  /** The id of the component's own context. */
-  readonly contextId?: string | undefined;
-  /** What the action's operators may take as their input. */
-  readonly input?: string | undefined;
-  /** Texts that join the page's parameters. */
-  readonly values?: Readonly<Record<string, string | null>> | undefined;
-}
 
 /** A fault in a document. */
 export interface Problem {
@@ -50,8 +41,21 @@ export interface NodeScope {
   /** Shows something over the page, until the shopper goes back or the result is called. */
   cover(overlay: { readonly view: ReactNode; readonly onClose?: () => void }): () => void;
   /** Makes a page of a document that this page has brought along, to be shown over it until it is closed. */
-  openPage(document: JsonMap): { readonly page: PageController; close(): void };
+  openPage(document: JsonMap): { readonly page: ShownPage; close(): void };
   report(problem: Problem): void;
+}
+
+/** A page, as far as it is needed to show it. */
+export interface ShownPage {
+  readonly scope: NodeScope;
+  readonly content: {
+    readonly current: () => Content;
+    readonly subscribe: (listener: Listener) => () => void;
+  };
+  /** The shopper has pulled the page down. */
+  readonly refresh: () => void;
+  /** The end of the page has come into view. */
+  readonly loadMore: () => void;
 }
 
 export const NodeScopeContext = createContext<NodeScope | undefined>(undefined);

@@ -1,8 +1,8 @@
 import { type Fields, type RecordType, tableOf } from '../../records/record';
+import type { ActionEvent } from '../actions/event';
 import { ActionDefinition } from '../actions/records';
 import { NodeDefinition } from './node';
 import { ReactiveValue } from './reactive';
-import type { ActionEvent } from './scope';
 
 /** Runs the action that the document ties to an event. */
 export type Trigger = (values?: ActionEvent['values'], input?: string) => void;

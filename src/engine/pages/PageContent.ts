@@ -6,18 +6,7 @@ import type { NodeScope } from '../nodes/scope';
 import { type Listener, Listeners } from '../state/listeners';
 import { loadComponents } from './loadComponents';
 import { replaceNode } from './replace';
-import { type InitialScrollPosition, type PageScaffold, readPage } from './scaffold';
-
-export interface Content {
-  /** None before the first document has come. */
-  readonly page?: PageScaffold | undefined;
-  /** Covers the page while a call takes its time. The page keeps its place and its texts below it. */
-  readonly placeholder?: PageScaffold | undefined;
-  /** Where to scroll. Each new object is a new request. */
-  readonly scrollTarget?: InitialScrollPosition | undefined;
-  /** Another page lies over this one. */
-  readonly paused?: boolean;
-}
+import { type Content, type InitialScrollPosition, type PageScaffold, readPage } from './scaffold';
 
 /** What a page shows. A document that can't be read is reported and changes nothing. */
 export class PageContent {

@@ -3,7 +3,7 @@ import type { JsonMap } from '../../records/kinds';
 import { type ActionCall, actionCall } from '../actions/call';
 import { InputValues } from '../actions/inputValues';
 import { type ActionResult, emptyResult, failedResult } from '../actions/response';
-import type { DrawnComponent } from '../nodes/component';
+import type { DrawnComponent } from '../nodes/registry';
 import { ContextDataStore } from '../state/contextData';
 import type { PageController } from './PageController';
 import { boxes, openPage } from './testing';

@@ -10,13 +10,13 @@ import { ActionRunner } from '../actions/runner';
 import type { NodeScope } from '../nodes/scope';
 import { StateEngine } from '../state/engine';
 import { observe } from '../state/observers';
-import { Cover } from './cover';
+import { Cover, type CoverOptions } from './cover';
 import { PageForm } from './form';
 import { interactionName, type Locale } from './interactionName';
 import { PageContent } from './PageContent';
 import { laneOf, type Request, Requests } from './requests';
 
-export interface PageOptions extends Pick<NodeScope, 'components' | 'states' | 'templates' | 'cover' | 'report'> {
+export interface PageOptions extends CoverOptions, Pick<NodeScope, 'states' | 'templates' | 'cover'> {
   readonly id: string;
   /** The route that the page answers, and what it was opened with. */
   readonly path: string;
@@ -27,8 +27,6 @@ export interface PageOptions extends Pick<NodeScope, 'components' | 'states' | '
   follow(result: ActionResult, call: ActionCall): void;
   /** Shows an alert document over the page. Its nodes are drawn in the page's scope. */
   showAlert(alert: string, scope: NodeScope): void;
-  /** The document that stands in while a call takes its time; none for calls that go on in the background. */
-  placeholder(call: ActionCall): Promise<JsonMap | undefined>;
   /** Starts a clock for the monitoring; the result stops it. */
   measure(interaction: string): () => void;
   log?(message: string, name: string): void;

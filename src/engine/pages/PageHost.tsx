@@ -2,8 +2,7 @@ import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useSyn
 import { useScopeClass } from '../../design/ThemeScope';
 import { makeRoomForKeyboard, paintStatusBar } from '../../platform/surroundings';
 import { keyText } from '../nodes/node';
-import { NodeScopeContext } from '../nodes/scope';
-import type { PageController } from './PageController';
+import { NodeScopeContext, type ShownPage } from '../nodes/scope';
 import { Page } from './PageView';
 import css from './PageView.module.css';
 import type { InitialScrollPosition, PageScaffold } from './scaffold';
@@ -12,7 +11,7 @@ import type { InitialScrollPosition, PageScaffold } from './scaffold';
 const refreshTime = 1000;
 
 /** Shows what a controller has to show, as high as the screen. */
-export function PageHost({ controller }: { controller: PageController }): ReactNode {
+export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   const { content, loadMore } = controller;
   const { page, placeholder, scrollTarget, paused } = useSyncExternalStore(content.subscribe, content.current);
   const screen = useRef<HTMLDivElement>(null);

@@ -1,12 +1,18 @@
+import type { JsonMap } from '../../records/kinds';
 import type { ActionCall } from '../actions/call';
 import type { ActionResult } from '../actions/response';
+import type { NodeScope } from '../nodes/scope';
 import { loadComponents } from './loadComponents';
 import type { PageContent } from './PageContent';
-import type { PageOptions } from './PageController';
 import type { Request, Requests } from './requests';
 
 /** A page that sends the shopper elsewhere stays covered so many milliseconds, while the other page opens. */
 const leaving = 500;
+
+export interface CoverOptions extends Pick<NodeScope, 'components' | 'report'> {
+  /** The document that stands in while a call takes its time; none for calls that go on in the background. */
+  placeholder(call: ActionCall): Promise<JsonMap | undefined>;
+}
 
 /** The placeholder over a page whose call takes its time. */
 export class Cover {
@@ -16,7 +22,7 @@ export class Cover {
   constructor(
     private readonly content: PageContent,
     private readonly requests: Requests,
-    private readonly options: Pick<PageOptions, 'components' | 'placeholder' | 'report'>,
+    private readonly options: CoverOptions,
   ) {}
 
   async put(request: Request): Promise<void> {

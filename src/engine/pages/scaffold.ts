@@ -63,6 +63,18 @@ export const PageScaffold = prepared(
 );
 export type PageScaffold = Of<typeof PageScaffold>;
 
+/** What a page has to show at the moment. */
+export interface Content {
+  /** None before the first document has come. */
+  readonly page?: PageScaffold | undefined;
+  /** Covers the page while a call takes its time. The page keeps its place and its texts below it. */
+  readonly placeholder?: PageScaffold | undefined;
+  /** Where to scroll. Each new object is a new request. */
+  readonly scrollTarget?: InitialScrollPosition | undefined;
+  /** Another page lies over this one. */
+  readonly paused?: boolean;
+}
+
 /** Reads a document that is drawn as a page. One of another type than "page" is a single node that fills the screen. */
 export function readPage(document: unknown): PageScaffold {
   if (isMap(document) && (document.type ?? 'page') !== 'page') {

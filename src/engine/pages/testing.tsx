@@ -3,11 +3,11 @@ import type { ActionCall } from '../actions/call';
 import { ActionQueues } from '../actions/queue';
 import { action } from '../actions/records';
 import { type ActionResult, emptyResult } from '../actions/response';
-import { component, type DrawnComponent } from '../nodes/component';
+import { component } from '../nodes/component';
 import { bound } from '../nodes/fields';
 import { NodeList } from '../nodes/NodeView';
 import { header } from '../nodes/node';
-import { ComponentRegistry } from '../nodes/registry';
+import { ComponentRegistry, type DrawnComponent } from '../nodes/registry';
 import { ContextDataStore } from '../state/contextData';
 import { PageController, type PageOptions } from './PageController';
 

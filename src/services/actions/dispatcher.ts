@@ -2,9 +2,10 @@ import { type ActionCall, isInternal } from '../../engine/actions/call';
 import { interactionKind } from '../../engine/actions/interactions';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { isMap } from '../../records/kinds';
+import { loadFragment } from './fragment';
 import type { AppParts, Handler } from './handler';
 import { handlers } from './handlers';
-import { callBackend, loadFragment } from './loading';
+import { callBackend } from './loading';
 import { openPage } from './opening';
 
 export interface ActionLogEntry {

@@ -5,12 +5,10 @@ import { findRoute, type Route } from '../../network/routes';
 import { isMap, map, text } from '../../records/kinds';
 import { record } from '../../records/record';
 import { equal } from '../../records/values';
-import { readAddress } from '../navigation/address';
 import { errorPage, noNetworkPage } from '../pages/builtInPages';
 import { clearSession, signOut } from '../session/signOut';
 import { gathered, isGathered } from './gathered';
 import { type ActionRequest, type AppParts, isOn } from './handler';
-import { openPage } from './opening';
 import { runPageChecks } from './pageChecks';
 import { loadResources } from './resources';
 
@@ -39,12 +37,6 @@ export async function loadPage({ parameters = {} }: ActionRequest, app: AppParts
   });
   const isBlank = hasNothingToShow(result) || equal(result, emptyResult);
   return isBlank ? { ...standIn(app), offline: true } : result;
-}
-
-/** Loads a part of a page, or the page of a tab. */
-export async function loadFragment(request: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const result = await askForFragment(request, app);
-  return hasNothingToShow(result) ? standIn(app) : result;
 }
 
 /** Loads the page that asks for it again, past the cache. */
@@ -111,22 +103,8 @@ async function askForPage(path: string, parameters: Texts, app: AppParts): Promi
   return result;
 }
 
-async function askForFragment({ target = '', method, parameters = {} }: ActionRequest, app: AppParts) {
-  if (target === '') return emptyResult;
-  const { navigation, messages } = app;
-  messages.hide();
-  if (!target.startsWith('/')) return callBackend({ target, method, parameters }, app);
-  const { path, query } = readAddress(target);
-  if (navigation.pages.length > 1 && navigation.bottomBarRoutes.includes(path)) {
-    return openPage({ target, parameters }, app);
-  }
-  const route = await resolveRoute(path, app);
-  const own = { ...parameters, ...query, replaceRoute: 'true', introAnimation: 'fade' };
-  return route ? openPage({ target: path, parameters: own }, app) : emptyResult;
-}
-
 /** A route that nobody knows may be newer than the app's resources. */
-async function resolveRoute(path: string, app: AppParts): Promise<Route | undefined> {
+export async function resolveRoute(path: string, app: AppParts): Promise<Route | undefined> {
   const { routes } = app.device.documents;
   const known = await findRoute(routes, path);
   if (known) return known;
@@ -135,10 +113,10 @@ async function resolveRoute(path: string, app: AppParts): Promise<Route | undefi
 }
 
 /** The backend has its own pages for failures; only without one the app steps in. */
-function hasNothingToShow({ failed, render }: ActionResult): boolean {
+export function hasNothingToShow({ failed, render }: ActionResult): boolean {
   return failed && !render;
 }
 
-function standIn({ device: { isOnline, store } }: AppParts): ActionResult {
+export function standIn({ device: { isOnline, store } }: AppParts): ActionResult {
   return isOnline() ? errorPage(store) : noNetworkPage(store);
 }

@@ -6,7 +6,11 @@ import { DialogStyle } from '../../design/styles/overlays';
 import { useStyle } from '../../design/ThemeScope';
 import css from './MessageDialog.module.css';
 import { Modal } from './Modal';
-import type { MessageButton } from './messages';
+
+export interface MessageButton {
+  readonly label: string;
+  press(): void;
+}
 
 interface Props {
   readonly title: string;

@@ -2,6 +2,7 @@ import { createElement } from 'react';
 import type { ActionItem, ButtonItem, OverlayMessage } from '../../engine/actions/response';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { Navigation } from '../navigation/navigation';
+import type { MessageButton } from './MessageDialog';
 
 const statuses = ['info', 'warning', 'error', 'success', 'userTriggeredStatus'] as const;
 
@@ -11,11 +12,6 @@ export interface Notice {
   readonly message: string;
   readonly maxLines: number;
   readonly buttons: readonly MessageButton[];
-}
-
-export interface MessageButton {
-  readonly label: string;
-  press(): void;
 }
 
 export interface MessageParts {
