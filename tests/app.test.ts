@@ -77,20 +77,41 @@ test('a double tap opens one page', async () => {
   expect(place()).toBe('/list');
 });
 
-test('the way back closes a dialog first', async () => {
+test('the way back closes a tray first, and leads back to it from the page that it opened', async () => {
+  await visit('/list');
+  const tray = page.getByRole('dialog', { name: 'Sort by' });
+  const opener = page.getByRole('button', { name: 'Sort' });
+  await page.getByTestId('sort').tap();
+  await tray.waitFor();
+  await page.goBack();
+  await tray.waitFor({ state: 'detached' });
+  expect(place()).toBe('/list');
+
+  await opener.press('Enter');
+  await tray.and(page.locator(':focus')).waitFor();
+  await page.keyboard.press('Escape');
+  await tray.waitFor({ state: 'detached' });
+  expect(await opener.evaluate((button) => button.matches(':focus'))).toBe(true);
+
+  await page.getByTestId('sort').tap();
+  await tap('cheapest');
+  await shows('drink');
+  await page.goBack();
+  await tray.click({ trial: true });
+});
+
+test('only its buttons close a question', async () => {
   await visit('/list');
   await tap('ask');
-  const dialog = page.getByRole('dialog');
-  await dialog.getByText('All drinks will be gone.').waitFor();
+  const question = page.getByRole('dialog');
+  await question.getByText('All drinks will be gone.').waitFor();
+  await page.keyboard.press('Escape');
   await page.goBack();
-  await dialog.waitFor({ state: 'detached' });
+  await question.getByText('Keep them').click();
+  await question.waitFor({ state: 'detached' });
   expect(place()).toBe('/list');
   await tap('ask');
-  await dialog.waitFor();
-  await page.keyboard.press('Escape');
-  await dialog.waitFor({ state: 'detached' });
-  await tap('ask');
-  await dialog.getByText('Empty it').click();
+  await question.getByText('Empty it').click();
   await shows('drink');
   await page.goBack();
   await shows('ask');

@@ -1,5 +1,6 @@
 import { memo, type ReactNode, useRef, useSyncExternalStore } from 'react';
 import { ThemeScope } from '../design/ThemeScope';
+import { Overlays } from '../engine/overlays/Overlays';
 import { PageHost } from '../engine/pages/PageHost';
 import { Notices } from '../services/messages/Notices';
 import css from './AppView.module.css';
@@ -40,14 +41,9 @@ function PageLayer({ layer, app }: { layer: Layer; app: App }): ReactNode {
         inert={state === 'hidden' || state === 'leaving'}
         onAnimationEnd={({ target }) => target === sheet.current && app.pages.arrived()}
       >
-        <div className={css.page} inert={overlays.length > 0}>
+        <Overlays overlays={overlays} className={css.page}>
           <Host controller={controller} />
-        </div>
-        {overlays.map(({ id, view }, index) => (
-          <div key={id} inert={index < overlays.length - 1}>
-            {view}
-          </div>
-        ))}
+        </Overlays>
       </section>
     </ThemeScope>
   );

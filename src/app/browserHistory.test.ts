@@ -88,13 +88,14 @@ test.each<[name: string, change: (navigation: Navigation) => void, left: readonl
 
 test('the way back closes a dialog first; one that must be answered stays', () => {
   const { navigation, go, paths } = connected('/home', '/a');
-  navigation.cover({ view: null });
+  navigation.cover({ view: () => null });
   go(-1);
   expect([navigation.entries.length, paths()]).toEqual([2, ['/home', '/a']]);
-  const close = navigation.cover({ view: null, stays: true });
+  const dialog = navigation.cover({ view: () => null });
+  dialog.guard(() => false);
   go(-1);
   expect(navigation.entries).toHaveLength(3);
-  close();
+  dialog.close();
   vi.advanceTimersByTime(100);
   go(-1);
   expect(paths()).toEqual(['/home']);

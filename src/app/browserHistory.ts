@@ -1,7 +1,7 @@
 import { listOf, mapOf, required, text } from '../records/kinds';
 import { type Of, record } from '../records/record';
 import { equal } from '../records/values';
-import { type Entry, isPage, type Navigation } from '../services/navigation/navigation';
+import { type Entry, isPage, type Navigation, takesPart } from '../services/navigation/navigation';
 
 /** What the browser keeps of an open page, so that its buttons and a reload lead back to it. */
 const Step = record('Step', {
@@ -55,7 +55,7 @@ export class BrowserHistory {
   /** Brings the browser to where the app is: back to what both have in common, and on from there. */
   private follow(): void {
     const { history } = this.browser;
-    const wanted = this.navigation.entries.map(toStep);
+    const wanted = this.navigation.entries.filter(takesPart).map(toStep);
     const there = this.steps();
     if (this.journey !== undefined || wanted.length === 0 || equal(there, wanted)) return;
     const firstOther = wanted.findIndex(({ id }, index) => id !== there[index]?.id);

@@ -86,12 +86,13 @@ export function createApp(report: (error: unknown) => void): App {
       states,
       templates,
       queues,
-      cover: (overlay) => navigation.cover(overlay),
+      cover: (overlay) => navigation.cover(overlay, id),
+      ground: navigation.groundOf(id),
       report: (problem) => report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error })),
       follow: (result, call) => followResult({ result, call, page: id }, app),
       showAlert(alert, scope) {
         import('../services/messages/alertSheet')
-          .then(({ showAlert }) => showAlert(alert, scope, navigation, ownText('dismiss', store)))
+          .then(({ showAlert }) => showAlert(alert, scope, ownText('dismiss', store)))
           .catch(report);
       },
       placeholder: (call) => placeholderFor(call, documents),
@@ -99,5 +100,8 @@ export function createApp(report: (error: unknown) => void): App {
     });
   });
   document.addEventListener('visibilitychange', () => pages.signal(document.hidden ? 'onAppPaused' : 'onAppResumed'));
+  document.addEventListener('keydown', ({ key, defaultPrevented }) => {
+    if (key === 'Escape' && !defaultPrevented) navigation.leaveOverlay();
+  });
   return { ...app, pages, components };
 }

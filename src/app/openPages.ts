@@ -1,12 +1,12 @@
 import type { PageController } from '../engine/pages/PageController';
 import { type Listener, Listeners } from '../engine/state/listeners';
-import { isPage, type Navigation, type OpenPage, type Overlay } from '../services/navigation/navigation';
+import { isPage, type Navigation, type OpenOverlay, type OpenPage } from '../services/navigation/navigation';
 
 /** An open page as the screen shows it. */
 export interface Layer {
   readonly page: OpenPage;
   readonly controller: PageController;
-  readonly overlays: readonly Overlay[];
+  readonly overlays: readonly OpenOverlay[];
   /** A hidden page keeps its place and what was typed into it. */
   readonly state: 'shown' | 'hidden' | 'entering' | 'leaving';
 }
@@ -105,11 +105,11 @@ export class OpenPages {
     this.listeners.tell();
   }
 
-  private overlaysOf({ id }: OpenPage): readonly Overlay[] {
+  private overlaysOf({ id }: OpenPage): readonly OpenOverlay[] {
     const { entries } = this.navigation;
     const start = entries.findIndex((entry) => entry.id === id) + 1;
     if (start === 0) return [];
     const end = entries.findIndex((entry, index) => index >= start && isPage(entry));
-    return entries.slice(start, end < 0 ? undefined : end) as readonly Overlay[];
+    return entries.slice(start, end < 0 ? undefined : end) as readonly OpenOverlay[];
   }
 }

@@ -1,9 +1,11 @@
 import { InputValues } from '../engine/actions/inputValues';
-import type { NodeScope } from '../engine/nodes/scope';
+import type { Ground, NodeScope } from '../engine/nodes/scope';
 import { PageForm } from '../engine/pages/form';
 import { ContextDataStore } from '../engine/state/contextData';
 import { observe } from '../engine/state/observers';
 import { createRegistry } from './registry';
+
+const lonelyGround: Ground = { close: () => {}, guard: () => () => {} };
 
 /** The surroundings of a page that is drawn by itself, for tests and measurements. */
 export function lonelyScope(parts: Partial<NodeScope>): NodeScope {
@@ -21,7 +23,8 @@ export function lonelyScope(parts: Partial<NodeScope>): NodeScope {
         () => {},
         () => {},
       ),
-    cover: () => () => {},
+    cover: () => lonelyGround,
+    ground: lonelyGround,
     openPage() {
       throw new Error('Only pages open others.');
     },

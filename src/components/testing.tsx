@@ -7,6 +7,7 @@ import type { ActionDefinition } from '../engine/actions/records';
 import { NodeList } from '../engine/nodes/NodeView';
 import { NodeDefinition } from '../engine/nodes/node';
 import { NodeScopeContext, type Problem } from '../engine/nodes/scope';
+import { TestOverlays } from '../engine/overlays/testing';
 import { ContextDataStore } from '../engine/state/contextData';
 import { lonelyScope } from './lonelyScope';
 import { createRegistry } from './registry';
@@ -46,7 +47,9 @@ export function drawNodes(
   const problems: Problem[] = [];
   const runs: { action: ActionDefinition; event: ActionEvent }[] = [];
   const states = new ContextDataStore();
+  const { cover, Around } = new TestOverlays();
   const scope = lonelyScope({
+    cover,
     components,
     states,
     run: (action, event) => void runs.push({ action, event }),
@@ -58,7 +61,9 @@ export function drawNodes(
       root.render(
         <ThemeScope theme={findTheme('pavov1', mode)}>
           <NodeScopeContext value={scope}>
-            <NodeList nodes={documents.map((document) => NodeDefinition.read(document))} />
+            <Around>
+              <NodeList nodes={documents.map((document) => NodeDefinition.read(document))} />
+            </Around>
           </NodeScopeContext>
         </ThemeScope>,
       ),

@@ -9,29 +9,8 @@ import {
   DialogLegacyProperties,
   DimmerDefinition,
   TooltipDefinition,
-  TrayDefinition,
-  TrayLegacyProperties,
 } from './definitions';
-
-const tray = undrawn(TrayDefinition, {
-  older: {
-    record: TrayLegacyProperties,
-    rules: {
-      trayType: {
-        first: [
-          ['title', 'fixedHeader'],
-          ['avoidCloseByNavigation', 'criticalityHigh'],
-          ['avoidBottomSheetResize', 'closable'],
-          ['showCloseButton', 'closable'],
-        ],
-        else: 'static',
-      },
-      'styleOverrides.height': { from: 'height' },
-    },
-    style: 'if absent',
-  },
-  padding: 'no',
-});
+import { tray } from './trayOpener';
 
 const dialog = undrawn(DialogDefinition, {
   older: {

@@ -42,7 +42,7 @@ export const TrayStyleOverrides = record('TrayStyleOverrides', {
   headerPadding: bound.oneOf(space)(),
 });
 
-const trayType = oneOf(['static', 'closable', 'pulldown', 'top', 'criticalityHigh', 'fixedHeader']);
+export const trayType = oneOf(['static', 'closable', 'pulldown', 'top', 'criticalityHigh', 'fixedHeader']);
 
 /** A tray of a type that nobody knows is pulled down to close it. */
 const anyTrayType = bindable(

@@ -20,7 +20,8 @@ export const openContainer = component(
     const open = () => {
       const { page, close } = scope.openPage(openChild.parameters);
       scope.cover({
-        view: (
+        modal: true,
+        view: () => (
           <div className={`${css.page} ${looks}`} data-transition={properties.transitionType}>
             <PageHost controller={page} />
           </div>

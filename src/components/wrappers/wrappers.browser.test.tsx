@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
@@ -6,6 +5,7 @@ import { NodeReplacement } from '../../engine/actions/records';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { NodeDefinition } from '../../engine/nodes/node';
 import { NodeScopeContext } from '../../engine/nodes/scope';
+import { TestOverlays } from '../../engine/overlays/testing';
 import { openPage } from '../../engine/pages/testing';
 import { components, type Drawn, drawNodes } from '../testing';
 
@@ -153,26 +153,24 @@ test('a container opens into a page of its own; closing it sends its action with
     openChild: { parameters: { body: [details, node('button', 'more', { text: 'More', onTap: go('/more') })] } },
     onClosed,
   });
-  const opened: { view: ReactNode; onClose?: () => void }[] = [];
-  const { page, answer, sent } = openPage({
-    components,
-    cover(overlay) {
-      opened.push(overlay);
-      return () => {};
-    },
-  });
+  const { cover, closeAll, Around } = new TestOverlays();
+  const { page, answer, sent } = openPage({ components, cover });
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
-  const draw = (view: ReactNode) => root.render(<NodeScopeContext value={page.scope}>{view}</NodeScopeContext>);
-  draw(<NodeView node={NodeDefinition.read(offer)} />);
+  root.render(
+    <NodeScopeContext value={page.scope}>
+      <Around>
+        <NodeView node={NodeDefinition.read(offer)} />
+      </Around>
+    </NodeScopeContext>,
+  );
   await expect.poll(() => element.textContent).toBe('offer');
   await userEvent.click(element.querySelector('[data-testid="offer"]') as Element);
-  draw(opened[0]?.view);
-  await expect.poll(() => element.textContent).toBe('detailsMore');
-  await userEvent.click(element.querySelector('button') as Element);
+  await expect.poll(() => element.textContent).toBe('offerdetailsMore');
+  await userEvent.click(element.querySelector('[data-testid="more"]') as Element);
   await answer('/more', { partialUpdates: [NodeReplacement.read({ targetNodeId: 'details', widget: text('all') })] });
-  await expect.poll(() => element.textContent).toBe('allMore');
-  opened[0]?.onClose?.();
+  await expect.poll(() => element.textContent).toBe('offerallMore');
+  closeAll();
   expect(sent().at(-1)?.[0]).toBe('/closed');
   root.unmount();
   element.remove();

@@ -27,6 +27,30 @@ export function problemText({ type = 'a node without a type', key, error }: Prob
   return `${name}${place}: ${error instanceof Error ? error.message : error}`;
 }
 
+/** Something over a page: a dialog, a tray, a drawer, a tooltip. */
+export interface Overlay {
+  /** What is open under this id already doesn't open again. Without one each overlay is another. */
+  readonly id?: string | undefined;
+  /** Made once, when it opens. */
+  view(ground: Ground): ReactNode;
+  /** Nothing below it can be reached as long as it is open. */
+  readonly modal?: boolean | undefined;
+  /** It goes by itself, and the way back takes no notice of it. */
+  readonly passing?: boolean | undefined;
+  /** Called just before it shows. */
+  readonly onOpen?: (() => void) | undefined;
+  /** Called when it has closed, whoever closed it. */
+  readonly onClose?: (() => void) | undefined;
+}
+
+/** What a component stands on: its page, or the dialog or tray over it. */
+export interface Ground {
+  /** Closing twice closes once. */
+  close(): void;
+  /** Asks before the shopper goes back from here; "false" keeps it open. The result ends the asking. */
+  guard(mayLeave: () => boolean): () => void;
+}
+
 /** The page around a component, as far as components need it. */
 export interface NodeScope {
   readonly components: ComponentRegistry<DrawnComponent>;
@@ -38,8 +62,9 @@ export interface NodeScope {
   run(action: ActionDefinition, event: ActionEvent): void;
   /** Watches a node's state for its observers; the result ends it. */
   observe(state: ContextState, observers: readonly StateObserver[]): () => void;
-  /** Shows something over the page, until the shopper goes back or the result is called. */
-  cover(overlay: { readonly view: ReactNode; readonly onClose?: () => void }): () => void;
+  /** Shows something over the page. Components that show parts of themselves there have `useOverlay`. */
+  cover(overlay: Overlay): Ground;
+  readonly ground: Ground;
   /** Makes a page of a document that this page has brought along, to be shown over it until it is closed. */
   openPage(document: JsonMap): { readonly page: ShownPage; close(): void };
   report(problem: Problem): void;

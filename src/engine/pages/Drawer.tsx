@@ -1,4 +1,7 @@
-import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
+import { useNodeScope } from '../nodes/component';
+import { Panel } from '../overlays/Panel';
+import { useOverlay } from '../overlays/useOverlay';
 import css from './Drawer.module.css';
 
 interface Props {
@@ -7,40 +10,37 @@ interface Props {
   readonly children: ReactNode;
 }
 
-/**
- * A panel at the start side of its parent. A swipe from that edge opens it; a tap beside it, Escape and the phone's back
- * button close it.
- */
+/** A panel at the start side of its parent. A swipe from that edge opens it, a tap beside it and the way back close it. */
 export function Drawer({ label, children }: Props): ReactNode {
-  const panel = useRef<HTMLDialogElement>(null);
-  const [isOpen, setOpen] = useState(false);
-  const open = useCallback(() => {
-    if (panel.current?.open) return;
-    panel.current?.showModal();
-    setOpen(true);
-  }, []);
-
+  const opener = useRef<HTMLButtonElement>(null);
+  const overlay = useOverlay();
+  const open = useEffectEvent(() => overlay.open({ modal: true }));
   useEffect(() => {
-    const frame = panel.current?.parentElement;
-    return frame ? followEdgeSwipes(frame, open) : undefined;
-  }, [open]);
-
+    const frame = opener.current?.parentElement;
+    return frame ? followEdgeSwipes(frame, () => open()) : undefined;
+  }, []);
   return (
     <>
-      <button type="button" className={css.opener} aria-haspopup="dialog" onClick={open}>
+      <button
+        ref={opener}
+        type="button"
+        className={css.opener}
+        aria-haspopup="dialog"
+        onClick={() => overlay.open({ modal: true })}
+      >
         {label}
       </button>
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents: a dialog closes with Escape by itself */}
-      <dialog
-        ref={panel}
-        className={css.drawer}
-        aria-label={label}
-        onClick={({ target }) => target === panel.current && panel.current?.close()}
-        onClose={() => setOpen(false)}
-      >
-        {isOpen && <div className={css.content}>{children}</div>}
-      </dialog>
+      {overlay.draw(<DrawerPanel label={label}>{children}</DrawerPanel>)}
     </>
+  );
+}
+
+function DrawerPanel({ label, children }: Props): ReactNode {
+  const { close } = useNodeScope().ground;
+  return (
+    <Panel side="start" modal label={label} onTapBeside={close} className={css.drawer}>
+      {children}
+    </Panel>
   );
 }
 

@@ -16,7 +16,7 @@ import { interactionName, type Locale } from './interactionName';
 import { PageContent } from './PageContent';
 import { laneOf, type Request, Requests } from './requests';
 
-export interface PageOptions extends CoverOptions, Pick<NodeScope, 'states' | 'templates' | 'cover'> {
+export interface PageOptions extends CoverOptions, Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground'> {
   readonly id: string;
   /** The route that the page answers, and what it was opened with. */
   readonly path: string;
@@ -55,7 +55,7 @@ export class PageController {
   private more = 0;
 
   constructor(private readonly options: PageOptions) {
-    const { components, states, templates, cover, report, queues, log } = options;
+    const { components, states, templates, cover, ground, report, queues, log } = options;
     const reportFault = (error: unknown) => report({ type: 'page', error });
     const form = new PageForm();
     const content = new PageContent(options, () => runner.inputValues.clear());
@@ -81,6 +81,7 @@ export class PageController {
       observe: (state, observers) =>
         observe(state, observers, (triggered) => void runner.runObservers(triggered), reportFault),
       cover,
+      ground,
       openPage: (document) => this.openPage(document),
       report,
     };

@@ -110,14 +110,6 @@ test.each([
   await expect.poll(() => problems).toHaveLength(reports);
 });
 
-test('an open drawer is in nobody’s way when another page comes', async () => {
-  const { page } = await show({ body: [box('box')], drawer: box('menu') });
-  document.querySelector<HTMLElement>('[aria-haspopup]')?.click();
-  await expect.poll(() => find('menu')).toBeTruthy();
-  page.pause();
-  await expect.poll(() => document.querySelector('dialog:modal')).toBeNull();
-});
-
 test('a placeholder covers the page, which keeps what was typed and can not be reached meanwhile', async () => {
   const { page, answer } = await show({ body: [{ type: 'input', key: 'input' }] });
   const input = find('input') as HTMLInputElement;

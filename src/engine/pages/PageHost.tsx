@@ -35,11 +35,6 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
     makeRoomForKeyboard(page?.resizeToAvoidBottomInset ?? true);
   }, [page, placeholder, paused, scopeClass]);
 
-  useEffect(() => {
-    // An open drawer keeps the shopper from all else, also from the page that comes over this one.
-    if (paused) for (const drawer of screen.current?.querySelectorAll('dialog') ?? []) drawer.close();
-  }, [paused]);
-
   const refresh = useCallback(async () => {
     await new Promise((resolve) => setTimeout(resolve, refreshTime));
     controller.refresh();

@@ -1,9 +1,11 @@
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
 import { InputValues } from '../actions/inputValues';
+import { TestOverlays } from '../overlays/testing';
 import { ContextDataStore } from '../state/contextData';
 import { PageForm } from './form';
 import { PageView } from './PageView';
@@ -33,14 +35,14 @@ test.each([
   }
 });
 
-test('a swipe from the edge opens the drawer, a tap beside it closes it', () => {
+test('a swipe from the edge opens the drawer, a tap beside it closes it', async () => {
   draw({ body: [box('first', 100)], drawer: box('menu', 100) });
   swipe(find('first'), 200, 300);
-  expect(document.querySelector('dialog')?.open).toBe(false);
+  expect(document.querySelector('dialog')).toBeNull();
   swipe(find('first'), 10, 110);
   expect(find('menu').getBoundingClientRect().width).toBe(304);
-  document.querySelector('dialog')?.click();
-  expect(document.querySelector('dialog')?.open).toBe(false);
+  await userEvent.click(document.body, { position: { x: 380, y: 400 } });
+  await expect.poll(() => document.querySelector('dialog')).toBeNull();
 });
 
 function swipe(target: Element, from: number, to: number): void {
@@ -56,6 +58,7 @@ function swipe(target: Element, from: number, to: number): void {
 function draw(page: object): void {
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
+  const { cover, Around } = new TestOverlays();
   const scope = {
     components: boxes(),
     states: new ContextDataStore(),
@@ -63,7 +66,8 @@ function draw(page: object): void {
     inputValues: new InputValues(),
     form: new PageForm(),
     run: () => {},
-    cover: () => () => {},
+    cover,
+    ground: { close: () => {}, guard: () => () => {} },
     observe: () => () => {},
     openPage: () => {
       throw new Error('No test opens one.');
@@ -79,7 +83,9 @@ function draw(page: object): void {
   flushSync(() =>
     root.render(
       <ThemeScope theme={findTheme()}>
-        <PageView document={page} scope={scope} />
+        <Around>
+          <PageView document={page} scope={scope} />
+        </Around>
       </ThemeScope>,
     ),
   );

@@ -8,6 +8,7 @@ import { bound } from '../nodes/fields';
 import { NodeList } from '../nodes/NodeView';
 import { header } from '../nodes/node';
 import { ComponentRegistry, type DrawnComponent } from '../nodes/registry';
+import type { Ground } from '../nodes/scope';
 import { ContextDataStore } from '../state/contextData';
 import { PageController, type PageOptions } from './PageController';
 
@@ -46,6 +47,8 @@ export function boxes(): ComponentRegistry<DrawnComponent> {
   return new ComponentRegistry<DrawnComponent>().add({ box, input, button });
 }
 
+const ground: Ground = { close: () => {}, guard: () => () => {} };
+
 /** Opens a page whose calls wait until the test answers them. */
 export function openPage(options: Partial<PageOptions> = {}) {
   const waiting: { call: ActionCall; resolve: (result: ActionResult) => void }[] = [];
@@ -61,7 +64,8 @@ export function openPage(options: Partial<PageOptions> = {}) {
     states: new ContextDataStore(),
     templates: [],
     queues: new ActionQueues(execute, (error) => problems.push(error)),
-    cover: () => () => {},
+    cover: () => ground,
+    ground,
     report: ({ error }) => void problems.push(error),
     follow: (result, call) => void followed.push([result, call]),
     showAlert: () => {},

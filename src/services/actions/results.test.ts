@@ -114,7 +114,7 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, told: stri
 test('a late answer closes no dialog of another page', async () => {
   const app = await testApp();
   for (const path of ['/home', '/a']) app.navigation.push({ path, address: path, parameters: {} });
-  app.navigation.cover({ view: null });
+  app.navigation.cover({ view: () => null });
   const call = itemCall({ action: 'like', type: 'post', parameters: {} }, app.engine.states);
   const result = { ...emptyResult, closeModal: true };
   followResult({ result, call, page: app.navigation.pages[0]?.id ?? '' }, app);

@@ -1,11 +1,12 @@
-import { type ReactNode, useId } from 'react';
+import { type ReactNode, useEffect, useId } from 'react';
 import { Button } from '../../components/buttons/Button';
 import { Text } from '../../components/text/Text';
 import { look } from '../../design/look';
 import { DialogStyle } from '../../design/styles/overlays';
 import { useStyle } from '../../design/ThemeScope';
+import type { Ground } from '../../engine/nodes/scope';
+import { Panel } from '../../engine/overlays/Panel';
 import css from './MessageDialog.module.css';
-import { Modal } from './Modal';
 
 export interface MessageButton {
   readonly label: string;
@@ -17,13 +18,14 @@ interface Props {
   readonly message: string;
   readonly primary: MessageButton;
   readonly secondary?: MessageButton | undefined;
-  /** The shopper leaves the dialog without an answer. */
-  onCancel(): void;
+  readonly ground: Ground;
 }
 
-export function MessageDialog({ title, message, primary, secondary, onCancel }: Props): ReactNode {
+/** A question that one of its buttons answers; the way back leaves it open. */
+export function MessageDialog({ title, message, primary, secondary, ground }: Props): ReactNode {
   const style = useStyle(DialogStyle);
   const id = useId();
+  useEffect(() => ground.guard(() => false), [ground]);
   const box = look({
     padding: style.paddingModalVariant,
     maxWidth: style.modalMaxWidth,
@@ -33,7 +35,7 @@ export function MessageDialog({ title, message, primary, secondary, onCancel }: 
     gap: style.heigthBetweenTitleDescription,
   });
   return (
-    <Modal className={`${css.dialog} ${box}`} labelledBy={id} onCancel={onCancel}>
+    <Panel modal className={`${css.dialog} ${box}`} labelledBy={id}>
       <div id={id} className={css.texts}>
         {title && (
           <Text
@@ -55,6 +57,6 @@ export function MessageDialog({ title, message, primary, secondary, onCancel }: 
         )}
         <Button text={primary.label} onTap={primary.press} testId="dialog_primary" />
       </div>
-    </Modal>
+    </Panel>
   );
 }

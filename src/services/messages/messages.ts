@@ -86,22 +86,27 @@ export class Messages {
     const { title = '', message, actions = [] } = question;
     const { navigation, run, dismissText } = this.parts;
     const [first, second] = actions.filter(({ label }) => label !== '');
-    const button = (action: ButtonItem) => ({
-      label: action.label,
-      press: () => {
-        close();
-        run(action);
+    const { MessageDialog } = await import('./MessageDialog');
+    navigation.cover({
+      modal: true,
+      view(ground) {
+        const button = (action: ButtonItem) => ({
+          label: action.label,
+          press() {
+            ground.close();
+            run(action);
+          },
+        });
+        const dismiss = { label: dismissText().toUpperCase(), press: ground.close };
+        return createElement(MessageDialog, {
+          title,
+          message,
+          primary: second ? button(second) : dismiss,
+          secondary: first && button(first),
+          ground,
+        });
       },
     });
-    const { MessageDialog } = await import('./MessageDialog');
-    const view = createElement(MessageDialog, {
-      title,
-      message,
-      primary: second ? button(second) : { label: dismissText().toUpperCase(), press: () => close() },
-      secondary: first && button(first),
-      onCancel: () => close(),
-    });
-    const close = navigation.cover({ view });
   }
 
   private change(notice: Notice | undefined): void {

@@ -37,13 +37,13 @@ test('two quick taps open one page, and so does the same page later again', () =
 test('a dialog lies over its page and goes with it', () => {
   const { navigation, paths } = opened('/home', '/cart');
   const onClose = vi.fn();
-  const close = navigation.cover({ view: null, onClose });
+  const { close } = navigation.cover({ view: () => null, onClose });
   expect(navigation.current?.path).toBe('/cart');
   navigation.back();
   close();
   expect([paths(), onClose.mock.calls.length]).toEqual([['/home', '/cart'], 1]);
 
-  navigation.cover({ view: null, onClose });
+  navigation.cover({ view: () => null, onClose });
   navigation.close(navigation.current?.id ?? '');
   expect([navigation.entries.length, onClose.mock.calls.length]).toEqual([1, 2]);
 });

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import type { Ground, Overlay } from '../../engine/nodes/scope';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { Texts } from '../../network/parts';
 import { randomId } from '../../platform/randomId';
@@ -29,25 +30,27 @@ export interface OpenPage extends PageRequest {
   readonly theme?: ThemeReference | undefined;
 }
 
-/** A dialog or sheet over the page below it. The way back closes it first. */
-export interface Overlay {
+/** A dialog or tray over the page below it. The way back closes it first. */
+export interface OpenOverlay extends Omit<Overlay, 'view' | 'onOpen'> {
   readonly id: string;
   readonly view: ReactNode;
-  /** The way back leaves it open; only its own buttons close it. */
-  readonly stays?: boolean | undefined;
-  readonly onClose?: (() => void) | undefined;
 }
 
-export type Entry = OpenPage | Overlay;
+export type Entry = OpenPage | OpenOverlay;
 
 export function isPage(entry: Entry): entry is OpenPage {
   return 'path' in entry;
 }
 
+/** Whether the way back leads over it. */
+export function takesPart(entry: Entry): boolean {
+  return isPage(entry) || !entry.passing;
+}
+
 /** Taps that follow each other faster than this are one tap with a trembling finger. */
 const doubleTap = 600;
 
-/** The open pages, with the dialogs and sheets over them, oldest first. One page is always open. */
+/** The open pages, with the dialogs and trays over them, oldest first. One page is always open. */
 export class Navigation {
   /** The routes of the bottom bar's tabs. The first page with such a bar sets them. */
   bottomBarRoutes: readonly string[] = [];
@@ -55,6 +58,8 @@ export class Navigation {
   private readonly listeners = new Listeners();
   private lastOpening = { page: undefined as OpenPage | undefined, time: 0 };
   private pathBefore: string | undefined;
+  /** Who is asked before the shopper leaves an entry. */
+  private readonly guards = new Set<{ readonly id: string; mayLeave(): boolean }>();
 
   get entries(): readonly Entry[] {
     return this.stack;
@@ -95,30 +100,51 @@ export class Navigation {
     this.open(request, place < 0 ? this.stack : this.stack.slice(0, Math.max(place, 1)));
   }
 
-  /** Shows a dialog or sheet; the result closes it. */
-  cover(overlay: Omit<Overlay, 'id'>): () => void {
-    const id = randomId();
-    this.change([...this.stack, { ...overlay, id }]);
-    return () => this.close(id);
+  /** Shows something over a page, which may be covered itself. Over a page that has closed nothing opens. */
+  cover({ id = randomId(), view, onOpen, ...rest }: Overlay, page = this.current?.id): Ground {
+    const ground = this.groundOf(id);
+    const start = this.stack.findIndex((entry) => entry.id === page);
+    const isOpen = this.stack.some((entry) => entry.id === id);
+    if (start >= 0 && !isOpen) {
+      onOpen?.();
+      this.change(this.stack.toSpliced(this.endOf(start), 0, { ...rest, id, view: view(ground) }));
+    }
+    return ground;
   }
 
-  /** Closes what is on top: a dialog, a sheet or the page. */
+  /** A page or overlay as those who stand on it see it. */
+  groundOf(id: string): Ground {
+    return {
+      close: () => this.close(id),
+      guard: (mayLeave) => {
+        const guard = { id, mayLeave };
+        this.guards.add(guard);
+        return () => void this.guards.delete(guard);
+      },
+    };
+  }
+
+  /** Closes what is on top: a dialog, a tray or the page. */
   back(): void {
-    const top = this.stack.at(-1);
+    const top = this.stack.findLast(takesPart);
     if (top) this.close(top.id);
   }
 
-  /** Closes a page with what lies over it up to the next page, or a dialog or sheet alone. The only page stays. */
+  /** The shopper wants to be rid of what lies over the page. */
+  leaveOverlay(): void {
+    const top = this.stack.at(-1);
+    if (top && !isPage(top) && this.mayLeave(top)) this.close(top.id);
+  }
+
+  /** Closes a page with what lies over it up to the next page, or an overlay alone. The only page stays. */
   close(id: string): void {
     const start = this.stack.findIndex((entry) => entry.id === id);
     const entry = this.stack[start];
     if (!entry || (isPage(entry) && this.pages.length === 1)) return;
-    const next = this.stack.findIndex((other, index) => index > start && isPage(other));
-    const end = !isPage(entry) ? start + 1 : next < 0 ? this.stack.length : next;
-    this.change(this.stack.toSpliced(start, end - start));
+    this.change(this.stack.toSpliced(start, isPage(entry) ? this.endOf(start) - start : 1));
   }
 
-  /** Closes the dialogs and sheets over the page on top. */
+  /** Closes the dialogs and trays over the page on top. */
   closeOverlays(): void {
     this.change(this.stack.slice(0, this.stack.findLastIndex(isPage) + 1));
   }
@@ -143,9 +169,19 @@ export class Navigation {
 
   /** The browser's buttons lead to these entries. */
   show(entries: readonly Entry[]): void {
-    const staying = this.stack.findIndex((entry) => !isPage(entry) && entry.stays && !entries.includes(entry));
-    if (staying < 0) this.change(entries);
+    const left = this.stack.filter((entry) => takesPart(entry) && !entries.includes(entry));
+    if (left.reverse().every((entry) => this.mayLeave(entry))) this.change(entries);
     else this.listeners.tell();
+  }
+
+  private mayLeave({ id }: Entry): boolean {
+    return [...this.guards].every((guard) => guard.id !== id || guard.mayLeave());
+  }
+
+  /** The place behind all that lies over the page at `start`. */
+  private endOf(start: number): number {
+    const next = this.stack.findIndex((entry, index) => index > start && isPage(entry));
+    return next < 0 ? this.stack.length : next;
   }
 
   private open(request: PageRequest, below: readonly Entry[]): void {

@@ -1,0 +1,82 @@
+import { type ReactNode, useEffect, useEffectEvent } from 'react';
+import { component } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { PressArea } from '../buttons/Pressable';
+import { Text } from '../text/Text';
+import { TrayDefinition, TrayLegacyProperties } from './definitions';
+import css from './trayOpener.module.css';
+import { useTray } from './useTray';
+
+/** A tray of a page document: its child stands in the page, and a press on it opens the tray. */
+export const tray = component(
+  TrayDefinition,
+  ({ child, content, headerWidget, title, disabled, onOpen, onClose, ...properties }, self) => {
+    const tray = useTray({
+      ...properties,
+      header: headerWidget ? <NodeView node={headerWidget} /> : title && <Title>{title}</Title>,
+      onOpen: () => onOpen?.(),
+      onClose: () => onClose?.(),
+      testId: self.part('content'),
+    });
+    useOpeningOnLoad(tray.open, properties);
+    return (
+      <>
+        <PressArea
+          className={css.opener}
+          onPress={disabled ? undefined : tray.open}
+          testId={self.root['data-testid']}
+          buttonTestId={self.part('gesture_detector')}
+        >
+          <div
+            className={css.trigger}
+            onClickCapture={(event) => {
+              // A keyboard has pressed a button of the child's own.
+              event.stopPropagation();
+              if (!disabled) tray.open();
+            }}
+          >
+            <NodeView node={child} />
+          </div>
+        </PressArea>
+        {tray.draw(<NodeView node={content} />)}
+      </>
+    );
+  },
+  {
+    older: {
+      record: TrayLegacyProperties,
+      rules: {
+        trayType: {
+          first: [
+            ['title', 'fixedHeader'],
+            ['avoidCloseByNavigation', 'criticalityHigh'],
+            ['avoidBottomSheetResize', 'closable'],
+            ['showCloseButton', 'closable'],
+          ],
+          else: 'static',
+        },
+        'styleOverrides.height': { from: 'height' },
+      },
+      style: 'if absent',
+    },
+    padding: 'no',
+  },
+);
+
+function Title({ children }: { children: string }): ReactNode {
+  return (
+    <Text fontSize="qx-font-size-6" fontWeight="qx-font-weight-semibold" textOverflow="clip">
+      {children}
+    </Text>
+  );
+}
+
+function useOpeningOnLoad(open: () => void, properties: { openOnLoad: boolean; openOnLoadDelay: number }): void {
+  const { openOnLoad, openOnLoadDelay } = properties;
+  const openNow = useEffectEvent(open);
+  useEffect(() => {
+    if (!openOnLoad) return;
+    const timer = setTimeout(() => openNow(), openOnLoadDelay);
+    return () => clearTimeout(timer);
+  }, [openOnLoad, openOnLoadDelay]);
+}

@@ -1,0 +1,22 @@
+import type { ReactNode } from 'react';
+import type { Overlay } from '../../engine/nodes/scope';
+import { useOverlay } from '../../engine/overlays/useOverlay';
+import { Tray, type TrayProps } from './Tray';
+
+type Options = Omit<TrayProps, 'children'> & Pick<Overlay, 'onOpen' | 'onClose'>;
+
+/**
+ * A tray of the component's own: `open` shows it, and `draw` puts its content into it.
+ *
+ *     const tray = useTray({ trayType: 'fixedHeader', header: <Title /> });
+ *     return <><Pressable onPress={tray.open} />{tray.draw(<Choices />)}</>;
+ *
+ * What is in it closes it with `useNodeScope().ground.close()`.
+ */
+export function useTray({ onOpen, onClose, ...tray }: Options) {
+  const overlay = useOverlay();
+  return {
+    open: () => overlay.open({ modal: tray.modal ?? true, onOpen, onClose }),
+    draw: (content: ReactNode) => overlay.draw(<Tray {...tray}>{content}</Tray>),
+  };
+}

@@ -1,0 +1,43 @@
+import { type ReactNode, useSyncExternalStore } from 'react';
+import type { Ground, Overlay } from '../nodes/scope';
+import { Listeners } from '../state/listeners';
+import { Overlays } from './Overlays';
+
+/** What lies over a page that is drawn without the app. */
+export class TestOverlays {
+  private open: readonly (Omit<Overlay, 'view'> & { readonly id: string; readonly view: ReactNode })[] = [];
+  private readonly listeners = new Listeners();
+
+  readonly cover = ({ id = String(this.open.length), view, onOpen, ...rest }: Overlay): Ground => {
+    const ground: Ground = { close: () => this.close(id), guard: () => () => {} };
+    if (this.open.some((overlay) => overlay.id === id)) return ground;
+    onOpen?.();
+    this.change([...this.open, { ...rest, id, view: view(ground) }]);
+    return ground;
+  };
+
+  readonly closeAll = (): void => {
+    for (const { id } of this.open) this.close(id);
+  };
+
+  /** Goes around the page. */
+  readonly Around = ({ children }: { children: ReactNode }): ReactNode => {
+    const overlays = useSyncExternalStore(
+      (listener) => this.listeners.add(listener),
+      () => this.open,
+    );
+    return <Overlays overlays={overlays}>{children}</Overlays>;
+  };
+
+  private close(id: string): void {
+    const overlay = this.open.find((other) => other.id === id);
+    if (!overlay) return;
+    this.change(this.open.filter((other) => other !== overlay));
+    overlay.onClose?.();
+  }
+
+  private change(open: typeof this.open): void {
+    this.open = open;
+    this.listeners.tell();
+  }
+}
