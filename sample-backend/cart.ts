@@ -1,4 +1,4 @@
-import type { Call } from './backend';
+import type { Call } from './call';
 import { findProduct, type Product } from './catalogue';
 
 /** How many of each product a device has in its cart. Products that were taken out again stay with 0. */

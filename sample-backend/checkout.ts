@@ -1,4 +1,4 @@
-import type { Answer, Call } from './backend';
+import type { Answer, Call } from './call';
 import { cartOf, change, deliveryFee, linesOf, sumOf } from './cart';
 import { findProduct, money } from './catalogue';
 import { column, expanded, heading, node, note, open, type PageNode, row, send, set, space, text } from './nodes';

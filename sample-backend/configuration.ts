@@ -1,4 +1,4 @@
-import type { Answer, Call } from './backend';
+import type { Answer, Call } from './call';
 import { galleryNames } from './gallery';
 import { samplePageNames } from './samplePages';
 import { shopPages } from './shop';

@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { basename } from 'node:path';
-import type { Answer, Call } from './backend';
+import type { Answer, Call } from './call';
 import { between, column, expanded, heading, node, open, type PageNode, space } from './nodes';
 import { backBar, list, section, topBar } from './parts';
 

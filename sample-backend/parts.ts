@@ -1,4 +1,4 @@
-import type { Call } from './backend';
+import type { Call } from './call';
 import { cartOf, sumOf } from './cart';
 import { money, type Product } from './catalogue';
 import {

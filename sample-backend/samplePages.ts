@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import type { Call } from './backend';
+import type { Call } from './call';
 
 /** The names of the page documents in a folder: NAME.json answers the route /NAME. */
 export function samplePageNames(folder: string | undefined): string[] {

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import type { Call } from './backend';
+import type { Call } from './call';
 import { changeCart } from './checkout';
 import { shopPage } from './shop';
 

@@ -1,4 +1,4 @@
-import type { Answer, Call } from './backend';
+import type { Answer, Call } from './call';
 import { categories, findProduct, type Product, products } from './catalogue';
 import { cartPage, thanksPage } from './checkout';
 import { between, column, expanded, gap, heading, node, note, open, type PageNode, row, space, text } from './nodes';

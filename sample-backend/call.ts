@@ -1,0 +1,22 @@
+/** A request, as pages and actions of the shop see it. */
+export interface Call {
+  /** The address of this backend, as the caller knows it. */
+  readonly origin: string;
+  /** What follows the handler's own path: the name of a page or product. */
+  readonly name: string;
+  /** Query and form fields in one. */
+  readonly fields: Readonly<Record<string, string>>;
+  /** One cart for each device. */
+  readonly device: string;
+  /** The folder of extra page documents. */
+  readonly pages: string | undefined;
+}
+
+/** The document that the app reads: what to draw under "render", what to do under "action". */
+export interface Answer {
+  readonly responseCode?: number;
+  readonly lifeTime?: number;
+  readonly version?: string;
+  readonly render?: readonly unknown[];
+  readonly action?: Readonly<Record<string, unknown>>;
+}
