@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
 import type { JsonMap } from '../../records/kinds';
@@ -61,6 +62,18 @@ test('a page scrolls to where its document says, and to where an action says', a
   page.content.scrollTo({ widgetKey: 'unknown', scrollExtentPercentage: undefined });
   await frames(2);
   expect(body().scrollTop).toBe(300);
+});
+
+test('each of two taps on neighbours counts, far down a long page too', async () => {
+  const onTap = (index: number) => ({ url: `/add/${index}`, type: 'post' });
+  const buttons = Array.from({ length: 30 }, (_, index) => ({
+    type: 'button',
+    key: `button ${index}`,
+    parameters: { onTap: onTap(index) },
+  }));
+  const { sent } = await show({ body: buttons });
+  for (const index of [14, 15]) await userEvent.click(find(`button ${index}`));
+  expect(sent().map(([url]) => url)).toEqual(['/add/14', '/add/15']);
 });
 
 test('the end of a page asks for more when it comes near, once for each part', async () => {
