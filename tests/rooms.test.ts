@@ -3,6 +3,7 @@ import { join, resolve } from 'node:path';
 import { expect, test } from 'vitest';
 
 const source = resolve(import.meta.dirname, '../src');
+const sampleBackend = resolve(import.meta.dirname, '../sample-backend');
 
 /** The folders of the app, each with those that it may import. */
 const rooms: Readonly<Record<string, readonly string[]>> = {
@@ -29,7 +30,7 @@ test('no folder imports from one that builds on it', () => {
 });
 
 test('no file imports itself through others, not even for a type', () => {
-  expect(circlesIn(importsIn(source))).toEqual([]);
+  expect([source, sampleBackend].flatMap((folder) => circlesIn(importsIn(folder)))).toEqual([]);
 });
 
 /** The code files of a folder, each with those of them that it imports, now or later. */
