@@ -119,6 +119,8 @@ test('only its buttons close a question', async () => {
 
 test('without a network the page stays, and what could not be opened opens with one tap later', async () => {
   await visit('/list');
+  // A slow machine has idle moments before the page is there.
+  await shows('open');
   await page.waitForLoadState('networkidle');
   await context.setOffline(true);
   await tap('open');
