@@ -4,6 +4,7 @@ import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { sendPicture } from './sample-backend/pictures.ts';
 import { icons } from './scripts/assets/icons.ts';
+import { typeNames } from './scripts/typeNames.ts';
 
 /** Component tests have no backend, but their examples show its pictures. */
 const pictures: Plugin = {
@@ -14,7 +15,7 @@ const pictures: Plugin = {
 };
 
 export default defineConfig({
-  plugins: [react(), icons(), pictures],
+  plugins: [react(), typeNames(), icons(), pictures],
   publicDir: 'assets',
   build: {
     target: 'chrome111',

@@ -53,7 +53,7 @@ const multipleSelectionDropdown = undrawn(MultipleSelectionDropdownDefinition, {
   },
 });
 
-export const choicesComponents = {
+export const components = {
   segmentedControls: undrawn(SegmentedControlsDefinition),
   chip: undrawn(ChipDefinition),
   selectPoc: undrawn(SelectPocDefinition),

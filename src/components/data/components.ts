@@ -23,7 +23,7 @@ const badge = undrawn(BadgeDefinition, {
   },
 });
 
-export const dataComponents = {
+export const components = {
   sectionEmptyState: undrawn(SectionEmptyStateDefinition),
   barChart: undrawn(BarChartDefinition),
   donutChart: undrawn(DonutChartDefinition),

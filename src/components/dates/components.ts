@@ -20,7 +20,7 @@ const dateIndicator = undrawn(DateIndicatorDefinition, {
   older: { record: DateIndicatorLegacyProperties, rules: { children: { from: 'dates', wins: true } } },
 });
 
-export const datesComponents = {
+export const components = {
   dateIndicatorItem,
   weekDayItem: dateIndicatorItem,
   dateIndicator,

@@ -16,7 +16,7 @@ const olderInputText: Older = {
   rules: { onChanged: { from: 'action' }, size: { from: 'size' } },
 };
 
-export const fieldsComponents = {
+export const components = {
   inputText: undrawn(InputTextDefinition, { older: olderInputText, handOver }),
   search: undrawn(SearchDefinition, {
     older: { record: TextFieldProperties, rules: { disabled: { from: 'enabled', as: older.not } } },

@@ -6,7 +6,7 @@ import {
   ScaffoldDefinition,
 } from './definitions';
 
-export const framesComponents = {
+export const components = {
   modularPage: undrawn(ModularPageDefinition, { padding: 'no' }),
   animatedPage: undrawn(AnimatedPageDefinition, { padding: 'no' }),
   scaffold: undrawn(ScaffoldDefinition, { padding: 'no' }),

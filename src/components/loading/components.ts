@@ -23,7 +23,7 @@ const progressMeter = undrawn(ProgressMeterDefinition, {
   },
 });
 
-export const loadingComponents = {
+export const components = {
   loadingDots: undrawn(LoadingDotsDefinition, { padding: 'no' }),
   skeletonLoader,
   skeleton: skeletonLoader,

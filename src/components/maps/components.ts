@@ -1,6 +1,6 @@
 import { undrawn } from '../../engine/nodes/component';
 import { MapsDefinition } from './definitions';
 
-export const mapsComponents = {
+export const components = {
   maps: undrawn(MapsDefinition),
 };

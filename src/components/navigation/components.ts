@@ -73,7 +73,7 @@ const topNavigationAction = undrawn(TopNavigationActionDefinition, {
 
 const navBottomBar = undrawn(NavBottomBarDefinition, { padding: 'no' });
 
-export const navigationComponents = {
+export const components = {
   flexibleSpaceBar: undrawn(FlexibleSpaceBarDefinition),
   sliverTopNavigation,
   sliverAppBar: sliverTopNavigation,

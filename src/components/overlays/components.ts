@@ -26,7 +26,7 @@ const dialog = undrawn(DialogDefinition, {
   padding: 'no',
 });
 
-export const overlaysComponents = {
+export const components = {
   dimmer: undrawn(DimmerDefinition),
   alerts: undrawn(AlertsDefinition, { padding: 'no' }),
   tray,

@@ -1,12 +1,38 @@
-import { brand } from './brand';
-import { icon } from './Icon';
-import { image, imageAnimation } from './image';
+import { undrawn } from '../../engine/nodes/component';
+import { older } from '../older';
+import {
+  AvatarDefinition,
+  AvatarLegacyProperties,
+  BarcodeDefinition,
+  BarcodeLegacyProperties,
+  FileUploaderDefinition,
+  QrCodeDefinition,
+  VideoPlayerDefinition,
+} from './laterDefinitions';
 
-export const picturesComponents = {
-  brand,
-  icon,
-  iconWidget: icon,
-  image,
-  imageView: image,
-  imageAnimation,
+const avatar = undrawn(AvatarDefinition, {
+  older: {
+    record: AvatarLegacyProperties,
+    rules: {
+      image: { from: 'backgroundImage', wins: true },
+      'styleOverrides.backgroundColor': { from: 'backgroundColor', as: older.color },
+    },
+  },
+});
+
+export const components = {
+  qrCode: undrawn(QrCodeDefinition),
+  avatar,
+  circleAvatar: avatar,
+  fileUploader: undrawn(FileUploaderDefinition),
+  barcode: undrawn(BarcodeDefinition, {
+    older: {
+      record: BarcodeLegacyProperties,
+      rules: {
+        color: { from: 'color', as: older.color },
+        backgroundColor: { from: 'backgroundColor', as: older.color },
+      },
+    },
+  }),
+  videoPlayer: undrawn(VideoPlayerDefinition),
 };

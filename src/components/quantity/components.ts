@@ -14,7 +14,7 @@ import {
   ScrollableQuantifierDefinition,
 } from './definitions';
 
-export const quantityComponents = {
+export const components = {
   productProvider: undrawn(ProductProviderDefinition, { padding: 'no' }),
   productsProvider: undrawn(ProductsProviderDefinition, { padding: 'no' }),
   productsActionDispatcher: undrawn(ProductsActionDispatcherDefinition),

@@ -30,7 +30,7 @@ const carousel = undrawn(CarouselDefinition, {
   padding: 'no',
 });
 
-export const scrollingComponents = {
+export const components = {
   listView: undrawn(ListViewDefinition),
   expansionTile: undrawn(ExpansionTileDefinition, {
     older: {

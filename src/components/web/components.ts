@@ -1,6 +1,6 @@
 import { undrawn } from '../../engine/nodes/component';
 import { WebViewDefinition } from './definitions';
 
-export const webComponents = {
+export const components = {
   webView: undrawn(WebViewDefinition),
 };

@@ -1,12 +1,6 @@
-import { overlayStyle } from './overlayStyle';
-import { gestureDetector, ignorePointer, inkWell } from './press';
-import { contentFragment, visibilityChanged } from './visibility';
+import { flipper, flipperAction } from './flipper';
+import { form } from './form';
+import { openContainer } from './openContainer';
+import { widgetSelection } from './widgetSelection';
 
-export const wrappersComponents = {
-  inkWell,
-  ignorePointer,
-  overlayStyle,
-  gestureDetector,
-  contentFragment,
-  visibilityChanged,
-};
+export const components = { flipper, flipperAction, form, openContainer, widgetSelection };

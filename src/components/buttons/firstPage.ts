@@ -48,7 +48,7 @@ const rules: Readonly<Record<string, Rule>> = {
   'styleOverrides.iconColor': { from: 'color', as: older.color },
 };
 
-export const buttonsComponents = {
+export const components = {
   textLink,
   linkButton: textLink,
   iconButton: component(IconButtonDefinition, drawIconButton, {

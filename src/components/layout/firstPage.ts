@@ -12,7 +12,7 @@ import { positioned, stack } from './stack';
 import { transformRotate, transformScale, transformTranslate } from './transforms';
 import { wrap } from './wrap';
 
-export const layoutComponents = {
+export const components = {
   align,
   aspectRatio,
   center,

@@ -27,7 +27,7 @@ const rules: Readonly<Record<string, Rule>> = {
   },
 };
 
-export const textComponents = {
+export const components = {
   text: text(),
   title: text({
     record: TitleLegacyProperties,

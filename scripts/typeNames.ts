@@ -1,0 +1,28 @@
+import { readFileSync } from 'node:fs';
+import { type Plugin, parseSync } from 'vite';
+
+/**
+ * `import types from './charts/components.ts?types'` gives the keys of the object that the file exports, and nothing of
+ * its code: the app knows the names of all component types before it loads those that draw them.
+ */
+export function typeNames(): Plugin {
+  return {
+    name: 'type-names',
+    enforce: 'pre',
+    load(id) {
+      const [file = '', query] = id.split('?');
+      return query === 'types' ? `export default ${JSON.stringify(keysIn(file))}` : undefined;
+    },
+  };
+}
+
+function keysIn(file: string): string[] {
+  const { program } = parseSync(file, readFileSync(file, 'utf8'));
+  const exported = program.body.find((statement) => statement.type === 'ExportNamedDeclaration')?.declaration;
+  const value = exported?.type === 'VariableDeclaration' ? exported.declarations[0]?.init : undefined;
+  if (value?.type !== 'ObjectExpression') throw new Error(`${file} must export an object of component types.`);
+  return value.properties.map((property) => {
+    if (property.type === 'Property' && property.key.type === 'Identifier') return property.key.name;
+    throw new Error(`${file} must write out each component type's name.`);
+  });
+}

@@ -1,0 +1,12 @@
+import { overlayStyle } from './overlayStyle';
+import { gestureDetector, ignorePointer, inkWell } from './press';
+import { contentFragment, visibilityChanged } from './visibility';
+
+export const components = {
+  inkWell,
+  ignorePointer,
+  overlayStyle,
+  gestureDetector,
+  contentFragment,
+  visibilityChanged,
+};
