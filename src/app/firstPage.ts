@@ -1,7 +1,7 @@
 import { randomId } from '../platform/randomId';
 import { storedLocale } from '../platform/settings';
 import { loadResources, storeLocale } from '../services/actions/resources';
-import { readAddress } from '../services/navigation/address';
+import { readLink } from '../services/navigation/address';
 import type { OpenPage } from '../services/navigation/navigation';
 import { startRoute } from '../services/navigation/specialRoutes';
 import { BrowserHistory } from './browserHistory';
@@ -38,6 +38,6 @@ function speak(language = 'en'): void {
 }
 
 function openPage(target: string): OpenPage {
-  const { path, address, query } = readAddress(target);
+  const { path, address, query } = readLink(target);
   return { id: randomId(), path, address, parameters: query, valid: true };
 }

@@ -1,5 +1,6 @@
 import { randomId } from '../platform/randomId';
 import { installationId } from '../platform/settings';
+import { isOwnBackend } from './ownBackend';
 import type { NetworkParts } from './parts';
 
 /** Headers that make a request the shopper's own. */
@@ -35,10 +36,16 @@ export async function requestHeaders(address: URL, parts: NetworkParts): Promise
     const personal = [...headers.keys()].filter((name) => /^(x-poc-id|x-segment-id|track-.*)$/.test(name));
     for (const name of personal) headers.delete(name);
   }
-  if (secrets.some((name) => headers.has(name)) && !(await isTrusted(address, parts))) {
-    for (const name of secrets) headers.delete(name);
-  }
+  if (hasSecrets(headers) && !(isSafe(address) && (await isOwnBackend(address, parts)))) return withoutSecrets(headers);
   return headers;
+}
+
+export function hasSecrets(headers: Headers): boolean {
+  return secrets.some((name) => headers.has(name));
+}
+
+export function withoutSecrets(headers: Headers): Headers {
+  return new Headers([...headers].filter(([name]) => !secrets.includes(name)));
 }
 
 /** Settings whose keys begin with "x-" are headers. */
@@ -56,17 +63,7 @@ function setIfPossible(headers: Headers, name: string, value: string): void {
   }
 }
 
-async function isTrusted({ protocol, hostname, host }: URL, parts: NetworkParts): Promise<boolean> {
-  if (protocol !== 'https:' && hostname !== 'localhost') return false;
-  if (parts.trustedHosts.includes(host) || hostOf(parts.configurationAddress) === host) return true;
-  const routes = await parts.device.documents.routes.all();
-  return routes.some(({ url }) => hostOf(url) === host);
-}
-
-function hostOf(address: unknown): string | undefined {
-  try {
-    return new URL(String(address)).host;
-  } catch {
-    return undefined;
-  }
+/** Nobody on the way can read along. */
+function isSafe({ protocol, hostname }: URL): boolean {
+  return protocol === 'https:' || hostname === 'localhost';
 }

@@ -22,7 +22,7 @@ function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkParts
     app: { packageName: 'shop', version: '1.6.4', os: 'android' },
     pages: () => ({ current: '/home' }),
     configurationAddress: 'https://config.example/core',
-    trustedHosts: [],
+    trustedHosts: ['shop.example'],
     headers: async () => ({}),
     renewSession: vi.fn(async () => false),
     findPosition: vi.fn(async () => ({ latitude: 4, longitude: -74.1 })),
@@ -155,6 +155,7 @@ test.each(['get', 'post'])('a refused %s is repeated once, when the session coul
 
 test('headers say who asks; tokens go to known hosts only, and the configuration request is anonymous', async () => {
   const { request, requests, store, documents } = phone([], {
+    trustedHosts: [],
     headers: async () => ({ 'x-token': 'secret', 'x-token-type': 'jwt', 'track-ads': 'true' }),
   });
   for (const [key, text] of Object.entries({
@@ -194,6 +195,19 @@ test('headers say who asks; tokens go to known hosts only, and the configuration
     [undefined, '2', 'true'],
     ['secret', undefined, undefined],
   ]);
+});
+
+test.each([
+  ['get', 'https://shop.example/new', ['secret', null, 'secret'], false],
+  ['get', 'https://other.example/', ['secret', null, null], true],
+  ['post', 'https://other.example/', ['secret'], true],
+])('a %s that is redirected to %s takes no tokens there unasked', async (method, end, tokens, failed) => {
+  const opaque = Object.defineProperty(Response.error(), 'type', { value: 'opaqueredirect' });
+  const refused = Object.defineProperty(json({}, 401), 'url', { value: end });
+  const { request, requests, store } = phone([() => opaque, () => refused, () => (failed ? json({}, 401) : json({}))]);
+  store.write('x-token', 'secret');
+  expect((await request(home, { method })).failed).toBe(failed);
+  expect(requests.map(({ headers }) => headers.get('x-token'))).toEqual(tokens);
 });
 
 test('an answer is used again for its life time, by the same shop with the same parameters', async () => {

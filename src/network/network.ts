@@ -11,6 +11,7 @@ import { plainText } from '../records/values';
 import { fillAddress } from './address';
 import { intercept } from './interceptors';
 import { normalize } from './normalize';
+import { isOwnBackend, withoutOrders } from './ownBackend';
 import { fillParameters } from './parameters';
 import type { NetworkParts, Texts } from './parts';
 import { type OutgoingRequest, type ServerAnswer, send } from './send';
@@ -70,13 +71,15 @@ async function askBackend(call: BackendCall, parts: NetworkParts): Promise<JsonM
   if (!parts.device.isOnline()) return { exception: true };
   const outgoing = await outgoingRequest(call, parts);
   const answer = await send(outgoing, parts);
+  const isOwn = await isOwnBackend(answer.address, parts);
   // A 204 has no content, and so needs no type.
   if (answer.mediaType !== 'application/json' && answer.status !== 204) {
-    const { origin, pathname } = outgoing.address;
+    const { origin, pathname } = answer.address;
     parts.report(new Error(`Error on content type: ${origin}${pathname}`));
-    return { exception: true, responseCode: answer.status };
+    return { exception: true, responseCode: isOwn ? answer.status : undefined };
   }
-  return readAnswer(answer);
+  const document = readAnswer(answer);
+  return isOwn ? document : withoutOrders(document);
 }
 
 function readAnswer({ status, text }: ServerAnswer): JsonMap {

@@ -1,3 +1,4 @@
+import { isSecret } from '../platform/settings';
 import { mapOf, real, text } from '../records/kinds';
 import type { NetworkParts, Position, Texts } from './parts';
 
@@ -23,7 +24,8 @@ async function fillOne(parameters: Texts, { device, findPosition }: Sources, def
     if (!prefix) continue;
     const name = key.replaceAll(prefix, '');
     filled.delete(key);
-    filled.set(name, device.store.read(name) || own || defaults[key] || defaults[name] || '');
+    const stored = isSecret(name) ? undefined : device.store.read(name);
+    filled.set(name, stored || own || defaults[key] || defaults[name] || '');
   }
 
   const places = Object.keys(parameters).filter((key) => key.startsWith('geo:'));

@@ -23,7 +23,7 @@ export interface NetworkParts {
   readonly pages: () => { readonly current?: string | undefined; readonly previous?: string | undefined };
   /** The request for the app's configuration says nothing yet about the shopper. */
   readonly configurationAddress: string;
-  /** Hosts that may see the shopper's tokens, besides those of the configuration and of the stored routes. */
+  /** Hosts of the shop's own backend, besides those of the configuration and of the stored routes. */
   readonly trustedHosts: readonly string[];
   /** What other services add to the headers of each request. */
   readonly headers: () => Promise<Texts>;

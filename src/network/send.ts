@@ -1,4 +1,5 @@
-import { requestHeaders } from './headers';
+import { hasSecrets, requestHeaders, withoutSecrets } from './headers';
+import { isOwnBackend } from './ownBackend';
 import type { NetworkParts, Texts } from './parts';
 
 export interface OutgoingRequest {
@@ -9,6 +10,8 @@ export interface OutgoingRequest {
 }
 
 export interface ServerAnswer {
+  /** Where it came from in the end: the request may have been redirected. */
+  readonly address: URL;
   readonly status: number;
   readonly mediaType: string;
   readonly text: string;
@@ -21,7 +24,7 @@ const timeLimit = 20_000;
 /**
  * Sends a request until there is an answer to pass on. Only a GET is sent again after a failure: anything else may
  * have reached the backend, and would place an order twice. A request that was refused for its session has done
- * nothing yet, so it is repeated once the session is renewed.
+ * nothing yet, so it is repeated once the session is renewed; other hosts than the shop's own know nothing of it.
  */
 export async function send(request: OutgoingRequest, parts: NetworkParts): Promise<ServerAnswer> {
   const limit = new AbortController();
@@ -33,7 +36,8 @@ export async function send(request: OutgoingRequest, parts: NetworkParts): Promi
   }
 }
 
-async function sendWithin(limit: AbortSignal, request: OutgoingRequest, parts: NetworkParts): Promise<ServerAnswer> {
+async function sendWithin(limit: AbortSignal, asked: OutgoingRequest, parts: NetworkParts): Promise<ServerAnswer> {
+  let request = asked;
   let renewed = false;
   for (let repetitions = 0; ; repetitions++) {
     const mayRepeat = repetitions < mostRepetitions;
@@ -43,8 +47,12 @@ async function sendWithin(limit: AbortSignal, request: OutgoingRequest, parts: N
       throw error;
     });
     if (!answer) continue;
-    if (answer.status === 401) {
-      if (renewed || !mayRepeat || !(await parts.renewSession())) return answer;
+    if (answer.status === 401 && mayRepeat && answer.address.href !== request.address.href) {
+      // It came to another address without the shopper's tokens. There it is asked again, with them if they may go there.
+      request = { ...request, address: answer.address };
+    } else if (answer.status === 401) {
+      const isOver = renewed || !mayRepeat || !(await isOwnBackend(answer.address, parts));
+      if (isOver || !(await parts.renewSession())) return answer;
       renewed = true;
     } else if (request.method !== 'GET' || !mayRepeat || (answer.status >= 200 && answer.status < 300)) {
       return answer;
@@ -58,17 +66,21 @@ async function attempt(
   fetch: NetworkParts['fetch'],
   signal: AbortSignal,
 ): Promise<ServerAnswer> {
-  const response = await fetch(address, {
-    method,
-    headers,
-    body: form && new URLSearchParams(form),
+  const ask = (own: Headers, redirect: RequestRedirect) => {
+    const body = form && new URLSearchParams(form);
     // The app has a cache of its own; what is asked for here must come from the backend.
-    cache: 'no-store',
-    signal,
-  });
+    return fetch(address, { method, headers: own, body, cache: 'no-store', redirect, signal });
+  };
+  // The browser would take the shopper's tokens along to any host, and doesn't say beforehand which one it is.
+  let response = await ask(headers, hasSecrets(headers) ? 'manual' : 'follow');
+  if (response.type === 'opaqueredirect') {
+    if (method !== 'GET') throw new Error(`A ${method} can't be redirected.`);
+    response = await ask(withoutSecrets(headers), 'follow');
+  }
   const contentType = response.headers.get('content-type') ?? '';
   const charset = /charset="?([^\s;"]+)/i.exec(contentType)?.[1] ?? 'utf-8';
   return {
+    address: new URL(response.url || address),
     status: response.status,
     mediaType: contentType.replace(/;.*/, '').trim().toLowerCase(),
     text: new TextDecoder(charset).decode(await response.arrayBuffer()),

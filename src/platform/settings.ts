@@ -24,3 +24,18 @@ export interface StoredLocale {
 export function storedLocale(store: KeyValueStore): StoredLocale {
   return { language: store.read('persistent:language'), country: store.read('persistent:country') };
 }
+
+/** Pages can't sign anybody in or out, nor choose who a request speaks for, nor learn by what the backend knows them. */
+export function isSecret(key: string): boolean {
+  return secretKeys.has(key.replace('persistent:', '').toLowerCase());
+}
+
+const tokens = ['token', 'token_type', 'refresh_token', 'token_journey', 'token_id'];
+const secretKeys: ReadonlySet<string> = new Set([
+  ...tokens,
+  ...tokens.map((key) => `old_${key}`),
+  'pending_refresh_token',
+  'x-token',
+  'x-token-type',
+  'x-device-token',
+]);

@@ -107,6 +107,14 @@ export function itemCall({ action, type, parameters }: ActionItem, states: Conte
   return actionCall({ type: known, url: action }, new InputValues(parameters), states);
 }
 
+/**
+ * Whether a parameter tells the app what to do, instead of telling the backend what is asked for. Names with a colon
+ * stand for what only the phone knows: "geo:lat".
+ */
+export function steers(key: string): boolean {
+  return companionKeys.includes(key) || key === 'agregated' || key.includes(':');
+}
+
 /** The app does it itself; it has no address. */
 export function isInternal(url: string): boolean {
   return url.startsWith('action:') || url.startsWith('Galvor:');

@@ -96,10 +96,20 @@ test.each([
   expect(app.paths()).toEqual(pages);
 });
 
+test('a link to the page on top asks for it with new parameters, and that is all', async () => {
+  const app = await testApp();
+  await app.run('/product?id=cola', {}, 'navigation');
+  await app.run('/product?id=tea&url=https://other.example&forceUpdate=no', { deeplink: 'true' }, 'navigation');
+  expect(app.paths()).toEqual(['/product']);
+  const parameters = { id: 'tea', url: 'https://other.example', reload: 'true' };
+  expect(app.asked()).toEqual([{ url: 'backend:/product', method: 'get', parameters, force: true }]);
+});
+
 test('only the app itself opens inside the app', async () => {
   const app = await testApp();
-  for (const target of ['https://other.example/home', 'home', 'tel:123']) await app.run(target, {}, 'navigation');
-  expect(app.device.openOutside.mock.calls.flat()).toEqual(['https://other.example/home', 'home', 'tel:123']);
+  const strangers = ['https://other.example/home', 'https://shop.example.other/home', 'home', 'tel:123'];
+  for (const target of strangers) await app.run(target, {}, 'navigation');
+  expect(app.device.openOutside.mock.calls.flat()).toEqual(strangers);
   expect(app.paths()).toEqual([]);
 });
 

@@ -1,10 +1,10 @@
 import { isInternal } from '../../engine/actions/call';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { findRoute } from '../../network/routes';
-import { readAddress } from '../navigation/address';
+import { isOwnAddress, readAddress, readLink } from '../navigation/address';
 import { specialRoutes } from '../navigation/specialRoutes';
 import { type ActionRequest, type AppParts, isOn } from './handler';
-import { updatePageParameters } from './loading';
+import { reloadPage } from './loading';
 
 /** Opens the page or the outside address that the action names. */
 export async function openPage(request: ActionRequest, app: AppParts): Promise<ActionResult> {
@@ -12,18 +12,22 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
   const { navigation } = app;
   if (target === '' || target === '/') return emptyResult;
   if (isInternal(target)) return failedResult;
-  if (!target.startsWith('/') && !app.ownOrigins.some((origin) => target.startsWith(origin))) {
+  if (!target.startsWith('/') && !isOwnAddress(target, app.ownOrigins)) {
     app.device.openOutside(target);
     return emptyResult;
   }
 
-  const { path, query, address } = readAddress(target);
+  const isLink = parameters.deeplink !== undefined;
+  const { path, query, address } = isLink ? readLink(target) : readAddress(target);
   const route = await findRoute(app.device.documents.routes, path);
   const { replaceRoute, routeToReplace = path } = parameters;
   const { introAnimation = route?.introAnimation, deeplink, ...own } = { ...parameters, ...query };
   for (const key of ['replaceRoute', 'routeToReplace', 'contextId']) delete own[key];
-  const isThere = deeplink !== undefined && navigation.current?.path === path;
-  if (isThere) return updatePageParameters({ parameters: own }, app);
+  const { current } = navigation;
+  if (isLink && current?.path === path) {
+    navigation.update(current.id, { parameters: own });
+    return reloadPage({ page: current.id }, app);
+  }
 
   const page = { path, address, parameters: own, secretKeys, introAnimation };
   if (isOn(own.clearStack) || isEntrance(path, app)) {

@@ -1,5 +1,6 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import type { Texts } from '../../network/parts';
+import { isSecret } from '../../platform/settings';
 import { listIn } from '../listIn';
 import { gathered, isGathered } from './gathered';
 import { type ActionRequest, type AppParts, isOn } from './handler';
@@ -12,7 +13,7 @@ export async function savePreference({ parameters = {}, page }: ActionRequest, a
   for (const [index, { url, type, ...choice }] of all.entries()) {
     const { key, value, shouldUpdate } = choice;
     if (key === undefined || value === undefined) continue;
-    if (isOpenToPages(key)) app.device.store.write(key, value);
+    if (!isSecret(key)) app.device.store.write(key, value);
     if (!isOn(shouldUpdate) || index < all.length - 1) continue;
     result = await fetchOrReload({ parameters: { ...markOf(parameters), ...choice }, page }, app);
   }
@@ -29,11 +30,11 @@ export async function savePreferences(request: ActionRequest, app: AppParts): Pr
     // The page's other values come along, hidden ones too. Those are never stored.
     const stored = Object.entries(preferences).filter(([key]) => !secretKeys.includes(key));
     if (zipName === undefined) {
-      for (const [key, value] of stored.filter(([name]) => isOpenToPages(name))) {
+      for (const [key, value] of stored.filter(([name]) => !isSecret(name))) {
         if (value === '') device.store.remove(key);
         else device.store.write(key, value);
       }
-    } else if (isOpenToPages(zipName)) {
+    } else if (!isSecret(zipName)) {
       device.store.write(zipName, JSON.stringify(Object.fromEntries(stored)));
     }
     if (isOn(closePage)) navigation.back();
@@ -66,18 +67,3 @@ export async function changeReactionValues({ parameters = {} }: ActionRequest, a
 function markOf(parameters: Texts): Texts {
   return isGathered(parameters) ? { agregated: 'true' } : {};
 }
-
-/** Pages can't sign anybody in or out, nor choose who a request speaks for. */
-function isOpenToPages(key: string): boolean {
-  return !tokenKeys.has(key.replace('persistent:', '').toLowerCase());
-}
-
-const tokens = ['token', 'token_type', 'refresh_token', 'token_journey', 'token_id'];
-const tokenKeys: ReadonlySet<string> = new Set([
-  ...tokens,
-  ...tokens.map((key) => `old_${key}`),
-  'pending_refresh_token',
-  'x-token',
-  'x-token-type',
-  'x-device-token',
-]);
