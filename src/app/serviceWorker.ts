@@ -1,5 +1,5 @@
 /// <reference lib="webworker" />
-import { pictureCache } from '../platform/pictureCache';
+import { picture } from './serviceWorkerPictures';
 
 /*
  * Keeps the app itself and the pictures that the shopper has seen, so that both are there without a network.
@@ -14,8 +14,6 @@ const appCache = `app ${self.location.search}`;
 const shell = '/';
 /** Drawn where there is no network, so it can't wait until it is needed. */
 const offlinePicture = '/trelliq_zuvo/empty_states/empty_state_connection.svg';
-const week = 7 * 24 * 60 * 60 * 1000;
-const mostPictures = 300;
 /** So long the start waits for the newest app, in milliseconds. Then the one that is here will do. */
 const patience = 1500;
 
@@ -31,14 +29,16 @@ self.addEventListener('fetch', (event) => {
   const { request } = event;
   if (request.method !== 'GET') return;
   if (request.mode === 'navigate') event.respondWith(newestShell(request));
-  else if (isPartOfApp(request) || request.destination === 'image') event.respondWith(keptFirst(request, event));
+  else if (isPartOfApp(request)) event.respondWith(partOfApp(request, event));
+  else if (request.destination === 'image') event.respondWith(picture(request, event));
 });
 
 /** The first page tells what it had loaded before this worker was there. */
 self.addEventListener('message', (event) => {
   const addresses: readonly string[] = event.data;
   const requests = addresses.map((address) => new Request(address, { mode: 'no-cors' }));
-  event.waitUntil(Promise.allSettled(requests.map((request) => keptFirst(request, event))));
+  const kept = requests.map((request) => (isPartOfApp(request) ? partOfApp : picture)(request, event));
+  event.waitUntil(Promise.allSettled(kept));
 });
 
 interface BuiltFile {
@@ -55,17 +55,11 @@ async function keepApp(): Promise<void> {
   await cache.addAll([shell, offlinePicture, ...new Set(files.map((file) => `/${file}`))]);
 }
 
-/** The build before this one stays: pages that are still open may need more of it. So do the pictures of last week. */
+/** The build before this one stays: pages that are still open may need more of it. */
 async function dropOldCaches(): Promise<void> {
   const oldestFirst = await caches.keys();
   const apps = oldestFirst.filter((name) => name.startsWith('app ')).slice(0, -2);
-  const lasting = [picturesOf(Date.now()), picturesOf(Date.now() - week)];
-  const pictures = oldestFirst.filter((name) => name.startsWith(pictureCache) && !lasting.includes(name));
-  await Promise.all([...apps, ...pictures].map((name) => caches.delete(name)));
-}
-
-function picturesOf(time: number): string {
-  return `${pictureCache} ${Math.floor(time / week)}`;
+  await Promise.all(apps.map((name) => caches.delete(name)));
 }
 
 async function newestShell(request: Request): Promise<Response> {
@@ -77,28 +71,19 @@ async function newestShell(request: Request): Promise<Response> {
   return Promise.race([usable, late]);
 }
 
-async function keptFirst(request: Request, event: ExtendableEvent): Promise<Response> {
+async function partOfApp(request: Request, event: ExtendableEvent): Promise<Response> {
   // Names in this folder change with their content, so those of the build before are still right.
   const isNamedByContent = new URL(request.url).pathname.startsWith('/assets/');
-  const place = isPartOfApp(request) && !isNamedByContent ? { cacheName: appCache } : {};
-  const kept = await caches.match(request, { ...place, ignoreVary: true });
+  const kept = await caches.match(request, { ...(!isNamedByContent && { cacheName: appCache }), ignoreVary: true });
   if (kept) return kept;
   const answer = await fetch(request);
-  // Pictures of other origins don't show whether they have come; the page forgets those that it can't draw.
-  if (answer.ok || answer.type === 'opaque') event.waitUntil(keep(request, answer.clone()));
+  if (answer.ok) event.waitUntil(keep(request, answer.clone()));
   return answer;
 }
 
 async function keep(request: Request, answer: Response): Promise<void> {
-  if (isPartOfApp(request)) {
-    const app = await caches.open(appCache);
-    return app.put(request, answer);
-  }
-  const pictures = await caches.open(picturesOf(Date.now()));
-  await pictures.put(request, answer);
-  const oldestFirst = await pictures.keys();
-  await Promise.all(oldestFirst.slice(0, -mostPictures).map((key) => pictures.delete(key)));
-  await dropOldCaches();
+  const app = await caches.open(appCache);
+  await app.put(request, answer);
 }
 
 function isPartOfApp({ url }: Request): boolean {

@@ -1,0 +1,53 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { pictureCache } from '../platform/pictureCache';
+import { picture } from './serviceWorkerPictures';
+
+const day = 24 * 60 * 60 * 1000;
+const image = (body = 'lime', status = 200) => new Response(body, { status, headers: { 'content-type': 'image/png' } });
+
+/** The host's answer to a request that may read it, and to one that only shows it. */
+interface Host {
+  readonly read: () => Response;
+  readonly show?: () => Response;
+}
+
+/** Shows the picture after so many days, and tells what came and how often it was asked for. */
+async function show(address: string, { read, show = read }: Host, days = 0) {
+  const now = Date.now();
+  vi.spyOn(Date, 'now').mockReturnValue(now + days * day);
+  const fetch = vi.spyOn(window, 'fetch').mockImplementation(async (request) => {
+    return (request as Request).mode === 'cors' ? read() : show();
+  });
+  const work: Promise<unknown>[] = [];
+  const answer = await picture(new Request(address, { mode: 'no-cors' }), { waitUntil: (end) => void work.push(end) });
+  await Promise.all(work);
+  const seen = [await answer.text(), fetch.mock.calls.length];
+  vi.restoreAllMocks();
+  return seen;
+}
+
+const offline = () => {
+  throw new TypeError('Failed to fetch');
+};
+
+beforeEach(async () => void (await caches.delete(pictureCache)));
+afterEach(() => void vi.restoreAllMocks());
+
+test.each<[what: string, days: number, then: Host, seen: unknown]>([
+  ['comes from the phone for a week', 6, { read: () => image('new') }, ['lime', 0]],
+  ['is fetched anew after it', 8, { read: () => image('new') }, ['new', 1]],
+  ['stays where it can not be fetched', 8, { read: offline }, ['lime', 2]],
+  ['stays when its host fails', 8, { read: () => image('oops', 500) }, ['lime', 1]],
+])('a picture that was seen %s', async (_, days, then, seen) => {
+  await show('https://a.example/lime.png', { read: () => image() });
+  expect(await show('https://a.example/lime.png', then, days)).toEqual(seen);
+});
+
+test.each<[what: string, first: Host]>([
+  ['a failure', { read: () => image('gone', 404) }],
+  ['something else', { read: () => new Response('<html>') }],
+  ['what only may be shown', { read: offline, show: () => Response.error() }],
+])('%s is not kept', async (_, first) => {
+  await show('https://b.example/lime.png', first);
+  expect(await caches.open(pictureCache).then((pictures) => pictures.keys())).toEqual([]);
+});

@@ -1,0 +1,47 @@
+import { pictureCache } from '../platform/pictureCache';
+
+/* The pictures that the shopper has seen. Part of the service worker. */
+
+const week = 7 * 24 * 60 * 60 * 1000;
+const mostPictures = 300;
+const keptAt = 'kept-at';
+
+/** Hosts that let pages show their pictures, but not read them. The browser would count megabytes for each one kept. */
+const closedHosts = new Set<string>();
+
+/** Gives the picture as it was kept, or fetches and keeps it. After a week it is fetched anew, if that can be done. */
+export async function picture(request: Request, event: Pick<ExtendableEvent, 'waitUntil'>): Promise<Response> {
+  const pictures = await caches.open(pictureCache);
+  const kept = await pictures.match(request, { ignoreVary: true });
+  if (kept && isFresh(kept)) return kept;
+  try {
+    const answer = await fetchPicture(request);
+    const isPicture = answer.ok && answer.headers.get('content-type')?.startsWith('image/');
+    if (isPicture) event.waitUntil(keep(pictures, request, answer.clone()));
+    return kept && answer.status >= 400 ? kept : answer;
+  } catch (error) {
+    if (kept) return kept;
+    throw error;
+  }
+}
+
+async function fetchPicture(request: Request): Promise<Response> {
+  const { host } = new URL(request.url);
+  const readable = new Request(request, { mode: 'cors', credentials: 'same-origin' });
+  const answer = closedHosts.has(host) ? undefined : await fetch(readable).catch(() => undefined);
+  if (answer) return answer;
+  const shown = await fetch(request);
+  closedHosts.add(host);
+  return shown;
+}
+
+async function keep(pictures: Cache, request: Request, answer: Response): Promise<void> {
+  const headers = { 'content-type': answer.headers.get('content-type') ?? '', [keptAt]: String(Date.now()) };
+  await pictures.put(request, new Response(answer.body, { headers }));
+  const oldestFirst = await pictures.keys();
+  await Promise.all(oldestFirst.slice(0, -mostPictures).map((key) => pictures.delete(key)));
+}
+
+function isFresh({ headers }: Response): boolean {
+  return Number(headers.get(keptAt)) > Date.now() - week;
+}
