@@ -1,6 +1,6 @@
 import { textOrNull } from '../engine/actions/records';
 import { TemplateIdentity } from '../engine/nodes/node';
-import { listOf, map, mapOf, required, text, truth } from '../records/kinds';
+import { anything, listOf, map, mapOf, required, text, truth } from '../records/kinds';
 import { nested, type Of, record } from '../records/record';
 
 const RouteDocument = record('RouteDocument', {
@@ -15,7 +15,7 @@ const RouteDocument = record('RouteDocument', {
 });
 
 /** A page that is drawn while another one loads. */
-const Skeleton = record('Skeleton', { name: required(text()), render: listOf(map)([]) });
+export const Skeleton = record('Skeleton', { name: required(text()), render: listOf(map)([]) });
 
 /** Styles and tokens stay unread until the theme is worn. */
 export const ThemeDocument = record(
@@ -24,7 +24,7 @@ export const ThemeDocument = record(
   { writeNull: true },
 );
 
-const PayloadTemplate = record('PayloadTemplate', {
+export const PayloadTemplate = record('PayloadTemplate', {
   identity: required(nested(TemplateIdentity)()),
   value: required(map()),
   /** It is still known when the app next starts. */
@@ -47,11 +47,12 @@ export const AppConfiguration = record('AppConfiguration', {
   availableCountries: listOf(text)([]),
   availableLanguages: listOf(text)([]),
   pageOffline: nested(record('OfflinePage', { render: listOf(map)([]) }))(),
-  skeletons: listOf(Skeleton)([]),
   /** Settings to store; null removes one. Where both have a key, "preferences" counts. */
   preference: mapOf(textOrNull())({}),
   preferences: mapOf(textOrNull())({}),
-  themes: listOf(ThemeDocument)([]),
-  payloadTemplates: listOf(PayloadTemplate)([]),
+  // Looks are read one by one: a broken one must not cost the routes, without which there is no first start.
+  skeletons: listOf(anything)([]),
+  themes: listOf(anything)([]),
+  payloadTemplates: listOf(anything)([]),
 });
 export type AppConfiguration = Of<typeof AppConfiguration>;

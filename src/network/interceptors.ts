@@ -1,7 +1,7 @@
 import type { ActionResponse } from '../engine/actions/response';
 import { NodeDefinition, TemplateIdentity } from '../engine/nodes/node';
-import { isMap, type JsonMap } from '../records/kinds';
-import { AppConfiguration, ThemeDocument } from './configuration';
+import { isMap, type JsonMap, readEach } from '../records/kinds';
+import { AppConfiguration, PayloadTemplate, Skeleton, ThemeDocument } from './configuration';
 import type { NetworkParts } from './parts';
 import { Route, replaceRoutes } from './routes';
 
@@ -89,9 +89,9 @@ async function saveRoutes({ configuration, device }: Interception): Promise<void
   }
 }
 
-async function saveOfflinePage({ configuration, device }: Interception): Promise<void> {
+async function saveOfflinePage({ configuration, device, report }: Interception): Promise<void> {
   const { documents, store } = device;
-  const { pageOffline, skeletons } = configuration;
+  const { pageOffline } = configuration;
   if (pageOffline) {
     const [page] = pageOffline.render;
     store.write('no_network_page', page && JSON.stringify(page));
@@ -99,7 +99,7 @@ async function saveOfflinePage({ configuration, device }: Interception): Promise
     store.write('no_network_theme_type', undefined);
   }
   await documents.skeletons.put(
-    byName(skeletons, ({ name, render }) => ({
+    byName(readEach(configuration.skeletons, Skeleton.read, report), ({ name, render }) => ({
       name,
       content: JSON.stringify(render[0] ?? {}),
       themeMode: null,
@@ -138,14 +138,19 @@ function applyReactions({ response, react }: Interception): void {
   if (reactions.length > 0) react(reactions);
 }
 
-async function saveThemes({ configuration, device }: Interception): Promise<void> {
-  await device.documents.themes.put(byName(configuration.themes, (theme) => ThemeDocument.write(theme) as JsonMap));
+async function saveThemes({ configuration, device, report }: Interception): Promise<void> {
+  const themes = readEach(configuration.themes, ThemeDocument.read, report);
+  await device.documents.themes.put(byName(themes, (theme) => ThemeDocument.write(theme) as JsonMap));
 }
 
-async function saveTemplates({ configuration, device, addTemplates }: Interception): Promise<void> {
-  const templates = configuration.payloadTemplates;
+async function saveTemplates({ configuration, device, addTemplates, report }: Interception): Promise<void> {
+  const read = (document: unknown) => {
+    const template = PayloadTemplate.read(document);
+    return { ...template, node: NodeDefinition.read(template.value) };
+  };
+  const templates = readEach(configuration.payloadTemplates, read, report);
   if (templates.length === 0) return;
-  addTemplates(templates.map(({ identity, value }) => ({ identity, node: NodeDefinition.read(value) })));
+  addTemplates(templates);
   const lasting = templates.filter(({ persistent }) => persistent);
   await device.documents.templates.put(
     new Map(

@@ -336,6 +336,23 @@ test.each([
   expect(report).toHaveBeenCalledTimes(reports);
 });
 
+test('a theme, a template or a skeleton that is broken costs only itself', async () => {
+  const broken = {
+    themes: [{ name: 'sale', mode: 5 }, ...save.themes],
+    payloadTemplates: [{ identity: {}, value: {} }, ...save.payloadTemplates],
+    skeletons: ['list', ...save.skeletons],
+  };
+  const { request, store, documents, addTemplates, report } = phone([
+    () => json({ action: { save: { ...save, ...broken } } }),
+  ]);
+  await request(home);
+  expect(store.read('private_route')).toBe('/home');
+  const { routes, themes, skeletons } = documents;
+  const kept = await Promise.all([routes, themes, skeletons].map((store) => store.all()));
+  expect([...kept, addTemplates.mock.calls[0]?.[0]].map((list) => list?.length)).toEqual([1, 1, 1, 2]);
+  expect(report).toHaveBeenCalledTimes(3);
+});
+
 test('a store that fails holds up neither the page nor the other stores', async () => {
   const full = async () => {
     throw new Error('The disk is full.');

@@ -1,13 +1,20 @@
-const schemes = ['http:', 'https:', 'mailto:', 'tel:'];
+const schemes = /^(https?|mailto|tel):/i;
 
-/**
- * Opens an address outside the app: in the browser, the mail app or the telephone. One without a scheme is a web
- * address. Other schemes are refused, because they could run code in the app's own page.
- */
+/** Opens an address outside the app: in the browser, the mail app or the telephone. */
 export function openOutside(address: string): void {
-  const trimmed = address.trim();
-  const url = new URL(/^[a-z][a-z\d+.-]*:(?!\d)/i.test(trimmed) ? trimmed : `https://${trimmed}`);
-  if (!schemes.includes(url.protocol)) throw new Error(`Addresses that begin with "${url.protocol}" are not opened.`);
+  const url = outsideAddress(address.trim());
   if (url.protocol.startsWith('http')) open(url, '_blank', 'noopener');
   else location.assign(url);
+}
+
+/**
+ * An address without a scheme is a web address. Schemes other than those above are refused, because they could run
+ * code in the app's own page.
+ */
+export function outsideAddress(address: string): URL {
+  if (schemes.test(address)) return new URL(address);
+  // "shop.example:8080" begins with a host and its port.
+  const [scheme] = /^[a-z][a-z\d+.-]*:(?!\d)/i.exec(address) ?? [];
+  if (scheme) throw new Error(`Addresses that begin with "${scheme}" are not opened.`);
+  return new URL(`https://${address}`);
 }

@@ -132,6 +132,22 @@ export function mapOf<T>(item: Kind<T>): FieldKind<Readonly<Record<string, T>>> 
   });
 }
 
+/** Reads each entry by itself: one that can't be read is reported and costs no other. */
+export function readEach<T, R>(
+  entries: readonly T[],
+  read: (entry: T) => R,
+  report: (error: unknown) => void,
+): readonly R[] {
+  return entries.flatMap((entry) => {
+    try {
+      return [read(entry)];
+    } catch (error) {
+      report(error);
+      return [];
+    }
+  });
+}
+
 export function isMap(value: unknown): value is JsonMap {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

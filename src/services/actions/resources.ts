@@ -3,7 +3,7 @@ import type { StoredTemplate } from '../../engine/nodes/templates';
 import { findRoute, offlinePath, Route } from '../../network/routes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale } from '../../platform/settings';
-import type { JsonMap } from '../../records/kinds';
+import { type JsonMap, readEach } from '../../records/kinds';
 import { equal } from '../../records/values';
 import { listIn } from '../listIn';
 import type { AppParts } from './handler';
@@ -18,9 +18,9 @@ const calm = 5000;
 export async function loadResources(app: AppParts, force = false): Promise<void> {
   repairStore(app.device.store);
   storeOwnLocale(app.device.store);
-  await loadRoutes(app, force);
+  await loadRoutes(app, force).catch(app.report);
   keepOnlyLocale(app.device.store);
-  await loadTemplates(app);
+  await loadTemplates(app).catch(app.report);
   setTimeout(() => loadOfflinePage(app, force).catch(app.report), calm);
 }
 
@@ -47,15 +47,13 @@ function storeOwnLocale(store: KeyValueStore): void {
   storeLocale(store, baseName, region);
 }
 
-async function loadTemplates({ device, templates }: AppParts): Promise<void> {
+async function loadTemplates({ device, templates, report }: AppParts): Promise<void> {
   const stored = await device.documents.templates.all();
-  addTemplates(
-    templates,
-    stored.map(({ identity, value }) => ({
-      identity: TemplateIdentity.read(identity),
-      node: NodeDefinition.read(value),
-    })),
-  );
+  const read = ({ identity, value }: JsonMap) => ({
+    identity: TemplateIdentity.read(identity),
+    node: NodeDefinition.read(value),
+  });
+  addTemplates(templates, readEach(stored, read, report));
 }
 
 /** A newer template takes the place of the one with the same name and version. */
