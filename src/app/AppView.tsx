@@ -1,5 +1,6 @@
 import { memo, type ReactNode, useRef, useSyncExternalStore } from 'react';
 import { ThemeScope } from '../design/ThemeScope';
+import type { Theme } from '../design/theme';
 import { Overlays } from '../engine/overlays/Overlays';
 import { PageHost } from '../engine/pages/PageHost';
 import { Notices } from '../services/messages/Notices';
@@ -15,7 +16,7 @@ export function AppView({ app }: { app: App }): ReactNode {
   return (
     <>
       {layers.map((layer) => (
-        <PageLayer key={layer.page.id} layer={layer} app={app} />
+        <PageLayer key={layer.page.id} layer={layer} inForce={theme} app={app} />
       ))}
       <ThemeScope theme={theme}>
         <Notices messages={app.messages} />
@@ -27,9 +28,9 @@ export function AppView({ app }: { app: App }): ReactNode {
 /** A page is drawn again for its own reasons only. */
 const Host = memo(PageHost);
 
-function PageLayer({ layer, app }: { layer: Layer; app: App }): ReactNode {
+function PageLayer({ layer, inForce, app }: { layer: Layer; inForce: Theme; app: App }): ReactNode {
   const { page, controller, overlays, state } = layer;
-  const theme = usePageTheme(app, page.theme);
+  const theme = usePageTheme(app, page.theme, inForce);
   const sheet = useRef<HTMLElement>(null);
   return (
     <ThemeScope theme={theme}>

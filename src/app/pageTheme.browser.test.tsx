@@ -4,6 +4,7 @@ import type { AppParts } from '../services/actions/handler';
 import type { ThemeReference } from '../services/navigation/navigation';
 import { testApp } from '../services/testing';
 import { usePageTheme } from './pageTheme';
+import { startApp } from './testing';
 // The page loads it when it needs it; here it must not take its time.
 import '../design/themeDocument';
 
@@ -53,4 +54,34 @@ test('a theme that can’t be read is reported, and the app’s own one stays', 
   root.render(<Worn app={app} theme={{ name: 'sale' }} />);
   await expect.poll(() => app.report).toHaveBeenCalledOnce();
   expect(element.textContent).toBe('Pavo V1, light');
+});
+
+test('a new page begins in the theme that is in force, and takes it off when it wants none', async () => {
+  let answer = (_: Response) => {};
+  const home = { render: [{ type: 'page', body: [] }], action: { themeName: 'purple' } };
+  const app = await startApp('/', {
+    '/home': () => Response.json(home),
+    '/product': () => new Promise((resolve) => (answer = resolve)),
+  });
+  const purple = { name: 'purple', tokens: { modes: { light: { qxColorNeutral0: '#800080' } } } };
+  await app.device.documents.themes.put(new Map([['purple', purple]]));
+  const ground = () => {
+    const layers = app.element.querySelectorAll('section');
+    return getComputedStyle(layers[layers.length - 1] as Element).getPropertyValue('--qx-color-neutral-0');
+  };
+  await expect.poll(ground).toContain('800080');
+
+  const grounds = new Set<string>();
+  const watch = new MutationObserver(() => grounds.add(ground()));
+  watch.observe(app.element, { childList: true, subtree: true, attributes: true });
+  app.navigation.push({ path: '/product', address: '/product', parameters: {} });
+  await expect.poll(() => app.element.querySelectorAll('section').length).toBe(2);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect([...grounds]).toEqual([ground()]);
+  expect(ground()).toContain('800080');
+
+  answer(Response.json({ render: [{ type: 'page', body: [] }] }));
+  await expect.poll(ground).not.toContain('800080');
+  watch.disconnect();
+  app.close();
 });

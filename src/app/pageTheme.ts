@@ -1,19 +1,24 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { themeMode } from '../design/enumerations';
 import { findTheme, isBuiltInTheme, type Theme } from '../design/theme';
+import type { JsonMap } from '../records/kinds';
 import type { AppParts } from '../services/actions/handler';
 import { loadResources } from '../services/actions/resources';
 import type { ThemeReference } from '../services/navigation/navigation';
 
 /**
- * The theme that a page asks for. One that asks for none, or for one that nobody knows, wears the app's own theme in
- * the phone's light or dark mode.
+ * The theme that a page asks for. One that asks for none wears the app's own theme in the phone's light or dark mode.
+ * While a stored theme is read, and when nobody knows it, the page keeps what it wore, at first the theme in force.
  */
-export function usePageTheme(app: AppParts, { name = '', mode }: Partial<ThemeReference> = {}): Theme {
+export function usePageTheme(
+  app: AppParts,
+  { name = '', mode }: Partial<ThemeReference> = {},
+  inForce?: Theme | undefined,
+): Theme {
   const isDark = useSyncExternalStore(subscribeToDarkness, () => darkness.matches);
   const wanted = themeMode.names.find((known) => known === mode) ?? (isDark ? 'dark' : 'light');
   const own = useMemo(() => findTheme(name, wanted), [name, wanted]);
-  const [stored, setStored] = useState<Theme>();
+  const [stored, setStored] = useState(inForce);
   const isStored = name !== '' && !isBuiltInTheme(name);
   useEffect(() => {
     if (!isStored) return;
@@ -36,8 +41,13 @@ async function storedTheme(name: string, app: AppParts): Promise<Theme | undefin
   }
   if (!document) return undefined;
   const { ThemeDocument } = await import('../design/themeDocument');
-  return ThemeDocument.read(document);
+  const theme = read.get(document) ?? ThemeDocument.read(document);
+  read.set(document, theme);
+  return theme;
 }
+
+/** Pages that follow each other wear the same theme, which is then read and drawn once. */
+const read = new WeakMap<JsonMap, Theme>();
 
 const darkness = matchMedia('(prefers-color-scheme: dark)');
 

@@ -4,7 +4,7 @@ import { equal } from '../records/values';
 import { builtInTheme, ownStyle, type Theme } from './theme';
 import { themeClass } from './themeClass';
 import type { ThemeStyles } from './themeStyles';
-import type { PTokens, ThemeMode } from './tokenSet';
+import { type PTokens, shownMode, type ThemeMode } from './tokenSet';
 import type { Token } from './tokens';
 
 /** Puts the app's theme around everything. Another theme or mode changes colours and sizes without drawing anew. */
@@ -29,14 +29,17 @@ interface ThemeOverrideProps {
 export function ThemeOverride({ tokens, styles, children }: ThemeOverrideProps) {
   const theme = useContext(AppTheme);
   const scopeTokens = tokens ?? theme.tokens;
-  const scopeClass = useMemo(() => themeClass(scopeTokens, theme.mode), [scopeTokens, theme.mode]);
+  const mode = shownMode(scopeTokens, theme.mode);
+  const scopeClass = useMemo(() => themeClass(scopeTokens, mode), [scopeTokens, mode]);
   const lastingStyles = useLasting(styles ?? theme.styles);
   return (
-    <ScopeClass value={scopeClass}>
-      <Styles value={useMemo(() => lastingStyles && byName(lastingStyles), [lastingStyles])}>
-        <div className={scopeClass}>{children}</div>
-      </Styles>
-    </ScopeClass>
+    <ShownMode value={mode}>
+      <ScopeClass value={scopeClass}>
+        <Styles value={useMemo(() => lastingStyles && byName(lastingStyles), [lastingStyles])}>
+          <div className={scopeClass}>{children}</div>
+        </Styles>
+      </ScopeClass>
+    </ShownMode>
   );
 }
 
@@ -51,9 +54,9 @@ export function useScopeClass(): string {
   return useContext(ScopeClass);
 }
 
-/** Colours follow the mode by themselves. This is for pictures that have a dark version. */
+/** The mode of the colours in this place. They follow it by themselves; this is for pictures with a dark version. */
 export function useThemeMode(): ThemeMode {
-  return useContext(AppTheme).mode;
+  return useContext(ShownMode);
 }
 
 /** A token's value as style sheets write it ("16px", "#047af1ff"), for what draws by itself. */
@@ -65,6 +68,7 @@ const AppTheme = createContext(builtInTheme);
 /** None where the app's own theme holds. */
 const Styles = createContext<ReadonlyMap<string | undefined, unknown> | undefined>(undefined);
 const ScopeClass = createContext('');
+const ShownMode = createContext<ThemeMode>('light');
 
 /** The styles of a theme by the names of their tables. */
 function byName(styles: ThemeStyles): ReadonlyMap<string | undefined, unknown> {

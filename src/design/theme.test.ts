@@ -9,7 +9,7 @@ import { BrandStyle, NoImagePlaceHolderStyle } from './styles/pictures';
 import { findTheme, isBuiltInTheme, ownStyle } from './theme';
 import { ThemeDocument } from './themeDocument';
 import { ThemeStyles } from './themeStyles';
-import { paletteOf } from './tokenSet';
+import { shownMode } from './tokenSet';
 
 const read = (document: object) => ThemeDocument.read({ name: 'Test', ...document });
 
@@ -52,12 +52,12 @@ test('token sets know member names only, and an empty shadow is not an absent on
   });
 });
 
-test('a missing mode shows the first palette, and a theme without palettes the default one', () => {
-  const dark = { qxColorNeutral0: '#000000' };
-  expect(paletteOf(read({ tokens: { modes: { dark } } }).tokens, 'light')).toEqual({
-    'qx-color-neutral-0': '#ff000000',
-  });
-  expect(paletteOf(read({ tokens: { modes: {} } }).tokens, 'light')).toEqual({});
+test.each([
+  [{ light: {}, dark: {} }, 'dark', 'dark'],
+  [{ dark: {} }, 'light', 'dark'],
+  [{}, 'dark', 'light'],
+] as const)('a theme with the palettes %j that is to be %s is %s', (modes, wanted, shown) => {
+  expect(shownMode(read({ tokens: { modes } }).tokens, wanted)).toBe(shown);
 });
 
 test('what is written can be read again, for every component', () => {

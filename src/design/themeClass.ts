@@ -1,9 +1,12 @@
 import { adoptSheet } from './look';
-import { type PTokens, paletteOf, type ThemeMode } from './tokenSet';
+import type { PTokens, ThemeMode } from './tokenSet';
 import { type Family, tokenValues } from './tokenValues';
 import { cssColor, cssShadow } from './values';
 
-/** A class that gives its element every design token as a custom property: `--qx-space-4: 16px`. */
+/**
+ * A class that gives its element every design token as a custom property: `--qx-space-4: 16px`. The colours are those
+ * of the mode, or the default ones, which are light.
+ */
 export function themeClass(tokens: PTokens, mode: ThemeMode): string {
   const rule = declarations(tokens, mode);
   let name = names.get(rule);
@@ -27,7 +30,7 @@ function declarations(tokens: PTokens, mode: ThemeMode): string {
     border: tokens.border,
     radius: tokens.cornerRadius,
     elevation: tokens.elevation,
-    color: paletteOf(tokens, mode),
+    color: tokens.modes[mode] ?? {},
   };
   let text = `display:contents;color-scheme:${mode === 'dark' ? 'dark' : 'light'};`;
   for (const family of Object.keys(tokenValues) as Family[]) {

@@ -43,9 +43,10 @@ export const PTokens = record('PTokens', {
 });
 export type PTokens = Of<typeof PTokens>;
 
-/** The colours of a mode. A theme without that mode shows its first one. */
-export function paletteOf(tokens: PTokens, mode: ThemeMode): Palette {
-  return tokens.modes[mode] ?? Object.values(tokens.modes)[0] ?? {};
+/** The mode whose colours are shown. A theme without the wanted one shows its first. */
+export function shownMode({ modes }: PTokens, wanted: ThemeMode): ThemeMode {
+  const [first = 'light'] = Object.keys(modes) as ThemeMode[];
+  return modes[wanted] ? wanted : first;
 }
 
 /** Values for tokens of one family. Documents store them under the tokens' member names and may hold other keys. */

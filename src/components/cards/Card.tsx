@@ -64,7 +64,13 @@ export function Card(props: CardProps) {
       buttonTestId={partName(testId, 'gesture')}
     >
       {backgroundImage && (
-        <Picture path={backgroundImage} fill="fill" className={css.image} testId={partName(testId, 'image')} />
+        <Picture
+          path={backgroundImage}
+          fill="fill"
+          fallback={null}
+          className={css.image}
+          testId={partName(testId, 'image')}
+        />
       )}
       {header}
       {header ? (

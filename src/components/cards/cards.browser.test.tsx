@@ -26,6 +26,13 @@ test('a card acts where nothing inside it does', async () => {
   remove();
 });
 
+test('a card whose background picture can not be loaded has none', async () => {
+  const { element, problems, remove } = draw('card', { backgroundImage: '/nothing.png', child: label('Cola') });
+  await expect.poll(() => problems.length).toBe(1);
+  expect(element.querySelector('[data-testid=x_image]')).toBeNull();
+  remove();
+});
+
 test.each([
   [
     'a flat card has no shadow, whatever it says',

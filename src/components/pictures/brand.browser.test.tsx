@@ -7,8 +7,12 @@ test.each([
   ['light', { variant: 'icon', color: 'onColor' }, 'brand_logo_image/zuvo_on_color', { height: 32, width: 32 }],
   ['light', { variant: 'vertical', size: 'large' }, 'vertical/zuvo_standard', { width: 150 }],
   ['dark', { variant: 'icon', color: 'onColor' }, 'brand_logo_image/zuvo_on_dark', { height: 32 }],
-] as const)('in the %s theme %o shows %s', async (mode, parameters, file, size) => {
-  const { find, remove } = drawNodes([{ type: 'brand', key: 'logo', parameters }], { mode });
+  ['dark', {}, 'brand_logo/zuvo_standard', { height: 32 }, { modes: { light: {} } }],
+] as const)('in the %s theme %o shows %s', async (mode, parameters, file, size, tokens?: object) => {
+  const child = { type: 'brand', key: 'logo', parameters };
+  const { find, remove } = drawNodes([tokens ? { type: 'theme', parameters: { data: { tokens }, child } } : child], {
+    mode,
+  });
   const logo = find('logo') as HTMLImageElement;
   expect(logo.src).toContain(`/es/${file}.svg`);
   await expect.poll(() => logo.naturalWidth).toBeGreaterThan(0);

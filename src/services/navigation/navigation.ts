@@ -189,7 +189,8 @@ export class Navigation {
     const asked = { path: request.path, parameters: request.parameters };
     const again = page && this.current?.id === page.id && Date.now() - time < doubleTap;
     if (again && equal(asked, { path: page.path, parameters: page.parameters })) return;
-    const opened = { ...request, id: randomId(), valid: true };
+    // Until its answer says what it wears, it looks like the page that it comes from.
+    const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
     this.lastOpening = { page: opened, time: Date.now() };
     this.pathBefore = this.current?.path ?? this.pathBefore;
     this.change([...below, opened]);

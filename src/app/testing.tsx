@@ -1,0 +1,55 @@
+import { createRoot } from 'react-dom/client';
+import { vi } from 'vitest';
+import { AppView } from './AppView';
+import { createApp } from './createApp';
+import { openFirstPage } from './firstPage';
+
+const paths = ['/home', '/product', '/cart'];
+
+/** What a backend tells the app about itself: three pages, the first of them for everybody. */
+export function configuration(backend: string) {
+  const special = ['initialPrivate', 'initialPublic', 'initialPublicConfig', 'reauthRoute', 'offlineData'];
+  return {
+    ...Object.fromEntries([...special, 'onboardingRoute'].map((key) => [key, '/home'])),
+    routes: paths.map((path) => ({ path, processedUrl: `${backend}${path}`, url: '', private: false, type: 'core' })),
+    availableCountries: ['CO'],
+    availableLanguages: ['es-CO'],
+  };
+}
+
+type Answer = Response | Promise<Response>;
+
+/**
+ * The whole app, opened at an address as somebody's phone opens it. Its backend has three empty pages; `answers` gives
+ * others, by their paths at the backend or by whole addresses of other hosts.
+ */
+export async function startApp(link: string, answers: Readonly<Record<string, () => Answer>> = {}) {
+  const here = location.href;
+  const backend = `${location.origin}/api`;
+  const requests: Request[] = [];
+  const fetch = vi.spyOn(window, 'fetch').mockImplementation(async (address, init) => {
+    const request = new Request(address, init);
+    requests.push(request);
+    const answer = answers[request.url.replace(backend, '')];
+    if (answer) return answer();
+    const save = request.url === `${backend}/configuration` ? configuration(backend) : undefined;
+    return Response.json({ render: [{ type: 'page', body: [] }], action: { save } });
+  });
+  history.replaceState(null, '', link);
+  const element = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(element);
+  const app = createApp(vi.fn());
+  root.render(<AppView app={app} />);
+  await openFirstPage(app);
+  return {
+    ...app,
+    element,
+    requests,
+    close() {
+      root.unmount();
+      element.remove();
+      fetch.mockRestore();
+      history.replaceState(null, '', here);
+    },
+  };
+}
