@@ -1,4 +1,5 @@
 import { flushSync } from 'react-dom';
+import type { Examples } from '../sample-backend/nodes';
 import { PageView } from '../src/engine/pages/PageView';
 import type { JsonMap } from '../src/records/kinds';
 import { openApp } from './app';
@@ -232,9 +233,11 @@ function texts(count: number): unknown[] {
 
 /** The bodies of all example documents that lie beside the components of the first page. */
 async function examples(): Promise<unknown[]> {
-  const documents = import.meta.glob<{ body: unknown[] }>(
-    '../src/components/{layout,text,buttons,pictures,cards,wrappers}/examples/*.json',
-    { eager: true, import: 'default' },
+  const files = import.meta.glob<Examples>(
+    '../src/components/{layout,text,buttons,pictures,cards,wrappers}/examples/*.ts',
+    { eager: true, import: 'examples' },
   );
-  return Object.values(documents).flatMap(({ body }) => body);
+  return Object.values(files)
+    .flatMap((examples) => Object.values(examples))
+    .flatMap((example) => ('body' in example ? example.body : example));
 }

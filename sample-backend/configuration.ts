@@ -17,7 +17,7 @@ export function configuration({ origin, pages }: Call): Answer {
   const addresses = new Map([
     ...shopPages.map((name) => [`/${name}`, `/api/shop/${name}`] as const),
     ['/gallery', '/api/gallery/'] as const,
-    ...galleryNames().map((name) => [`/gallery/${name}`, `/api/gallery/${name}`] as const),
+    ...galleryNames.map((name) => [`/gallery/${name}`, `/api/gallery/${name}`] as const),
     ...samplePageNames(pages).map(
       (name) => [encodeURI(`/${name}`), `/api/sample/${encodeURIComponent(name)}`] as const,
     ),

@@ -1,49 +1,77 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
-import { basename } from 'node:path';
 import type { Answer, Call } from './call';
-import { between, column, expanded, heading, node, open, type PageNode, space } from './nodes';
+import {
+  between,
+  column,
+  type Examples,
+  expanded,
+  heading,
+  node,
+  note,
+  open,
+  type PageDocument,
+  type PageNode,
+  space,
+} from './nodes';
 import { backBar, list, section, topBar } from './parts';
 
-const components = new URL('../src/components/', import.meta.url);
+/** The examples that lie beside the components: one page for each type name. */
+const files = import.meta.glob<Examples>('../src/components/*/examples/*.ts', { import: 'examples' });
 
-/** The example documents that lie beside the components, by family: one page for each type name. */
-function examples(): Map<string, string[]> {
-  const found = new Map<string, string[]>();
-  for (const family of readdirSync(components)) {
-    const folder = new URL(`${family}/examples/`, components);
-    const files = existsSync(folder) ? readdirSync(folder) : [];
-    const names = files.map((file) => basename(file, '.json'));
-    if (names.length > 0) found.set(family, names);
-  }
-  return found;
-}
+const entries = Object.entries(files).map(([path, load]) => {
+  const [, family = '', name = ''] = /components\/(.+)\/examples\/(.+)\.ts$/.exec(path) ?? [];
+  return { family, name, load };
+});
 
-export function galleryNames(): string[] {
-  return [...examples().values()].flat();
-}
+export const galleryNames: readonly string[] = entries.map(({ name }) => name);
 
-export function galleryPage({ name }: Call): Answer | undefined {
+export async function galleryPage({ name, fields }: Call): Promise<Answer | undefined> {
   if (name === '') return { render: [overview()] };
-  const family = [...examples()].find(([, names]) => names.includes(name))?.[0];
-  if (!family) return undefined;
-  const document = JSON.parse(readFileSync(new URL(`${family}/examples/${name}.json`, components), 'utf8'));
-  return { render: [{ appBar: backBar([expanded(heading(name, { maxLines: 1 }))]), ...document }] };
-}
-
-function overview(): unknown {
-  const families = [...examples()].map(([family, names]) => section(capitalized(family), list(names.map(entry))));
+  const examples = await entries.find((entry) => entry.name === name)?.load();
+  if (!examples) return undefined;
+  const single = examples[fields.example ?? ''];
+  if (single && isPage(single)) return { render: [single] };
+  const parts = Object.entries(examples).map(([caption, example]) =>
+    column([
+      note(caption),
+      space(8),
+      ...(isPage(example) ? [entry(caption, pageAddress(name, caption))] : shown(example)),
+    ]),
+  );
   return {
-    type: 'page',
-    appBar: topBar([heading('Components')]),
-    body: [column(between(space(28), families), { padding: 'qx-space-4' })],
+    render: [{ ...page(parts), appBar: backBar([expanded(heading(name, { maxLines: 1 }))]) }],
   };
 }
 
-function entry(name: string): PageNode {
+function shown(example: PageNode | readonly PageNode[]): readonly PageNode[] {
+  return 'type' in example ? [example] : between(space(8), example);
+}
+
+function isPage(example: Examples[string]): example is PageDocument {
+  return 'body' in example;
+}
+
+function pageAddress(name: string, example: string): string {
+  return `/gallery/${name}?${new URLSearchParams({ example })}`;
+}
+
+function overview(): unknown {
+  const families = [...new Set(entries.map(({ family }) => family))];
+  const parts = families.map((family) => {
+    const types = entries.filter((entry) => entry.family === family);
+    return section(capitalized(family), list(types.map(({ name }) => entry(name, `/gallery/${name}`))));
+  });
+  return { ...page(parts), appBar: topBar([heading('Components')]) };
+}
+
+function page(parts: readonly PageNode[]): PageDocument {
+  return { type: 'page', body: [column(between(space(28), parts), { padding: 'qx-space-4' })] };
+}
+
+function entry(text: string, address: string): PageNode {
   return node('listItem', {
-    text: name,
+    text,
     trailingIcon: { iconName: 'chevron_right' },
-    onPressed: open(`/gallery/${name}`),
+    onPressed: open(address),
     last: true,
   });
 }

@@ -5,6 +5,19 @@ export interface PageNode {
   readonly parameters?: Readonly<Record<string, unknown>>;
 }
 
+/** A whole screen: what stays above and below, and what scrolls between. */
+export interface PageDocument {
+  readonly type: 'page';
+  readonly body: readonly PageNode[];
+  readonly [key: string]: unknown;
+}
+
+/**
+ * What the gallery shows of a component type. Under each caption stands a node, several nodes one below the other, or
+ * a whole page for what belongs to one: bars, heads that collapse, what opens over the page.
+ */
+export type Examples = Readonly<Record<string, PageNode | readonly PageNode[] | PageDocument>>;
+
 type Parameters = Readonly<Record<string, unknown>>;
 
 export function node(type: string, parameters: Parameters = {}, key?: string): PageNode {
@@ -17,6 +30,10 @@ export const column = (children: readonly PageNode[], parameters: Parameters = {
 
 export const row = (children: readonly PageNode[], parameters: Parameters = {}) =>
   node('row', { ...parameters, children });
+
+/** Side by side, in as many runs as it takes. */
+export const wrap = (children: readonly PageNode[], parameters: Parameters = {}) =>
+  node('wrap', { spacing: 8, runSpacing: 8, crossAxisAlignment: 'center', ...parameters, children });
 
 export const expanded = (child: PageNode) => node('expanded', { child });
 

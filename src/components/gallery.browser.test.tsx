@@ -1,27 +1,36 @@
 import axe from 'axe-core';
 import { expect, test } from 'vitest';
-import { drawNodes } from './testing';
+import { column, type Examples, type PageDocument } from '../../sample-backend/nodes';
+import { drawPage } from './testing';
 
-const examples = import.meta.glob<{ body: { type: string }[] }>('./*/examples/*.json', {
-  eager: true,
-  import: 'default',
+const files = import.meta.glob<Examples>('./*/examples/*.ts', { eager: true, import: 'examples' });
+
+/** All nodes of a file on one page, and each of its pages by itself. */
+const pages = Object.entries(files).flatMap(([path, examples]) => {
+  const name = path.replace(/^.*\/|\.ts$/g, '');
+  const nodes = Object.values(examples).flatMap((example) => ('body' in example ? [] : example));
+  const together: PageDocument = { type: 'page', body: [column(nodes, { padding: 'qx-space-4' })] };
+  const single = Object.entries(examples).flatMap(([caption, example]) =>
+    'body' in example ? [[`${name}, "${caption}",`, example] as const] : [],
+  );
+  return nodes.length > 0 ? [[name, together] as const, ...single] : single;
 });
 
-/** The examples have no page around them, and their colours are the theme's choice. */
-const rules = { 'color-contrast': { enabled: false }, region: { enabled: false } };
+/** The theme chooses the colours, and the browser itself lets the focus go to what scrolls. */
+const rules = { 'color-contrast': { enabled: false }, 'scrollable-region-focusable': { enabled: false } };
 
-test.each(Object.entries(examples))('%s draws without a report and can be used by everybody', async (_, { body }) => {
-  const drawn = drawNodes(body);
-  expect(drawn.problems).toEqual([]);
-  const { violations } = await axe.run(drawn.element, { rules });
+test.each(pages)('%s draws without a report and can be used by everybody', async (_, page) => {
+  const { element, problems, remove } = drawPage(page);
+  expect(problems).toEqual([]);
+  const { violations } = await axe.run(element, { rules });
   expect(violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`)).toEqual([]);
-  drawn.remove();
+  remove();
 });
 
-test.each(Object.entries(examples))('%s keeps inside a small screen at large letters', async (_, { body }) => {
+test.each(pages)('%s keeps inside a small screen at large letters', async (_, page) => {
   document.documentElement.style.fontSize = '200%';
-  const { element, remove } = drawNodes(body, { width: 360 });
-  await expect.poll(() => element.scrollWidth).toBe(360);
+  const { element, remove } = drawPage(page, { width: 360 });
+  await expect.poll(() => element.querySelector('main')?.scrollWidth).toBe(360);
   document.documentElement.style.fontSize = '';
   remove();
 });

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import { ThemeScope } from '../design/ThemeScope';
@@ -6,13 +7,14 @@ import type { ActionEvent } from '../engine/actions/event';
 import type { ActionDefinition } from '../engine/actions/records';
 import { NodeList } from '../engine/nodes/NodeView';
 import { NodeDefinition } from '../engine/nodes/node';
-import { NodeScopeContext, type Problem } from '../engine/nodes/scope';
+import { type NodeScope, NodeScopeContext, type Problem } from '../engine/nodes/scope';
 import { TestOverlays } from '../engine/overlays/testing';
+import { PageView } from '../engine/pages/PageView';
 import { ContextDataStore } from '../engine/state/contextData';
 import { lonelyScope } from './lonelyScope';
 import { createRegistry } from './registry';
 
-export interface Drawn {
+export interface Drawn<C = readonly unknown[]> {
   /** The element around the drawn nodes. */
   readonly element: HTMLElement;
   readonly states: ContextDataStore;
@@ -21,7 +23,7 @@ export interface Drawn {
   /** What the document's actions asked for. */
   readonly runs: readonly { readonly action: ActionDefinition; readonly event: ActionEvent }[];
   find(testId: string): HTMLElement;
-  redraw(nodes: readonly unknown[]): void;
+  redraw(content: C): void;
   remove(): void;
 }
 
@@ -36,10 +38,23 @@ export const components = createRegistry();
 await Promise.allSettled(components.types.map((type) => components.load(type)));
 
 /** Draws nodes of a page document as a page does, for browser tests. Runs no action: they are only written down. */
-export function drawNodes(
-  nodes: readonly unknown[],
+export function drawNodes(nodes: readonly unknown[], options?: Options): Drawn {
+  const view = (documents: readonly unknown[]) => (
+    <NodeList nodes={documents.map((document) => NodeDefinition.read(document))} />
+  );
+  return draw(nodes, view, options);
+}
+
+/** Draws a whole page document, as high as the screen. */
+export function drawPage(page: unknown, options?: Options): Drawn<unknown> {
+  return draw(page, (document, scope) => <PageView document={document} scope={scope} />, options);
+}
+
+function draw<C>(
+  first: C,
+  view: (content: C, scope: NodeScope) => ReactNode,
   { mode = 'light', width = 390, direction = 'ltr' }: Options = {},
-): Drawn {
+): Drawn<C> {
   const element = document.createElement('div');
   element.style.width = `${width}px`;
   element.dir = direction;
@@ -56,19 +71,17 @@ export function drawNodes(
     report: (problem) => void problems.push(problem),
   });
   const root: Root = createRoot(element);
-  const redraw = (documents: readonly unknown[]) =>
+  const redraw = (content: C) =>
     flushSync(() =>
       root.render(
         <ThemeScope theme={findTheme('pavov1', mode)}>
           <NodeScopeContext value={scope}>
-            <Around>
-              <NodeList nodes={documents.map((document) => NodeDefinition.read(document))} />
-            </Around>
+            <Around>{view(content, scope)}</Around>
           </NodeScopeContext>
         </ThemeScope>,
       ),
     );
-  redraw(nodes);
+  redraw(first);
   return {
     element,
     states,

@@ -1,0 +1,39 @@
+import { type Examples, node, open, wrap } from '../../../../sample-backend/nodes';
+
+export const examples: Examples = {
+  'As it comes': node('textButton', { label: 'Share this product', onPressed: open('/cart') }),
+  Sizes: wrap(
+    ['small', 'medium', 'large'].map((size) =>
+      node('textButton', {
+        label: 'See all products',
+        onPressed: open('/cart'),
+        size,
+        styleOverrides: { iconName: 'chevron_right' },
+      }),
+    ),
+  ),
+  'Icon first': node('textButton', {
+    label: 'Call the shop',
+    onPressed: open('/cart'),
+    iconPosition: 'leading',
+    styleOverrides: { iconName: 'phone' },
+  }),
+  Disabled: node('textButton', { label: 'See all products', styleOverrides: { iconName: 'chevron_right' } }),
+  'A long text': node('textButton', {
+    label: 'See all the products that you bought in the last twelve months',
+    onPressed: open('/cart'),
+    styleOverrides: { iconName: 'chevron_right' },
+  }),
+  'Own values': node('textButton', {
+    label: 'Remove',
+    onPressed: open('/cart'),
+    styleOverrides: {
+      iconName: 'trash',
+      defaultLabelColor: 'qx-color-semantic-error-text',
+      iconColor: 'qx-color-semantic-error-text',
+      iconSize: 20,
+      fontSize: 18,
+      iconLeftSpacing: 8,
+    },
+  }),
+};

@@ -1,0 +1,30 @@
+import { type Examples, node, open, wrap } from '../../../../sample-backend/nodes';
+
+export const examples: Examples = {
+  'In a text': wrap(
+    ['small', 'medium', 'large'].map((size) =>
+      node('textLink', { text: 'Terms of delivery', action: open('/cart'), size }),
+    ),
+  ),
+  'Standing alone': wrap(
+    ['small', 'medium', 'large'].map((size) =>
+      node('textLink', { text: 'Forgot your password?', action: open('/cart'), textLinkType: 'standAlone', size }),
+    ),
+  ),
+  'Without an action': node('textLink', { text: 'Terms of delivery' }),
+  'A long text': node('textLink', {
+    text: 'How we pick, pack and deliver fruit and vegetables so that they reach you fresh',
+    action: open('/cart'),
+  }),
+  'Own values': node('textLink', {
+    text: 'Delete my account',
+    action: open('/cart'),
+    styleOverrides: {
+      fontColor: 'qx-color-semantic-error-text',
+      fontWeight: 'qx-font-weight-semibold',
+      fontSize: 'qx-font-size-4',
+      padding: 'qx-space-0',
+    },
+  }),
+  'Under its older name': node('linkButton', { text: 'Terms of delivery', action: open('/cart') }),
+};

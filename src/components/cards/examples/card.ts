@@ -1,0 +1,137 @@
+import { type Examples, expanded, gap, node, note, open, row, space, text } from '../../../../sample-backend/nodes';
+
+export const examples: Examples = {
+  'Nothing but content': node(
+    'card',
+    {
+      child: row([
+        node('image', { path: '/api/pictures/sparkling_water.svg', width: 56, height: 56 }),
+        gap(12),
+        expanded(
+          node('column', {
+            crossAxisAlignment: 'start',
+            children: [text('Sparkling water', { fontWeight: 'qx-font-weight-semibold' }), note('Bottle · 1 l')],
+          }),
+        ),
+        gap(12),
+        node('button', { text: 'Add', size: 'small', onTap: { url: '/api/cart/add' } }),
+      ]),
+    },
+    'plain',
+  ),
+  'A tap on the card opens the product, the button inside acts alone': node(
+    'card',
+    {
+      onPressed: open('/product?id=beer'),
+      child: row([
+        node('image', { path: '/api/pictures/beer.svg', width: 56, height: 56 }),
+        gap(12),
+        expanded(
+          node('column', {
+            crossAxisAlignment: 'start',
+            children: [
+              text('Lager from the harbour brewery, brewed slowly and kept cold', {
+                fontWeight: 'qx-font-weight-semibold',
+              }),
+              note('6 cans · 330 ml each'),
+            ],
+          }),
+        ),
+        gap(12),
+        node('button', { text: 'Add', size: 'small', onTap: { url: '/api/cart/add' } }),
+      ]),
+    },
+    'product',
+  ),
+  'With a header': node(
+    'card',
+    {
+      header: node('header', {
+        title: text('Order 4711', { fontWeight: 'qx-font-weight-semibold' }),
+        info: text('On its way', { fontSize: 'qx-font-size-2', color: 'qx-color-semantic-success-text' }),
+        background: 'qx-custom-surface-secondary',
+        contentPadding: 16,
+      }),
+      child: text('Arrives between 18:40 and 18:55 at 12 Harbour Street.'),
+    },
+    'order',
+  ),
+  'Over a picture': node(
+    'card',
+    {
+      backgroundImage: '/api/pictures/banner_snacks.svg',
+      onPressed: open('/category?id=snacks'),
+      semanticLabel: 'Snacks for tonight',
+      child: space(110),
+    },
+    'banner',
+  ),
+  Borders: [
+    node('card', {
+      border: 'hairline',
+      elevation: 'elevation025',
+      bottomPadding: 12,
+      styleOverrides: { borderColor: 'qx-color-brand-primary-basis' },
+      child: text('A hairline border'),
+    }),
+    node('card', {
+      border: 'thin',
+      elevation: 'elevation025',
+      bottomPadding: 12,
+      styleOverrides: { borderColor: 'qx-color-brand-primary-basis' },
+      child: text('A thin border'),
+    }),
+    node('card', {
+      border: 'thick',
+      elevation: 'elevation025',
+      bottomPadding: 12,
+      styleOverrides: { borderColor: 'qx-color-brand-primary-basis' },
+      child: text('A thick border'),
+    }),
+    node('card', {
+      border: 'heavy',
+      elevation: 'elevation025',
+      bottomPadding: 12,
+      styleOverrides: { borderColor: 'qx-color-brand-primary-basis' },
+      child: text('A heavy border'),
+    }),
+  ],
+  'Corners: none, radius1, radius2, radius4, radius6, radius8': [
+    row([
+      expanded(node('card', { cornerRadius: 'none', bottomPadding: 12, child: text('0') })),
+      gap(12),
+      expanded(node('card', { cornerRadius: 'radius1', bottomPadding: 12, child: text('1') })),
+      gap(12),
+      expanded(node('card', { cornerRadius: 'radius2', bottomPadding: 12, child: text('2') })),
+    ]),
+    row([
+      expanded(node('card', { cornerRadius: 'radius4', bottomPadding: 12, child: text('4') })),
+      gap(12),
+      expanded(node('card', { cornerRadius: 'radius6', bottomPadding: 12, child: text('6') })),
+      gap(12),
+      expanded(node('card', { cornerRadius: 'radius8', bottomPadding: 12, child: text('8') })),
+    ]),
+  ],
+  'Heights above the page': [
+    node('card', { elevation: 'elevation025', bottomPadding: 24, child: text('elevation025') }),
+    node('card', { elevation: 'elevation1', bottomPadding: 24, child: text('elevation1') }),
+    node('card', { elevation: 'elevation2', bottomPadding: 24, child: text('elevation2') }),
+    node('card', { elevation: 'elevation4', bottomPadding: 24, child: text('elevation4') }),
+    node('card', { elevation: 'elevation6', bottomPadding: 24, child: text('elevation6') }),
+    node('card', { elevation: 'elevation8', bottomPadding: 24, child: text('elevation8') }),
+  ],
+  'A shadow and colours of its own': node('card', {
+    styleOverrides: {
+      backgroundColor: 'qx-color-brand-accent-neutral-background',
+      padding: 24,
+      cornerRadius: 12,
+      boxShadow: { color: 'qx-color-brand-primary-basis', blurRadius: 12, spreadRadius: 0, offset: { dx: 0, dy: 4 } },
+    },
+    child: text('Free delivery until Sunday'),
+  }),
+  'An older document: "backgroundColor" and "action"': node('card', {
+    backgroundColor: 'gray_200',
+    action: open('/cart'),
+    child: text('Two products are waiting in your cart.'),
+  }),
+};

@@ -1,0 +1,43 @@
+import { type Examples, node, note, open } from '../../../../sample-backend/nodes';
+
+export const examples: Examples = {
+  'A picture, a title and a description': node(
+    'listTile',
+    {
+      title: 'Breakfast in bed',
+      path: '/api/pictures/bread.svg',
+      boxBackground: 'qx-color-brand-accent-warm-background',
+      onPressed: open('/category?id=fresh'),
+      text: note('Bread, eggs and juice before nine'),
+    },
+    'breakfast',
+  ),
+  'A long title': node('listTile', {
+    title: 'Everything for an evening with friends on the balcony',
+    path: '/api/pictures/chips.svg',
+    boxBackground: 'qx-color-brand-accent-cold-background',
+    text: 'Snacks, ice and cold drinks',
+  }),
+  'An icon, and neither': [
+    node('listTile', {
+      title: 'Favourites',
+      icon: { iconName: 'heart' },
+      onPressed: open('/favourites'),
+      text: 'What you order often',
+      boxBackground: 'qx-color-neutral-20',
+    }),
+    node('listTile', { title: 'Surprise me', boxBackground: 'qx-color-neutral-20' }),
+  ],
+  'A title of another size': node('listTile', {
+    title: 'Tonight only',
+    path: '/api/pictures/beer.svg',
+    boxBackground: 'qx-color-neutral-20',
+    styleOverrides: { titleFontSize: 'qx-font-size-5', titleFontWeight: 'qx-font-weight-medium' },
+  }),
+  'An older document: "boxBackground" and "action"': node('listTile', {
+    title: 'Fresh fruit',
+    path: '/api/pictures/apple.svg',
+    boxBackground: 'gray_200',
+    action: open('/category?id=fresh'),
+  }),
+};

@@ -1,0 +1,96 @@
+import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
+
+export const examples: Examples = {
+  'Colour and space inside': node('container', {
+    color: 'qx-color-neutral-20',
+    padding: '16',
+    child: text('Your order is on its way'),
+  }),
+  'Left, top, right, bottom': node('container', {
+    color: 'qx-color-neutral-20',
+    padding: '32,8,0,16',
+    margin: '16,0,16,0',
+    child: text('Your order is on its way'),
+  }),
+  'Border and corners': node('container', {
+    padding: '16',
+    decoration: { color: 'qx-color-neutral-10', border: 'qx-color-brand-primary-basis', borderRadius: 12 },
+    child: text('Coupon: 10 % off everything cold'),
+  }),
+  Circle: row([
+    node('container', {
+      width: 56,
+      height: 56,
+      alignment: 'center',
+      decoration: { color: 'qx-color-brand-primary-basis', shape: 'circle' },
+      child: text('AB', { color: 'qx-color-neutral-0' }),
+    }),
+  ]),
+  Gradients: [
+    node('container', {
+      height: 56,
+      decoration: { borderRadius: 8, gradient: { colors: ['qx-color-brand-primary-basis', 'qx-color-neutral-20'] } },
+    }),
+    node('container', {
+      height: 56,
+      decoration: {
+        borderRadius: 8,
+        gradient: {
+          colors: ['qx-color-brand-primary-basis', 'qx-color-neutral-20'],
+          begin: 'topCenter',
+          end: 'bottomCenter',
+        },
+      },
+    }),
+    node('container', {
+      height: 56,
+      decoration: {
+        borderRadius: 8,
+        gradient: {
+          colors: ['qx-color-brand-primary-basis', 'qx-color-neutral-20'],
+          begin: 'topLeft',
+          end: 'bottomRight',
+        },
+      },
+    }),
+    node('container', {
+      height: 56,
+      decoration: {
+        borderRadius: 8,
+        gradient: {
+          colors: ['qx-color-brand-primary-basis', 'qx-color-neutral-20'],
+          begin: 'center',
+          end: 'centerRight',
+        },
+      },
+    }),
+  ],
+  'Places its child': row(
+    ['topLeft', 'center', 'bottomRight'].map((alignment) =>
+      node('container', {
+        width: 108,
+        height: 72,
+        alignment,
+        color: 'qx-color-neutral-20',
+        child: text('Here'),
+        padding: '8',
+      }),
+    ),
+    { mainAxisAlignment: 'spaceBetween' },
+  ),
+  Limits: row([
+    node('container', {
+      color: 'qx-color-neutral-20',
+      constraints: { maxWidth: 160, minHeight: 72 },
+      child: text('At most 160 pixels wide, at least 72 high'),
+      padding: '8',
+    }),
+  ]),
+  'As wide as it may be': node('container', {
+    screenWidthSize: true,
+    width: 20,
+    color: 'qx-color-neutral-20',
+    child: text('Full width'),
+    padding: '8',
+  }),
+};

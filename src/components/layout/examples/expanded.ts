@@ -1,0 +1,43 @@
+import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
+
+export const examples: Examples = {
+  'What is left, once and twice': row([
+    node('container', {
+      padding: '12,6,12,6',
+      decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
+      child: text('Cold'),
+      margin: '0,0,8,0',
+    }),
+    node('expanded', {
+      child: node('container', {
+        padding: '12,6,12,6',
+        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
+        child: text('1'),
+        margin: '0,0,8,0',
+      }),
+    }),
+    node('expanded', {
+      flex: 2,
+      child: node('container', {
+        padding: '12,6,12,6',
+        decoration: { color: 'qx-color-neutral-30', borderRadius: 16 },
+        child: text('2'),
+      }),
+    }),
+  ]),
+  'In a column': node('container', {
+    padding: '8',
+    decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
+    height: 160,
+    child: node('column', {
+      children: [
+        text('Top'),
+        node('expanded', { child: node('center', { child: text('All the room between') }) }),
+        text('Bottom'),
+      ],
+    }),
+  }),
+  'Where a page scrolls there is no room to share': node('column', {
+    children: [text('Before'), node('expanded', { child: text('As high as its text') }), text('After')],
+  }),
+};

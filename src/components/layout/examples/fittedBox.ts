@@ -1,0 +1,58 @@
+import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
+
+export const examples: Examples = {
+  'A long price gets smaller': row([
+    node('sizedBox', {
+      width: 96,
+      height: 32,
+      child: node('fittedBox', { fit: 'scaleDown', child: text('$ 1.248.900', { fontSize: 'qx-font-size-8' }) }),
+    }),
+  ]),
+  'A short one stays as it is': row([
+    node('sizedBox', {
+      width: 96,
+      height: 32,
+      child: node('fittedBox', { fit: 'scaleDown', child: text('$ 900', { fontSize: 'qx-font-size-3' }) }),
+    }),
+  ]),
+  'As large as the width allows': node('fittedBox', { child: text('Sale', { fontWeight: 'qx-font-weight-semibold' }) }),
+  fill: node('sizedBox', {
+    height: 64,
+    child: node('container', {
+      color: 'qx-color-neutral-20',
+      child: node('fittedBox', { fit: 'fill', clipBehavior: 'hardEdge', child: text('Fresh bread') }),
+    }),
+  }),
+  contain: node('sizedBox', {
+    height: 64,
+    child: node('container', {
+      color: 'qx-color-neutral-20',
+      child: node('fittedBox', { fit: 'contain', clipBehavior: 'hardEdge', child: text('Fresh bread') }),
+    }),
+  }),
+  cover: node('sizedBox', {
+    height: 64,
+    child: node('container', {
+      color: 'qx-color-neutral-20',
+      child: node('fittedBox', { fit: 'cover', clipBehavior: 'hardEdge', child: text('Fresh bread') }),
+    }),
+  }),
+  fitHeight: node('sizedBox', {
+    height: 64,
+    child: node('container', {
+      color: 'qx-color-neutral-20',
+      child: node('fittedBox', { fit: 'fitHeight', clipBehavior: 'hardEdge', child: text('Fresh bread') }),
+    }),
+  }),
+  none: node('sizedBox', {
+    height: 64,
+    child: node('container', {
+      color: 'qx-color-neutral-20',
+      child: node('fittedBox', { fit: 'none', clipBehavior: 'hardEdge', child: text('Fresh bread') }),
+    }),
+  }),
+  'At the right edge': node('sizedBox', {
+    height: 48,
+    child: node('fittedBox', { alignment: 'centerRight', child: text('Fresh bread') }),
+  }),
+};

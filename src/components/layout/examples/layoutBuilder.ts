@@ -1,0 +1,17 @@
+import { type Examples, node, text } from '../../../../sample-backend/nodes';
+
+export const examples: Examples = {
+  'Tells the page how much room there is': node(
+    'layoutBuilder',
+    {
+      widthCallback: { type: 'internal', url: 'action:track_event', parameters: { eventName: 'offer_seen' } },
+      heightCallback: { type: 'internal', url: 'action:track_event', parameters: { eventName: 'offer_seen' } },
+      child: node('container', {
+        padding: '12,6,12,6',
+        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
+        child: text('As wide as it likes'),
+      }),
+    },
+    'room',
+  ),
+};

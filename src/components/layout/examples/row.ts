@@ -1,0 +1,164 @@
+import { type Examples, expanded, node, note, row, text } from '../../../../sample-backend/nodes';
+
+export const examples: Examples = {
+  'Texts with free room between them': node(
+    'row',
+    {
+      mainAxisAlignment: 'spaceBetween',
+      children: [
+        text('Total', { fontWeight: 'qx-font-weight-semibold' }),
+        text('$ 48.900', { fontWeight: 'qx-font-weight-semibold' }),
+      ],
+    },
+    'total',
+  ),
+  'Picture, texts that take what is left, price': node(
+    'row',
+    {
+      children: [
+        node('sizedBox', { width: 64, height: 64, child: node('image', { path: '/api/pictures/cola.svg' }) }),
+        expanded(
+          node('column', {
+            crossAxisAlignment: 'start',
+            paddingLeft: 'qx-space-4',
+            paddingRight: 'qx-space-2',
+            children: [
+              text('Cola, 2.5 litres', { fontWeight: 'qx-font-weight-semibold' }),
+              note('Sold by Market Chapinero, delivered today between 16:00 and 18:00'),
+            ],
+          }),
+        ),
+        text('$ 7.200', { fontWeight: 'qx-font-weight-semibold' }),
+      ],
+    },
+    'product',
+  ),
+  'Packed in the middle, at the end, evenly': [
+    node('container', {
+      padding: '8',
+      decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
+      child: row(
+        [
+          node('container', {
+            padding: '12,6,12,6',
+            decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
+            child: text('Cold'),
+            margin: '0,0,8,0',
+          }),
+          node('container', {
+            padding: '12,6,12,6',
+            decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
+            child: text('Sweet'),
+          }),
+        ],
+        { mainAxisAlignment: 'center' },
+      ),
+    }),
+    node('container', {
+      padding: '8',
+      decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
+      child: row(
+        [
+          node('container', {
+            padding: '12,6,12,6',
+            decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
+            child: text('Cold'),
+            margin: '0,0,8,0',
+          }),
+          node('container', {
+            padding: '12,6,12,6',
+            decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
+            child: text('Sweet'),
+          }),
+        ],
+        { mainAxisAlignment: 'end' },
+      ),
+    }),
+    node('container', {
+      padding: '8',
+      decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
+      child: row(
+        [
+          node('container', {
+            padding: '12,6,12,6',
+            decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
+            child: text('Cold'),
+          }),
+          node('container', {
+            padding: '12,6,12,6',
+            decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
+            child: text('Sweet'),
+          }),
+          node('container', {
+            padding: '12,6,12,6',
+            decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
+            child: text('Salty'),
+          }),
+        ],
+        { mainAxisAlignment: 'spaceEvenly' },
+      ),
+    }),
+  ],
+  'Top, bottom, same height, same line': [
+    node('container', {
+      padding: '8',
+      decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
+      child: row(
+        [
+          text('Today', { fontSize: 'qx-font-size-6' }),
+          node('container', { padding: '8', color: 'qx-color-neutral-20', child: text('16:00'), margin: '8,0,0,0' }),
+        ],
+        { crossAxisAlignment: 'start' },
+      ),
+    }),
+    node('container', {
+      padding: '8',
+      decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
+      child: row(
+        [
+          text('Today', { fontSize: 'qx-font-size-6' }),
+          node('container', { padding: '8', color: 'qx-color-neutral-20', child: text('16:00'), margin: '8,0,0,0' }),
+        ],
+        { crossAxisAlignment: 'end' },
+      ),
+    }),
+    node('container', {
+      padding: '8',
+      decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
+      child: row(
+        [
+          text('Today', { fontSize: 'qx-font-size-6' }),
+          node('container', { padding: '8', color: 'qx-color-neutral-20', child: text('16:00'), margin: '8,0,0,0' }),
+        ],
+        { crossAxisAlignment: 'stretch' },
+      ),
+    }),
+    node('container', {
+      padding: '8',
+      decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
+      child: row(
+        [
+          text('Today', { fontSize: 'qx-font-size-6' }),
+          node('container', { padding: '8', color: 'qx-color-neutral-20', child: text('16:00'), margin: '8,0,0,0' }),
+        ],
+        { crossAxisAlignment: 'baseline' },
+      ),
+    }),
+  ],
+  'From right to left': row(
+    [
+      node('container', {
+        padding: '12,6,12,6',
+        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
+        child: text('First'),
+        margin: '8,0,0,0',
+      }),
+      node('container', {
+        padding: '12,6,12,6',
+        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
+        child: text('Second'),
+      }),
+    ],
+    { textDirection: 'rtl' },
+  ),
+};

@@ -1,0 +1,13 @@
+import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
+
+export const examples: Examples = {
+  'Fixed size': row([
+    node('sizedBox', { width: 120, height: 80, child: node('image', { path: '/api/pictures/bread.svg' }) }),
+  ]),
+  'Space between two texts': [text('Above'), node('sizedBox', { height: 24 }), text('Below')],
+  'As wide as the page': node('container', {
+    padding: '8',
+    decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
+    child: node('sizedBox', { height: 48, child: node('center', { child: text('48 pixels high') }) }),
+  }),
+};

@@ -1,0 +1,25 @@
+import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
+
+export const examples: Examples = {
+  'Moved; its neighbours stay': row([
+    node('container', {
+      padding: '12,6,12,6',
+      decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
+      child: text('One'),
+      margin: '0,0,8,0',
+    }),
+    node('transformTranslate', {
+      offset: { dx: 16, dy: 12 },
+      child: node('container', {
+        padding: '12,6,12,6',
+        decoration: { color: 'qx-color-neutral-30', borderRadius: 16 },
+        child: text('Two'),
+      }),
+    }),
+    node('container', {
+      padding: '12,6,12,6',
+      decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
+      child: text('Three'),
+    }),
+  ]),
+};

@@ -1,0 +1,54 @@
+import { type Examples, node, row } from '../../../../sample-backend/nodes';
+
+export const examples: Examples = {
+  'Sizes: tiny, medium, large, xlarge, 48 px': row([
+    node('icon', { iconName: 'truck', iconSize: 'tiny' }),
+    node('padding', { paddingLeft: 'qx-space-4', child: node('icon', { iconName: 'truck', iconSize: 'medium' }) }),
+    node('padding', { paddingLeft: 'qx-space-4', child: node('icon', { iconName: 'truck' }) }),
+    node('padding', { paddingLeft: 'qx-space-4', child: node('icon', { iconName: 'truck', iconSize: 'xlarge' }) }),
+    node('padding', {
+      paddingLeft: 'qx-space-4',
+      child: node('icon', { iconName: 'truck', styleOverrides: { size: 48 } }),
+    }),
+  ]),
+  Colours: row([
+    node('icon', { iconName: 'heart', styleOverrides: { color: 'qx-color-semantic-error-basis' } }),
+    node('padding', {
+      paddingLeft: 'qx-space-4',
+      child: node('icon', { iconName: 'heart', styleOverrides: { color: 'qx-color-semantic-success-basis' } }),
+    }),
+    node('padding', {
+      paddingLeft: 'qx-space-4',
+      child: node('icon', { iconName: 'heart', styleOverrides: { color: 'qx-color-semantic-info-basis' } }),
+    }),
+    node('padding', {
+      paddingLeft: 'qx-space-4',
+      child: node('icon', { iconName: 'heart', styleOverrides: { color: 'qx-color-interface-label-secondary' } }),
+    }),
+  ]),
+  'Families: PavoIcons, MaterialIcons, MaterialCommunityIcons, FeatherIcons': row([
+    node('icon', { iconName: 'shopping_cart' }),
+    node('padding', {
+      paddingLeft: 'qx-space-4',
+      child: node('icon', { iconName: 'shopping_cart', iconFontFamily: 'MaterialIcons' }),
+    }),
+    node('padding', {
+      paddingLeft: 'qx-space-4',
+      child: node('icon', { iconName: 'cart', iconFontFamily: 'MaterialCommunityIcons' }),
+    }),
+    node('padding', {
+      paddingLeft: 'qx-space-4',
+      child: node('icon', { iconName: 'shopping_cart', iconFontFamily: 'FeatherIcons' }),
+    }),
+  ]),
+  'By place in the font': row([
+    node('icon', { iconCode: 983044, iconFontFamily: 'MaterialCommunityIcons' }),
+    node('padding', { paddingLeft: 'qx-space-4', child: node('icon', { iconCode: 61697, iconName: 'heart' }) }),
+  ]),
+  'With a label for screen readers': node('icon', { iconName: 'gift', semanticLabel: 'A gift comes with this order' }),
+  'Older form: wrapped, with colour and size beside it': node('iconWidget', {
+    icon: { iconName: 'star' },
+    color: 'primary',
+    size: 32,
+  }),
+};

@@ -1,0 +1,21 @@
+import { type Examples, node } from '../../../../sample-backend/nodes';
+
+export const examples: Examples = {
+  'As it comes': node('title', { text: 'Summer deals' }),
+  'Sizes of older pages': ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'].map((size) =>
+    node('title', { text: 'Fresh every morning', size }),
+  ),
+  'Older properties': [
+    node('title', { text: 'Sold out', color: 'danger', size: 'h3', underline: true }),
+    node('title', { text: "Last year's price", color: 'gray_500', size: 'h4', lineThrough: true }),
+    node('title', { text: 'In the middle', size: 'h4', align: 'center' }),
+    node('title', { text: '18 pixels', fontSize: 18 }),
+  ],
+  "Today's properties win": node('title', {
+    text: 'Your basket',
+    size: 'h1',
+    fontSize: 'qx-font-size-6',
+    fontFamily: 'qx-font-family-heading',
+    fontWeight: 'qx-font-weight-medium',
+  }),
+};

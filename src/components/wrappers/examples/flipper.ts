@@ -1,0 +1,44 @@
+import { type Examples, node, note, text } from '../../../../sample-backend/nodes';
+
+export const examples: Examples = {
+  'A tap turns it, a second one turns it back': node(
+    'flipper',
+    {
+      front: node('flipperAction', {
+        child: node('container', {
+          padding: '16',
+          decoration: { color: 'qx-custom-component-surface', border: 'qx-color-neutral-30', borderRadius: 8 },
+          child: node('column', {
+            crossAxisAlignment: 'start',
+            children: [text('Coupon', { fontWeight: 'qx-font-weight-semibold' }), note('Tap to see the code')],
+          }),
+        }),
+      }),
+      back: node('container', {
+        alignment: 'center',
+        decoration: { color: 'qx-color-neutral-20', borderRadius: 8 },
+        child: text('COLD-10', { fontWeight: 'qx-font-weight-semibold' }),
+      }),
+    },
+    'coupon',
+  ),
+  'Only its own button turns it back': node('flipper', {
+    durationMs: 600,
+    flipOnTouchBack: false,
+    front: node('flipperAction', {
+      child: node('container', {
+        padding: '16',
+        decoration: { color: 'qx-custom-component-surface', border: 'qx-color-neutral-30', borderRadius: 8 },
+        child: node('column', {
+          crossAxisAlignment: 'start',
+          children: [text('Coupon', { fontWeight: 'qx-font-weight-semibold' }), note('Tap to see the code')],
+        }),
+      }),
+    }),
+    back: node('container', {
+      alignment: 'center',
+      decoration: { color: 'qx-color-neutral-20', borderRadius: 8 },
+      child: node('flipperAction', { child: text('Back') }),
+    }),
+  }),
+};

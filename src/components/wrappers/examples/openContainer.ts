@@ -1,0 +1,57 @@
+import { column, type Examples, node, note, open, text } from '../../../../sample-backend/nodes';
+
+export const examples: Examples = {
+  'Opens into a page': node(
+    'openContainer',
+    {
+      closedColor: 'qx-color-neutral-0',
+      closedElevation: 2,
+      closedChild: node('container', {
+        padding: '16',
+        decoration: { color: 'qx-custom-component-surface', border: 'qx-color-neutral-30', borderRadius: 8 },
+        child: node('column', {
+          crossAxisAlignment: 'start',
+          children: [
+            text('Offer of the week', { fontWeight: 'qx-font-weight-semibold' }),
+            note('Three for the price of two'),
+          ],
+        }),
+      }),
+      openChild: node('page', {
+        body: [
+          column(
+            [
+              node('image', { path: '/api/pictures/banner_cold_drinks.svg', aspectRatio: 'rectangle2', fill: 'fill' }),
+              node('title', {
+                text: 'Offer of the week',
+                size: 'h3',
+                paddingTop: 'qx-space-4',
+                paddingBottom: 'qx-space-2',
+              }),
+              text('Take three bottles of sparkling water and pay for two. Until Sunday.', {
+                paddingBottom: 'qx-space-6',
+              }),
+              node('button', { text: 'Close', shrinkWrapText: false, onTap: open('action:close_page') }),
+            ],
+            { padding: 'qx-space-4' },
+          ),
+        ],
+      }),
+    },
+    'offer',
+  ),
+  "Can't be opened": node('openContainer', {
+    tappable: false,
+    closedElevation: 0,
+    transitionType: 'fadeThrough',
+    closedChild: node('container', {
+      padding: '16',
+      decoration: { color: 'qx-custom-component-surface', border: 'qx-color-neutral-30', borderRadius: 8 },
+      child: node('column', {
+        crossAxisAlignment: 'start',
+        children: [text('Offer of next week', { fontWeight: 'qx-font-weight-semibold' }), note('Come back on Monday')],
+      }),
+    }),
+    openChild: node('page'),
+  }),
+};
