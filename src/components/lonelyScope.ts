@@ -2,7 +2,6 @@ import { InputValues } from '../engine/actions/inputValues';
 import type { Ground, NodeScope } from '../engine/nodes/scope';
 import { PageForm } from '../engine/pages/form';
 import { ContextDataStore } from '../engine/state/contextData';
-import { observe } from '../engine/state/observers';
 import { createRegistry } from './registry';
 
 const lonelyGround: Ground = { close: () => {}, guard: () => () => {} };
@@ -16,13 +15,7 @@ export function lonelyScope(parts: Partial<NodeScope>): NodeScope {
     inputValues: new InputValues(),
     form: new PageForm(),
     run: () => {},
-    observe: (state, observers) =>
-      observe(
-        state,
-        observers,
-        () => {},
-        () => {},
-      ),
+    observe: () => () => {},
     cover: () => lonelyGround,
     ground: lonelyGround,
     openPage() {

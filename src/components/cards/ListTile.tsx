@@ -4,7 +4,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { cssShadow } from '../../design/values';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { NodeDefinition } from '../../engine/nodes/node';
+import { node } from '../../engine/nodes/node';
 import { isMap } from '../../records/kinds';
 import { PressArea } from '../buttons/Pressable';
 import { older } from '../older';
@@ -61,7 +61,7 @@ export const listTile = component(
             {title}
           </Text>
           {isMap(text) ? (
-            <NodeView node={NodeDefinition.read(text)} />
+            <NodeView node={node.read(text)} />
           ) : (
             text !== undefined && (
               <Text

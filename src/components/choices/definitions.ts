@@ -20,7 +20,7 @@ import {
 } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { bound, plain } from '../../engine/nodes/fields';
-import { header, node } from '../../engine/nodes/node';
+import { header, node, nodes } from '../../engine/nodes/node';
 import { integer, isMap, listOf, oneOf, real, required, text, truth } from '../../records/kinds';
 import { nested, prepared, record } from '../../records/record';
 import { IconDefinition } from '../pictures/definitions';
@@ -70,7 +70,7 @@ export const ChipDefinition = record('ChipDefinition', {
 export const SelectPocDefinition = record('SelectPocDefinition', {
   ...header,
   selectedIndex: integer(),
-  children: required(listOf(node)()),
+  children: required(nodes()),
   title: text(''),
   subTextLabel: text(),
   action: action(),
@@ -395,7 +395,7 @@ export const CheckboxLegacyProperties = record('CheckboxLegacyProperties', {
 const olderDropdownFields = {
   formId: text(''),
   hintText: text(),
-  children: required(listOf(node)()),
+  children: required(nodes()),
   title: text(''),
   size: text('medium'),
   dense: truth(false),

@@ -2,7 +2,7 @@ import { axis, leftOrRight, onOff, smallOrLarge } from '../../design/enumeration
 import { color, fontFamily, fontSize, fontWeight, lineHeight, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { asText, bound } from '../../engine/nodes/fields';
-import { header, node } from '../../engine/nodes/node';
+import { header, node, nodes } from '../../engine/nodes/node';
 import {
   integer,
   isMap,
@@ -70,8 +70,8 @@ export const DonutChartDefinition = record('DonutChartDefinition', {
 
 const TrackerProperties = record('TrackerDefinition', {
   ...header,
-  steps: required(listOf(node)()),
-  horizontalWidget: listOf(node)(),
+  steps: required(nodes()),
+  horizontalWidget: nodes(),
   size: bound.oneOf(smallOrLarge)('large'),
   orientation: bound.oneOf(axis)('vertical'),
   semanticLabel: bound.text(),
@@ -156,7 +156,7 @@ export const BadgeCategoryDefinition = record('BadgeCategoryDefinition', {
 
 export const TableDefinition = record('TableDefinition', {
   ...header,
-  children: required(listOf(listOf(node))()),
+  children: required(listOf(nodes)()),
   /** By the number of the column: "FixedColumn:120", "FractionColumn:0.5" or "IntrinsicColumn". */
   columnWidths: mapOf(asText)(),
   semanticLabel: bound.text(),

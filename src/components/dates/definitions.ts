@@ -2,7 +2,7 @@ import { calendarVariant, eventVariant, onOff } from '../../design/enumerations'
 import { color, fontFamily, fontSize, fontWeight, lineHeight, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
-import { header, node } from '../../engine/nodes/node';
+import { header, nodes } from '../../engine/nodes/node';
 import { anything, integer, listOf, present, required, text, truth } from '../../records/kinds';
 import { nested, prepared, record } from '../../records/record';
 
@@ -154,7 +154,7 @@ export const DateIndicatorItemLegacyProperties = record('DateIndicatorItemLegacy
 });
 
 export const DateIndicatorLegacyProperties = record('DateIndicatorLegacyProperties', {
-  dates: required(listOf(node)()),
+  dates: required(nodes()),
   selectedIndex: required(integer()),
   backgroundColor: text(),
 });

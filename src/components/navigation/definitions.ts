@@ -14,7 +14,7 @@ import {
 import { color, space } from '../../design/tokens';
 import { ActionDefinition, action } from '../../engine/actions/records';
 import { asText, bound, plain } from '../../engine/nodes/fields';
-import { header, node } from '../../engine/nodes/node';
+import { header, node, nodes } from '../../engine/nodes/node';
 import { anything, listOf, oneOf, present, real, required, spelled, text, truth } from '../../records/kinds';
 import { nested, prepared, record } from '../../records/record';
 import { IconDefinition, LegacyIconProperties } from '../pictures/definitions';
@@ -90,7 +90,7 @@ export const TopNavigationStyleOverrides = record('TopNavigationStyleOverrides',
 export const TopNavigationDefinition = record('TopNavigationDefinition', {
   ...header,
   title: present(anything()),
-  actions: listOf(node)([]),
+  actions: nodes([]),
   flexibleSpace: node(),
   bottom: node(),
   semanticBack: text(),

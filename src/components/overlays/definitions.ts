@@ -2,7 +2,7 @@ import { iconFontFamily, lightOrDark, onOff } from '../../design/enumerations';
 import { color, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { bound, plain } from '../../engine/nodes/fields';
-import { header, key, node } from '../../engine/nodes/node';
+import { header, key, node, nodes } from '../../engine/nodes/node';
 import { bindable } from '../../engine/nodes/reactive';
 import { fieldKind, integer, listOf, oneOf, real, required, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
@@ -135,7 +135,7 @@ export const TrayLegacyProperties = record('TrayLegacyProperties', {
 export const DialogLegacyProperties = record('DialogLegacyProperties', {
   title: required(text()),
   description: required(text()),
-  actions: listOf(node)(),
+  actions: nodes(),
   semanticTitle: text(),
   semanticClose: text(),
   showClose: truth(true),

@@ -13,7 +13,7 @@ import {
 import { color, elevation, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { bound, plain } from '../../engine/nodes/fields';
-import { header, node } from '../../engine/nodes/node';
+import { header, node, nodes } from '../../engine/nodes/node';
 import { integer, listOf, oneOf, real, required, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { BoxShadowOverrides } from '../cards/definitions';
@@ -234,13 +234,13 @@ export const SliverStackLinkedScrollSection = record('SliverStackLinkedScrollSec
 });
 
 export const CustomScrollViewLegacyProperties = record('CustomScrollViewLegacyProperties', {
-  slivers: listOf(node)(),
+  slivers: nodes(),
   shrinkWrap: truth(),
   semanticLabel: text(),
 });
 
 export const GridViewLegacyProperties = record('GridViewLegacyProperties', {
-  children: required(listOf(node)()),
+  children: required(nodes()),
   itemCount: real(),
   physics: text(),
   crossAxisCount: integer(),
@@ -255,7 +255,7 @@ export const GridViewLegacyProperties = record('GridViewLegacyProperties', {
 });
 
 export const PageViewLegacyProperties = record('PageViewLegacyProperties', {
-  children: required(listOf(node)()),
+  children: required(nodes()),
   indicator: truth(false),
   scrollDirection: text('horizontal'),
   reverse: truth(false),
@@ -270,7 +270,7 @@ export const ExpansionTileLegacyProperties = record('ExpansionTileLegacyProperti
   title: required(node()),
   leading: node(),
   subtitle: node(),
-  children: listOf(node)([]),
+  children: nodes([]),
   backgroundColor: text(),
   collapsedBackgroundColor: text(),
   trailing: node(),

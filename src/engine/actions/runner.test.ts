@@ -11,7 +11,7 @@ function page(values: Record<string, unknown> = {}) {
   const contextData = Object.entries(values).map(([path, value]) => ({ path, value }));
   const context = NodeContext.read({ id: 'page', contextData });
   const state = states.prepare(context);
-  states.enter(context, state);
+  states.enter(state);
   const sent: ActionCall[] = [];
   const host = {
     saveForm: vi.fn(),
@@ -90,7 +90,7 @@ test('a request carries a copy of all that the page has gathered', async () => {
       { path: 'hiddenNote', value: 'x' },
     ],
   });
-  states.enter(address, states.prepare(address));
+  states.enter(states.prepare(address));
   runner.inputValues.add({ name: 'Ana', pin: '1234', value: 'from the form' });
   runner.inputValues.markSecret('pin');
 

@@ -6,14 +6,13 @@ import {
   startTransition,
   useEffect,
   useLayoutEffect,
+  useRef,
   useState,
 } from 'react';
-import { ReadError } from '../../records/errors';
-import { isMap, type JsonMap } from '../../records/kinds';
-import { copy } from '../../records/record';
+import type { JsonMap } from '../../records/kinds';
 import { hash } from '../../records/values';
 import { useNodeScope } from './component';
-import { keyText, mistakeIn, type NodeContext, NodeDefinition, type StateObserver } from './node';
+import { keyText, mistakeIn, type NodeContext, type NodeDefinition, nodes, type StateObserver } from './node';
 import { type AnyDefinition, buildNode, type DrawnComponent } from './registry';
 import { type NodeScope, NodeScopeContext } from './scope';
 import { isLive } from './settle';
@@ -85,73 +84,62 @@ interface State {
 
 /**
  * Draws one node of a page document. A node that can't be read or drawn becomes an empty box and one report;
- * the page around it lives.
+ * the page around it lives, and the next value of the page's state may bring the node back.
  */
 export class NodeView extends Component<Props, State> {
   static override contextType = NodeScopeContext;
   declare context: NodeScope;
   override state: State = { node: this.props.node };
+  private reported: { readonly node?: NodeDefinition; readonly fault?: string } = {};
 
   static getDerivedStateFromError(fault: unknown): Partial<State> {
     return { fault };
   }
 
   static getDerivedStateFromProps({ node }: Props, state: State): State | null {
-    return isSame(node, state.node) ? null : { node, fault: undefined };
+    return node === state.node ? null : { node, fault: undefined };
   }
 
   override shouldComponentUpdate({ node }: Props, { fault }: State): boolean {
-    return !isSame(node, this.props.node) || fault !== this.state.fault;
+    return node !== this.props.node || fault !== this.state.fault;
   }
 
   override componentDidCatch(error: unknown): void {
     const { node } = this.props;
+    const fault = String(error);
+    if (this.reported.node === node && this.reported.fault === fault) return;
+    this.reported = { node, fault };
     this.context.report({ type: node.type, key: keyText(node), error });
   }
 
   override render(): ReactNode {
-    const { node } = this.props;
-    const { fault } = this.state;
-    if (!fault) return draw(node, this.context);
-    return fault instanceof ReadError && <UntilStateChanges node={node} then={this.drawAgain} />;
+    return draw(this.props.node, this.context, this.state.fault !== undefined, this.drawAgain);
   }
 
-  private readonly drawAgain = () => this.setState({ fault: undefined });
+  private readonly drawAgain = () => {
+    this.setState({ fault: undefined });
+    this.forceUpdate();
+  };
 }
 
-/** Stands for a node that got a value from the page's state that it can't take. The next value may be a better one. */
-function UntilStateChanges({ node, then }: Props & { then: () => void }): ReactNode {
-  const { states } = useNodeScope();
-  const { context } = node.parameters;
-  const id = isMap(context) ? String(context.id) : '';
-  useEffect(() => states.find(id)?.subscribeAll(then), [states, id, then]);
-  return null;
-}
-
-/**
- * Whether both were read from the same place of the same document. When a part of a page is replaced, all nodes around
- * it are read anew, but only their own parameters have changed.
- */
-function isSame(node: NodeDefinition, other: NodeDefinition): boolean {
-  if (node === other) return true;
-  return node.parameters === other.parameters && node.type === other.type && node.key === other.key && !node.template;
-}
-
-function draw(node: NodeDefinition, scope: NodeScope): ReactNode {
+function draw(node: NodeDefinition, scope: NodeScope, isFaulty: boolean, drawAgain: () => void): ReactNode {
   try {
     const mistake = mistakeIn(node);
     if (mistake) throw mistake;
-    if (node.template) return <NodeList nodes={copies(node, scope)} />;
+    if (node.template) return <NodeList nodes={nodes.read(expandTemplate(scope.templates, node))} />;
     const type = node.type ?? '';
     const loading = scope.components.load(type);
-    if (loading) return <Later node={node} loading={loading} />;
+    if (loading) return <UntilLoaded node={node} loading={loading} then={drawAgain} />;
     const { component, record, padding } = buildNode(scope.components, node, scope.templates);
-    const own = viewOf(component, record);
-    const view = padding ? <Padding parameters={padding} around={own} /> : own;
-    if (!record.context) return view;
+    const { context, stateObservers } = record;
+    if (!context) return !isFaulty && padded(viewOf(component, record), padding);
     return (
-      <Stateful key={record.context.id} context={record.context} observers={record.stateObservers}>
-        {view}
+      <Stateful key={context.id} context={context} observers={stateObservers}>
+        {isFaulty ? (
+          <UntilStateChanges context={context} then={drawAgain} />
+        ) : (
+          padded(viewOf(component, record), padding)
+        )}
       </Stateful>
     );
   } catch (error) {
@@ -159,14 +147,8 @@ function draw(node: NodeDefinition, scope: NodeScope): ReactNode {
   }
 }
 
-/** A template's nodes share one key, so each gets its position added to it. */
-function copies(node: NodeDefinition, scope: NodeScope): NodeDefinition[] {
-  if (!node.template) return [];
-  return expandTemplate(scope.templates, node.template).map((document, index) => {
-    const made = NodeDefinition.read(document);
-    const key = keyText(made) ?? keyText(node);
-    return key === undefined ? made : copy(made, { key: `${key}_${index}` });
-  });
+function padded(view: ReactNode, parameters: JsonMap | undefined): ReactNode {
+  return parameters ? <Padding parameters={parameters} around={view} /> : view;
 }
 
 /** The padding that a component's own parameters ask for. */
@@ -189,21 +171,35 @@ function Stateful(props: {
   const { context, observers, children } = props;
   const scope = useNodeScope();
   const [state] = useState(() => scope.states.prepare(context));
-  useLayoutEffect(() => scope.states.enter(context, state), [scope, context, state]);
-  useEffect(() => (observers.length > 0 ? scope.observe(state, observers) : undefined), [scope, state, observers]);
+  const latest = useRef(observers);
+  const isObserved = observers.length > 0;
+  useLayoutEffect(() => scope.states.enter(state), [scope, state]);
+  useLayoutEffect(() => state.start(context), [state, context]);
+  useLayoutEffect(() => {
+    latest.current = observers;
+  }, [observers]);
+  // A tap may come before anything less urgent has run.
+  useLayoutEffect(
+    () => (isObserved ? scope.observe(state, () => latest.current) : undefined),
+    [scope, state, isObserved],
+  );
   return children;
 }
 
-function Later({ node, loading }: { node: NodeDefinition; loading: Promise<void> }): ReactNode {
-  const [outcome, setOutcome] = useState<{ error?: unknown }>();
+/** Stands for a node that can't be drawn with what the page's state holds. */
+function UntilStateChanges({ context, then }: { context: NodeContext; then: () => void }): ReactNode {
+  const { states } = useNodeScope();
+  useLayoutEffect(() => states.find(context.id)?.subscribeAll(then), [states, context, then]);
+  return null;
+}
+
+function UntilLoaded(props: Props & { loading: Promise<void>; then: () => void }): ReactNode {
+  const { node, loading, then } = props;
+  const [failure, setFailure] = useState<{ error: unknown }>();
   useEffect(() => {
-    loading.then(
-      () => setOutcome({}),
-      (error) => setOutcome({ error }),
-    );
-  }, [loading]);
-  if (!outcome) return null;
-  return 'error' in outcome ? <EmptyBox node={node} error={outcome.error} /> : <NodeView node={node} />;
+    loading.then(then, (error) => setFailure({ error }));
+  }, [loading, then]);
+  return failure && <EmptyBox node={node} error={failure.error} />;
 }
 
 function EmptyBox({ node, error }: Props & { error: unknown }): ReactNode {

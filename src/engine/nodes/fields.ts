@@ -3,7 +3,7 @@ import { type ColorToken, type SpaceToken, space, spaceFor } from '../../design/
 import { type FieldKind, fieldKind, type Kind, mapOf, type Names, real } from '../../records/kinds';
 import { plainText } from '../../records/values';
 import { parseReal, toInteger, toMap, toReal, toText, toTruth } from './convert';
-import { node } from './node';
+import { node, nodes } from './node';
 import { bindable, bindableList } from './reactive';
 
 /**
@@ -21,7 +21,7 @@ export const bound = {
   texts: bindableList(converted(toText)),
   integers: bindableList(converted(toInteger)),
   maps: bindableList(converted(toMap)),
-  nodes: bindableList(node),
+  nodes: bindable(nodes, 'values'),
   textMap: bindable(mapOf(fieldKind(converted((value) => (value === null ? null : toText(value)))))),
   offset: bindable<Offset>(converted(toOffset)),
   /** A colour by its token, its token's member name or an older name. */

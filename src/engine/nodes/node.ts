@@ -1,3 +1,4 @@
+import { wrongKind } from '../../records/errors';
 import {
   anything,
   type FieldKind,
@@ -7,6 +8,7 @@ import {
   listOf,
   map,
   mapOf,
+  present,
   required,
   text,
   truth,
@@ -24,7 +26,8 @@ export type ContextDataEntry = Of<typeof ContextDataEntry>;
 
 /** The state that a node reads and writes, with the values that it starts with. */
 export const NodeContext = record('NodeContext', {
-  id: required(text()),
+  /** Contexts without an id share a state, too. */
+  id: present(text()),
   contextData: listOf(ContextDataEntry)([]),
   /** The state lives on when its last node has gone. */
   keepState: truth(false),
@@ -32,20 +35,22 @@ export const NodeContext = record('NodeContext', {
 export type NodeContext = Of<typeof NodeContext>;
 
 /**
- * The same map is read once: when another part of the page is replaced, a node is read anew, but its state must not
- * start anew.
+ * The same document is read once: when another part of the page is replaced, what is around it is read anew, but must
+ * neither be drawn nor start anew.
  */
-const context = fieldKind<NodeContext>({
-  ...NodeContext,
-  read(value) {
-    const known = contexts.get(value as object);
-    if (known) return known;
-    const read = NodeContext.read(value);
-    contexts.set(value as object, read);
-    return read;
-  },
-});
-const contexts = new WeakMap<object, NodeContext>();
+function once<T>(read: (document: JsonMap) => T): (document: JsonMap) => T {
+  const known = new WeakMap<JsonMap, T>();
+  return (document) => {
+    const found = known.get(document);
+    if (found !== undefined) return found;
+    const made = read(document);
+    known.set(document, made);
+    return made;
+  };
+}
+
+const readContext = once(NodeContext.read);
+const context = fieldKind<NodeContext>({ ...NodeContext, read: (value) => readContext(map.read(value)) });
 
 /** Conditions that are looked at when the node's state changes. */
 export const StateObserver = record('StateObserver', {
@@ -85,23 +90,49 @@ export const header = {
 export const NodeDefinition = record('NodeDefinition', header, { dropEmptyLists: true });
 export type NodeDefinition = Of<typeof NodeDefinition>;
 
-/** A child: a node, or its JSON text. One that can't be read becomes an empty box on screen, and its siblings live. */
+const readMap = once((document: JsonMap) => {
+  try {
+    return NodeDefinition.read(document);
+  } catch (mistake) {
+    return unreadable(document, mistake);
+  }
+});
+
+/**
+ * A child: a node, or its JSON text. One that can't be read becomes an empty box on screen, and its siblings live.
+ * Of a list, as the page's state may hold it, the first node counts.
+ */
 export const node: FieldKind<NodeDefinition> = fieldKind<NodeDefinition>({
   ...NodeDefinition,
   read(value) {
-    const document = toMap(value);
-    try {
-      return NodeDefinition.read(document);
-    } catch (mistake) {
-      const type = typeof document.type === 'string' ? document.type : undefined;
-      const unreadable = copy(NodeDefinition.defaults, { type, parameters: document });
-      mistakes.set(unreadable, mistake);
-      return unreadable;
-    }
+    if (Array.isArray(value)) return value.length > 0 ? node.read(value[0]) : (undefined as never);
+    return readMap(toMap(value));
+  },
+});
+
+/** Several children. A list among them stands for its own nodes, and what is no node at all costs only itself. */
+export const nodes = fieldKind<readonly NodeDefinition[]>({
+  ...listOf(node),
+  read(value) {
+    if (!Array.isArray(value)) throw wrongKind('a list', value);
+    return value.flat(Number.POSITIVE_INFINITY).map((item) => {
+      try {
+        return node.read(item);
+      } catch (mistake) {
+        return unreadable({}, mistake);
+      }
+    });
   },
 });
 
 const mistakes = new WeakMap<NodeDefinition, unknown>();
+
+function unreadable(document: JsonMap, mistake: unknown): NodeDefinition {
+  const type = typeof document.type === 'string' ? document.type : undefined;
+  const made = copy(NodeDefinition.defaults, { type, parameters: document });
+  mistakes.set(made, mistake);
+  return made;
+}
 
 /** Why a node could not be read. */
 export function mistakeIn(node: NodeDefinition): unknown {

@@ -2,7 +2,7 @@ import type { ReactNode, ComponentType as ReactType } from 'react';
 import type { JsonMap } from '../../records/kinds';
 import { copy, type Fields, type Of, type RecordType } from '../../records/record';
 import { type Older, readMerged } from './merge';
-import { type header, NodeDefinition } from './node';
+import type { header, NodeDefinition } from './node';
 import { expandInner, type StoredTemplate } from './templates';
 
 /** What every component's record has, whatever its own fields are. */
@@ -104,7 +104,7 @@ export function buildNode<C extends ComponentType>(
   const other = component.handOver?.(parameters);
   if (other) return buildNode(registry, copy(node, { ...other, enableTemplates: false }), templates);
 
-  const source = component.wholeNode ? (NodeDefinition.write(copy(node, { parameters })) as JsonMap) : parameters;
+  const source = component.wholeNode ? { ...node, parameters } : parameters;
   const record = component.older
     ? readMerged(component.definition, component.older, source)
     : component.definition.read(source);

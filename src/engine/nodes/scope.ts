@@ -60,8 +60,8 @@ export interface NodeScope {
   readonly inputValues: InputValues;
   readonly form: PageForm;
   run(action: ActionDefinition, event: ActionEvent): void;
-  /** Watches a node's state for its observers; the result ends it. */
-  observe(state: ContextState, observers: readonly StateObserver[]): () => void;
+  /** Watches a node's state for the observers that it has at the time; the result ends it. */
+  observe(state: ContextState, observers: () => readonly StateObserver[]): () => void;
   /** Shows something over the page. Components that show parts of themselves there have `useOverlay`. */
   cover(overlay: Overlay): Ground;
   readonly ground: Ground;

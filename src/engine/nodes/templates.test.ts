@@ -11,8 +11,8 @@ function store(type: string, parameters: JsonMap): readonly StoredTemplate[] {
 
 /** A template with these parameters, drawn once for each set of variables. */
 function draw(parameters: JsonMap, uses: readonly JsonMap[], conditions?: readonly Record<string, string>[]) {
-  const { template } = NodeDefinition.read({ template: { identity, parameters: uses, conditions } });
-  return template ? expandTemplate(store('card', parameters), template).map((node) => node.parameters) : [];
+  const node = NodeDefinition.read({ template: { identity, parameters: uses, conditions } });
+  return expandTemplate(store('card', parameters), node).map(({ parameters }) => parameters);
 }
 
 const name = { templateVariableName: 'name', value: 'Water' };

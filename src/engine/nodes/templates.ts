@@ -1,6 +1,6 @@
 import { isMap, type JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
-import { NodeDefinition, type TemplateDefinition, type TemplateIdentity } from './node';
+import { NodeDefinition, node, type TemplateIdentity } from './node';
 
 /** A node that documents name instead of spelling it out. */
 export interface StoredTemplate {
@@ -8,53 +8,113 @@ export interface StoredTemplate {
   readonly node: NodeDefinition;
 }
 
-type Conditions = Readonly<Record<string, string>>;
+/** A template filled in once, with one set of parameters. */
+interface Use {
+  readonly identity: TemplateIdentity;
+  readonly variables: JsonMap;
+  readonly conditions: Readonly<Record<string, string>>;
+  /** The use whose template asked for this one. */
+  readonly within: Use | undefined;
+}
 
-/** The nodes that a template stands for, as documents: one for each of its sets of parameters. */
-export function expandTemplate(stored: readonly StoredTemplate[], template: TemplateDefinition): JsonMap[] {
-  const found = stored.find(({ identity }) => equal(identity, template.identity));
-  return template.parameters.map((variables, index) =>
-    found ? fill(found.node, variables, template.conditions?.[index] ?? {}) : {},
-  );
+/** Templates lie in each other up to this level. */
+const deepest = 250;
+
+const expansions = new WeakMap<NodeDefinition, readonly JsonMap[]>();
+const usesAround = new WeakMap<JsonMap, Use>();
+
+/**
+ * The nodes that a node with a template stands for, as documents: one for each of its sets of parameters. The same node
+ * always stands for the same documents, so that its copies keep what they hold.
+ */
+export function expandTemplate(stored: readonly StoredTemplate[], node: NodeDefinition): readonly JsonMap[] {
+  const { template } = node;
+  const known = expansions.get(node);
+  if (known || !template) return known ?? [];
+  const { identity, parameters, conditions } = template;
+  const found = stored.find((other) => equal(other.identity, identity));
+  if (!found) throw new Error(`There is no template "${identity.name}" of the version "${identity.version}".`);
+  const made = parameters.map((variables, index) => {
+    const use = { identity, variables, conditions: conditions?.[index] ?? {}, within: usesAround.get(variables) };
+    refuseEndless(use);
+    return named(fillMap(NodeDefinition.write(found.node) as JsonMap, use), node, index);
+  });
+  expansions.set(node, made);
+  return made;
 }
 
 /** The parameters of a node with "enableTemplates", in which inner templates are replaced by what they stand for. */
 export function expandInner(stored: readonly StoredTemplate[], parameters: JsonMap): JsonMap {
-  const own = expansions(stored, parameters);
+  const own = expandItem(stored, parameters);
   if (own) return own[0] ?? {};
-  return mapValues(parameters, (value) => {
+  const expanded = mapValues(parameters, (value) => {
     if (isMap(value)) return expandInner(stored, value);
-    if (Array.isArray(value)) return value.flatMap((item) => expansions(stored, item) ?? [item]);
-    return value;
+    return Array.isArray(value) && value.some(isTemplate)
+      ? value.flatMap((item) => expandItem(stored, item) ?? [item])
+      : value;
   });
+  // What has no template in it stays the same document, and keeps what it holds.
+  return Object.keys(parameters).every((key) => expanded[key] === parameters[key]) ? parameters : expanded;
 }
 
-function expansions(stored: readonly StoredTemplate[], value: unknown): JsonMap[] | undefined {
-  if (!isMap(value) || !isMap(value.template)) return undefined;
-  const { template } = NodeDefinition.read(value);
-  return template && expandTemplate(stored, template);
+/** None when the item is no template, or one that can't be filled in: that is reported where it is drawn. */
+function expandItem(stored: readonly StoredTemplate[], item: unknown): readonly JsonMap[] | undefined {
+  if (!isTemplate(item)) return undefined;
+  try {
+    const use = node.read(item);
+    return use.template && expandTemplate(stored, use);
+  } catch {
+    return undefined;
+  }
 }
 
-function fill(node: NodeDefinition, variables: JsonMap, conditions: Conditions): JsonMap {
-  return { ...(NodeDefinition.write(node) as JsonMap), parameters: fillMap(node.parameters, variables, conditions) };
+function isTemplate(value: unknown): value is JsonMap {
+  return isMap(value) && isMap(value.template);
 }
 
-function fillMap(map: JsonMap, variables: JsonMap, conditions: Conditions): JsonMap {
-  const chosen = variant(map, conditions);
+function refuseEndless(use: Use): void {
+  let level = 0;
+  for (let outer = use.within; outer; outer = outer.within) {
+    level++;
+    const isSame = equal(
+      [outer.identity, outer.variables, outer.conditions],
+      [use.identity, use.variables, use.conditions],
+    );
+    if (isSame || level > deepest) throw new Error(`The template "${use.identity.name}" contains itself.`);
+  }
+}
+
+/** A template's nodes share one name, so each gets its position added to it: "row_0". */
+function named(document: JsonMap, use: NodeDefinition, index: number): JsonMap {
+  const { key, scrollKey } = (document.key ?? document.scrollKey) ? document : use;
+  const placed = (name: unknown) => {
+    if (isMap(name)) return { ...name, value: `${name.value}_${index}` };
+    return name === undefined ? undefined : `${name}_${index}`;
+  };
+  return { ...document, key: placed(key), scrollKey: placed(scrollKey) };
+}
+
+function fillMap(map: JsonMap, use: Use): JsonMap {
+  const chosen = variant(map, use);
   const variants = chosen === map ? map : isMap(chosen) ? chosen : {};
-  return mapValues(variants, (value) => fillValue(value, variables, conditions));
+  const filled = mapValues(variants, (value) => fillValue(value, use));
+  const { template } = filled;
+  if (isMap(template) && Array.isArray(template.parameters)) {
+    for (const variables of template.parameters) if (isMap(variables)) usesAround.set(variables, use);
+  }
+  return filled;
 }
 
-function fillValue(value: unknown, variables: JsonMap, conditions: Conditions): unknown {
-  const chosen = isMap(value) ? variant(value, conditions) : value;
-  const filled = isMap(chosen) ? variable(chosen, variables) : chosen;
-  if (isMap(filled)) return fillMap(filled, variables, conditions);
+function fillValue(value: unknown, use: Use): unknown {
+  const chosen = isMap(value) ? variant(value, use) : value;
+  const filled = isMap(chosen) ? variable(chosen, use) : chosen;
+  if (isMap(filled)) return fillMap(filled, use);
   if (!Array.isArray(filled) || !filled.every(isMap)) return filled;
-  return filled.map((item) => fillMap(item, variables, conditions));
+  return filled.map((item) => fillMap(item, use));
 }
 
 /** A map with "templateVariableName" stands for that variable; one that is bound stays so and starts with it. */
-function variable(map: JsonMap, variables: JsonMap): unknown {
+function variable(map: JsonMap, { variables }: Use): unknown {
   const { templateVariableName: name, ...rest } = map;
   if (typeof name !== 'string') return map;
   const value = (Object.hasOwn(variables, name) ? variables[name] : undefined) ?? rest.value;
@@ -62,7 +122,7 @@ function variable(map: JsonMap, variables: JsonMap): unknown {
 }
 
 /** A map with "templateConditionName" stands for the one of its values that the conditions choose. */
-function variant(map: JsonMap, conditions: Conditions): unknown {
+function variant(map: JsonMap, { conditions }: Use): unknown {
   const name = map.templateConditionName;
   if (typeof name !== 'string' || !Object.hasOwn(conditions, name)) return map;
   const choices = map.value;

@@ -14,8 +14,8 @@ export class PageContent {
   /** What the screen shows: the latest, once its components are loaded. */
   private drawn = this.latest;
   private loading: Promise<unknown> | undefined;
-  /** The document that the page came from, as long as nothing has changed the page since. */
-  private source: { readonly document: JsonMap; readonly page: PageScaffold } | undefined;
+  /** The document that the page came from, whatever has been changed and added since. */
+  private source: JsonMap | undefined;
   /** The screen shows another document until the next drawing. */
   private isNew = false;
   private readonly listeners = new Listeners();
@@ -39,12 +39,12 @@ export class PageContent {
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  /** False when the same document has come again and the page is still as it came: then nothing is drawn. */
+  /** False when the same document has come again. It says nothing new, so the page stays as it has become. */
   show(document: JsonMap): boolean {
-    if (this.source?.page === this.latest.page && equal(this.source?.document, document)) return false;
+    if (equal(this.source, document)) return false;
     this.attempt('page', () => {
       const page = readPage(document);
-      this.source = { document, page };
+      this.source = document;
       this.isNew = true;
       this.update({ page, scrollTarget: page.initialScrollPosition }, document);
     });

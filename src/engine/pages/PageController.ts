@@ -55,7 +55,8 @@ export class PageController {
   private more = 0;
 
   constructor(private readonly options: PageOptions) {
-    const { components, states, templates, cover, ground, report, queues, log } = options;
+    const { components, templates, cover, ground, report, queues, log } = options;
+    const states = options.states.forPage();
     const reportFault = (error: unknown) => report({ type: 'page', error });
     const form = new PageForm();
     const content = new PageContent(options, () => runner.inputValues.clear());
@@ -79,7 +80,13 @@ export class PageController {
       inputValues: runner.inputValues,
       run: (action, event) => void runner.run(action, event),
       observe: (state, observers) =>
-        observe(state, observers, (triggered) => void runner.runObservers(triggered), reportFault),
+        observe({
+          state,
+          observers,
+          page: content,
+          run: (triggered) => void runner.runObservers(triggered),
+          report: reportFault,
+        }),
       cover,
       ground,
       openPage: (document) => this.openPage(document),
@@ -114,7 +121,7 @@ export class PageController {
     const { page } = this.content;
     if (!page || this.more > this.shownAt) return;
     const action = { type: 'get', url: page.updatePageUrl } as const;
-    const asked = actionCall(action, new InputValues({ loadMore: 'true' }), this.options.states);
+    const asked = actionCall(action, new InputValues({ loadMore: 'true' }), this.scope.states);
     const call = { ...asked, inBackground: true };
     const request = this.begin(call, 'more');
     this.more = request.order;
@@ -171,11 +178,11 @@ export class PageController {
   }
 
   private callOf(url: string): ActionCall {
-    return actionCall({ type: 'navigation', url }, new InputValues(), this.options.states);
+    return actionCall({ type: 'navigation', url }, new InputValues(), this.scope.states);
   }
 
   private runInBackground(action: ActionItem): void {
-    this.run({ ...itemCall(action, this.options.states), inBackground: true });
+    this.run({ ...itemCall(action, this.scope.states), inBackground: true });
   }
 
   private openPage(document: JsonMap): ReturnType<NodeScope['openPage']> {

@@ -5,9 +5,16 @@ import { readPage } from './scaffold';
 
 const node = (nodeId: string, more: object = {}) => ({ type: 'box', key: nodeId, parameters: { nodeId, ...more } });
 const widget = { type: 'box', key: 'new' };
+const like = {
+  type: 'post',
+  url: '/like',
+  parameters: { nodeId: 'heart' },
+  partialUpdates: [{ widget: node('heart') }],
+};
 const document = {
   appBar: { type: 'topNavigation', parameters: { nodeId: 'top' } },
   bottomBar: node('bottom'),
+  drawer: node('menu', { child: node('entry') }),
   floatingActionButton: node('button', { child: node('label') }),
   body: [
     node('plain'),
@@ -15,6 +22,7 @@ const document = {
     node('bound', { children: { values: [[node('deep')]], reactivePath: 'items' } }),
     node('twice'),
     node('twice'),
+    { type: 'tray', parameters: { content: node('heart'), title: { text: node('title') }, onTap: like } },
     { type: 'box', nodeId: 'outside', parameters: {} },
   ],
 };
@@ -24,6 +32,9 @@ test.each([
   ['child', 'body.1.parameters.children.0'],
   ['deep', 'body.2.parameters.children.values.0.0'],
   ['twice', 'body.4'],
+  ['heart', 'body.5.parameters.content'],
+  ['title', 'body.5.parameters.title.text'],
+  ['entry', 'drawer.parameters.child'],
   ['bottom', 'bottomBar'],
   ['label', 'floatingActionButton.parameters.child'],
 ])('the node "%s" is replaced and all others stay the same objects', (targetNodeId, path) => {
@@ -31,9 +42,10 @@ test.each([
   const changed = replaceNode(page, { targetNodeId, widget });
   expect(at(changed, path)).toMatchObject(widget);
   expect(at(page, path)).not.toMatchObject(widget);
-  const parts = ({ appBar, bottomBar, floatingActionButton, body }: PageScaffold) => [
+  const parts = ({ appBar, bottomBar, drawer, floatingActionButton, body }: PageScaffold) => [
     appBar,
     bottomBar,
+    drawer,
     floatingActionButton,
     ...body,
   ];

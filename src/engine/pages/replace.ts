@@ -1,27 +1,28 @@
 import { isMap, type JsonMap } from '../../records/kinds';
 import { copy } from '../../records/record';
-import type { NodeReplacement } from '../actions/records';
+import { actionTypes, type NodeReplacement } from '../actions/records';
 import { NodeDefinition } from '../nodes/node';
 import type { PageScaffold } from './scaffold';
 
 /**
- * The page with the widget in place of the node that has the "nodeId" among its parameters; the same page when there is
- * none. Nodes beside it stay the same objects, so only the replaced part is drawn.
+ * The page with the widget in place of the node that has the "nodeId" among its parameters, whatever property holds that
+ * node; the same page when there is none. Nodes beside it stay the same objects, so only the replaced part is drawn.
  */
 export function replaceNode(page: PageScaffold, { targetNodeId, widget }: NodeReplacement): PageScaffold {
-  const read = (node: unknown) => (node === widget ? NodeDefinition.read(widget) : node);
+  const replacement = NodeDefinition.read(widget);
+  const read = (node: unknown) => (node === widget ? replacement : node);
   for (const part of partsFromTheEnd) {
     const changed = put(page[part], targetNodeId, widget);
     if (changed === page[part]) continue;
     // A top bar is replaced whole, and only by another one.
-    if (part === 'appBar') return topBars.has(widget.type) ? copy(page, { appBar: NodeDefinition.read(widget) }) : page;
+    if (part === 'appBar') return topBars.has(widget.type) ? copy(page, { appBar: replacement }) : page;
     return copy(page, { [part]: Array.isArray(changed) ? changed.map(read) : read(changed) });
   }
   return page;
 }
 
 /** Of several nodes with the same id the last one counts. */
-const partsFromTheEnd = ['floatingActionButton', 'bottomBar', 'body', 'appBar'] as const;
+const partsFromTheEnd = ['floatingActionButton', 'bottomBar', 'body', 'appBar', 'drawer', 'loadMoreType'] as const;
 const topBars: ReadonlySet<unknown> = new Set(['topNavigation', 'topNavigationBackgroundSliver']);
 
 /** `value` with the widget in it, or `value` itself when no node in it has the id. */
@@ -34,15 +35,18 @@ function put(value: unknown, id: string, widget: JsonMap): unknown {
     return value;
   }
   if (!isMap(value)) return value;
-  const { parameters } = value;
-  // A list that follows the page's state holds its nodes under "values".
-  if (!isMap(parameters)) return changedAt(value, 'values', id, widget);
-  const inner = changedAt(parameters, Object.hasOwn(parameters, 'child') ? 'child' : 'children', id, widget);
-  if (inner !== parameters) return { ...value, parameters: inner };
-  return parameters.nodeId === id ? widget : value;
+  for (const key of Object.keys(value).reverse()) {
+    // What an action will put into the page is not there yet.
+    const inner = actionUpdates.has(key) ? value[key] : put(value[key], id, widget);
+    if (inner !== value[key]) return { ...value, [key]: inner };
+  }
+  return isMap(value.parameters) && value.parameters.nodeId === id && !isAction(value) ? widget : value;
 }
 
-function changedAt(map: JsonMap, key: string, id: string, widget: JsonMap): JsonMap {
-  const inner = put(map[key], id, widget);
-  return inner === map[key] ? map : { ...map, [key]: inner };
+const actionUpdates: ReadonlySet<string> = new Set(['partialUpdates', 'partialUpdatesFallback']);
+const actions: ReadonlySet<unknown> = new Set(actionTypes);
+
+/** Only an action has its address beside its parameters. "search" is a component, too. */
+function isAction({ type, url }: JsonMap): boolean {
+  return url !== undefined || (type !== 'search' && actions.has(type));
 }

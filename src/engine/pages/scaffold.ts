@@ -1,12 +1,12 @@
 import { resolveColorName } from '../../design/colors';
 import { floatingActionButtonLocation, scrollPhysics, systemUiOverlayStyle } from '../../design/enumerations';
 import type { ColorToken } from '../../design/tokens';
-import { fieldKind, isMap, type JsonMap, listOf, map, real, text, truth } from '../../records/kinds';
+import { fieldKind, isMap, type JsonMap, map, real, text, truth } from '../../records/kinds';
 import { copy, nested, type Of, prepared, record } from '../../records/record';
 import { action } from '../actions/records';
 import { toInteger } from '../nodes/convert';
 import { plain } from '../nodes/fields';
-import { header, NodeDefinition, node } from '../nodes/node';
+import { header, NodeDefinition, node, nodes } from '../nodes/node';
 
 /** A colour by its token or an older name. A name that means nothing counts as not given. */
 const color = fieldKind<ColorToken>({
@@ -28,7 +28,7 @@ export const PageScaffold = prepared(
   record('PageScaffold', {
     ...header,
     appBar: node(),
-    body: listOf(node)([]),
+    body: nodes([]),
     bottomBar: node(),
     drawer: node(),
     floatingActionButton: node(),

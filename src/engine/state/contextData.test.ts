@@ -7,9 +7,12 @@ function context(id: string, values: Record<string, unknown> = {}, keepState = f
   return NodeContext.read({ id, contextData, keepState });
 }
 
-function show(store: ContextDataStore, node: NodeContext) {
-  const state = store.prepare(node);
-  return { state, leave: store.enter(node, state) };
+/** Shows a node on a page. */
+function show(page: ContextDataStore, node: NodeContext) {
+  const state = page.prepare(node);
+  const leave = page.enter(state);
+  state.start(node);
+  return { state, leave };
 }
 
 beforeEach(() => void vi.useFakeTimers());
@@ -40,97 +43,104 @@ describe('a state in the store', () => {
     ]);
   });
 
-  test('is shared by its nodes and goes with the last of them', () => {
-    const store = new ContextDataStore();
-    const parent = context('cart', { count: 1 });
-    const child = context('cart');
-    const state = store.prepare(parent);
-    expect(store.prepare(child)).toBe(state);
-    // Children come on screen before their parents.
-    const leaveChild = store.enter(child, state);
-    const leaveParent = store.enter(parent, state);
-    state.set('count', 2);
+  test('is shared by the nodes of a page and goes with the last of them', () => {
+    const page = new ContextDataStore();
+    const parent = show(page, context('cart', { count: 1 }));
+    parent.state.set('count', 2);
+    const child = show(page, context('cart', { count: 1, note: '' }));
+    expect([...parent.state.values()]).toEqual([
+      ['count', 2],
+      ['note', ''],
+    ]);
+    parent.leave();
+    parent.leave();
+    expect(page.find('cart')).toBe(child.state);
+    child.leave();
+    expect(page.all()).toEqual([]);
+  });
 
-    leaveChild();
-    leaveChild();
-    expect(store.find('cart')?.get('count')).toBe(2);
-    leaveParent();
-    expect(store.find('cart')).toBeUndefined();
-    expect(store.all()).toEqual([]);
+  test('takes what the backend declares anew, and from whoever replaces its last node everything', () => {
+    const page = new ContextDataStore();
+    const { state, leave } = show(page, context('row', { count: 1, loading: false }));
+    state.set('count', 3);
+    state.set('loading', true);
+    const update = context('row', { count: 5, loading: false });
+    state.start(update);
+    expect([state.get('count'), state.get('loading')]).toEqual([5, true]);
+
+    const other = context('row', { loading: false });
+    expect(page.prepare(other)).toBe(state);
+    leave();
+    page.enter(state);
+    state.start(other);
+    expect([state.get('count'), state.get('loading')]).toEqual([5, false]);
   });
 
   test('outlives its nodes when it is global, and no local one may take its place', () => {
-    const store = new ContextDataStore();
-    show(store, context('user', { name: 'Ana' }, true)).leave();
-    const again = show(store, context('user', { name: 'Eva' }, true));
+    const page = new ContextDataStore();
+    show(page, context('user', { name: 'Ana' }, true)).leave();
+    const again = show(page.forPage(), context('user', { name: 'Eva' }, true));
     expect(again.state.get('name')).toBe('Ana');
-    expect(() => store.prepare(context('user'))).toThrow('contextData with id user is global in whole lifecycle');
+    again.leave();
+    expect(() => page.prepare(context('user'))).toThrow('contextData with id user is global in whole lifecycle');
   });
 
   test('is forgotten when its node never comes on screen', () => {
-    const store = new ContextDataStore();
-    store.prepare(context('user', {}, true));
-    expect(store.all()).toEqual([]);
+    const page = new ContextDataStore();
+    page.prepare(context('user', {}, true));
+    expect(page.all()).toEqual([]);
     vi.runAllTimers();
-    expect(() => store.prepare(context('user'))).not.toThrow();
+    expect(() => page.prepare(context('user'))).not.toThrow();
   });
 
   test('comes back as it was when its node is hidden for a while', () => {
-    const store = new ContextDataStore();
+    const page = new ContextDataStore();
     const node = context('cart', { count: 1 });
-    const { state, leave } = show(store, node);
+    const { state, leave } = show(page, node);
     state.set('count', 5);
     leave();
-    store.enter(node, state);
-    expect(store.find('cart')).toBe(state);
+    page.enter(state);
+    state.start(node);
+    expect(page.find('cart')).toBe(state);
     expect(state.get('count')).toBe(5);
   });
 });
 
-describe('a state that a second page takes over', () => {
-  const first = context('list', { filter: 'beer', page: 1 });
-  const second = context('list', { filter: 'wine' });
+describe('a page above another one', () => {
+  const filter = (value: string) => context('list', { filter: value });
 
-  test('returns to its former values when that page goes', () => {
-    const store = new ContextDataStore();
-    const { state } = show(store, first);
-    state.set('filter', 'cider');
-    const { leave } = show(store, second);
-    expect(state.get('filter')).toBe('wine');
-    leave();
-    expect(state.get('filter')).toBe('cider');
+  test('has its own state where it declares one, whichever of them goes first', () => {
+    const first = new ContextDataStore();
+    const second = first.forPage();
+    const below = show(first, context('list', { filter: 'beer', page: 1 }));
+    below.state.set('page', 2);
+    const title = show(second, context('list'));
+    const above = show(second, filter('wine'));
+    expect([title.state.get('filter'), above.state.get('page'), below.state.get('filter')]).toEqual([
+      'wine',
+      2,
+      'beer',
+    ]);
+    above.state.set('page', 7);
+    expect([first.find('list'), second.find('list')]).toEqual([below.state, above.state]);
+
+    below.leave();
+    expect(first.find('list')).toBe(above.state);
+    above.leave();
+    title.leave();
+    expect(first.all()).toEqual([]);
+    expect(below.state.get('page')).toBe(2);
   });
 
-  test('stays with that page when the first one goes', () => {
-    const store = new ContextDataStore();
-    const old = show(store, first);
-    const { state, leave } = show(store, second);
-    old.leave();
-    expect(store.find('list')).toBe(state);
-    expect(state.get('filter')).toBe('wine');
-    leave();
-    expect(store.find('list')).toBeUndefined();
-  });
-
-  test('returns past a page in between that has gone before', () => {
-    const store = new ContextDataStore();
-    const { state } = show(store, first);
-    const between = show(store, second);
-    const last = show(store, context('list', { filter: 'rum' }));
-    between.leave();
-    expect(state.get('filter')).toBe('rum');
-    last.leave();
-    expect(state.get('filter')).toBe('beer');
-  });
-
-  test('tells nobody when it brings no new values', () => {
-    const store = new ContextDataStore();
-    const { state } = show(store, first);
+  test('sees and changes what lies below where it declares nothing', () => {
+    const page = new ContextDataStore();
+    const below = show(page, filter('beer'));
     const listener = vi.fn();
-    state.subscribeAll(listener);
-    show(store, context('list')).leave();
-    show(store, context('list', { filter: 'beer' })).leave();
-    expect(listener).not.toHaveBeenCalled();
+    below.state.subscribe('filter', listener);
+    const above = show(page.forPage(), context('list'));
+    above.state.set('filter', 'wine');
+    above.leave();
+    expect([below.state.get('filter'), listener.mock.calls.length]).toEqual(['wine', 1]);
   });
 });
 

@@ -1,3 +1,4 @@
+import { equal } from '../../records/values';
 import type { NodeContext } from '../nodes/node';
 import { type Listener, Listeners } from './listeners';
 import { tokenFamily } from './tokens';
@@ -5,81 +6,102 @@ import { tokenFamily } from './tokens';
 /** How long a state waits for the node that it was made for to come on screen, in milliseconds. */
 const patience = 10_000;
 
+type Id = NodeContext['id'];
+
+/** A page's nodes on screen that share a state. */
+interface Use {
+  readonly page: ContextDataStore;
+  readonly state: ContextState;
+  nodes: number;
+}
+
 /**
- * The states of the whole app by their ids. A node prepares its state while it is built and enters it once it is on
- * screen. A state goes with its last node, unless it is global.
+ * The states of the app by their ids, as one page sees them. A page that declares values works on a state of its own:
+ * two products that call their states by the same name never mix, and whoever goes back finds everything as it was.
+ * A node prepares its state while it is built and enters it once it is on screen. A state goes with its last node,
+ * unless it is global.
  */
 export class ContextDataStore {
-  private readonly standing = new Map<string, ContextState>();
-  private readonly prepared = new Map<string, ContextState>();
-  private readonly uses = new WeakMap<ContextState, Use>();
+  private readonly prepared = new Map<Id, ContextState>();
+  /** States on screen for which another node is being drawn. */
+  private readonly expected = new WeakSet<ContextState>();
 
-  find(id: string): ContextState | undefined {
-    return this.standing.get(id) ?? this.prepared.get(id);
+  /** `shown` is what all pages have on screen, the latest page last. */
+  constructor(private readonly shown = new Map<Id, readonly Use[]>()) {}
+
+  /** The same states, as another page sees them. */
+  forPage(): ContextDataStore {
+    return new ContextDataStore(this.shown);
+  }
+
+  /** The page's own state, else the one that the latest page has under this id. */
+  find(id: Id): ContextState | undefined {
+    return this.own(id) ?? this.prepared.get(id) ?? this.usesOf(id).at(-1)?.state;
   }
 
   /** The states of all nodes on screen, and the global ones. */
   all(): ContextState[] {
-    return [...this.standing.values()];
+    return [...this.shown.keys()].flatMap((id) => this.find(id) ?? []);
   }
 
-  /**
-   * The state that stands under the context's id, else a new one with the context's values.
-   * Nothing comes of it when the node is never shown.
-   */
+  /** The state that this page's nodes with the context's id share. Nothing comes of it when they are never shown. */
   prepare(context: NodeContext): ContextState {
-    const found = this.find(context.id);
-    if (found?.isGlobal && !context.keepState) throw new Error(globalStays(context.id));
-    if (found) return found;
-    const state = new ContextState(context);
-    state.setAll(startValues(context));
-    this.prepared.set(context.id, state);
-    setTimeout(() => this.forget(state), patience);
+    const { id, keepState } = context;
+    const found = this.find(id);
+    if (found?.isGlobal && !keepState) throw new Error(globalStays(id));
+    if (found && (found.isGlobal || found === this.own(id))) {
+      this.expected.add(found);
+      return found;
+    }
+    const state = this.prepared.get(id) ?? new ContextState(context, found);
+    if (state !== found) {
+      this.prepared.set(id, state);
+      setTimeout(() => this.forget(state), patience);
+    }
+    state.start(context);
     return state;
   }
 
-  /**
-   * The node is on screen. When another node made the state, this one's values take the place of what it holds, and
-   * what it held returns when this node goes. The result ends the use.
-   */
-  enter(context: NodeContext, state: ContextState): () => void {
+  /** A node with the state is on screen. The result ends the use. */
+  enter(state: ContextState): () => void {
     this.forget(state);
-    this.standing.set(state.id, state);
-    const use = this.uses.get(state) ?? { nodes: 0, takeovers: [] };
-    this.uses.set(state, use);
+    this.expected.delete(state);
+    const uses = this.usesOf(state.id);
+    const known = uses.find((use) => use.page === this && use.state === state);
+    const use = known ?? { page: this, state, nodes: 0 };
+    if (!known) this.shown.set(state.id, [...uses, use]);
     use.nodes++;
-    const takesOver = state.madeFrom !== context && !state.isGlobal && context.contextData.length > 0;
-    const takeover = takesOver ? { found: state.values() } : undefined;
-    if (takeover) {
-      use.takeovers.push(takeover);
-      state.setAll(startValues(context));
-    }
     let left = false;
     return () => {
       if (left) return;
       left = true;
-      this.leave(state, use, takeover);
+      use.nodes--;
+      if (use.nodes === 0) this.end(use);
     };
   }
 
   /** The shopper has signed out: what their pages held is found by no other page. */
   clear(): void {
-    this.standing.clear();
+    this.shown.clear();
     this.prepared.clear();
   }
 
-  private leave(state: ContextState, use: Use, takeover: Takeover | undefined): void {
-    use.nodes--;
-    const place = takeover ? use.takeovers.indexOf(takeover) : -1;
-    if (place >= 0) use.takeovers.splice(place, 1);
-    if (use.nodes === 0) {
-      if (!state.isGlobal && this.standing.get(state.id) === state) this.standing.delete(state.id);
-    } else if (takeover) {
-      // Only the latest node gives back what it found. One that goes earlier leaves that to the node after it.
-      const next = use.takeovers[place];
-      if (next) next.found = takeover.found;
-      else state.setAll(takeover.found);
-    }
+  private own(id: Id): ContextState | undefined {
+    return this.usesOf(id).find(({ page }) => page === this)?.state;
+  }
+
+  private usesOf(id: Id): readonly Use[] {
+    return this.shown.get(id) ?? [];
+  }
+
+  private end(use: Use): void {
+    // Whoever takes the last node's place in this moment begins anew.
+    if (this.expected.has(use.state)) use.state.forgetStart();
+    const { id, isGlobal } = use.state;
+    const others = this.usesOf(id).filter((other) => other !== use);
+    if (isGlobal && !others.some(({ state }) => state === use.state)) return;
+    if (others.length > 0) this.shown.set(id, others);
+    else this.shown.delete(id);
   }
 
   private forget(state: ContextState): void {
@@ -87,21 +109,38 @@ export class ContextDataStore {
   }
 }
 
+/** Entries, and those who see them. */
+interface Held {
+  readonly entries: Map<string, unknown>;
+  /** Paths that were written in silence; their listeners hear of it with the next change. */
+  readonly untold: Set<string>;
+  readonly seenBy: Set<ContextState>;
+}
+
 /**
- * The values that nodes with the same context id share. A path is just the name of an entry.
+ * The values that a page's nodes with the same context id share. A path is just the name of an entry.
  * A change costs what the listeners of its own path cost, however many nodes follow the state.
  */
 export class ContextState {
-  private readonly entries = new Map<string, unknown>();
+  private held: Held;
+  /** The contexts whose start values are in here, and the latest of these values. */
+  private readonly started = new WeakSet<NodeContext>();
+  private readonly declared = new Map<string, unknown>();
   private readonly listeners = new Map<string, Listeners>();
   private readonly listenersToAll = new Listeners();
-  /** Paths that were written in silence; their listeners hear of it with the next change. */
-  private readonly untold = new Set<string>();
 
-  /** `madeFrom` is the context of the node that brought the state into being. */
-  constructor(readonly madeFrom: NodeContext) {}
+  /**
+   * `madeFrom` is the context of the node that brought the state into being. `below` is what another page has under the
+   * same id: this page sees and changes that, until it declares values of its own.
+   */
+  constructor(
+    private readonly madeFrom: NodeContext,
+    private below?: ContextState,
+  ) {
+    this.held = below?.held ?? { entries: new Map(), untold: new Set(), seenBy: new Set() };
+  }
 
-  get id(): string {
+  get id(): Id {
     return this.madeFrom.id;
   }
 
@@ -109,18 +148,39 @@ export class ContextState {
     return this.madeFrom.keepState;
   }
 
+  /**
+   * A node brings its start values. They count where they are new to the state: what has been declared before changes
+   * nothing, whatever the shopper has made of it since. The result is for a node that goes or gets another context.
+   */
+  start(context: NodeContext): () => void {
+    const isLate = this.isGlobal && context !== this.madeFrom;
+    if (!isLate && !this.started.has(context)) {
+      this.started.add(context);
+      const news = startValues(context).filter(([path, value]) => !equal(this.declared.get(path), value));
+      if (this.below && news.length > 0) this.part();
+      for (const [path, value] of news) this.declared.set(path, value);
+      this.setAll(news);
+    }
+    return () => void this.started.delete(context);
+  }
+
+  /** What nodes declare from now on is new again. */
+  forgetStart(): void {
+    this.declared.clear();
+  }
+
   has(path: string): boolean {
-    return this.entries.has(path);
+    return this.held.entries.has(path);
   }
 
   /** undefined: there is no such entry; null: it holds nothing. */
   get(path: string): unknown {
-    return this.entries.get(path);
+    return this.held.entries.get(path);
   }
 
   /** The entries as they are now; later changes don't reach the copy. */
   values(): ReadonlyMap<string, unknown> {
-    return new Map(this.entries);
+    return new Map(this.held.entries);
   }
 
   set(path: string, value: unknown): void {
@@ -128,49 +188,59 @@ export class ContextState {
   }
 
   /** Several entries at once. Those who listen to the whole state are told once. */
-  setAll(entries: Iterable<readonly [path: string, value: unknown]>): void {
+  setAll(values: Iterable<readonly [path: string, value: unknown]>): void {
+    const { entries, untold, seenBy } = this.held;
     const changed = new Set<string>();
-    for (const [path, value] of entries) {
-      if (this.has(path) && Object.is(this.get(path), value ?? null)) continue;
-      this.entries.set(path, value ?? null);
+    for (const [path, value] of values) {
+      if (entries.has(path) && Object.is(entries.get(path), value ?? null)) continue;
+      entries.set(path, value ?? null);
       changed.add(path);
     }
     if (changed.size === 0) return;
-    for (const path of this.untold) changed.add(path);
-    this.untold.clear();
-    for (const path of changed) this.listeners.get(path)?.tell();
-    this.listenersToAll.tell();
+    for (const path of untold) changed.add(path);
+    untold.clear();
+    for (const state of [...seenBy]) state.tell(changed);
   }
 
   /** Keeps what is being typed: conditions see it, but nobody is told. */
   write(path: string, value: unknown): void {
-    this.entries.set(path, value ?? null);
-    this.untold.add(path);
+    this.held.entries.set(path, value ?? null);
+    this.held.untold.add(path);
   }
 
   subscribe(path: string, listener: Listener): () => void {
     const listeners = this.listeners.get(path) ?? new Listeners();
     this.listeners.set(path, listeners);
-    const end = listeners.add(listener);
-    return () => {
-      end();
+    return this.listen(listeners, listener, () => {
       if (listeners.areNone && this.listeners.get(path) === listeners) this.listeners.delete(path);
-    };
+    });
   }
 
   subscribeAll(listener: Listener): () => void {
-    return this.listenersToAll.add(listener);
+    return this.listen(this.listenersToAll, listener);
   }
-}
 
-/** How many nodes use a state, and those among them that put their own values into it, in order. */
-interface Use {
-  nodes: number;
-  readonly takeovers: Takeover[];
-}
+  private listen(listeners: Listeners, listener: Listener, end?: () => void): () => void {
+    this.held.seenBy.add(this);
+    const stop = listeners.add(listener);
+    return () => {
+      stop();
+      end?.();
+      if (this.listeners.size === 0 && this.listenersToAll.areNone) this.held.seenBy.delete(this);
+    };
+  }
 
-interface Takeover {
-  found: ReadonlyMap<string, unknown>;
+  private tell(changed: ReadonlySet<string>): void {
+    for (const path of changed) this.listeners.get(path)?.tell();
+    this.listenersToAll.tell();
+  }
+
+  private part(): void {
+    const { entries, untold, seenBy } = this.held;
+    seenBy.delete(this);
+    this.held = { entries: new Map(entries), untold: new Set(untold), seenBy: new Set([this]) };
+    this.below = undefined;
+  }
 }
 
 function startValues({ contextData }: NodeContext): (readonly [path: string, value: unknown])[] {
@@ -187,6 +257,6 @@ function startValue(value: unknown): unknown {
   return value.startsWith('qx-') && !tokenFamily(value) ? undefined : value;
 }
 
-function globalStays(id: string): string {
+function globalStays(id: Id): string {
   return `It's not allowed replace the global state with local during application lifecycle. Make sure that contextData with id ${id} is global in whole lifecycle or clear it before set again. The global state is set by the flag keepState`;
 }

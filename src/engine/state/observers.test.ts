@@ -1,9 +1,22 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { NodeContext, StateObserver } from '../nodes/node';
 import { ContextState } from './contextData';
+import { type Listener, Listeners } from './listeners';
 import { observe } from './observers';
 
 const observers = ['count', 'missing', 'total'].map((pathToListen) => StateObserver.read({ pathToListen }));
+
+function watch(state: ContextState, run: () => void) {
+  const listeners = new Listeners();
+  const page = { paused: false, subscribe: (listener: Listener) => listeners.add(listener) };
+  const report = vi.fn();
+  const end = observe({ state, observers: () => observers, page, run, report });
+  const cover = (paused: boolean) => {
+    page.paused = paused;
+    listeners.tell();
+  };
+  return { cover, report, end };
+}
 
 function cart() {
   const state = new ContextState(NodeContext.read({ id: 'cart' }));
@@ -29,7 +42,7 @@ afterEach(() => {
 test('any change sets off the observers whose entry is there, once a frame', () => {
   const state = cart();
   const run = vi.fn();
-  const end = observe(state, observers, run, () => {});
+  const { end } = watch(state, run);
   vi.runAllTimers();
   expect(run).not.toHaveBeenCalled();
 
@@ -49,9 +62,8 @@ test('any change sets off the observers whose entry is there, once a frame', () 
 
 test('observers that keep setting each other off are reported once and rest until something else changes', () => {
   const state = cart();
-  const report = vi.fn();
   const run = vi.fn(() => state.set('count', Number(state.get('count')) + 1));
-  observe(state, observers, run, report);
+  const { report } = watch(state, run);
   for (const runs of [22, 44]) {
     state.set('note', runs);
     vi.advanceTimersByTime(16 * 100);
@@ -64,9 +76,7 @@ test('observers that keep setting each other off are reported once and rest unti
 
 test('observers keep up with a shopper who changes the state all the time', () => {
   const state = cart();
-  const report = vi.fn();
-  const run = vi.fn(() => state.set('total', Number(state.get('count')) * 10));
-  observe(state, observers, run, report);
+  const { report } = watch(state, () => state.set('total', Number(state.get('count')) * 10));
   for (let count = 2; count < 100; count++) {
     vi.advanceTimersByTime(10);
     state.set('count', count);
@@ -74,4 +84,26 @@ test('observers keep up with a shopper who changes the state all the time', () =
   vi.runAllTimers();
   expect(state.get('total')).toBe(990);
   expect(report).not.toHaveBeenCalled();
+});
+
+test('observers of a covered page rest, and on return act on what is different then', () => {
+  const state = cart();
+  const run = vi.fn();
+  const { cover } = watch(state, run);
+  const comeBackTo = (count: number) => {
+    cover(true);
+    for (const value of [7, 8, count]) {
+      state.set('count', value);
+      vi.runAllTimers();
+    }
+    const before = run.mock.calls.length;
+    cover(false);
+    vi.runAllTimers();
+    return [before, run.mock.calls.length];
+  };
+  expect([comeBackTo(1), comeBackTo(2), comeBackTo(2)]).toEqual([
+    [0, 0],
+    [0, 1],
+    [1, 1],
+  ]);
 });

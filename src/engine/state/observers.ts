@@ -1,5 +1,6 @@
 import type { StateObserver } from '../nodes/node';
 import type { ContextState } from './contextData';
+import type { Listener } from './listeners';
 
 /** So many runs in a row, each set off by observers only, are a cycle. */
 const cycleLength = 22;
@@ -9,33 +10,44 @@ const cycleFound =
 /** What changes now was changed by observers, not by the shopper or the backend. */
 let atWork = false;
 
+export interface Observation {
+  readonly state: ContextState;
+  /** The observers that the node has at the time: a partial update may have brought others. */
+  readonly observers: () => readonly StateObserver[];
+  readonly page: { readonly paused: boolean; readonly subscribe: (listener: Listener) => () => void };
+  run(triggered: readonly StateObserver[]): void;
+  report(error: unknown): void;
+}
+
 /**
  * Runs a node's observers when its state changes, once for all changes of a frame. An observer takes part when its
- * path is an entry of the state, whichever entry changed. Observers that keep setting each other off are reported once
- * and rest until something else changes the state. The result ends the watch.
+ * path is an entry of the state, whichever entry changed. While another page covers theirs they rest; on return they
+ * act on what is different then. Observers that keep setting each other off are reported once and rest until something
+ * else changes the state. The result ends the watch.
  */
-export function observe(
-  state: ContextState,
-  observers: readonly StateObserver[],
-  run: (triggered: readonly StateObserver[]) => void,
-  report: (error: unknown) => void,
-): () => void {
+export function observe({ state, observers, page, run, report }: Observation): () => void {
+  let seen = state.values();
   let frame: number | undefined;
+  let isWaiting = false;
   let runs = 0;
   let isReported = false;
 
   const fire = () => {
     frame = undefined;
+    const now = state.values();
+    if (isSame(now, seen)) return;
+    seen = now;
     atWork = true;
     // Their actions have done their work when this task ends.
     setTimeout(() => {
       atWork = false;
     });
-    run(observers.filter(({ pathToListen }) => state.has(pathToListen)));
+    run(observers().filter(({ pathToListen }) => state.has(pathToListen)));
   };
-  const end = state.subscribeAll(() => {
+  const change = () => {
     if (!atWork) runs = 0;
-    if (frame !== undefined) return;
+    isWaiting = page.paused;
+    if (isWaiting || frame !== undefined) return;
     if (runs < cycleLength) {
       runs++;
       frame = requestAnimationFrame(fire);
@@ -43,9 +55,17 @@ export function observe(
       isReported = true;
       report(new Error(cycleFound));
     }
-  });
+  };
+  const wake = () => {
+    if (isWaiting && !page.paused) change();
+  };
+  const ends = [state.subscribeAll(change), page.subscribe(wake)];
   return () => {
-    end();
+    for (const end of ends) end();
     if (frame !== undefined) cancelAnimationFrame(frame);
   };
+}
+
+function isSame(entries: ReadonlyMap<string, unknown>, others: ReadonlyMap<string, unknown>): boolean {
+  return entries.size === others.size && [...entries].every(([path, value]) => Object.is(others.get(path), value));
 }

@@ -218,7 +218,7 @@ test('a value for many states', async () => {
   const { states } = app.engine;
   for (const id of ['row-1', 'row-2', 'other']) {
     const context = { id, contextData: [{ path: 'open', value: 'no' }], keepState: true };
-    states.enter(context, states.prepare(context));
+    states.enter(states.prepare(context));
   }
   const change = { contextIdPrefix: 'row-', path: 'open', value: 'yes', type: 'x', args: 'no json' };
   await app.run('action:event_change_reaction_values', change);

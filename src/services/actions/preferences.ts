@@ -58,9 +58,9 @@ export async function saveSelectedPoc(request: ActionRequest, app: AppParts): Pr
 export async function changeReactionValues({ parameters = {} }: ActionRequest, app: AppParts): Promise<undefined> {
   const { contextIdPrefix, path, value, type, args } = parameters;
   if (!contextIdPrefix || !path || !value || !type) return;
-  const states = app.engine.states.all().filter(({ id }) => id.startsWith(contextIdPrefix));
+  const ids = app.engine.states.all().flatMap(({ id }) => (id?.startsWith(contextIdPrefix) ? id : []));
   const expression = { operation: 'set', value, args: listIn(args) } as const;
-  app.engine.applyReactions(states.map(({ id }) => ({ targetId: id, path, expression })));
+  app.engine.applyReactions(ids.map((targetId) => ({ targetId, path, expression })));
 }
 
 /** What follows calls that waited together is sent as a list, too. */

@@ -1,0 +1,204 @@
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, expect, test } from 'vitest';
+import { components } from '../../components/testing';
+import { ThemeScope } from '../../design/ThemeScope';
+import { findTheme } from '../../design/theme';
+import type { JsonMap } from '../../records/kinds';
+import { ActionDefinition } from '../actions/records';
+import { NodeDefinition, TemplateIdentity } from '../nodes/node';
+import { ContextDataStore } from '../state/contextData';
+import { PageHost } from './PageHost';
+import { openPage } from './testing';
+
+/** What a shopper should see in a row, by plain calculation. */
+interface Row {
+  count: number;
+  declared: number;
+  version: number;
+  readonly isFixed: boolean;
+}
+
+const opened: (() => void)[] = [];
+afterEach(() => {
+  while (opened.length > 0) opened.pop()?.();
+});
+
+test.each([1, 2, 3])(
+  'whatever is tapped, replaced, added and opened, each row of a page holds what it should (seed %i)',
+  async (seed) => {
+    const random = randomFrom(seed);
+    const states = new ContextDataStore();
+    const pages = [await Shop.open(states, random)];
+    const steps: string[] = [];
+    for (let step = 0; step < 30; step++) {
+      const top = pages.at(-1) as Shop;
+      const below = pages.at(-2);
+      if (random(8) === 0 && pages.length < 3) {
+        top.host.page.pause();
+        pages.push(await Shop.open(states, random));
+        steps.push('open');
+      } else if (random(8) === 0 && below) {
+        pages.pop()?.close();
+        below.host.page.resume();
+        steps.push('back');
+      } else {
+        steps.push(top.change());
+      }
+      await new Promise(requestAnimationFrame);
+      for (const page of pages) await page.isRight(`seed ${seed}, after ${steps.join(', ')}`);
+    }
+    expect(pages.flatMap(({ host }) => host.problems)).toEqual([]);
+  },
+);
+
+class Shop {
+  readonly rows = new Map<string, Row>();
+  private sum = 0;
+  private documents = 0;
+  private readonly element = document.body.appendChild(document.createElement('div'));
+  private readonly root: Root = createRoot(this.element);
+  readonly host: ReturnType<typeof openPage>;
+  private readonly first: JsonMap;
+
+  static async open(states: ContextDataStore, random: (below: number) => number): Promise<Shop> {
+    const shop = new Shop(states, random);
+    await shop.host.answer('action:load_page', { render: shop.first });
+    await shop.isRight('at first');
+    return shop;
+  }
+
+  private constructor(
+    states: ContextDataStore,
+    private readonly random: (below: number) => number,
+  ) {
+    this.host = openPage({ states, components, templates });
+    this.root.render(
+      <ThemeScope theme={findTheme()}>
+        <PageHost controller={this.host.page} />
+      </ThemeScope>,
+    );
+    opened.push(this.close);
+    this.first = this.part();
+  }
+
+  readonly close = () => {
+    this.host.page.close();
+    this.root.unmount();
+    this.element.remove();
+  };
+
+  async isRight(when: string): Promise<void> {
+    const shown = () =>
+      [...this.rows.keys()].map((name) => this.element.querySelector(`[data-testid="${name}"]`)?.textContent);
+    const expected = [...this.rows.values()].map(
+      ({ count, version }) => `${count} v${version} ${this.sum} ${this.sum}`,
+    );
+    await expect.poll(shown, { message: when, interval: 10, timeout: 10_000 }).toEqual(expected);
+  }
+
+  /** Does one thing that shoppers or the backend do, and tells what. */
+  change(): string {
+    const { content, scope } = this.host.page;
+    const [name, row] = [...this.rows][this.random(this.rows.size)] as [string, Row];
+    const kind = ['tap', 'tap', 'update', 'update', 'both', 'again', 'more'][this.random(7)];
+    if (kind === 'again') {
+      content.show(structuredClone(this.first));
+    } else if (kind === 'more') {
+      if (this.documents < 4) content.append(this.part());
+    } else {
+      const reactions = kind === 'update' ? [] : [set(name, 'count', ++row.count), set('page', 'sum', ++this.sum)];
+      const partialUpdates =
+        kind === 'tap' || row.isFixed ? [] : [{ targetNodeId: name, widget: this.update(name, row) }];
+      scope.run(ActionDefinition.read({ type: 'internal', reactions, partialUpdates }), {});
+    }
+    return `${kind} ${name}`;
+  }
+
+  /** The backend's new version of a row. Only a start value that it has changed counts. */
+  private update(name: string, row: Row): JsonMap {
+    row.version++;
+    if (this.random(2) === 0) row.count = row.declared = 100 * row.version;
+    return rowNode(name, row.declared, row.version);
+  }
+
+  /** Rows in all kinds of surroundings. */
+  private part(): JsonMap {
+    const part = `part${this.documents++}`;
+    const add = (name: string, isFixed = false) => {
+      this.rows.set(`${part}_${name}`, { count: 1, declared: 1, version: 0, isFixed });
+      return rowNode(`${part}_${name}`, 1, 0);
+    };
+    const copies = (name: string) => {
+      const copy = (index: number) => ({ name: add(`${name}_${index}`, true).key });
+      return { key: `${part}_${name}`, template: { identity, parameters: [copy(0), copy(1)] } };
+    };
+    const state = { id: part, contextData: [{ path: 'open', value: true }] };
+    const column = (children: unknown[], more = {}) => ({
+      type: 'column',
+      parameters: { context: state, children },
+      ...more,
+    });
+    return {
+      body: [
+        column([add('a'), copies('b'), add('c')]),
+        column([add('d'), copies('e'), { type: 'center', parameters: { child: add('f') } }], { enableTemplates: true }),
+        { type: 'form', context: state, parameters: { children: [add('g'), JSON.stringify(add('h', true))] } },
+        { type: 'card', parameters: { child: add('i') } },
+        { type: 'flipper', parameters: { front: column([add('j')]), back: column([]) } },
+      ],
+    };
+  }
+}
+
+const identity = { name: 'row', version: '1' };
+const variable = { templateVariableName: 'name' };
+const templates = [{ identity: TemplateIdentity.read(identity), node: NodeDefinition.read(rowNode(variable, 1, 0)) }];
+
+/** Shows "count v version sum echo"; an observer keeps the echo equal to the sum. */
+function rowNode(name: unknown, count: number, version: number) {
+  const own = { id: name, contextData: [{ path: 'count', value: count }] };
+  const page = {
+    id: 'page',
+    contextData: [
+      { path: 'sum', value: 0 },
+      { path: 'echo', value: 0 },
+    ],
+  };
+  const echo = { type: 'internal', reactions: [set('page', 'echo', '[path:sum]')] };
+  const follow = (context: object, path: string, more = {}) => ({
+    type: 'text',
+    parameters: { text: { value: '', reactivePath: path }, context, ...more },
+  });
+  const observer = {
+    pathToListen: 'sum',
+    logicReactions: [{ targetId: 'page', path: 'sum', operation: 'gt', value: 0, whenTrue: echo }],
+  };
+  return {
+    type: 'column',
+    ...(typeof name === 'string' && { key: name }),
+    parameters: {
+      nodeId: name,
+      context: own,
+      children: [
+        follow({ id: name }, 'count'),
+        { type: 'text', parameters: { text: ` v${version} ` } },
+        follow({ id: 'page' }, 'sum'),
+        { type: 'text', parameters: { text: ' ' } },
+        follow(page, 'echo', { stateObservers: [observer] }),
+      ],
+    },
+  };
+}
+
+function set(targetId: string, path: string, value: unknown) {
+  return { targetId, path, expression: { operation: 'set', value } };
+}
+
+/** The same numbers for the same seed, each from 0 up to the limit. */
+function randomFrom(seed: number): (below: number) => number {
+  let state = seed;
+  return (below) => {
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
+    return Math.floor((state / 2 ** 32) * below);
+  };
+}
