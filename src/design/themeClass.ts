@@ -1,3 +1,4 @@
+import { rem } from './letterSize';
 import { adoptSheet } from './look';
 import type { PTokens, ThemeMode } from './tokenSet';
 import { type Family, tokenValues } from './tokenValues';
@@ -49,18 +50,13 @@ const cssValues = {
   radius: pixels,
   // A theme may name any font. Written as JSON, the name can't end its declaration.
   fontFamily: (name: string) => `${JSON.stringify(name)}, ${JSON.stringify(`${name} Fallback`)}, system-ui, sans-serif`,
-  fontSize: textPixels,
+  fontSize: rem,
   fontWeight: (weight: string) => weight.slice(1),
-  lineHeight: textPixels,
+  lineHeight: rem,
   elevation: cssShadow,
   color: cssColor,
 };
 
 function pixels(length: number): string {
   return `${length}px`;
-}
-
-/** Texts grow with the letter size that the shopper has set on the phone. */
-function textPixels(length: number): string {
-  return `${length / 16}rem`;
 }

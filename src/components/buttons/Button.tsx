@@ -1,62 +1,21 @@
 import { assetUrl } from '../../design/assets';
-import type { buttonElevation, buttonIconType, size, socialIcon } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { ButtonStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
 import type { Self } from '../../engine/nodes/component';
 import { partName } from '../../engine/nodes/partName';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Props, Settled } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
 import { Icon, type IconProps, iconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './Button.module.css';
-import type { ButtonDefinition } from './definitions';
+import type { ButtonDefinition, OutlineButtonDefinition } from './definitions';
 import { type Face, faces, remembered } from './faces';
 import { LoadingDots } from './LoadingDots';
 import { Pressable } from './Pressable';
 
-/** The names are those of the "button" component in page documents. */
-export interface ButtonProps {
-  readonly text?: string | undefined;
-  /** Without it the button is disabled. */
-  readonly onTap?: (() => void) | undefined;
-  /** "primary" when not given. */
-  readonly variant?: 'primary' | 'secondary' | undefined;
-  /** "medium" when not given. */
-  readonly size?: (typeof size.names)[number] | undefined;
-  /** "flat" when not given. */
-  readonly elevation?: (typeof buttonElevation.names)[number] | undefined;
-  /** Where the icon stands; "none" when not given. */
-  readonly iconType?: (typeof buttonIconType.names)[number] | undefined;
-  readonly icon?: IconProps | undefined;
-  /** What the icon type "social" shows; "google" when not given. */
-  readonly socialIcon?: (typeof socialIcon.names)[number] | undefined;
-  /** Shows that the press is being worked on, and takes no other one. */
-  readonly loading?: boolean | undefined;
-  readonly disabled?: boolean | undefined;
-  /** Shows a check mark in place of text and icon. */
-  readonly selected?: boolean | undefined;
-  readonly destructive?: boolean | undefined;
-  readonly backgroundColor?: ColorToken | undefined;
-  /** False: as wide as its place. */
-  readonly shrinkWrapText?: boolean | undefined;
-  readonly semanticLabel?: string | undefined;
-  readonly styleOverrides?: Overrides | undefined;
-  readonly testId?: string | undefined;
-}
-
-interface Overrides {
-  readonly fontSize?: number | undefined;
-  readonly iconContainerSize?: number | undefined;
-  readonly borderSize?: number | undefined;
-  /** The width of the text's place. */
-  readonly customWidthSize?: number | undefined;
-  readonly fontColor?: ColorToken | undefined;
-  readonly iconColor?: ColorToken | undefined;
-  /** The colour behind the icon. */
-  readonly backgroundIcon?: ColorToken | undefined;
-}
+type ButtonProps = Props<typeof ButtonDefinition, { readonly icon?: IconProps | undefined }>;
 
 export function Button(props: ButtonProps) {
   const { text = '', onTap, size = 'medium', loading = false, selected = false, styleOverrides: own, testId } = props;
@@ -117,7 +76,7 @@ export function Button(props: ButtonProps) {
 /** A button of a page document. */
 export function drawButton({ key, icon, ...properties }: ButtonNode, self: Self) {
   return (
-    <div {...self.root} className={`${css.place} ${properties.shrinkWrapText === false ? css.fill : ''}`}>
+    <div {...self.root} className={`${css.place} ${properties.shrinkWrapText ? '' : css.fill}`}>
       <Button {...properties} icon={icon && iconProps(icon)} testId={self.part('button')} />
     </div>
   );
@@ -127,7 +86,8 @@ export function drawOutlineButton(properties: ButtonNode, self: Self) {
   return drawButton({ ...properties, variant: 'secondary' }, self);
 }
 
-type ButtonNode = Omit<ButtonProps, 'icon'> & Pick<Settled<Of<typeof ButtonDefinition>>, 'icon' | 'key'>;
+/** Outlined and flat buttons have fewer properties. */
+type ButtonNode = Settled<Of<typeof OutlineButtonDefinition>> & Partial<Settled<Of<typeof ButtonDefinition>>>;
 
 function logo(name: ButtonProps['socialIcon'] = 'google'): string | undefined {
   return assetUrl(`assets/social_icon/${name.charAt(0).toUpperCase()}${name.slice(1)}.svg`, 'trelliq_core');
@@ -138,7 +98,7 @@ interface Choices {
   readonly size: NonNullable<ButtonProps['size']>;
   readonly elevation: ButtonProps['elevation'];
   readonly backgroundColor: ColorToken | undefined;
-  readonly own: Overrides | undefined;
+  readonly own: ButtonProps['styleOverrides'];
   /** "selected" comes before all else. A button that takes no press looks like it, even when it is destructive. */
   readonly state: 'selected' | 'disabled' | 'destructive' | 'ready';
 }

@@ -1,11 +1,9 @@
-import type { buttonElevation, iconButtonSize, iconButtonVariant } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { IconButtonStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
-import type { ColorToken } from '../../design/tokens';
 import type { Self } from '../../engine/nodes/component';
 import { partName } from '../../engine/nodes/partName';
-import type { Settled } from '../../engine/nodes/settle';
+import type { Props, Settled } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
 import { Icon, type IconProps, iconProps } from '../pictures/Icon';
 import type { IconButtonDefinition } from './definitions';
@@ -14,45 +12,14 @@ import css from './IconButton.module.css';
 import { LoadingDots } from './LoadingDots';
 import { Pressable } from './Pressable';
 
-/** The names are those of the "iconButton" component in page documents. */
-export interface IconButtonProps {
+type IconButtonProps = Props<typeof IconButtonDefinition, CodeProps>;
+
+interface CodeProps {
   readonly icon?: IconProps | undefined;
   /** What screen readers say. Without it they say the icon's label or name. */
   readonly label?: string | undefined;
-  /** Without it the button is disabled. */
-  readonly onTap?: (() => void) | undefined;
-  /** "primary" when not given. */
-  readonly variant?: (typeof iconButtonVariant.names)[number] | undefined;
-  /** "medium" when not given. */
-  readonly size?: (typeof iconButtonSize.names)[number] | undefined;
-  /** "flat" when not given. */
-  readonly elevation?: (typeof buttonElevation.names)[number] | undefined;
   /** Shows that the press is being worked on, and takes no other one. */
   readonly loading?: boolean | undefined;
-  readonly styleOverrides?: Overrides | undefined;
-  readonly testId?: string | undefined;
-}
-
-interface Overrides {
-  readonly cornerRadius?: number | undefined;
-  readonly borderWidthSecondary?: number | undefined;
-  readonly loadingAnimationDuration?: number | undefined;
-  readonly iconSize?: number | undefined;
-  readonly iconColorDisabled?: ColorToken | undefined;
-  /** For the variants "tertiary" and "inherit". */
-  readonly iconColor?: ColorToken | undefined;
-  readonly iconColorBeingPressed?: ColorToken | undefined;
-  readonly iconColorNotBeingPressed?: ColorToken | undefined;
-  readonly borderColorNotBeingPressedSecondary?: ColorToken | undefined;
-  readonly borderColorBeingPressedSecondary?: ColorToken | undefined;
-  /** In every state. */
-  readonly backgroundColor?: ColorToken | undefined;
-  readonly backgroundColorBeingPressed?: ColorToken | undefined;
-  readonly backgroundColorNotBeingPressed?: ColorToken | undefined;
-  readonly loadingDotColorHighlightMono?: ColorToken | undefined;
-  readonly loadingDotColorHighlightColorful?: ColorToken | undefined;
-  readonly loadingDotColorNotHighlightColorful?: ColorToken | undefined;
-  readonly loadingDotColorNotHighlightMono?: ColorToken | undefined;
 }
 
 export function IconButton(props: IconButtonProps) {
@@ -117,7 +84,7 @@ interface Choices {
   readonly variant: Variant;
   readonly size: NonNullable<IconButtonProps['size']>;
   readonly elevation: IconButtonProps['elevation'];
-  readonly own: Overrides;
+  readonly own: NonNullable<IconButtonProps['styleOverrides']>;
   readonly enabled: boolean;
 }
 
@@ -142,7 +109,7 @@ function faceOf({ variant, elevation, own, enabled }: Choices, style: IconButton
   };
 }
 
-function enabledFace(variant: Variant, own: Overrides, style: IconButtonStyle, pressed: boolean): Face {
+function enabledFace(variant: Variant, own: Choices['own'], style: IconButtonStyle, pressed: boolean): Face {
   const shadow = style.elevationBeingPressed;
   switch (variant) {
     case 'inherit':
@@ -178,7 +145,7 @@ function enabledFace(variant: Variant, own: Overrides, style: IconButtonStyle, p
   }
 }
 
-function disabledFace(variant: Variant, own: Overrides, style: IconButtonStyle): Face {
+function disabledFace(variant: Variant, own: Choices['own'], style: IconButtonStyle): Face {
   const fills = {
     primary: style.backgroundColorDisabledPrimary,
     secondary: style.backgroundColorDisabledSecondary,

@@ -27,6 +27,7 @@ export const TextLinkStyleOverrides = record('TextLinkStyleOverrides', {
 export const TextLinkDefinition = record('TextLinkDefinition', {
   ...header,
   text: required(bound.text()),
+  /** "inLine" is the underlined one. */
   textLinkType: bound.oneOf(oneOf(['standAlone', 'inLine']))('inLine'),
   size: bound.oneOf(size)('medium'),
   action: action(),
@@ -40,11 +41,13 @@ export const IconButtonStyleOverrides = record('IconButtonStyleOverrides', {
   iconSize: bound.real(),
   horizontalPadding: bound.real(),
   iconColorDisabled: bound.oneOf(color)(),
+  /** For the variants "tertiary" and "inherit". */
   iconColor: bound.oneOf(color)(),
   iconColorBeingPressed: bound.oneOf(color)(),
   iconColorNotBeingPressed: bound.oneOf(color)(),
   borderColorNotBeingPressedSecondary: bound.oneOf(color)(),
   borderColorBeingPressedSecondary: bound.oneOf(color)(),
+  /** In every state. */
   backgroundColor: bound.oneOf(color)(),
   backgroundColorBeingPressed: bound.oneOf(color)(),
   backgroundColorNotBeingPressed: bound.oneOf(color)(),
@@ -61,6 +64,7 @@ export const IconButtonDefinition = record('IconButtonDefinition', {
   size: bound.oneOf(iconButtonSize)('medium'),
   elevation: bound.oneOf(buttonElevation)('flat'),
   loading: bound.oneOf(onOff)('off'),
+  /** Without it the button is disabled. */
   onTap: action(),
   styleOverrides: spelled(nested(IconButtonStyleOverrides)(), 'styleOverrides', 'stylesOverrides'),
 });
@@ -70,9 +74,11 @@ export const ButtonStyleOverrides = record('ButtonStyleOverrides', {
   iconContainerSize: bound.real(),
   lineHeight: bound.real(),
   borderSize: bound.real(),
+  /** The width of the text's place. */
   customWidthSize: bound.real(),
   fontColor: bound.oneOf(color)(),
   iconColor: bound.oneOf(color)(),
+  /** The colour behind the icon. */
   backgroundIcon: bound.oneOf(color)(),
 });
 
@@ -81,13 +87,19 @@ export const OutlineButtonDefinition = record('OutlineButtonDefinition', {
   text: bound.text(''),
   size: bound.oneOf(size)('medium'),
   elevation: bound.oneOf(buttonElevation)('flat'),
+  /** Where the icon stands. */
   iconType: bound.oneOf(buttonIconType)('none'),
+  /** Shows that the press is being worked on, and takes no other one. */
   loading: bound.truth(false),
+  /** Without it the button is disabled. */
   onTap: action(),
   icon: nested(IconDefinition)(),
+  /** Shows a check mark in place of text and icon. */
   selected: bound.truth(false),
   backgroundColor: bound.oneOf(color)(),
+  /** False: as wide as its place. */
   shrinkWrapText: bound.truth(true),
+  /** What the icon type "social" shows. */
   socialIcon: bound.oneOf(socialIcon)('google'),
   semanticLabel: bound.text(),
   styleOverrides: nested(ButtonStyleOverrides)(),
@@ -111,7 +123,9 @@ export const TextButtonStyleOverrides = record('TextButtonStyleOverrides', {
   iconColor: bound.oneOf(color)(),
   fontSize: bound.real(),
   lineHeight: bound.real(),
+  /** Between an icon and the label after it. */
   iconRightSpacing: bound.real(),
+  /** Between the label and an icon after it. */
   iconLeftSpacing: bound.real(),
   iconSize: bound.real(),
   iconName: bound.text(),
@@ -123,6 +137,7 @@ export const TextButtonDefinition = record('TextButtonDefinition', {
   label: required(bound.text()),
   iconPosition: bound.oneOf(oneOf(['trailing', 'leading']))('trailing'),
   size: bound.oneOf(size)('medium'),
+  /** Without it the button is disabled. */
   onPressed: action(),
   semanticLabel: bound.text(),
   styleOverrides: nested(TextButtonStyleOverrides)(),

@@ -10,14 +10,10 @@ import {
   IconButtonDefinition,
   OutlineButtonDefinition,
   OutlineButtonLegacyProperties,
-  TextButtonDefinition,
-  TextLinkDefinition,
 } from './definitions';
 import { drawIconButton } from './IconButton';
-import { drawTextButton } from './TextButton';
-import { drawTextLink } from './TextLink';
-
-const textLink = component(TextLinkDefinition, drawTextLink);
+import { textButton } from './TextButton';
+import { textLink } from './TextLink';
 
 /** Keys that only older buttons have. */
 const onlyWith = [
@@ -77,7 +73,7 @@ export const components = {
     older: { record: OutlineButtonLegacyProperties, onlyWith, rules, style: 'if absent' },
     handOver: circleAs('secondary'),
   }),
-  textButton: component(TextButtonDefinition, drawTextButton, { padding: 'no' }),
+  textButton,
 };
 
 /** A round button is an icon button; its variant follows the type, whatever the document says. */

@@ -1,94 +1,72 @@
-import type { ReactNode } from 'react';
 import { look } from '../../design/look';
 import { CardStyle } from '../../design/styles/cards';
 import { useStyle } from '../../design/ThemeScope';
-import type { ColorToken } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { partName } from '../../engine/nodes/partName';
+import type { Settled } from '../../engine/nodes/settle';
+import type { Of } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';
 import { Picture } from '../pictures/Picture';
-import { boxShadow, type ShadowOverrides } from './boxShadow';
+import { boxShadow } from './boxShadow';
 import css from './Card.module.css';
-import {
+import { CardDefinition, CardLegacyProperties } from './definitions';
+
+export const card = component(
   CardDefinition,
-  CardLegacyProperties,
-  type cardBorder,
-  type cardElevation,
-  type cardRadius,
-} from './definitions';
+  (properties, self) => {
+    const { header, child, onPressed, backgroundImage, semanticLabel, styleOverrides } = properties;
+    const style = useStyle(CardStyle);
+    const padding = styleOverrides?.padding ?? style.padding;
+    const content = child && <NodeView node={child} />;
+    return (
+      <PressArea
+        className={`${layout.column} ${css.card} ${surface(properties, style, header ? undefined : padding)}`}
+        onPress={onPressed}
+        label={semanticLabel}
+        testId={self.root['data-testid']}
+        buttonTestId={self.part('gesture')}
+      >
+        {backgroundImage && (
+          <Picture
+            path={backgroundImage}
+            fill="fill"
+            fallback={null}
+            className={css.image}
+            testId={self.part('image')}
+          />
+        )}
+        {header && <NodeView node={header} />}
+        {header ? (
+          <div className={`${layout.column} ${look({ alignItems: 'flex-start', padding })}`}>{content}</div>
+        ) : (
+          content
+        )}
+      </PressArea>
+    );
+  },
+  {
+    older: {
+      record: CardLegacyProperties,
+      onlyWith: ['action', 'backgroundColor'],
+      rules: {
+        onPressed: { from: 'action' },
+        'styleOverrides.backgroundColor': { from: 'backgroundColor', as: older.color },
+      },
+    },
+  },
+);
 
-/** The names are those of the "card" component in page documents. */
-export interface CardProps {
-  /** Stands above the content and reaches the card's edges. */
-  readonly header?: ReactNode;
-  readonly children?: ReactNode;
-  /** What a tap on the card does. Buttons inside it act alone. */
-  readonly onPressed?: (() => void) | undefined;
-  readonly semanticLabel?: string | undefined;
-  /** Covers the whole card, behind header and content. */
-  readonly backgroundImage?: string | undefined;
-  /** "none" when not given. */
-  readonly border?: (typeof cardBorder.names)[number] | undefined;
-  /** "radius4" when not given. */
-  readonly cornerRadius?: (typeof cardRadius.names)[number] | undefined;
-  /** "elevation2" when not given. "elevation025" without a border is no shadow at all. */
-  readonly elevation?: (typeof cardElevation.names)[number] | undefined;
-  /** The free space below the card; the theme's when not given. */
-  readonly bottomPadding?: number | undefined;
-  readonly styleOverrides?: Overrides | undefined;
-  readonly testId?: string | undefined;
-}
+type CardProperties = Settled<Of<typeof CardDefinition>>;
 
-interface Overrides {
-  readonly borderWidth?: number | undefined;
-  readonly padding?: number | undefined;
-  readonly borderColor?: ColorToken | undefined;
-  readonly backgroundColor?: ColorToken | undefined;
-  readonly cornerRadius?: number | undefined;
-  readonly boxShadow?: ShadowOverrides | undefined;
-}
-
-export function Card(props: CardProps) {
-  const { header, children, onPressed, backgroundImage, testId } = props;
-  const style = useStyle(CardStyle);
-  const padding = props.styleOverrides?.padding ?? style.padding;
-  return (
-    <PressArea
-      className={`${layout.column} ${css.card} ${surface(props, style, header ? undefined : padding)}`}
-      onPress={onPressed}
-      label={props.semanticLabel}
-      testId={testId}
-      buttonTestId={partName(testId, 'gesture')}
-    >
-      {backgroundImage && (
-        <Picture
-          path={backgroundImage}
-          fill="fill"
-          fallback={null}
-          className={css.image}
-          testId={partName(testId, 'image')}
-        />
-      )}
-      {header}
-      {header ? (
-        <div className={`${layout.column} ${look({ alignItems: 'flex-start', padding })}`}>{children}</div>
-      ) : (
-        children
-      )}
-    </PressArea>
-  );
-}
-
-function surface(props: CardProps, style: CardStyle, padding: CardStyle['padding'] | number | undefined): string {
-  const { border = 'none', cornerRadius = 'radius4', elevation = 'elevation2', styleOverrides: own } = props;
+function surface(card: CardProperties, style: CardStyle, padding: CardStyle['padding'] | number | undefined): string {
+  const { border, cornerRadius, elevation, styleOverrides: own } = card;
   const flat = border === 'none' && elevation === 'elevation025';
   return look({
     alignItems: 'flex-start',
     padding,
-    marginBottom: props.bottomPadding ?? style.bottomPadding,
+    marginBottom: card.bottomPadding ?? style.bottomPadding,
     backgroundColor: own?.backgroundColor ?? style.backgroundColor,
     borderRadius: own?.cornerRadius ?? style[radii[cornerRadius]],
     borderWidth: border === 'none' ? undefined : (own?.borderWidth ?? style[borders[border]]),
@@ -112,22 +90,3 @@ const radii = {
   radius6: 'cornerRadius6',
   radius8: 'cornerRadius8',
 } as const;
-
-export const card = component(
-  CardDefinition,
-  ({ key, header, child, ...properties }, self) => (
-    <Card {...properties} header={header && <NodeView node={header} />} testId={self.root['data-testid']}>
-      {child && <NodeView node={child} />}
-    </Card>
-  ),
-  {
-    older: {
-      record: CardLegacyProperties,
-      onlyWith: ['action', 'backgroundColor'],
-      rules: {
-        onPressed: { from: 'action' },
-        'styleOverrides.backgroundColor': { from: 'backgroundColor', as: older.color },
-      },
-    },
-  },
-);

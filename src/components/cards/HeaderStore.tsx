@@ -59,7 +59,10 @@ export const headerStore = component(
             </Text>
           )}
         </div>
-        <Divider topMargin={style.dividerTopMargin} bottomMargin={style.dividerBottomMargin} className={css.divider} />
+        <Divider
+          styleOverrides={{ topMargin: style.dividerTopMargin, bottomMargin: style.dividerBottomMargin }}
+          className={css.divider}
+        />
       </div>
     );
   },

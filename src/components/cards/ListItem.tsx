@@ -1,10 +1,10 @@
-import type { textOverflow } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { ListItemStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
-import type { ColorToken } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { partName } from '../../engine/nodes/partName';
+import type { Settled } from '../../engine/nodes/settle';
+import type { Of } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { PressArea } from '../buttons/Pressable';
 import { older } from '../older';
@@ -13,84 +13,73 @@ import { Picture } from '../pictures/Picture';
 import { Text } from '../text/Text';
 import { Divider } from './Divider';
 import css from './ListItem.module.css';
-import { ListItemDefinition, ListItemLegacyProperties, type listItemPadding } from './laterDefinitions';
-
-/** The names are those of the "listItem" component in page documents. */
-export interface ListItemProps {
-  readonly text: string;
-  /** A second, quieter line. */
-  readonly subText?: string | undefined;
-  /** At the sides; "padding16" when not given. */
-  readonly padding?: (typeof listItemPadding.names)[number] | undefined;
-  /** Gives way to a leading image. */
-  readonly leadingIcon?: IconProps | undefined;
-  readonly leadingIconOnPressed?: (() => void) | undefined;
-  readonly trailingIcon?: IconProps | undefined;
-  readonly trailingIconOnPressed?: (() => void) | undefined;
-  readonly leadingImage?: string | undefined;
-  /** The last one of a list has no line below it. */
-  readonly last?: boolean | undefined;
-  readonly semanticLabel?: string | undefined;
-  readonly textOverflow?: (typeof textOverflow.names)[number] | undefined;
-  readonly onPressed?: (() => void) | undefined;
-  readonly selected?: boolean | undefined;
-  readonly styleOverrides?: Overrides | undefined;
-  readonly testId?: string | undefined;
-}
-
-interface Overrides {
-  readonly defaultColor?: ColorToken | undefined;
-  readonly selectedColor?: ColorToken | undefined;
-  readonly horizontalPadding?: number | undefined;
-  readonly maxLines?: number | undefined;
-}
+import { ListItemDefinition, ListItemLegacyProperties } from './laterDefinitions';
 
 /** One row of a list. */
-export function ListItem(props: ListItemProps) {
-  const { leadingImage, leadingIcon, trailingIcon, padding = 'padding16', styleOverrides: own, testId } = props;
-  const style = useStyle(ListItemStyle);
-  const row = look({
-    '--height': leadingImage ? style.heightWithImage : style.heightWithoutImage,
-    '--sides': own?.horizontalPadding ?? (padding === 'padding0' ? 0 : style[padding]),
-    '--icon-gap': style.iconInnerPadding,
-    background: props.selected
-      ? (own?.selectedColor ?? style.selectedColor)
-      : (own?.defaultColor ?? style.defaultColor),
-  });
-  const image = look({ width: style.imageWidth });
-  return (
-    <PressArea
-      className={`${css.item} ${row}`}
-      onPress={props.onPressed}
-      current={props.selected}
-      label={props.semanticLabel}
-      testId={testId}
-      buttonTestId={partName(testId, 'item')}
-    >
-      {leadingImage && <Picture path={leadingImage} fill={style.imageFill} className={`${css.image} ${image}`} />}
-      {leadingIcon && !leadingImage && (
-        <span className={css.leading}>
-          <ItemIcon icon={leadingIcon} onPressed={props.leadingIconOnPressed} />
-        </span>
-      )}
-      <ItemText {...props} style={style} testId={partName(testId, 'text_list_item')} />
-      {trailingIcon && (
-        <span className={css.trailing}>
-          <ItemIcon
-            icon={trailingIcon}
-            onPressed={props.trailingIconOnPressed}
-            testId={partName(testId, 'icon_list_item')}
+export const listItem = component(
+  ListItemDefinition,
+  ({ key, ...properties }, self) => {
+    const { leadingImage, leadingIcon, trailingIcon, padding, styleOverrides: own } = properties;
+    const style = useStyle(ListItemStyle);
+    const row = look({
+      '--height': leadingImage ? style.heightWithImage : style.heightWithoutImage,
+      '--sides': own?.horizontalPadding ?? (padding === 'padding0' ? 0 : style[padding]),
+      '--icon-gap': style.iconInnerPadding,
+      background: properties.selected
+        ? (own?.selectedColor ?? style.selectedColor)
+        : (own?.defaultColor ?? style.defaultColor),
+    });
+    const image = look({ width: style.imageWidth });
+    return (
+      <PressArea
+        className={`${css.item} ${row}`}
+        onPress={properties.onPressed}
+        current={properties.selected}
+        label={properties.semanticLabel}
+        testId={self.root['data-testid']}
+        buttonTestId={self.part('item')}
+      >
+        {leadingImage && <Picture path={leadingImage} fill={style.imageFill} className={`${css.image} ${image}`} />}
+        {leadingIcon && !leadingImage && (
+          <span className={css.leading}>
+            <ItemIcon icon={iconProps(leadingIcon)} onPressed={properties.leadingIconOnPressed} />
+          </span>
+        )}
+        <ItemText {...properties} style={style} testId={self.part('text_list_item')} />
+        {trailingIcon && (
+          <span className={css.trailing}>
+            <ItemIcon
+              icon={iconProps(trailingIcon)}
+              onPressed={properties.trailingIconOnPressed}
+              testId={self.part('icon_list_item')}
+            />
+          </span>
+        )}
+        {!properties.last && (
+          <Divider
+            styleOverrides={{ topMargin: style.dividerTopMargin, bottomMargin: style.dividerBottomMargin }}
+            className={css.divider}
           />
-        </span>
-      )}
-      {!props.last && (
-        <Divider topMargin={style.dividerTopMargin} bottomMargin={style.dividerBottomMargin} className={css.divider} />
-      )}
-    </PressArea>
-  );
-}
+        )}
+      </PressArea>
+    );
+  },
+  {
+    older: {
+      record: ListItemLegacyProperties,
+      rules: {
+        leadingIcon: { from: 'prefixIcon', as: older.icon },
+        trailingIcon: { from: 'suffixIcon', as: older.icon },
+        leadingImage: { from: 'background' },
+        onPressed: { from: 'action' },
+        subText: { join: ['subTextLabel', 'subText'], wins: true },
+        'styleOverrides.horizontalPadding': { from: 'horizontalPadding', when: (_, { padding }) => !padding },
+      },
+    },
+  },
+);
 
-function ItemText({ text, subText, leadingImage, textOverflow, styleOverrides, style, testId }: ItemTextProps) {
+function ItemText({ text, subText, leadingImage, textOverflow, style, testId }: ItemTextProps) {
   const words = (
     <Text
       className={`${css.text} ${look({ marginBlock: `${style.textVerticalPadding} ${subText ? '0' : style.textVerticalPadding}` })}`}
@@ -99,7 +88,6 @@ function ItemText({ text, subText, leadingImage, textOverflow, styleOverrides, s
       minFontSize={style.fontSize}
       fontWeight={leadingImage ? style.fontWeightWithImage : style.fontWeightWithoutImage}
       lineHeight={style.lineHeight}
-      maxLines={styleOverrides?.maxLines}
       textOverflow={textOverflow ?? style.defaultTextOverflow}
       testId={partName(testId, 'text')}
     >
@@ -121,8 +109,11 @@ function ItemText({ text, subText, leadingImage, textOverflow, styleOverrides, s
   );
 }
 
-interface ItemTextProps extends ListItemProps {
+type ItemProperties = Settled<Of<typeof ListItemDefinition>>;
+
+interface ItemTextProps extends Pick<ItemProperties, 'text' | 'subText' | 'leadingImage' | 'textOverflow'> {
   readonly style: ListItemStyle;
+  readonly testId?: string | undefined;
 }
 
 function ItemIcon({ icon, onPressed, testId }: ItemIconProps) {
@@ -135,28 +126,3 @@ interface ItemIconProps {
   readonly onPressed?: (() => void) | undefined;
   readonly testId?: string | undefined;
 }
-
-export const listItem = component(
-  ListItemDefinition,
-  ({ key, leadingIcon, trailingIcon, ...properties }, self) => (
-    <ListItem
-      {...properties}
-      leadingIcon={leadingIcon && iconProps(leadingIcon)}
-      trailingIcon={trailingIcon && iconProps(trailingIcon)}
-      testId={self.root['data-testid']}
-    />
-  ),
-  {
-    older: {
-      record: ListItemLegacyProperties,
-      rules: {
-        leadingIcon: { from: 'prefixIcon', as: older.icon },
-        trailingIcon: { from: 'suffixIcon', as: older.icon },
-        leadingImage: { from: 'background' },
-        onPressed: { from: 'action' },
-        subText: { join: ['subTextLabel', 'subText'], wins: true },
-        'styleOverrides.horizontalPadding': { from: 'horizontalPadding', when: (_, { padding }) => !padding },
-      },
-    },
-  },
-);

@@ -6,8 +6,10 @@ import { header, node } from '../../engine/nodes/node';
 import { oneOf, real, required, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 
+/** What is not given is the theme's. */
 export const DividerStyleOverrides = record('DividerStyleOverrides', {
   color: bound.oneOf(color)(),
+  /** How thick the line is, in pixels. */
   size: bound.real(),
   bottomMargin: bound.oneOf(space)(),
   topMargin: bound.oneOf(space)(),
@@ -54,14 +56,19 @@ export const CardStyleOverrides = record('CardStyleOverrides', {
 
 export const CardDefinition = record('CardDefinition', {
   ...header,
+  /** Stands above the child and reaches the card's edges. */
   header: bound.node(),
   child: bound.node(),
+  /** The free space below the card, in pixels; the theme's when not given. */
   bottomPadding: bound.real(),
+  /** Covers the whole card, behind header and child. */
   backgroundImage: bound.text(),
+  /** What a tap on the card does. Buttons inside it act alone. */
   onPressed: action(),
   semanticLabel: bound.text(),
   border: bound.oneOf(cardBorder)('none'),
   cornerRadius: bound.oneOf(cardRadius)('radius4'),
+  /** "elevation025" without a border is no shadow at all. */
   elevation: bound.oneOf(cardElevation)('elevation2'),
   styleOverrides: nested(CardStyleOverrides)(),
 });

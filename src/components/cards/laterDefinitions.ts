@@ -19,17 +19,20 @@ export const ListItemDefinition = record('ListItemDefinition', {
   ...header,
   text: required(bound.text()),
   padding: bound.oneOf(listItemPadding)('padding16'),
+  /** Gives way to a leading image. */
   leadingIcon: nested(IconDefinition)(),
   leadingIconOnPressed: action(),
   trailingIcon: nested(IconDefinition)(),
   trailingIconOnPressed: action(),
   leadingImage: bound.text(),
+  /** The last one of a list has no line below it. */
   last: bound.truth(false),
   semanticLabel: bound.text(),
   textOverflow: plain(textOverflow)(),
   onPressed: action(),
   selected: bound.truth(false),
   styleOverrides: nested(ListItemStyleOverrides)(),
+  /** A second, quieter line. */
   subText: bound.text(),
 });
 

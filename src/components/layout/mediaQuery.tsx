@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'react';
+import { letterScale } from '../../design/letterSize';
 import { tokenValue } from '../../design/ThemeScope';
 import { fontSize, lineHeight } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
@@ -24,11 +25,6 @@ export const mediaQuery = component(
     );
   },
 );
-
-/** How much larger than usual the shopper has letters on the phone. */
-function letterScale(): number {
-  return Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16;
-}
 
 function resizeLetters(element: HTMLElement, factor: number): void {
   element.removeAttribute('style');

@@ -1,35 +1,22 @@
 import { type ReactNode, useContext, useEffect, useEffectEvent, useRef } from 'react';
-import type { imageFill } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { NodeScopeContext } from '../../engine/nodes/scope';
+import type { Props } from '../../engine/nodes/settle';
 import css from './Animation.module.css';
+import type { ImageAnimationDefinition } from './definitions';
 import { pictureSource, shortly } from './pictureAddress';
 
-export interface AnimationProps {
-  /** The address of a document in the common JSON animation format. */
+type AnimationProps = Props<typeof ImageAnimationDefinition, CodeProps>;
+
+interface CodeProps {
   readonly path: string;
-  /** The package of a bundled document. */
-  readonly package?: string | undefined;
-  /** False: it rests on its first frame. */
-  readonly animate?: boolean | undefined;
-  readonly repeat?: boolean | undefined;
-  /** Plays back to the start, too. */
-  readonly reverse?: boolean | undefined;
-  /** The animation's own size when not given. */
-  readonly width?: number | undefined;
-  readonly height?: number | undefined;
-  readonly fill?: (typeof imageFill.names)[number] | undefined;
   readonly label?: string | undefined;
-  readonly onLoaded?: (() => void) | undefined;
-  readonly onError?: (() => void) | undefined;
   readonly onWarning?: ((message: string) => void) | undefined;
-  readonly onFinished?: (() => void) | undefined;
-  readonly testId?: string | undefined;
 }
 
 /** A vector animation. Its player is loaded with the first one. */
 export function Animation(props: AnimationProps): ReactNode {
-  const { path, package: packageName, animate = true, repeat = false, reverse = false, fill = 'fit' } = props;
+  const { path, package: packageName, animate = true, repeat = false, reverse = false, fit = 'fit' } = props;
   const { width, height, label, testId } = props;
   const box = useRef<HTMLDivElement>(null);
   const scope = useContext(NodeScopeContext);
@@ -52,7 +39,7 @@ export function Animation(props: AnimationProps): ReactNode {
       if (!source) throw new Error('its address is not allowed');
       const loading = [import('./playAnimation'), fetch(source.url, { signal: end.signal })] as const;
       const [{ playAnimation }, answer] = await Promise.all(loading);
-      const playing = { animate, repeat, reverse, fill };
+      const playing = { animate, repeat, reverse, fill: fit };
       await playAnimation(element, answer, playing, { loaded, warning, finished }, end.signal);
     };
     if (box.current) {
@@ -61,7 +48,7 @@ export function Animation(props: AnimationProps): ReactNode {
       });
     }
     return () => end.abort();
-  }, [path, packageName, animate, repeat, reverse, fill]);
+  }, [path, packageName, animate, repeat, reverse, fit]);
 
   const named = label ? { role: 'img', 'aria-label': label } : { 'aria-hidden': true };
   return (

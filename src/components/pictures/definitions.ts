@@ -55,11 +55,16 @@ export const ImageStyleOverrides = record('ImageStyleOverrides', {
 
 export const ImageAnimationDefinition = record('ImageAnimationDefinition', {
   ...header,
+  /** The address of a document in the common JSON animation format. */
   path: required(bound.text()),
+  /** The package of a bundled document. */
   package: bound.text(),
+  /** False: it rests on its first frame. */
   animate: bound.truth(),
   repeat: bound.truth(),
+  /** Plays back to the start, too. */
   reverse: bound.truth(),
+  /** The animation's own size when not given. */
   width: bound.real(),
   height: bound.real(),
   fit: bound.oneOf(imageFill)(),

@@ -46,8 +46,8 @@ export const image = component(
 
 export const imageAnimation = component(
   ImageAnimationDefinition,
-  ({ fit, onWarning, key, ...animation }, { root }) => (
-    <Animation {...animation} fill={fit} onWarning={warner(onWarning)} testId={root['data-testid']} />
+  ({ onWarning, key, ...animation }, { root }) => (
+    <Animation {...animation} onWarning={warner(onWarning)} testId={root['data-testid']} />
   ),
   { padding: 'no' },
 );

@@ -1,62 +1,18 @@
 import { createContext, type ReactNode, use } from 'react';
-import type { textAlign, textDirection, textOverflow } from '../../design/enumerations';
+import { rem } from '../../design/letterSize';
 import { look } from '../../design/look';
-import {
-  type ColorToken,
-  type FontFamilyToken,
-  type FontSizeToken,
-  type FontWeightToken,
-  type LineHeightToken,
-  tokenVar,
-} from '../../design/tokens';
+import { type ColorToken, tokenVar } from '../../design/tokens';
+import type { Props } from '../../engine/nodes/settle';
+import type { TextDefinition } from './definitions';
 import { fitText } from './fitText';
 import css from './Text.module.css';
 
-/** How a text looks. The names are those of the "text" component in page documents. */
-interface TextLook {
-  /** "qx-font-size-3" when not given. */
-  readonly fontSize?: FontSizeToken | undefined;
-  /** "qx-color-interface-label-primary" when not given; "inherit" is the colour around it. */
-  readonly color?: ColorToken | 'inherit' | undefined;
-  /** "qx-font-family-paragraph" when not given. */
-  readonly fontFamily?: FontFamilyToken | undefined;
-  /** Headings are semibold when not given, paragraphs normal. */
-  readonly fontWeight?: FontWeightToken | undefined;
-  readonly lineHeight?: LineHeightToken | undefined;
-  readonly align?: (typeof textAlign.names)[number] | undefined;
-  readonly italic?: boolean | undefined;
-  /** "underline", "overline" and "lineThrough" in any number; other words add nothing. */
-  readonly decorations?: readonly string[] | undefined;
-  /** The page's direction when not given. */
-  readonly textDirection?: (typeof textDirection.names)[number] | undefined;
-  /** A text with a limit shrinks before it is cut. */
-  readonly maxLines?: number | undefined;
-  /** How a text ends that is too long even at its smallest size; "fade" when not given. */
-  readonly textOverflow?: (typeof textOverflow.names)[number] | undefined;
-  /** False: one line. */
-  readonly softWrap?: boolean | undefined;
-  /** False: the text shrinks rather than break a word. */
-  readonly wrapWords?: boolean | undefined;
-  /** "qx-font-size-1" when not given. */
-  readonly minFontSize?: FontSizeToken | undefined;
-  readonly maxFontSize?: FontSizeToken | undefined;
-  /** The pixels by which the text shrinks, 1 when not given. */
-  readonly stepGranularity?: number | undefined;
-  /** Multiplies the size, on top of the letter size that the shopper has set on the phone. */
-  readonly textScaleFactor?: number | undefined;
-  /** What screen readers say in place of the text. */
-  readonly semanticLabel?: string | undefined;
-  /** Plain values in place of tokens. Sizes are pixels, weights "w100" to "w900". */
-  readonly styleOverrides?: Overrides | undefined;
-}
+/** How a text looks. */
+type TextLook = Omit<Props<typeof TextDefinition, CodeLook>, 'text' | 'testId'>;
 
-interface Overrides {
-  readonly fontSize?: number | undefined;
-  readonly minFontSize?: number | undefined;
-  readonly maxFontSize?: number | undefined;
-  readonly fontWeight?: string | undefined;
-  readonly lineHeight?: number | undefined;
-  readonly fontFamily?: string | undefined;
+interface CodeLook {
+  /** "inherit" is the colour around the text. */
+  readonly color?: ColorToken | 'inherit' | undefined;
 }
 
 interface TextProps extends TextLook {
@@ -106,7 +62,7 @@ function looksOf(properties: TextLook): string {
       : fontFamily,
     fontSize: fontSizeOf(properties),
     fontWeight: styleOverrides.fontWeight ? weightNamed(styleOverrides.fontWeight) : (fontWeight ?? ownWeight),
-    lineHeight: styleOverrides.lineHeight ? rem(styleOverrides.lineHeight) : lineHeight,
+    lineHeight: styleOverrides.lineHeight ? rem(positive(styleOverrides.lineHeight)) : lineHeight,
     textAlign: align,
     fontStyle: italic ? 'italic' : undefined,
     textDecorationLine: decorations?.flatMap((name) => lines.get(name) ?? []).join(' ') || undefined,
@@ -127,15 +83,11 @@ function fontSizeOf({
   styleOverrides,
 }: TextLook) {
   const { fontSize: own, minFontSize: least, maxFontSize: most } = styleOverrides ?? {};
-  const size = own === undefined ? tokenVar(fontSize) : rem(own);
-  const smallest = least === undefined ? tokenVar(minFontSize ?? 'qx-font-size-1') : rem(least);
-  const largest = most === undefined ? maxFontSize && tokenVar(maxFontSize) : rem(most);
+  const size = own === undefined ? tokenVar(fontSize) : rem(positive(own));
+  const smallest = least === undefined ? tokenVar(minFontSize ?? 'qx-font-size-1') : rem(positive(least));
+  const largest = most === undefined ? maxFontSize && tokenVar(maxFontSize) : rem(positive(most));
   const bounded = `max(${smallest}, ${largest ? `min(${largest}, ${size})` : size})`;
   return textScaleFactor === undefined ? bounded : `calc(${bounded} * ${positive(textScaleFactor)})`;
-}
-
-function rem(pixels: number): string {
-  return `${positive(pixels) / 16}rem`;
 }
 
 /** Sizes, steps and factors of 0 and below count as 1. */

@@ -1,3 +1,4 @@
+import { letterScale, rem } from '../../design/letterSize';
 import { tokenValue } from '../../design/ThemeScope';
 import type { FontSizeToken } from '../../design/tokens';
 
@@ -143,14 +144,13 @@ class SizeSearch {
     const { element, bounds } = text;
     const { fontSize, lineHeight } = getComputedStyle(element);
     const { smallest, step, scale } = bounds;
-    const letterSize = Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16;
     this.space = element.clientWidth;
     this.smallest = typeof smallest === 'number' ? smallest : Number.parseFloat(tokenValue(element, smallest)) * 16;
     this.lineHeight = String(Number.parseFloat(lineHeight) / Number.parseFloat(fontSize));
     this.low = Math.ceil(this.smallest / step);
     // A single line grows with its letters, so its size can be told at once.
     const share = bounds.lines === 1 ? this.space / element.scrollWidth : 1;
-    this.high = Math.floor((share * Number.parseFloat(fontSize)) / letterSize / scale / step);
+    this.high = Math.floor((share * Number.parseFloat(fontSize)) / letterScale() / scale / step);
   }
 
   get isOpen(): boolean {
@@ -176,7 +176,7 @@ class SizeSearch {
 
   private write(size: number): void {
     const { element, bounds } = this.text;
-    element.style.fontSize = `${(size * bounds.scale) / 16}rem`;
+    element.style.fontSize = rem(size * bounds.scale);
     element.style.lineHeight = this.lineHeight;
   }
 }

@@ -1,7 +1,7 @@
-import { type Fields, type RecordType, tableOf } from '../../records/record';
+import { type Fields, type Of, type RecordType, tableOf } from '../../records/record';
 import type { ActionEvent } from '../actions/event';
 import { ActionDefinition } from '../actions/records';
-import { NodeDefinition } from './node';
+import { type header, NodeDefinition } from './node';
 import { ReactiveValue } from './reactive';
 
 /** Runs the action that the document ties to an event. */
@@ -20,6 +20,19 @@ export type Settled<V> =
           : V extends object
             ? { readonly [K in keyof V]: Settled<V[K]> }
             : V;
+
+/**
+ * The props of a component that other components use too: the properties of its record's table, with their comments, of
+ * which none must be given. `Own` has what only code can say, or says in another way than documents.
+ */
+export type Props<R, Own = object> = Omit<Given<Omit<Settled<Of<R>>, keyof typeof header>>, keyof Own> &
+  Own & { readonly testId?: string | undefined };
+
+type Given<V> = V extends Trigger | readonly unknown[]
+  ? V
+  : V extends object
+    ? { readonly [K in keyof V]?: Given<V[K]> | undefined }
+    : V;
 
 export interface Surroundings {
   /** The entry of the component's state, or undefined when it has none under the path. */
