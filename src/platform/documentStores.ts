@@ -74,7 +74,11 @@ export function browserDocumentStores(): DocumentStores {
 /** Reads each document once: pages ask for their routes at every tap, and a tap should not wait for the disk. */
 function remembering(disk: DocumentStore): DocumentStore {
   const known = new Map<string, Promise<JsonMap | undefined>>();
-  const forget = () => known.clear();
+  let everything: Promise<readonly JsonMap[]> | undefined;
+  const forget = () => {
+    known.clear();
+    everything = undefined;
+  };
   return {
     get(key) {
       const document = known.get(key) ?? disk.get(key);
@@ -82,7 +86,11 @@ function remembering(disk: DocumentStore): DocumentStore {
       document.catch(forget);
       return document;
     },
-    all: disk.all,
+    all() {
+      everything ??= disk.all();
+      everything.catch(forget);
+      return everything;
+    },
     put: (documents) => disk.put(documents).finally(forget),
     replace: (documents) => disk.replace(documents).finally(forget),
   };

@@ -35,7 +35,7 @@ export interface AppParts {
   /** The templates in memory. Open pages read the same list. */
   readonly templates: StoredTemplate[];
   readonly configurationAddress: string;
-  /** Web addresses that begin with one of these belong to the app and open inside it. */
+  /** Web addresses of these origins belong to the app and open inside it. */
   readonly ownOrigins: readonly string[];
   /** Runs an action as if the page on top had started it. */
   readonly runOnPage: (action: ActionItem) => void;
