@@ -42,17 +42,26 @@ test.each([
   app.close();
 });
 
+test('a link to the page for those who have deleted their account signs nobody out', async () => {
+  const app = await startApp('/delete');
+  await expect.poll(() => app.pages.top?.content.page).toBeDefined();
+  await calm();
+  expect(await stateOf(app)).toMatchObject({ pages: ['/home'], city: 'Cali' });
+  app.close();
+});
+
 test.each<[what: string, answer: () => Response]>([
   [
     'new routes and settings',
     () => Response.json({ action: { save: { ...configuration(elsewhere), preference: { city: 'Evil' } } } }),
   ],
   ['that nobody is signed in', () => new Response('No', { status: 401 })],
+  ['the address of a page that signs out', () => Response.json({ action: { goTo: '/product?silent%4Cogout=true' } })],
   ['a sign-out', () => Response.json({ action: { pollings: [{ action: 'action:logout', timeInMilliseconds: 0 }] } })],
 ])('another host answers with %s, and nobody obeys', async (_, answer) => {
   const app = await startApp('/', { [`${elsewhere}/like`]: answer });
   await expect.poll(() => app.pages.top?.content.page).toBeDefined();
-  const before = await stateOf(app);
+  const { city, routes } = await stateOf(app);
   const tokens = (origin: string) =>
     app.requests.filter(({ url }) => url.startsWith(origin)).map(({ headers }) => headers.get('x-token'));
   for (const sent of [[null], [null, null]]) {
@@ -60,7 +69,7 @@ test.each<[what: string, answer: () => Response]>([
     await expect.poll(() => tokens(elsewhere)).toEqual(sent);
     await calm();
   }
-  expect(await stateOf(app)).toEqual(before);
+  expect(await stateOf(app)).toMatchObject({ city, routes });
   expect(tokens(location.origin)).toContain('secret');
   app.close();
 });

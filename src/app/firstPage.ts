@@ -3,7 +3,7 @@ import { storedLocale } from '../platform/settings';
 import { loadResources, storeLocale } from '../services/actions/resources';
 import { readLink } from '../services/navigation/address';
 import type { OpenPage } from '../services/navigation/navigation';
-import { startRoute } from '../services/navigation/specialRoutes';
+import { isOpenToLinks, startRoute } from '../services/navigation/specialRoutes';
 import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
 
@@ -24,7 +24,8 @@ export async function openFirstPage(app: App): Promise<void> {
   if (!history.restore()) {
     const first = startRoute(store);
     const { pathname, search } = location;
-    const wanted = pathname === '/' || pathname === first ? [first + search] : [first, pathname + search];
+    const isOwnPage = pathname !== '/' && pathname !== first && isOpenToLinks(pathname, store);
+    const wanted = isOwnPage ? [first, pathname + search] : [first + search];
     navigation.show(wanted.map(openPage));
   }
   history.connect();

@@ -4,9 +4,9 @@ import { AppView } from './AppView';
 import { createApp } from './createApp';
 import { openFirstPage } from './firstPage';
 
-const paths = ['/home', '/product', '/cart'];
+const paths = ['/home', '/product', '/cart', '/delete'];
 
-/** What a backend tells the app about itself: three pages, the first of them for everybody. */
+/** What a backend tells the app about itself: its pages, the first of them for everybody. */
 export function configuration(backend: string) {
   const special = ['initialPrivate', 'initialPublic', 'initialPublicConfig', 'reauthRoute', 'offlineData'];
   return {
@@ -20,7 +20,7 @@ export function configuration(backend: string) {
 type Answer = Response | Promise<Response>;
 
 /**
- * The whole app, opened at an address as somebody's phone opens it. Its backend has three empty pages; `answers` gives
+ * The whole app, opened at an address as somebody's phone opens it. Its backend has empty pages; `answers` gives
  * others, by their paths at the backend or by whole addresses of other hosts.
  */
 export async function startApp(link: string, answers: Readonly<Record<string, () => Answer>> = {}) {

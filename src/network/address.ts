@@ -1,3 +1,4 @@
+import { steers } from '../engine/actions/call';
 import type { Texts } from './parts';
 
 export interface FilledAddress {
@@ -24,6 +25,15 @@ export function fillAddress(template: string, values: Texts): FilledAddress {
     return inPath ? encodePath(value) : encodeURIComponent(value);
   });
   return { address, unused: Object.fromEntries(unused) };
+}
+
+/** An address that a stranger has written. It says what is asked for; what would tell the app to do something goes. */
+export function withoutSteering(address: string): string {
+  const [place = '', query = ''] = address.replace(/#.*/s, '').split(/\?(.*)/s);
+  const given = [...new URLSearchParams(query)];
+  const asked = given.filter(([key]) => !steers(key));
+  if (asked.length === given.length) return address;
+  return asked.length > 0 ? `${place}?${new URLSearchParams(asked)}` : place;
 }
 
 function encodePath(path: string): string {

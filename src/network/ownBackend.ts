@@ -1,4 +1,6 @@
+import { isInternal, steers } from '../engine/actions/call';
 import { isMap, type JsonMap } from '../records/kinds';
+import { withoutSteering } from './address';
 import type { NetworkParts } from './parts';
 
 /**
@@ -14,13 +16,16 @@ export async function isOwnBackend({ host }: URL, parts: NetworkParts): Promise<
 
 /**
  * What the app takes from an answer of any other host: something to show, and where to go next. It gives the app no
- * settings, and none of its nodes or buttons can name what the app itself does, such as signing out.
+ * settings, and its actions can neither name what the app does itself, such as signing out, nor steer it.
  */
 export function withoutOrders({ version, action, ...rest }: JsonMap): JsonMap {
-  const { save, cleanAllCache, ...told } = isMap(action) ? action : {};
-  // An alert is a document inside a text, so its quotation marks are looked for as well.
-  const isOrder = (value: unknown) => typeof value === 'string' && /(^|")(action|Galvor):/.test(value);
-  return JSON.parse(JSON.stringify({ ...rest, action: told }), (_key, value) => (isOrder(value) ? '' : value));
+  // An alert is a document inside a text, which nobody has looked through.
+  const { save, cleanAllCache, customAppAlert, ...told } = isMap(action) ? action : {};
+  return JSON.parse(JSON.stringify({ ...rest, action: told }), (key, value) => {
+    if (steers(key)) return undefined;
+    if (typeof value !== 'string') return value;
+    return isInternal(value) ? '' : withoutSteering(value);
+  });
 }
 
 function hostOf(address: unknown): string | undefined {

@@ -108,11 +108,11 @@ export function itemCall({ action, type, parameters }: ActionItem, states: Conte
 }
 
 /**
- * Whether a parameter tells the app what to do, instead of telling the backend what is asked for. Names with a colon
- * stand for what only the phone knows: "geo:lat".
+ * Whether a parameter tells the app what to do, instead of telling the backend what is asked for. "geo:lat" and
+ * "user:city" stand for what only the phone knows.
  */
 export function steers(key: string): boolean {
-  return companionKeys.includes(key) || key === 'agregated' || key.includes(':');
+  return companionKeys.includes(key) || key === 'agregated' || /^(geo|user|url_user|galvor):/i.test(key);
 }
 
 /** The app does it itself; it has no address. */

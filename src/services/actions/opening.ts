@@ -2,7 +2,7 @@ import { isInternal } from '../../engine/actions/call';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { findRoute } from '../../network/routes';
 import { isOwnAddress, readAddress, readLink } from '../navigation/address';
-import { specialRoutes } from '../navigation/specialRoutes';
+import { isOpenToLinks, specialRoutes } from '../navigation/specialRoutes';
 import { type ActionRequest, type AppParts, isOn } from './handler';
 import { reloadPage } from './loading';
 
@@ -19,6 +19,7 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
 
   const isLink = parameters.deeplink !== undefined;
   const { path, query, address } = isLink ? readLink(target) : readAddress(target);
+  if (isLink && !isOpenToLinks(path, app.device.store)) return failedResult;
   const route = await findRoute(app.device.documents.routes, path);
   const { replaceRoute, routeToReplace = path } = parameters;
   const { introAnimation = route?.introAnimation, deeplink, ...own } = { ...parameters, ...query };

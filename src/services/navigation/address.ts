@@ -1,4 +1,4 @@
-import { steers } from '../../engine/actions/call';
+import { withoutSteering } from '../../network/address';
 import type { Texts } from '../../network/parts';
 
 export interface AppAddress {
@@ -15,15 +15,9 @@ export function readAddress(target: string): AppAddress {
   return { path: pathname, query: Object.fromEntries(searchParams), address: pathname + search };
 }
 
-/**
- * Takes an address apart that comes from outside: from the address bar, another app or a message. Anybody can have
- * written it, so it only says which page is wanted and what the page is about.
- */
+/** The same for an address from outside the app: from the address bar, another app or a message. */
 export function readLink(target: string): AppAddress {
-  const { path, query } = readAddress(target);
-  const asked = Object.fromEntries(Object.entries(query).filter(([key]) => !steers(key)));
-  const search = String(new URLSearchParams(asked));
-  return { path, query: asked, address: search ? `${path}?${search}` : path };
+  return readAddress(withoutSteering(target));
 }
 
 /** Whether a web address is one of these origins' ("https://shop.example"), and so a page of the app. */

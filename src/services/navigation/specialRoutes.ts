@@ -26,6 +26,11 @@ export function specialRoutes(store: KeyValueStore): SpecialRoutes {
   };
 }
 
+/** The page for those who have deleted their account ends the session, so only the app itself may open it. */
+export function isOpenToLinks(path: string, store: KeyValueStore): boolean {
+  return path !== specialRoutes(store).userDeleted;
+}
+
 /** The route that the app starts with. */
 export function startRoute(store: KeyValueStore): string {
   const routes = specialRoutes(store);
