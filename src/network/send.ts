@@ -47,8 +47,9 @@ async function sendWithin(limit: AbortSignal, asked: OutgoingRequest, parts: Net
       throw error;
     });
     if (!answer) continue;
-    if (answer.status === 401 && mayRepeat && answer.address.href !== request.address.href) {
-      // It came to another address without the shopper's tokens. There it is asked again, with them if they may go there.
+    const wasRedirected = request.method === 'GET' && answer.address.href !== request.address.href;
+    if (answer.status === 401 && wasRedirected && mayRepeat) {
+      // It came there without the shopper's tokens. Now it is asked there directly, with them if the host may see them.
       request = { ...request, address: answer.address };
     } else if (answer.status === 401) {
       const isOver = renewed || !mayRepeat || !(await isOwnBackend(answer.address, parts));
