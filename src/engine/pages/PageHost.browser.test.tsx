@@ -8,6 +8,8 @@ import { ContextDataStore } from '../state/contextData';
 import type { PageOptions } from './PageController';
 import { PageHost } from './PageHost';
 import { box, draws, openPage } from './testing';
+// Pages load it when they need it; here it must not take its time.
+import '../../design/themeDocument';
 
 document.body.style.margin = '0';
 const grey = 'rgb(250, 250, 250)';
