@@ -66,7 +66,7 @@ export function Tray(props: TrayProps): ReactNode {
       modal={modal}
       dimmer={props.dimmer}
       labelledBy={id}
-      onTapBeside={isPulled ? close : undefined}
+      onDismiss={isPulled ? close : undefined}
       className={`${css.tray} ${looksOf(props, style)}`}
       testId={testId}
     >
@@ -101,7 +101,8 @@ export function Tray(props: TrayProps): ReactNode {
   );
 }
 
-function looksOf({ screenFraction = 0, styleOverrides }: TrayProps, style: TrayStyle): string {
+function looksOf(props: TrayProps, style: TrayStyle): string {
+  const { modal = true, dimmer = true, screenFraction = 0, styleOverrides } = props;
   const most = style.maxScreenFraction;
   const asked = screenFraction > 0 ? `${Math.min(most, screenFraction / most) * 100}%` : undefined;
   return look({
@@ -110,6 +111,8 @@ function looksOf({ screenFraction = 0, styleOverrides }: TrayProps, style: TrayS
     background: style.contentColor,
     borderStartStartRadius: style.topCornerRadius,
     borderStartEndRadius: style.topCornerRadius,
+    // Nothing else tells it from a page that keeps its colours.
+    boxShadow: modal && dimmer ? undefined : 'qx-elevation-4',
     '--header-shadow': style.headerElevation,
   });
 }

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ReactNode, UIEvent } from 'react';
 import css from './Panel.module.css';
 
 interface Props {
@@ -11,8 +11,11 @@ interface Props {
   /** What screen readers call it, or the id of the element that says it. */
   readonly label?: string | undefined;
   readonly labelledBy?: string | undefined;
-  /** What a tap beside a modal panel does. */
-  readonly onTapBeside?: (() => void) | undefined;
+  /**
+   * The shopper taps beside a modal panel, or has pushed it out over its edge with a finger. Without it only what is
+   * inside closes the panel.
+   */
+  readonly onDismiss?: (() => void) | undefined;
   readonly className?: string | undefined;
   readonly testId?: string | undefined;
   readonly children: ReactNode;
@@ -21,28 +24,36 @@ interface Props {
 /**
  * The box of a dialog, tray or drawer. It takes the focus. The browser's own modal dialogs would lie over the next page
  * and over messages too, so it is a plain one, and `Overlays` keeps the shopper from what lies below.
+ *
+ * A panel at an edge that can be dismissed lies in a box that scrolls: beside the panel there is as much room as the
+ * screen has, and the scroll snaps to either. So the browser lets it follow the finger, throws it and scrolls what is
+ * inside first.
  */
 export function Panel(props: Props): ReactNode {
-  const { side = 'middle', modal, dimmer = true, label, labelledBy, onTapBeside, className = '', testId } = props;
+  const { side = 'middle', modal, dimmer = true, label, labelledBy, onDismiss, className = '', testId } = props;
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: for fingers; keyboards have Escape and the buttons inside
-    // biome-ignore lint/a11y/useKeyWithClickEvents: see above
-    <div
-      className={`${css.room} ${css[side]} ${modal ? css.modal : ''} ${modal && dimmer ? css.dimmer : ''}`}
-      onClick={({ target, currentTarget }) => target === currentTarget && onTapBeside?.()}
-    >
-      <dialog
-        open
-        ref={takeFocus}
-        className={`${css.panel} ${className}`}
-        aria-modal={modal}
-        aria-label={label}
-        aria-labelledby={labelledBy}
-        data-testid={testId}
-        tabIndex={-1}
+    <div className={css.layer}>
+      {modal && dimmer && <div className={css.dimmer} />}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: for fingers; keyboards have Escape and the buttons inside */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: see above */}
+      <div
+        className={`${css.room} ${css[side]} ${modal ? css.modal : ''} ${onDismiss && side !== 'middle' ? css.loose : ''}`}
+        onClick={({ target, currentTarget }) => target === currentTarget && onDismiss?.()}
+        onScrollEnd={(event) => isPushedOut(event) && onDismiss?.()}
       >
-        {props.children}
-      </dialog>
+        <dialog
+          open
+          ref={takeFocus}
+          className={`${css.panel} ${className}`}
+          aria-modal={modal}
+          aria-label={label}
+          aria-labelledby={labelledBy}
+          data-testid={testId}
+          tabIndex={-1}
+        >
+          {props.children}
+        </dialog>
+      </div>
     </div>
   );
 }
@@ -50,4 +61,10 @@ export function Panel(props: Props): ReactNode {
 /** A field inside may have it already. */
 function takeFocus(panel: HTMLElement | null): void {
   if (!panel?.contains(document.activeElement)) panel?.focus({ preventScroll: true });
+}
+
+/** A pixel or two may be missing: scroll positions are rounded. */
+function isPushedOut({ currentTarget: room }: UIEvent): boolean {
+  const way = room.scrollHeight - room.clientHeight + room.scrollWidth - room.clientWidth;
+  return Math.abs(room.scrollTop) + Math.abs(room.scrollLeft) > way - 3;
 }

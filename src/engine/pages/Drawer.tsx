@@ -38,7 +38,7 @@ export function Drawer({ label, children }: Props): ReactNode {
 function DrawerPanel({ label, children }: Props): ReactNode {
   const { close } = useNodeScope().ground;
   return (
-    <Panel side="start" modal label={label} onTapBeside={close} className={css.drawer}>
+    <Panel side="start" modal label={label} onDismiss={close} className={css.drawer}>
       {children}
     </Panel>
   );
