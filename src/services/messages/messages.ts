@@ -2,7 +2,6 @@ import { createElement } from 'react';
 import type { ActionItem, ButtonItem, OverlayMessage } from '../../engine/actions/response';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { Navigation } from '../navigation/navigation';
-import type { MessageButton } from './MessageDialog';
 
 const statuses = ['info', 'warning', 'error', 'success', 'userTriggeredStatus'] as const;
 
@@ -12,6 +11,11 @@ export interface Notice {
   readonly message: string;
   readonly maxLines: number;
   readonly buttons: readonly MessageButton[];
+}
+
+export interface MessageButton {
+  readonly label: string;
+  press(): void;
 }
 
 export interface MessageParts {
@@ -90,19 +94,17 @@ export class Messages {
     navigation.cover({
       modal: true,
       view(ground) {
-        const button = (action: ButtonItem) => ({
-          label: action.label,
-          press() {
-            ground.close();
-            run(action);
-          },
-        });
-        const dismiss = { label: dismissText().toUpperCase(), press: ground.close };
+        const press = (action: ButtonItem) => () => {
+          ground.close();
+          run(action);
+        };
         return createElement(MessageDialog, {
           title,
-          message,
-          primary: second ? button(second) : dismiss,
-          secondary: first && button(first),
+          description: message,
+          primaryButtonLabel: second?.label ?? dismissText().toUpperCase(),
+          primaryButtonOnPressed: second ? press(second) : ground.close,
+          secondaryButtonLabel: first?.label,
+          secondaryButtonOnPressed: first && press(first),
           ground,
         });
       },

@@ -1,0 +1,213 @@
+import { type ReactNode, useEffect, useEffectEvent } from 'react';
+import type { iconFontFamily } from '../../design/enumerations';
+import { look } from '../../design/look';
+import { DialogStyle } from '../../design/styles/overlays';
+import { useStyle } from '../../design/ThemeScope';
+import type { ColorToken } from '../../design/tokens';
+import { ActionDefinition } from '../../engine/actions/records';
+import { component, useNodeScope } from '../../engine/nodes/component';
+import type { NodeDefinition } from '../../engine/nodes/node';
+import { partName } from '../../engine/nodes/partName';
+import type { Ground } from '../../engine/nodes/scope';
+import { isMap } from '../../records/kinds';
+import { Button } from '../buttons/Button';
+import { IconButton } from '../buttons/IconButton';
+import { older } from '../older';
+import { Text } from '../text/Text';
+import { CriticalStripe } from './CriticalStripe';
+import css from './Dialog.module.css';
+import { DialogDefinition, DialogLegacyProperties } from './definitions';
+
+/** The names are those of the "dialog" component in page documents. */
+export interface DialogProps {
+  readonly title: string;
+  readonly description: string;
+  /** Without a label there is no such button. */
+  readonly primaryButtonLabel?: string | undefined;
+  readonly primaryButtonOnPressed?: (() => void) | undefined;
+  readonly secondaryButtonLabel?: string | undefined;
+  readonly secondaryButtonOnPressed?: (() => void) | undefined;
+  /** The shopper leaves without an answer. */
+  readonly onClose?: (() => void) | undefined;
+  readonly semanticLabel?: string | undefined;
+  readonly semanticClose?: string | undefined;
+  readonly showClose?: boolean | undefined;
+  /** A tap beside the box closes what it stands on. */
+  readonly barrierDismissible?: boolean | undefined;
+  /** False: the way back leaves it open. */
+  readonly enableBack?: boolean | undefined;
+  /** "takeover" fills the screen; "modal" when not given. */
+  readonly variant?: 'modal' | 'takeover' | undefined;
+  /** "normal" when not given. */
+  readonly dialogType?: 'normal' | 'destructive' | 'criticallyHigh' | undefined;
+  readonly styleOverrides?: Overrides | undefined;
+  /** What the dialog closes: its tray or page. */
+  readonly ground: Ground;
+  readonly testId?: string | undefined;
+}
+
+interface Overrides {
+  readonly backgroundColor?: ColorToken | undefined;
+  readonly primaryButtonBackgroundColor?: ColorToken | undefined;
+  readonly primaryButtonFontColor?: ColorToken | undefined;
+  readonly secondaryButtonBackgroundColor?: ColorToken | undefined;
+  readonly secondaryButtonFontColor?: ColorToken | undefined;
+  /** For the dialog types "destructive" and "criticallyHigh". */
+  readonly primaryButtonBackgroundColorCritical?: ColorToken | undefined;
+  readonly primaryButtonFontColorCritical?: ColorToken | undefined;
+  readonly secondaryButtonBackgroundColorCritical?: ColorToken | undefined;
+  readonly secondaryButtonFontColorCritical?: ColorToken | undefined;
+  readonly borderRadius?: number | undefined;
+  readonly icon?: string | undefined;
+  readonly iconFontFamily?: (typeof iconFontFamily.names)[number] | undefined;
+}
+
+/** A box with a question and up to two answers. It speaks for the tray or page that it stands on. */
+export function Dialog(props: DialogProps): ReactNode {
+  const { variant = 'modal', dialogType = 'normal', styleOverrides: own = {}, testId } = props;
+  const style = useStyle(DialogStyle);
+  const leave = useLeaving(props);
+  const isModal = variant === 'modal';
+  const isCritical = dialogType === 'criticallyHigh';
+  const box = look({
+    padding: isCritical ? style.paddingDashedPattern : style.paddingNotDashedPattern,
+    paddingTop: isCritical ? 0 : undefined,
+    background: own.backgroundColor ?? style.backgroundColor,
+    boxShadow: style.elevation,
+    borderRadius: isModal ? (own.borderRadius ?? style.borderRadius) : undefined,
+    minWidth: isModal ? `min(${style.modalMaxWidth}px, 100%)` : undefined,
+    maxHeight: isModal ? `${style.modalMaxHeightPercentage * 100}dvh` : undefined,
+  });
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: for fingers; keyboards have the buttons inside
+    // biome-ignore lint/a11y/useKeyWithClickEvents: see above
+    <div
+      className={`${css.around} ${css[variant]} ${look({ '--inset': isModal ? style.paddingModalVariant : 0 })}`}
+      data-testid={testId}
+      onClick={({ target, currentTarget }) => target === currentTarget && props.barrierDismissible && leave()}
+    >
+      <section className={`${css.box} ${box}`} aria-label={props.semanticLabel}>
+        {isCritical && (
+          <div className={look({ marginBottom: style.heigthDashedPattern })}>
+            <CriticalStripe />
+          </div>
+        )}
+        <div className={css.head}>
+          <Text
+            className={css.title}
+            fontFamily={style.titleFontFamily}
+            fontSize={style.titleFontSize}
+            lineHeight={style.titleLineHeight}
+            testId={partName(testId, 'title')}
+          >
+            {props.title}
+          </Text>
+          {props.showClose !== false && (
+            <IconButton
+              icon={{ name: own.icon ?? style.icon, family: own.iconFontFamily ?? style.iconFontFamily }}
+              variant="tertiary"
+              size="small"
+              label={props.semanticClose}
+              onTap={leave}
+              testId={partName(testId, 'close_button')}
+            />
+          )}
+        </div>
+        <div
+          className={`${css.description} ${look({ marginBlock: `${style.heigthBetweenTitleDescription} ${style.heightBottomSizedBox}` })}`}
+        >
+          <Text lineHeight={style.descriptionLineHeight} testId={partName(testId, 'description')}>
+            {props.description}
+          </Text>
+        </div>
+        <Buttons {...props} />
+      </section>
+    </div>
+  );
+}
+
+function Buttons(props: DialogProps): ReactNode {
+  const { primaryButtonLabel, secondaryButtonLabel, dialogType = 'normal', styleOverrides: own = {}, testId } = props;
+  const style = useStyle(DialogStyle);
+  const isNormal = dialogType === 'normal';
+  const primary = primaryButtonLabel && (
+    <Button
+      text={primaryButtonLabel}
+      onTap={props.primaryButtonOnPressed}
+      backgroundColor={
+        isNormal
+          ? own.primaryButtonBackgroundColor
+          : (own.primaryButtonBackgroundColorCritical ?? style.backgroundCritical)
+      }
+      styleOverrides={{ fontColor: isNormal ? own.primaryButtonFontColor : own.primaryButtonFontColorCritical }}
+      testId={partName(testId, 'primary_button')}
+    />
+  );
+  const secondary = secondaryButtonLabel && (
+    <Button
+      variant="secondary"
+      text={secondaryButtonLabel}
+      onTap={props.secondaryButtonOnPressed}
+      backgroundColor={isNormal ? own.secondaryButtonBackgroundColor : own.secondaryButtonBackgroundColorCritical}
+      styleOverrides={{ fontColor: isNormal ? own.secondaryButtonFontColor : own.secondaryButtonFontColorCritical }}
+      testId={partName(testId, 'secondary_button')}
+    />
+  );
+  const gap = isNormal ? style.rightSpaceSecondaryButtonLabel : style.rightSpacePrimaryButtonLabel;
+  return (
+    <div className={`${css.buttons} ${look({ gap })}`}>
+      {!isNormal && primary}
+      {secondary}
+      {isNormal && primary}
+    </div>
+  );
+}
+
+/** What the shopper's ways out of the dialog do. */
+function useLeaving({ ground, enableBack = true, onClose }: DialogProps): () => void {
+  const goBack = useEffectEvent(() => {
+    if (enableBack) onClose?.();
+    return enableBack;
+  });
+  useEffect(() => ground.guard(() => goBack()), [ground]);
+  return () => {
+    onClose?.();
+    ground.close();
+  };
+}
+
+export const dialog = component(
+  DialogDefinition,
+  (properties, self) => <Dialog {...properties} ground={useNodeScope().ground} testId={self.root['data-testid']} />,
+  {
+    older: {
+      record: DialogLegacyProperties,
+      rules: {
+        primaryButtonLabel: { from: 'actions', as: labelOf('flatButton') },
+        primaryButtonOnPressed: { from: 'actions', as: actionOf('flatButton') },
+        secondaryButtonLabel: { from: 'actions', as: labelOf('outlineButton') },
+        secondaryButtonOnPressed: { from: 'actions', as: actionOf('outlineButton') },
+        semanticLabel: { from: 'semanticTitle' },
+      },
+    },
+    padding: 'no',
+  },
+);
+
+type Answers = readonly NodeDefinition[];
+
+/** Older dialogs hold their buttons as components: a flat one is the primary, an outlined one the secondary. */
+function labelOf(type: string) {
+  return (buttons: Answers) => older.text(parametersOf(buttons, type)?.text);
+}
+
+function actionOf(type: string) {
+  return (buttons: Answers) => {
+    const given = parametersOf(buttons, type)?.action;
+    return isMap(given) ? ActionDefinition.read(given) : undefined;
+  };
+}
+
+function parametersOf(buttons: Answers, type: string) {
+  return buttons.find((button) => button.type === type)?.parameters;
+}

@@ -1,0 +1,18 @@
+import { look } from '../../design/look';
+import { DimmerStyle } from '../../design/styles/overlays';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { DimmerDefinition } from './definitions';
+
+/** A veil over what lies behind it. It takes the free room of its row or column. */
+export const dimmer = component(DimmerDefinition, ({ color, intensity }, self) => {
+  const style = useStyle(DimmerStyle);
+  const veil = look({
+    flex: '1 1 0',
+    alignSelf: 'stretch',
+    height: 'var(--fill-height)',
+    background: style[`${color}Color`],
+    opacity: style[`${intensity}Opacity`],
+  });
+  return <div {...self.root} className={veil} />;
+});

@@ -1,0 +1,84 @@
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { component, useNodeScope } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { useOverlay } from '../../engine/overlays/useOverlay';
+import { PressArea } from '../buttons/Pressable';
+import { Text } from '../text/Text';
+import { TooltipDefinition } from './definitions';
+import css from './tooltip.module.css';
+
+/** So long the bubble is there from its coming to its going, in milliseconds. */
+const lifetime = 2300;
+/** So long a finger rests on what it asks about. */
+const longPress = 500;
+
+/** Shows a short text beside its child: after a tap when it is "active", after a long press when it is "passive". */
+export const tooltip = component(
+  TooltipDefinition,
+  ({ tooltip, interaction, position, child }, self) => {
+    const overlay = useOverlay();
+    const [shownAt, setShownAt] = useState(0);
+    const anchorName = `--${useId()}`;
+    const show = () => {
+      setShownAt(performance.now());
+      overlay.open({ passing: true });
+    };
+    const content = child && <NodeView node={child} />;
+    return (
+      <div {...self.root} className={css.anchor} style={{ anchorName }}>
+        {interaction === 'active' ? (
+          <PressArea onPress={show}>{content}</PressArea>
+        ) : (
+          <LongPressArea label={tooltip} onPress={show}>
+            {content}
+          </LongPressArea>
+        )}
+        {overlay.draw(
+          <div className={css.bubble} role="tooltip" data-position={position} style={{ positionAnchor: anchorName }}>
+            <Text color="inherit" testId={self.part('tooltip')}>
+              {tooltip}
+            </Text>
+            <End key={shownAt} />
+          </div>,
+        )}
+      </div>
+    );
+  },
+  { padding: 'no' },
+);
+
+interface Props {
+  /** Screen readers and keyboards have a button with this name. */
+  readonly label: string;
+  readonly onPress: () => void;
+  readonly children: ReactNode;
+}
+
+/** A tap goes to what is inside. */
+function LongPressArea({ label, onPress, children }: Props): ReactNode {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const stop = () => clearTimeout(timer.current);
+  return (
+    <div
+      onPointerDown={() => {
+        timer.current = setTimeout(onPress, longPress);
+      }}
+      onPointerUp={stop}
+      onPointerCancel={stop}
+      onPointerLeave={stop}
+    >
+      <button type="button" className={css.button} aria-label={label} onClick={onPress} />
+      {children}
+    </div>
+  );
+}
+
+/** Takes the bubble away when its time is over. */
+function End(): ReactNode {
+  const { close } = useNodeScope().ground;
+  useEffect(() => {
+    const timer = setTimeout(close, lifetime);
+    return () => clearTimeout(timer);
+  }, [close]);
+  return null;
+}
