@@ -178,7 +178,9 @@ function useLeaving({ ground, enableBack = true, onClose }: DialogProps): () => 
 
 export const dialog = component(
   DialogDefinition,
-  (properties, self) => <Dialog {...properties} ground={useNodeScope().ground} testId={self.root['data-testid']} />,
+  ({ key, ...properties }, self) => (
+    <Dialog {...properties} ground={useNodeScope().ground} testId={self.root['data-testid']} />
+  ),
   {
     older: {
       record: DialogLegacyProperties,

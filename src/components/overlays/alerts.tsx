@@ -5,7 +5,7 @@ import { AlertsDefinition } from './definitions';
 /** Apart from `Alert`, which every page's messages need. */
 export const alerts = component(
   AlertsDefinition,
-  ({ onClosePressed, onDismissStart, onDismissEnd, ...properties }, self) => (
+  ({ key, onClosePressed, onDismissStart, onDismissEnd, ...properties }, self) => (
     <Alert
       {...properties}
       onClosePressed={onClosePressed && (() => onClosePressed())}

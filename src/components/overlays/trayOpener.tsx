@@ -10,7 +10,7 @@ import { useTray } from './useTray';
 /** A tray of a page document: its child stands in the page, and a press on it opens the tray. */
 export const tray = component(
   TrayDefinition,
-  ({ child, content, headerWidget, title, disabled, onOpen, onClose, ...properties }, self) => {
+  ({ key, child, content, headerWidget, title, disabled, onOpen, onClose, ...properties }, self) => {
     const tray = useTray({
       ...properties,
       header: headerWidget ? <NodeView node={headerWidget} /> : title && <Title>{title}</Title>,

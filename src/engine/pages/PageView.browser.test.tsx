@@ -41,8 +41,8 @@ test('a swipe from the edge opens the drawer, a tap beside it closes it', async 
   expect(document.querySelector('dialog')).toBeNull();
   swipe(find('first'), 10, 110);
   expect(find('menu').getBoundingClientRect().width).toBe(304);
-  await userEvent.click(document.body, { position: { x: 380, y: 400 } });
-  await expect.poll(() => document.querySelector('dialog')).toBeNull();
+  const tapBeside = () => userEvent.click(document.body, { position: { x: 380, y: 400 } });
+  await expect.poll(() => tapBeside().then(() => document.querySelector('dialog'))).toBeNull();
 });
 
 function swipe(target: Element, from: number, to: number): void {

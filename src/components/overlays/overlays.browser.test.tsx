@@ -1,0 +1,150 @@
+import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { type Drawn, drawNodes } from '../testing';
+
+let drawn: Drawn | undefined;
+afterEach(() => drawn?.remove());
+
+const node = (type: string, key: string, parameters: object = {}) => ({ type, key, parameters });
+const text = (key: string, more: object = {}) => node('text', key, { text: key, ...more });
+const go = (url: string) => ({ url });
+const sent = () => drawn?.runs.map(({ action }) => action.url);
+const panels = () => document.querySelectorAll('[data-testid$="_content"]');
+const press = (key: string) => userEvent.click(drawn?.find(key) as Element);
+const pressBeside = async () => {
+  // Sooner it would be the second half of a double tap.
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  await userEvent.click(document.body, { position: { x: 195, y: 10 } });
+};
+
+const tray = (key: string, more: object = {}) =>
+  node('tray', key, { trayType: 'pulldown', child: text(`open ${key}`), content: text(key), ...more });
+
+test.each([
+  ['pulldown', true, false],
+  ['static', false, false],
+  ['closable', false, true],
+  ['fixedHeader', false, true],
+  ['criticalityHigh', false, false],
+])(
+  'a tray of the type "%s": closes by a tap beside it: %s, has a close button: %s',
+  async (trayType, byTap, byButton) => {
+    drawn = drawNodes([tray('tray', { trayType })]);
+    await press('tray');
+    expect(panels()).toHaveLength(1);
+    await pressBeside();
+    if (byTap) await expect.poll(panels).toHaveLength(0);
+    const button = document.querySelector<HTMLElement>('[data-testid="tray_content_close_button"]');
+    expect(Boolean(button)).toBe(byButton);
+    button?.click();
+    if (byButton) await expect.poll(panels).toHaveLength(0);
+  },
+);
+
+test('a tray that has been pushed out of the screen has closed', async () => {
+  drawn = drawNodes([tray('tray', { content: node('sizedBox', 'high', { height: 400 }), onClose: go('/closed') })]);
+  await press('tray');
+  panels()[0]?.parentElement?.scrollTo({ top: -1000, behavior: 'smooth' });
+  await expect.poll(panels).toHaveLength(0);
+  expect(sent()).toEqual(['/closed']);
+});
+
+test('what lies in a tray follows the page: its state, and its newer documents', async () => {
+  const page = (name: string) =>
+    node('column', 'page', {
+      context: { id: 'page', contextData: [{ path: 'count', value: '1' }] },
+      children: [
+        tray('tray', { content: text(name, { text: { value: name, reactivePath: 'name' }, context: { id: 'page' } }) }),
+      ],
+    });
+  drawn = drawNodes([page('old')]);
+  await press('tray');
+  const content = () => panels()[0]?.textContent;
+  expect(content()).toBe('old');
+  drawn.redraw([page('new')]);
+  expect(content()).toBe('new');
+  drawn.states.find('page')?.set('name', 'bound');
+  await expect.poll(content).toBe('bound');
+});
+
+test('a press opens a tray once, whoever presses; a disabled one and the child’s own button do nothing', async () => {
+  const events = { onOpen: go('/opened'), onClose: go('/closed') };
+  const button = node('button', 'button', { text: 'Sort', onTap: go('/wrong') });
+  drawn = drawNodes([tray('tray', { ...events, child: button }), tray('disabled', { child: button, disabled: true })]);
+  await userEvent.dblClick(drawn.find('tray'));
+  expect([panels().length, sent()]).toEqual([1, ['/opened']]);
+  await pressBeside();
+  await expect.poll(panels).toHaveLength(0);
+  await userEvent.tab();
+  await userEvent.keyboard('{Enter}');
+  expect([panels().length, sent()]).toEqual([1, ['/opened', '/closed', '/opened']]);
+  await pressBeside();
+  await expect.poll(panels).toHaveLength(0);
+  await userEvent.click(drawn.find('disabled'));
+  expect(panels()).toHaveLength(0);
+});
+
+test('a tray opens by itself, unless its opener has gone before', async () => {
+  const opening = (key: string) => tray(key, { openOnLoad: true, openOnLoadDelay: 100, disabled: true });
+  drawn = drawNodes([opening('first'), opening('second')]);
+  drawn.redraw([opening('first')]);
+  await expect.poll(panels).toHaveLength(1);
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(panels()).toHaveLength(1);
+});
+
+test('a tray whose content can’t be read is reported and can be left', async () => {
+  drawn = drawNodes([tray('tray', { content: { type: 'nothing' } })]);
+  await press('tray');
+  expect(drawn.problems.map(({ type }) => type)).toEqual(['nothing']);
+  await pressBeside();
+  await expect.poll(panels).toHaveLength(0);
+});
+
+test.each([
+  ['normal', 'noyes'],
+  ['destructive', 'yesno'],
+])(
+  'the answers of a dialog of the type "%s" stand in the order %s, and one without a label is not there',
+  (dialogType, order) => {
+    const answers = { primaryButtonLabel: 'yes', secondaryButtonLabel: 'no' };
+    const question = { title: '', description: '', showClose: false, dialogType };
+    drawn = drawNodes([
+      node('dialog', 'a', { ...question, ...answers }),
+      node('dialog', 'b', { ...question, ...answers, secondaryButtonLabel: '' }),
+    ]);
+    expect([drawn.find('a').textContent, drawn.find('b').textContent]).toEqual([order, 'yes']);
+  },
+);
+
+test('a snackbar has neither icon nor close button, and tells once how far it was swiped', async () => {
+  const onDismissStart = go('/start');
+  const alert = { message: 'Saved', alertType: 'error', dismissable: 'on', onDismissStart, onDismissEnd: go('/end') };
+  drawn = drawNodes([
+    node('alerts', 'toast', { ...alert, variant: 'toast' }),
+    node('alerts', 'snack', { ...alert, variant: 'snackbar' }),
+  ]);
+  expect(drawn.find('toast').querySelectorAll('[data-testid$="icon"], button')).toHaveLength(3);
+  expect(drawn.find('snack').querySelectorAll('[data-testid$="icon"], button')).toHaveLength(0);
+  drawn.find('snack').parentElement?.scrollTo({ left: 0, behavior: 'smooth' });
+  await expect.poll(sent).toEqual(['/start', '/end']);
+  expect(drawn.runs.at(-1)?.event.values).toEqual({ dismissed: 'true' });
+});
+
+test.each(['bottom', 'top', 'left', 'right'])(
+  'a tooltip at the %s stays inside the screen and goes by itself',
+  async (position) => {
+    const hint = node('tooltip', 'hint', {
+      tooltip: 'A hint that takes its room',
+      position,
+      interaction: 'active',
+      child: text('?'),
+    });
+    drawn = drawNodes([node('align', 'align', { alignment: 'topRight', child: hint })]);
+    await press('hint');
+    const bubble = () => document.querySelector('[role="tooltip"]');
+    const { left, top, right } = bubble()?.getBoundingClientRect() ?? new DOMRect(-1);
+    expect([left >= 0, top >= 0, right <= innerWidth]).toEqual([true, true, true]);
+    await expect.poll(bubble).toBeNull();
+  },
+);
