@@ -1,9 +1,5 @@
-import { flushSync } from 'react-dom';
-import { createRoot } from 'react-dom/client';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { PageView } from '../../engine/pages/PageView';
-import { lonelyScope } from '../lonelyScope';
 import { drawNodes } from '../testing';
 
 const opens = (url: string) => ({ type: 'navigation', url });
@@ -87,18 +83,6 @@ test('a header follows the direction of the page', () => {
   expect(texts).toEqual(texts.toSorted((a, b) => b - a));
   expect(texts[0]).toBe(390);
   remove();
-});
-
-test('further down in a page, where shadows may stick out of nodes, a card still cuts off its content', () => {
-  const body = [...Array(12).fill(label('Cola')), { type: 'card', key: 'card', parameters: {} }];
-  const element = document.body.appendChild(document.createElement('div'));
-  const root = createRoot(element);
-  flushSync(() => root.render(<PageView document={{ body }} scope={lonelyScope({})} />));
-  const card = element.querySelector('[data-testid=card]') as Element;
-  const { contentVisibility, overflowClipMargin } = getComputedStyle(card);
-  expect([contentVisibility, overflowClipMargin]).toEqual(['auto', '0px']);
-  root.unmount();
-  element.remove();
 });
 
 test('the icons of a list item act by themselves', () => {

@@ -67,7 +67,7 @@ function PageBody({ page, onEnd, onPull }: PageProps): ReactNode {
   const classes = [css.body, page.safeTop && css.safeTop, still && css.still, still && body.length === 1 && css.alone];
   return (
     <main className={classes.filter(Boolean).join(' ')}>
-      <div className={`${css.content} ${page.initialScrollPosition ? '' : css.fromTop}`}>
+      <div className={css.content}>
         {onPull && page.pullToRefresh && (
           <PullToRefresh onRefresh={onPull} background={page.refreshIndicatorBackgroundColor} />
         )}
