@@ -58,6 +58,17 @@ test('a tap opens a page, and the browser leads back to the same place and forth
   expect(place()).toBe('/list');
 });
 
+test('those who listen hear the new page from its start, and come back to where they were', async () => {
+  await visit('/list');
+  const opener = page.getByRole('button', { name: 'Open the last drink' });
+  await opener.press('Enter');
+  await page.locator('main:focus').getByRole('heading', { name: 'A cold drink' }).waitFor();
+  expect(await page.title()).toBe('A cold drink');
+  await page.goBack();
+  await opener.and(page.locator(':focus')).waitFor();
+  expect(await page.title()).toBe('Zuvo Delivery');
+});
+
 test('an address opens its page over the first one, also after a reload', async () => {
   await visit('/drink?id=cola');
   await shows('drink');
@@ -154,17 +165,18 @@ test('after one visit the app starts as it was where the network does not answer
     shop.evaluate(async () => Boolean(await caches.match('/api/pictures/cola.svg', { ignoreSearch: true })));
   await expect.poll(keepsPicture, { timeout: 30_000 }).toBe(true);
 
-  network.change = (html) => html.replace('<title>', '<title>Newer ');
+  network.change = (html) => html.replace('<html', '<html class="newer"');
   // On a busy machine the answer may come too late for one visit.
-  const nextVisit = () => shop.reload({ waitUntil: 'networkidle' }).then(() => shop.title());
-  await expect.poll(nextVisit, { timeout: 30_000 }).toBe('Newer Zuvo Delivery');
+  const isNewer = () => shop.locator('html').evaluate(({ className }) => className === 'newer');
+  const nextVisit = () => shop.reload({ waitUntil: 'networkidle' }).then(isNewer);
+  await expect.poll(nextVisit, { timeout: 30_000 }).toBe(true);
 
   network.answers = false;
   await shop.reload({ waitUntil: 'commit' });
   const picture = shop.locator('img[src*="cola.svg"]').first();
   const width = () => picture.evaluate((image) => (image as HTMLImageElement).naturalWidth);
   await expect.poll(width, { timeout: 30_000 }).toBeGreaterThan(0);
-  expect(await shop.title()).toBe('Zuvo Delivery');
+  expect(await isNewer()).toBe(false);
   await phone.close();
   network.close();
 });
@@ -207,7 +219,7 @@ test('a script is no address', async () => {
   await tap('script');
   await tap('open');
   await shows('drink');
-  expect(await page.title()).toBe('Zuvo Delivery');
+  expect(await page.title()).toBe('A cold drink');
   expect(context.pages()).toHaveLength(1);
 });
 

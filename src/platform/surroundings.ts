@@ -5,6 +5,14 @@ export function paintStatusBar(color: string): void {
   metaTag('theme-color').content = color;
 }
 
+/** The window's name in the phone's list of apps and in the browser's history; the app's own for a page without one. */
+export function nameWindow(name: string): void {
+  appName ??= document.title;
+  document.title = name || appName;
+}
+
+let appName: string | undefined;
+
 /** While the keyboard shows, a page either gets lower or is covered by it. */
 export function makeRoomForKeyboard(room: boolean): void {
   const viewport = metaTag('viewport');

@@ -1,4 +1,4 @@
-import { type HTMLAttributes, type MouseEvent, type ReactNode, useId } from 'react';
+import { type HTMLAttributes, type MouseEvent, type ReactNode, useEffect, useRef } from 'react';
 import css from './Pressable.module.css';
 
 interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick'> {
@@ -49,7 +49,12 @@ interface PressAreaProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick'> {
 /** A box that can be pressed, around content that may hold buttons and fields itself: a card, a row of a list. */
 export function PressArea(props: PressAreaProps): ReactNode {
   const { onPress, label, current, testId, buttonTestId, className = '', children, ...rest } = props;
-  const id = useId();
+  const cover = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    const area = cover.current?.parentElement;
+    if (label !== undefined) cover.current?.removeAttribute('aria-labelledby');
+    else if (area) cover.current?.setAttribute('aria-labelledby', ownParts(area).map(idOf).join(' '));
+  });
   if (!onPress) {
     const group = label === undefined ? {} : { role: 'group', 'aria-label': label };
     return (
@@ -63,7 +68,6 @@ export function PressArea(props: PressAreaProps): ReactNode {
     // biome-ignore lint/a11y/useKeyWithClickEvents: keyboards and screen readers use the button inside
     <div
       {...rest}
-      id={id}
       className={`${css.area} ${className}`}
       data-testid={testId}
       onClick={(event) => {
@@ -71,10 +75,10 @@ export function PressArea(props: PressAreaProps): ReactNode {
       }}
     >
       <button
+        ref={cover}
         type="button"
         className={css.cover}
         aria-label={label}
-        aria-labelledby={label === undefined ? id : undefined}
         aria-current={current || undefined}
         data-testid={buttonTestId}
       />
@@ -83,10 +87,23 @@ export function PressArea(props: PressAreaProps): ReactNode {
   );
 }
 
+/** What takes a press itself. */
+const controls = `button:not(.${css.cover}), a, input, select, textarea, label, .${css.area}`;
+
 /** A press belongs to the innermost thing around the finger that takes one. */
 function isOwnPress({ target, currentTarget }: MouseEvent): boolean {
-  const innermost = (target as Element).closest(
-    `button:not(.${css.cover}), a, input, select, textarea, label, .${css.area}`,
-  );
-  return innermost === currentTarget;
+  return (target as Element).closest(controls) === currentTarget;
+}
+
+/** The largest parts of an area without a control in them: its name is theirs, and not that of a button inside. */
+function ownParts(area: Element): Element[] {
+  if (!area.querySelector(controls)) return [area];
+  return [...area.children].flatMap((child) => (child.matches(`${controls}, .${css.cover}`) ? [] : ownParts(child)));
+}
+
+let named = 0;
+
+function idOf(element: Element): string {
+  element.id ||= `named-${named++}`;
+  return element.id;
 }

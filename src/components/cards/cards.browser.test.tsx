@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { drawNodes } from '../testing';
 
 const opens = (url: string) => ({ type: 'navigation', url });
@@ -10,7 +10,7 @@ function draw(type: string, parameters: object, options = {}) {
   return { ...drawn, look: getComputedStyle(drawn.find('x')), urls: () => drawn.runs.map(({ action }) => action.url) };
 }
 
-test('a card acts where nothing inside it does', async () => {
+test('a card acts where nothing inside it does, and is named by what is left', async () => {
   const add = { type: 'button', key: 'add', parameters: { text: 'Add', onTap: { url: '/add' } } };
   const child = { type: 'column', parameters: { children: [label('Cola'), add] } };
   const { find, element, urls, remove } = draw('card', { onPressed: opens('/cola'), child });
@@ -19,6 +19,7 @@ test('a card acts where nothing inside it does', async () => {
   await userEvent.tab();
   await userEvent.keyboard('{Enter}');
   expect(urls()).toEqual(['/cola', '/add', '/cola']);
+  await expect.element(page.getByRole('button', { name: 'Cola', exact: true })).toHaveFocus();
   remove();
 });
 

@@ -30,7 +30,7 @@ export function Text({ children, className, testId, ...properties }: TextProps):
 
 /** Pages have thousands of texts, so each is one element, without a component of its own. */
 export function drawText(text: string | undefined, properties: TextLook, testId?: string, className = ''): ReactNode {
-  const { semanticLabel, textDirection } = properties;
+  const { fontFamily, semanticLabel, textDirection } = properties;
   const limits = limitsOf(properties, use(FixedHeight));
   return (
     <span
@@ -38,6 +38,7 @@ export function drawText(text: string | undefined, properties: TextLook, testId?
       dir={textDirection}
       data-testid={testId}
       ref={limits?.ref}
+      {...(text && fontFamily === 'qx-font-family-heading' && heading)}
     >
       {semanticLabel === undefined ? (
         text
@@ -50,6 +51,9 @@ export function drawText(text: string | undefined, properties: TextLook, testId?
     </span>
   );
 }
+
+/** Those who listen go from heading to heading. */
+const heading = { role: 'heading', 'aria-level': 2 };
 
 function looksOf(properties: TextLook): string {
   const { fontFamily = 'qx-font-family-paragraph', fontWeight, lineHeight, align, italic, decorations } = properties;

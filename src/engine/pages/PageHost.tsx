@@ -5,6 +5,7 @@ import { keyText } from '../nodes/node';
 import { NodeScopeContext, type ShownPage } from '../nodes/scope';
 import { Page } from './PageView';
 import css from './PageView.module.css';
+import { usePageFocus } from './pageFocus';
 import type { InitialScrollPosition, PageScaffold } from './scaffold';
 
 /** So long the pulled-down page stays down, in milliseconds. Only then the action runs, and nobody waits for its answer. */
@@ -13,8 +14,10 @@ const refreshTime = 1000;
 /** Shows what a controller has to show, as high as the screen. */
 export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   const { content, loadMore } = controller;
-  const { page, placeholder, scrollTarget, paused } = useSyncExternalStore(content.subscribe, content.current);
+  const shown = useSyncExternalStore(content.subscribe, content.current);
+  const { page, placeholder, scrollTarget, paused } = shown;
   const screen = useRef<HTMLDivElement>(null);
+  usePageFocus(screen, shown);
   const scopeClass = useScopeClass();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new target scrolls, not a new page

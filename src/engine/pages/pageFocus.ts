@@ -1,0 +1,49 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { nameWindow } from '../../platform/surroundings';
+import type { Content } from './scaffold';
+
+/**
+ * For those who listen or use keys: they begin at the top of a new page, come back to where they were on one that they
+ * have left, and the window has the name of the page's heading.
+ */
+export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, placeholder, paused }: Content): void {
+  const isThere = page !== undefined && !placeholder && !paused;
+  const left = useRef<Element>(null);
+
+  useLayoutEffect(() => {
+    if (!isThere) return undefined;
+    return () => {
+      left.current = document.activeElement;
+    };
+  }, [isThere]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another document has another heading
+  useEffect(() => {
+    if (isThere) nameWindow(headingIn(screen.current));
+  }, [screen, isThere, page]);
+
+  useEffect(() => {
+    if (!isThere || screen.current?.contains(document.activeElement)) return;
+    if (left.current?.isConnected) focus(left.current);
+    if (!isFocused()) focus(screen.current?.querySelector('main'));
+  }, [screen, isThere]);
+}
+
+function headingIn(page: Element | null): string {
+  const heading = page?.querySelector('[role=heading]');
+  // A heading with a text for screen readers alone has two.
+  return (heading?.querySelector(':not([aria-hidden])') ?? heading)?.textContent ?? '';
+}
+
+function focus(element: Element | null | undefined): void {
+  // A field would call up the keyboard, so that which is around it takes its place.
+  const place = element?.matches('input, textarea') ? element.parentElement : element;
+  if (!(place instanceof HTMLElement)) return;
+  if (place.tabIndex < 0) place.tabIndex = -1;
+  place.focus({ preventScroll: true });
+}
+
+function isFocused(): boolean {
+  const { activeElement } = document;
+  return activeElement !== null && activeElement !== document.body && !activeElement.closest('[inert]');
+}
