@@ -20,7 +20,7 @@ export function serve({ port, pages, app }: Options): Promise<Server> {
       const url = new URL(request.url ?? '/', `http://${request.headers.host ?? 'localhost'}`);
       if (url.pathname.startsWith('/api/')) await answer({ url, request, pages }, response);
       else if (typeof app === 'string') sendFile(app, url.pathname, response);
-      else sendDevelopment(app, request, response);
+      else sendDevelopment(app, url.pathname, request, response);
     } catch (error) {
       console.error(error);
       if (!response.headersSent) response.writeHead(500);
@@ -44,11 +44,15 @@ const contentTypes: Readonly<Record<string, string>> = {
   '.woff2': 'font/woff2',
 };
 
-/** Every address without a file of its own is a page of the app. */
+/** "/icons/beer.svg" is a file, and missing when it isn't there. Every other address is a page of the app. */
+function isFile(path: string): boolean {
+  return /\.[a-z]{2,}\d?$/i.test(path);
+}
+
 function sendFile(folder: string, path: string, response: ServerResponse): void {
   const wanted = join(folder, normalize(decodeURIComponent(path)));
   const found = wanted.startsWith(folder) && existsSync(wanted) && statSync(wanted).isFile();
-  if (!found && extname(path) && path.startsWith('/assets/')) {
+  if (!found && isFile(path)) {
     response.writeHead(404).end();
     return;
   }
@@ -65,9 +69,10 @@ function sendFile(folder: string, path: string, response: ServerResponse): void 
   (isPacked ? content.pipe(createGzip()) : content).pipe(response);
 }
 
-function sendDevelopment(vite: ViteDevServer, request: IncomingMessage, response: ServerResponse): void {
+function sendDevelopment(vite: ViteDevServer, path: string, request: IncomingMessage, response: ServerResponse): void {
   vite.middlewares(request, response, async () => {
     try {
+      if (isFile(path)) return void response.writeHead(404).end();
       const { readFile } = await import('node:fs/promises');
       const page = await readFile(join(vite.config.root, 'index.html'), 'utf8');
       const transformed = await vite.transformIndexHtml(request.url ?? '/', page);

@@ -214,6 +214,14 @@ test('a backend that knows the shopper no longer leads to the first page', async
   expect(place()).toBe('/home');
 });
 
+test.each([
+  ['/drink', 200],
+  ['/assets/gone.js', 404],
+  ['/icons/MaterialIcons/no_such_icon.svg', 404],
+])('the server answers for %s with %i', async (address, status) => {
+  expect((await fetch(server.address + address)).status).toBe(status);
+});
+
 test('a script is no address', async () => {
   await visit('/list');
   await tap('script');

@@ -8,8 +8,8 @@ export interface Icon {
 }
 
 /**
- * The icon of this name, or nothing when there is none. Only our own family's names are known here: the other
- * families are long, and a name that they lack leads to a missing file, which draws nothing.
+ * The icon of this name, or nothing when there is none. Only our own family's names are known here: the other families
+ * are long, and a name that they lack leads to a missing file (`whenMissing`).
  */
 export function iconFor(name: string, family: IconFontFamily = 'PavoIcons'): Icon | undefined {
   const known = family === 'PavoIcons' ? pavoIcons.includes(name) : /^[a-z0-9_]+$/.test(name);
@@ -21,6 +21,18 @@ export function iconByCode(code: number, family: IconFontFamily): Icon | undefin
   if (family !== 'PavoIcons') return iconFile(family, `u-${code.toString(16)}`);
   const name = pavoIcons[code - firstPavoCode];
   return name === undefined ? undefined : iconFile(family, name);
+}
+
+/** Calls back when an icon's file can't be had. */
+export function whenMissing(url: string, tell: () => void): () => void {
+  const drawing = new Image();
+  drawing.onerror = tell;
+  // As style sheets ask for a mask, so that both share one request.
+  drawing.crossOrigin = 'anonymous';
+  drawing.src = url;
+  return () => {
+    drawing.onerror = null;
+  };
 }
 
 function iconFile(family: IconFontFamily, file: string): Icon {

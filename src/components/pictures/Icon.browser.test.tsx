@@ -19,13 +19,17 @@ test.each([
   remove();
 });
 
-test('a label is read out, and an icon that the set lacks draws nothing', () => {
+test('a label is read out, and an icon that its font lacks is none', async () => {
   const { element, find, problems, remove } = drawNodes([
     { type: 'icon', key: 'gift', parameters: { iconName: 'gift', semanticLabel: 'A gift' } },
     { type: 'icon', key: 'none', parameters: { iconName: 'no_such_icon' } },
+    { type: 'icon', key: 'away', parameters: { iconName: 'no_such_icon', iconFontFamily: 'MaterialIcons' } },
+    { type: 'icon', key: 'there', parameters: { iconName: 'add', iconFontFamily: 'MaterialIcons' } },
   ]);
   expect(find('gift')).toMatchObject({ role: 'img', ariaLabel: 'A gift' });
   expect(element.querySelector('[data-testid=none]')).toBeNull();
+  await expect.poll(() => element.querySelector('[data-testid=away]')).toBeNull();
+  expect(find('there')).toBeVisible();
   expect(problems).toEqual([]);
   remove();
 });

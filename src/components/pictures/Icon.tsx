@@ -1,5 +1,6 @@
+import { useEffect, useState } from 'react';
 import type { iconSize } from '../../design/enumerations';
-import { type IconFontFamily, iconByCode, iconFor } from '../../design/icons';
+import { type IconFontFamily, iconByCode, iconFor, whenMissing } from '../../design/icons';
 import { look } from '../../design/look';
 import { IconStyle } from '../../design/styles/pictures';
 import { useStyle } from '../../design/ThemeScope';
@@ -27,14 +28,20 @@ export interface IconProps {
 
 type IconSize = (typeof iconSize.names)[number];
 
-/** An icon of the app's icon sets; nothing when there is none of that name. */
+/** An icon of the app's icon sets; nothing when none of that name is there. */
 export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, label, testId }: IconProps) {
   const style = useStyle(IconStyle);
   const icon = code === undefined ? iconFor(name ?? '', family) : iconByCode(code, family);
-  if (!icon) return null;
+  const [missing, setMissing] = useState<string>();
+  const url = icon?.url;
+  useEffect(() => {
+    if (url && family !== 'PavoIcons') return whenMissing(url, () => setMissing(url));
+    return undefined;
+  }, [url, family]);
+  if (!url || url === missing) return null;
   const side = typeof size === 'number' ? size : style[sizes[size]];
   // Older phones know the mask only by its prefixed name, and newer ones know both.
-  const drawing = look({ WebkitMaskImage: `url("${icon.url}")`, width: side, height: side, color });
+  const drawing = look({ WebkitMaskImage: `url("${url}")`, width: side, height: side, color });
   const named = label ? { role: 'img', 'aria-label': label } : { 'aria-hidden': true };
   return <span className={`${css.icon} ${drawing}`} data-testid={testId} {...named} />;
 }

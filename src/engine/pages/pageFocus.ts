@@ -24,8 +24,7 @@ export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, plac
 
   useEffect(() => {
     if (!isThere || screen.current?.contains(document.activeElement)) return;
-    if (left.current?.isConnected) focus(left.current);
-    if (!isFocused()) focus(screen.current?.querySelector('main'));
+    if (!focus(left.current)) focus(screen.current?.querySelector('main'));
   }, [screen, isThere]);
 }
 
@@ -35,15 +34,12 @@ function headingIn(page: Element | null): string {
   return (heading?.querySelector(':not([aria-hidden])') ?? heading)?.textContent ?? '';
 }
 
-function focus(element: Element | null | undefined): void {
+/** False when it is gone, or can't have the focus any more. */
+function focus(element: Element | null | undefined): boolean {
   // A field would call up the keyboard, so that which is around it takes its place.
   const place = element?.matches('input, textarea') ? element.parentElement : element;
-  if (!(place instanceof HTMLElement)) return;
+  if (!(place instanceof HTMLElement) || place === document.body) return false;
   if (place.tabIndex < 0) place.tabIndex = -1;
   place.focus({ preventScroll: true });
-}
-
-function isFocused(): boolean {
-  const { activeElement } = document;
-  return activeElement !== null && activeElement !== document.body && !activeElement.closest('[inert]');
+  return document.activeElement === place;
 }
