@@ -3,6 +3,7 @@ import { NodeDefinition } from '../engine/nodes/node';
 import type { ReactiveValue } from '../engine/nodes/reactive';
 import { type Built, buildNode } from '../engine/nodes/registry';
 import type { JsonMap } from '../records/kinds';
+import { equal } from '../records/values';
 import { createRegistry } from './registry';
 
 const types = words(`
@@ -98,6 +99,12 @@ test('puts no padding around bars, trays, frames and what has a padding of its o
   expect([...found].sort()).toEqual(unpadded.sort());
 });
 
+/** Looks and settings as older documents give them. */
+const looks: JsonMap = {
+  ...{ size: 'small', color: 'primary', backgroundColor: 'gray_200', textColor: 'white', bold: true, underline: true },
+  ...{ prefixIcon: { iconName: 'add' }, subText: 'fresh', enabled: false, fontSize: 18, maxLines: 2, width: 100 },
+};
+
 const greeting = { value: 'Hello', reactivePath: 'greeting' };
 const slide = { type: 'card', parameters: { child } };
 
@@ -188,7 +195,7 @@ test.each<[type: string, parameters: JsonMap, record: JsonMap]>([
   [
     'title',
     { text: greeting, size: 'h6' },
-    { text: greeting, fontSize: 'qx-font-size-8', fontWeight: 'qx-font-weight-semibold' },
+    { text: greeting, fontSize: 'qx-font-size-1', fontWeight: 'qx-font-weight-semibold' },
   ],
   ['indicator', { semanticLabel: greeting }, { color: 'qx-color-neutral-40', styleOverrides: { diameter: 8 } }],
   [
@@ -202,6 +209,31 @@ test.each<[type: string, parameters: JsonMap, record: JsonMap]>([
   ['gridView', { children: [], physics: 'jumpy' }, { stylesOverrides: undefined }],
 ])('reads an older "%s" %j', async (type, parameters, record) => {
   expect((await build(type, parameters)).record).toMatchObject(record);
+});
+
+test('a key that can’t be read, or is bound, takes no other with it', async () => {
+  const registry = createRegistry();
+  const changes: string[] = [];
+  for (const type of types) {
+    const node: JsonMap = { ...looks, ...plain, ...special[type] };
+    await registry.load(type);
+    if (!registry.find(type)?.older) continue;
+    const whole = await attempt(type, node, registry);
+    if (!whole) changes.push(`${type} can't be read`);
+    for (const key of Object.keys(node)) {
+      const without = await attempt(type, { ...node, [key]: undefined }, registry);
+      for (const odd of [{ odd: [true] }, { value: node[key], values: node[key], reactivePath: 'held' }]) {
+        const record = await attempt(type, { ...node, [key]: odd }, registry);
+        if (!record) continue;
+        const others = Object.keys(record).filter(
+          (name) => name !== key && equal(whole?.[name], (without ?? whole)?.[name]),
+        );
+        const lost = others.filter((name) => !equal(record[name], whole?.[name]));
+        if (lost.length > 0) changes.push(`${type}: ${key} as ${JSON.stringify(odd)} changes ${lost}`);
+      }
+    }
+  }
+  expect(changes).toEqual([]);
 });
 
 test('a component fails only when neither of its forms can be read', async () => {
@@ -311,6 +343,11 @@ test('a form is read from the whole node', async () => {
 async function build(type: string, parameters: JsonMap, registry = createRegistry()): Promise<Built<unknown>> {
   await registry.load(type);
   return buildNode(registry, NodeDefinition.read({ type, parameters }), []) as Built<unknown>;
+}
+
+async function attempt(type: string, parameters: JsonMap, registry: ReturnType<typeof createRegistry>) {
+  const built = await build(type, parameters, registry).catch(() => undefined);
+  return built?.record as unknown as JsonMap | undefined;
 }
 
 function words(text: string): string[] {

@@ -8,6 +8,7 @@ import type { ActionDefinition } from '../engine/actions/records';
 import { NodeList } from '../engine/nodes/NodeView';
 import { NodeDefinition } from '../engine/nodes/node';
 import { type NodeScope, NodeScopeContext, type Problem } from '../engine/nodes/scope';
+import type { StoredTemplate } from '../engine/nodes/templates';
 import { TestOverlays } from '../engine/overlays/testing';
 import { PageView } from '../engine/pages/PageView';
 import { ContextDataStore } from '../engine/state/contextData';
@@ -31,6 +32,7 @@ interface Options {
   readonly mode?: 'light' | 'dark';
   readonly width?: number;
   readonly direction?: 'ltr' | 'rtl';
+  readonly templates?: readonly StoredTemplate[];
 }
 
 /** All types are there before the first test: pages wait for those that they need, but tests look at once. */
@@ -53,7 +55,7 @@ export function drawPage(page: unknown, options?: Options): Drawn<unknown> {
 function draw<C>(
   first: C,
   view: (content: C, scope: NodeScope) => ReactNode,
-  { mode = 'light', width = 390, direction = 'ltr' }: Options = {},
+  { mode = 'light', width = 390, direction = 'ltr', templates = [] }: Options = {},
 ): Drawn<C> {
   const element = document.createElement('div');
   element.style.width = `${width}px`;
@@ -67,6 +69,7 @@ function draw<C>(
     cover,
     components,
     states,
+    templates,
     run: (action, event) => void runs.push({ action, event }),
     report: (problem) => void problems.push(problem),
   });

@@ -22,7 +22,7 @@ export function style<F extends Fields>(name: string, table: () => F): RecordTyp
       return type().defaults;
     },
     read: (document) => type().read(document),
-    given: (document) => type().given(document),
+    given: (document, pass) => type().given(document, pass),
     write: (values) => type().write(values),
     text: (values) => type().text(values),
   };

@@ -14,6 +14,8 @@ export interface Field<T> {
   readonly kind: Kind<NonNullable<T>>;
   readonly fallback: T | undefined;
   readonly required: boolean;
+  /** Holds a required key that may be null. */
+  readonly nullable?: boolean;
   /** The keys under which documents give the field, best first, when it has more than its own name. */
   readonly spellings?: readonly string[];
 }
@@ -40,6 +42,7 @@ export function present<T>(field: Field<T>): Field<T | undefined> {
   return {
     ...field,
     required: true,
+    nullable: true,
     kind: { ...kind, read: (value) => (value === null ? undefined : kind.read(value)) as NonNullable<T> },
   };
 }

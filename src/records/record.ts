@@ -19,8 +19,11 @@ export interface RecordType<F extends Fields> extends Kind<Values<F>> {
   /** The record that an empty document gives. */
   readonly defaults: Values<F>;
   /** Only the fields that the document gives, without the defaults of the others. */
-  given(document: unknown): Partial<Values<F>>;
+  given(document: unknown, pass?: Pass): Partial<Values<F>>;
 }
+
+/** Gets each key that is missing or can't be read. The others are read all the same, unless it throws. */
+export type Pass = (key: string, error: unknown) => void;
 
 interface Options {
   /** Keys without a value are written as null; otherwise they are left out. */
@@ -52,7 +55,7 @@ export function record<F extends Fields>(name: string, fields: F, options: Optio
       return plan().defaults as Values<F>;
     },
     read: (document) => frozen(fill({ ...plan().template }, document, plan())) as Values<F>,
-    given: (document) => fill({}, document, plan()) as Partial<Values<F>>,
+    given: (document, pass) => fill({}, document, plan(), pass) as Partial<Values<F>>,
 
     write(values) {
       const document: Record<string, unknown> = {};
@@ -105,9 +108,9 @@ function planOf(type: unknown, fields: Fields): Plan {
   };
 }
 
-function fill(values: Draft, document: unknown, { byKey, required, spelled }: Plan): Draft {
+function fill(values: Draft, document: unknown, { byKey, required, spelled }: Plan, pass: Pass = refuse): Draft {
   if (!isMap(document)) throw wrongKind('a map', document);
-  if (required.length > 0) requireKeys(document, required);
+  if (required.length > 0) requireKeys(document, required, pass);
   const source = spelled.length > 0 ? respell(document, byKey, spelled) : document;
   for (const key of Object.keys(source)) {
     const field = byKey.get(key);
@@ -117,10 +120,14 @@ function fill(values: Draft, document: unknown, { byKey, required, spelled }: Pl
       const read = field.kind.read(value);
       if (read !== undefined) values[key] = read;
     } catch (error) {
-      throw located(error, key);
+      pass(key, located(error, key));
     }
   }
   return values;
+}
+
+function refuse(_: string, error: unknown): never {
+  throw error;
 }
 
 /** The same record, read from documents that are put in order first. */
@@ -132,7 +139,7 @@ export function prepared<F extends Fields>(
   return {
     ...type,
     read: (document) => type.read(ordered(document)),
-    given: (document) => type.given(ordered(document)),
+    given: (document, pass) => type.given(ordered(document), pass),
   };
 }
 
@@ -170,7 +177,7 @@ function respell(document: JsonMap, byKey: Plan['byKey'], spelled: readonly stri
   return source;
 }
 
-function requireKeys(document: JsonMap, keys: readonly string[]): void {
+function requireKeys(document: JsonMap, keys: readonly string[], pass: Pass): void {
   const missing = keys.filter((key) => document[key] === undefined);
-  if (missing.length > 0) throw missingKeys(missing);
+  for (const key of missing) pass(key, missingKeys(missing));
 }

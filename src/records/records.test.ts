@@ -56,7 +56,8 @@ test('compares by value and by table', () => {
   expect(equal({ a: [1, { b: Number.NaN }] }, { a: [1, { b: Number.NaN }] })).toBe(true);
   expect(equal({ a: undefined }, { b: undefined })).toBe(false);
   expect(equal([1], { 0: 1 })).toBe(false);
-  expect(hash({ a: 1, b: [2] })).toBe(hash({ b: [2], a: 1 }));
+  const entries = Array.from({ length: 200 }, (_, index) => [`key ${index}`, [index, `value ${index}`]]);
+  expect(hash(Object.fromEntries(entries))).toBe(hash(Object.fromEntries(entries.toReversed())));
   expect(hash([1, 2])).not.toBe(hash([2, 1]));
 });
 

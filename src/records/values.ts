@@ -18,9 +18,9 @@ export function equal(a: unknown, b: unknown): boolean {
 
 /** A whole number that equal values share, in any order of a map's keys. */
 export function hash(value: unknown): number {
-  if (Array.isArray(value)) return value.reduce<number>((sum, item) => (sum * 31 + hash(item)) | 0, 7);
+  if (Array.isArray(value)) return value.reduce<number>((sum, item) => (Math.imul(sum, 31) + hash(item)) | 0, 7);
   if (typeof value === 'object' && value !== null) {
-    return Object.entries(value).reduce((sum, [key, item]) => (sum + hashText(key) * (hash(item) | 1)) | 0, 13);
+    return Object.entries(value).reduce((sum, [key, item]) => (sum + Math.imul(hashText(key), hash(item) | 1)) | 0, 13);
   }
   return hashText(`${typeof value}${value}`);
 }

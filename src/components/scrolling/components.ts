@@ -1,4 +1,5 @@
 import { undrawn } from '../../engine/nodes/component';
+import type { Rule } from '../../engine/nodes/merge';
 import { older } from '../older';
 import {
   CarouselDefinition,
@@ -22,10 +23,16 @@ import {
   TopNavigationBackgroundSliverDefinition,
 } from './definitions';
 
+/** A carousel of today's slides runs only when the document says so. */
+const hasOlderSlides: Rule['when'] = ({ children }) => children !== undefined;
+
 const carousel = undrawn(CarouselDefinition, {
   older: {
     record: CarouselLegacyProperties,
-    rules: { haveInfiniteScroll: { from: 'infiniteScroll' }, haveAutoPlay: { from: 'autoPlay' } },
+    rules: {
+      haveInfiniteScroll: { from: 'infiniteScroll', when: hasOlderSlides },
+      haveAutoPlay: { from: 'autoPlay', when: hasOlderSlides },
+    },
   },
   padding: 'no',
 });

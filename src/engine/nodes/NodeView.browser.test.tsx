@@ -1,12 +1,18 @@
 import { flushSync } from 'react-dom';
 import { afterEach, expect, test } from 'vitest';
 import { type Drawn, drawNodes } from '../../components/testing';
+import { NodeDefinition, TemplateIdentity } from './node';
 import { problemText } from './scope';
 
 let drawn: Drawn;
 afterEach(() => drawn.remove());
 
 const text = (text: unknown, more = {}) => ({ type: 'text', parameters: { text, ...more } });
+const bound = (type: string, property: string, value: unknown, id: string | null = 'page') => {
+  const written = property === 'text' ? { value: 'written' } : { value: text('written'), values: [text('written')] };
+  const context = { id, contextData: [{ path: 'held', value }] };
+  return { type, parameters: { context, [property]: { ...written, reactivePath: 'held' } } };
+};
 const column = (...children: unknown[]) => ({ type: 'column', parameters: { children } });
 
 test.each<[what: string, node: unknown, problem: string]>([
@@ -27,6 +33,25 @@ test.each<[what: string, node: unknown, problem: string]>([
   expect(drawn.problems.map(problemText)).toEqual([expect.stringContaining(problem)]);
 });
 
+test.each<[what: string, node: unknown, shown: string, problems: string[]]>([
+  ['a null among children', column(text('a'), null, text('b')), 'ab', ['Expected a map, found nothing.']],
+  ['a list among children', column(text('a'), [text('b'), [text('c')]]), 'abc', []],
+  ['a child that the state holds as a list', bound('center', 'child', [text('first'), text('second')]), 'first', []],
+  ['a child for which the state holds an empty list', bound('center', 'child', []), '', []],
+  ['children for which the state holds nothing', bound('column', 'children', null), 'written', []],
+  ['a context without an id', bound('text', 'text', 'held', null), 'held', []],
+  [
+    'a form whose state starts with nothing',
+    { ...bound('form', 'children', null), context: { id: 'form', contextData: [{ path: 'value', value: null }] } },
+    'written',
+    [],
+  ],
+])('%s costs no more than itself', (_, node, shown, problems) => {
+  drawn = drawNodes([column(node, text('.'))]);
+  expect(drawn.element.textContent).toBe(`${shown}.`);
+  expect(drawn.problems.map(problemText)).toEqual(problems.map((problem) => expect.stringContaining(problem)));
+});
+
 test('a node that can’t take a value of the page’s state comes back with the next value', () => {
   const context = { id: 'page', contextData: [{ path: 'lines', value: 1 }] };
   const bound = { maxLines: { value: 1, reactivePath: 'lines' }, context: { id: 'page' } };
@@ -40,6 +65,23 @@ test('a node that can’t take a value of the page’s state comes back with the
   expect(drawn.element.textContent).toBe('Hi');
   expect(drawn.problems).toHaveLength(1);
 });
+
+test.each([false, true])(
+  'a template that contains itself is reported and stops there (expanded inside: %s)',
+  (inside) => {
+    const identity = { name: 'branch', version: '1' };
+    const use = (leaf: unknown) => ({ key: 'branch', template: { identity, parameters: [{ leaf }] } });
+    const leaf = { templateVariableName: 'leaf', value: '-' };
+    const node = { ...column(text(leaf), use(leaf), use('b')), enableTemplates: inside };
+    const templates = [{ identity: TemplateIdentity.read(identity), node: NodeDefinition.read(node) }];
+    drawn = drawNodes([use('a')], { templates });
+    expect(drawn.element.textContent).toBe('ab');
+    expect(drawn.find('branch_0')).toBeTruthy();
+    expect(new Set(drawn.problems.map(problemText))).toEqual(
+      new Set(['a node without a type "branch": The template "branch" contains itself.']),
+    );
+  },
+);
 
 test('texts never become elements, and nodes with the same key stay apart', () => {
   const nodes = ['<img src="x">', '<b>', '__proto__'].map((words) => ({ ...text(words), key: '"><b>' }));

@@ -11,6 +11,7 @@ import {
 } from 'react';
 import type { JsonMap } from '../../records/kinds';
 import { hash } from '../../records/values';
+import type { ContextState } from '../state/contextData';
 import { useNodeScope } from './component';
 import { keyText, mistakeIn, type NodeContext, type NodeDefinition, nodes, type StateObserver } from './node';
 import { type AnyDefinition, buildNode, type DrawnComponent } from './registry';
@@ -73,24 +74,24 @@ function grouped(views: readonly ReactElement[]): ReactNode {
 }
 
 interface Props {
-  readonly node: NodeDefinition;
+  /** None where a component follows the page's state for its child, and that holds none. */
+  readonly node: NodeDefinition | undefined;
 }
 
 interface State {
-  readonly node: NodeDefinition;
+  readonly node: NodeDefinition | undefined;
   /** What went wrong when the node was drawn. */
   readonly fault?: unknown;
 }
 
 /**
  * Draws one node of a page document. A node that can't be read or drawn becomes an empty box and one report;
- * the page around it lives, and the next value of the page's state may bring the node back.
+ * the page around it lives.
  */
 export class NodeView extends Component<Props, State> {
   static override contextType = NodeScopeContext;
   declare context: NodeScope;
   override state: State = { node: this.props.node };
-  private reported: { readonly node?: NodeDefinition; readonly fault?: string } = {};
 
   static getDerivedStateFromError(fault: unknown): Partial<State> {
     return { fault };
@@ -105,24 +106,18 @@ export class NodeView extends Component<Props, State> {
   }
 
   override componentDidCatch(error: unknown): void {
-    const { node } = this.props;
-    const fault = String(error);
-    if (this.reported.node === node && this.reported.fault === fault) return;
-    this.reported = { node, fault };
-    this.context.report({ type: node.type, key: keyText(node), error });
+    if (this.props.node) reportFault(this.context, this.props.node, error);
   }
 
   override render(): ReactNode {
-    return draw(this.props.node, this.context, this.state.fault !== undefined, this.drawAgain);
+    const { node } = this.props;
+    return node && this.state.fault === undefined ? draw(node, this.context, this.drawAgain) : null;
   }
 
-  private readonly drawAgain = () => {
-    this.setState({ fault: undefined });
-    this.forceUpdate();
-  };
+  private readonly drawAgain = () => this.forceUpdate();
 }
 
-function draw(node: NodeDefinition, scope: NodeScope, isFaulty: boolean, drawAgain: () => void): ReactNode {
+function draw(node: NodeDefinition, scope: NodeScope, drawAgain: () => void): ReactNode {
   try {
     const mistake = mistakeIn(node);
     if (mistake) throw mistake;
@@ -131,15 +126,12 @@ function draw(node: NodeDefinition, scope: NodeScope, isFaulty: boolean, drawAga
     const loading = scope.components.load(type);
     if (loading) return <UntilLoaded node={node} loading={loading} then={drawAgain} />;
     const { component, record, padding } = buildNode(scope.components, node, scope.templates);
-    const { context, stateObservers } = record;
-    if (!context) return !isFaulty && padded(viewOf(component, record), padding);
+    const own = viewOf(component, record);
+    const view = padding ? <Padding parameters={padding} around={own} /> : own;
+    if (!record.context) return view;
     return (
-      <Stateful key={context.id} context={context} observers={stateObservers}>
-        {isFaulty ? (
-          <UntilStateChanges context={context} then={drawAgain} />
-        ) : (
-          padded(viewOf(component, record), padding)
-        )}
+      <Stateful key={record.context.id} node={node} context={record.context} observers={record.stateObservers}>
+        {view}
       </Stateful>
     );
   } catch (error) {
@@ -147,8 +139,8 @@ function draw(node: NodeDefinition, scope: NodeScope, isFaulty: boolean, drawAga
   }
 }
 
-function padded(view: ReactNode, parameters: JsonMap | undefined): ReactNode {
-  return parameters ? <Padding parameters={parameters} around={view} /> : view;
+function reportFault(scope: NodeScope, node: NodeDefinition, error: unknown): void {
+  scope.report({ type: node.type, key: keyText(node), error });
 }
 
 /** The padding that a component's own parameters ask for. */
@@ -162,13 +154,15 @@ function viewOf(component: DrawnComponent, record: AnyDefinition, wrapped?: Reac
   return <View record={record} wrapped={wrapped} />;
 }
 
+interface StatefulProps {
+  readonly node: NodeDefinition;
+  readonly context: NodeContext;
+  readonly observers: readonly StateObserver[];
+  readonly children: ReactNode;
+}
+
 /** Gives a node the state that its context names, from its first drawing until it goes. */
-function Stateful(props: {
-  context: NodeContext;
-  observers: readonly StateObserver[];
-  children: ReactNode;
-}): ReactNode {
-  const { context, observers, children } = props;
+function Stateful({ node, context, observers, children }: StatefulProps): ReactNode {
   const scope = useNodeScope();
   const [state] = useState(() => scope.states.prepare(context));
   const latest = useRef(observers);
@@ -183,17 +177,63 @@ function Stateful(props: {
     () => (isObserved ? scope.observe(state, () => latest.current) : undefined),
     [scope, state, isObserved],
   );
-  return children;
+  return (
+    <Guard node={node} state={state}>
+      {children}
+    </Guard>
+  );
 }
 
-/** Stands for a node that can't be drawn with what the page's state holds. */
-function UntilStateChanges({ context, then }: { context: NodeContext; then: () => void }): ReactNode {
-  const { states } = useNodeScope();
-  useLayoutEffect(() => states.find(context.id)?.subscribeAll(then), [states, context, then]);
+interface GuardProps {
+  readonly node: NodeDefinition;
+  readonly state: ContextState;
+  readonly children: ReactNode;
+}
+
+interface GuardState {
+  readonly children: ReactNode;
+  readonly fault?: unknown;
+}
+
+/** A node that can't be drawn with what the page's state holds comes back when that changes. */
+class Guard extends Component<GuardProps, GuardState> {
+  static override contextType = NodeScopeContext;
+  declare context: NodeScope;
+  override state: GuardState = { children: this.props.children };
+  private reported = '';
+
+  static getDerivedStateFromError(fault: unknown): Partial<GuardState> {
+    return { fault };
+  }
+
+  static getDerivedStateFromProps({ children }: GuardProps, state: GuardState): GuardState | null {
+    return children === state.children ? null : { children, fault: undefined };
+  }
+
+  override componentDidCatch(error: unknown): void {
+    // The same fault is told once, however often the state changes.
+    if (this.reported !== String(error)) reportFault(this.context, this.props.node, error);
+    this.reported = String(error);
+  }
+
+  override render(): ReactNode {
+    const { state, children } = this.props;
+    return this.state.fault === undefined ? children : <UntilChange state={state} then={this.drawAgain} />;
+  }
+
+  private readonly drawAgain = () => this.setState({ fault: undefined });
+}
+
+function UntilChange({ state, then }: { state: ContextState; then: () => void }): ReactNode {
+  useLayoutEffect(() => state.subscribeAll(then), [state, then]);
   return null;
 }
 
-function UntilLoaded(props: Props & { loading: Promise<void>; then: () => void }): ReactNode {
+interface FaultyProps {
+  readonly node: NodeDefinition;
+}
+
+function UntilLoaded(props: FaultyProps & { loading: Promise<void>; then: () => void }): ReactNode {
   const { node, loading, then } = props;
   const [failure, setFailure] = useState<{ error: unknown }>();
   useEffect(() => {
@@ -202,8 +242,8 @@ function UntilLoaded(props: Props & { loading: Promise<void>; then: () => void }
   return failure && <EmptyBox node={node} error={failure.error} />;
 }
 
-function EmptyBox({ node, error }: Props & { error: unknown }): ReactNode {
+function EmptyBox({ node, error }: FaultyProps & { error: unknown }): ReactNode {
   const scope = useNodeScope();
-  useEffect(() => scope.report({ type: node.type, key: keyText(node), error }), [scope, node, error]);
+  useEffect(() => reportFault(scope, node, error), [scope, node, error]);
   return null;
 }

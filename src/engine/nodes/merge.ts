@@ -34,27 +34,37 @@ export interface Older {
 }
 
 /**
- * Reads a component's properties in their current and in their older form. Each reading only fills the gaps of
- * the other: when one fails the other stands, and only when both fail the component does.
+ * Reads a component's properties in their current and in their older form. Each key is read by itself, and what can't be
+ * read in one form stands in the other: only when a required one fails in both, the component does.
  */
 export function readMerged<F extends Fields>(
   type: RecordType<F>,
   older: Older,
   parameters: JsonMap,
 ): Of<RecordType<F>> {
-  const current = attempt<Values>(() => type.given(parameters));
+  const faults = new Map<string, unknown>();
+  const current: Values = type.given(parameters, (key, error) => faults.set(key, error));
   const counts = !older.onlyWith || older.onlyWith.some((key) => Object.hasOwn(parameters, key));
-  const before = counts || !current.value ? attempt<Values>(() => older.record.read(parameters)) : undefined;
-  if (!current.value && !before?.value) throw current.error;
+  const before = counts || faults.size > 0 ? olderForm(older.record, parameters) : undefined;
 
-  const given = current.value ?? sameNamed(type, older, before?.value ?? {});
+  const given = { ...sameNamed(type, older, faults.keys(), before ?? {}), ...current };
   const merged: Record<string, unknown> = { ...type.defaults };
   for (const key of Object.keys(given)) merged[key] = given[key] ?? merged[key];
-  if (before) {
-    for (const step of stepsOf(type, older)) fill(merged, step, older.style, given, before.value ?? {});
-  }
-  if (!current.value && lacksRequired(type, merged)) throw current.error;
+  if (before) for (const step of stepsOf(type, older)) fill(merged, step, older.style, given, before);
+  for (const [key, fault] of faults) if (type.fields[key]?.required && merged[key] === undefined) throw fault;
   return merged as Of<RecordType<F>>;
+}
+
+/** What can't be read there holds its default. Without a key that the older form needs, none of its values count. */
+function olderForm(record: RecordType<Fields>, parameters: JsonMap): Values {
+  try {
+    const given = record.given(parameters, (key, error) => {
+      if (parameters[key] === undefined) throw error;
+    });
+    return { ...record.defaults, ...given };
+  } catch {
+    return {};
+  }
 }
 
 /** A rule and the field that it fills: "styleOverrides" and in it "color". */
@@ -95,9 +105,9 @@ function fill(
   }
 }
 
-/** What an older form that stands alone gives where no rule says more. */
-function sameNamed(type: RecordType<Fields>, { rules = {} }: Older, before: Values): Values {
-  const keys = Object.keys(type.fields).filter((key) => !(key in rules));
+/** What the older form gives for keys that can't be read in the current one, where no rule says more. */
+function sameNamed(type: RecordType<Fields>, { rules = {} }: Older, faulty: Iterable<string>, before: Values): Values {
+  const keys = [...faulty].filter((key) => !(key in rules));
   return Object.fromEntries(keys.map((key) => [key, fitted(type.fields[key]?.kind, before[key])]));
 }
 
@@ -126,10 +136,6 @@ function lead(value: unknown, path: string): unknown {
 function fitted(kind: Kind<unknown> | undefined, value: unknown): unknown {
   if (!kind || value === undefined || typeof value === 'object') return value;
   return attempt(() => kind.read(value)).value;
-}
-
-function lacksRequired(type: RecordType<Fields>, values: Values): boolean {
-  return Object.keys(type.fields).some((key) => type.fields[key]?.required && values[key] === undefined);
 }
 
 function attempt<T>(read: () => T): { value?: T; error?: unknown } {

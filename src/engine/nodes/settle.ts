@@ -1,3 +1,5 @@
+import { ReadError } from '../../records/errors';
+import type { Field } from '../../records/kinds';
 import { type Fields, type Of, type RecordType, tableOf } from '../../records/record';
 import type { ActionEvent } from '../actions/event';
 import { ActionDefinition } from '../actions/records';
@@ -63,24 +65,25 @@ export function pathsOf(value: unknown, paths = new Set<string>()): Set<string> 
 }
 
 export function settle<V>(value: V, around: Surroundings): Settled<V> {
-  return settleValue(value, around, undefined) as Settled<V>;
+  return settleValue(value, around) as Settled<V>;
 }
 
-function settleValue(value: unknown, around: Surroundings, fallback: unknown): unknown {
+function settleValue(value: unknown, around: Surroundings, field?: Field<unknown>): unknown {
   if (!isLive(value)) return value;
   if (value instanceof ReactiveValue) {
     const held = around.stateValue(value.reactivePath);
-    if (held === undefined) return value.value ?? fallback;
-    return (held === null ? undefined : value.convert(held)) ?? fallback;
+    if (held === undefined) return value.value ?? field?.fallback;
+    if (held === null && field?.required && !field.nullable)
+      throw new ReadError(`"${value.reactivePath}" holds nothing.`);
+    return (held === null ? undefined : value.convert(held)) ?? field?.fallback;
   }
-  if (Array.isArray(value)) return value.map((item) => settleValue(item, around, undefined));
+  if (Array.isArray(value)) return value.map((item) => settleValue(item, around));
   const table = tableOf(value);
   if (table === anyTable(ActionDefinition)) return around.trigger(value as ActionDefinition);
-  const defaults = (table?.defaults ?? {}) as Readonly<Record<string, unknown>>;
   const settled = { ...(value as Record<string, unknown>) };
   for (const key of Object.keys(settled)) {
     const inner = settled[key];
-    if (typeof inner === 'object') settled[key] = settleValue(inner, around, defaults[key]);
+    if (typeof inner === 'object') settled[key] = settleValue(inner, around, table?.fields[key]);
   }
   return settled;
 }

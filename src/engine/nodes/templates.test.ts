@@ -53,12 +53,16 @@ test('expands templates inside parameters in their place and leaves the document
   const stored = store('text', { text: name });
   const uses = (...parameters: JsonMap[]) => ({ template: { identity, parameters } });
   const other = { type: 'divider' };
-  const parameters = { titles: ['A'], children: [other, uses({ name: 'A' }, {}), uses()], child: uses({ name: 'B' }) };
+  const parameters = {
+    titles: ['A'],
+    children: [other, { key: 'row', ...uses({ name: 'A' }, {}) }, uses()],
+    child: uses({ name: 'B' }),
+  };
   const before = structuredClone(parameters);
-  const text = (text: string) => ({ type: 'text', parameters: { text }, enableTemplates: false });
+  const text = (text: string, key?: string) => ({ type: 'text', key, parameters: { text }, enableTemplates: false });
   expect(expandInner(stored, parameters)).toEqual({
     titles: ['A'],
-    children: [other, text('A'), text('Water')],
+    children: [other, text('A', 'row_0'), text('Water', 'row_1')],
     child: text('B'),
   });
   expect(parameters).toEqual(before);

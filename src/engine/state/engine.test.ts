@@ -160,6 +160,21 @@ describe('calculations', () => {
     expect(variables.get('result')).toBe(expected);
   });
 
+  test('give amounts without binary dust', () => {
+    const { engine, state } = page({ entry: 0 });
+    for (let count = 1; count <= 2000; count++) {
+      const [a, b] = [(count * 7919) % 100_000, (count * 104_729) % 10_000];
+      state.set('entry', a / 100);
+      const results = ['sum', 'subtract', 'multiply'].map((operation) => {
+        const variables: Variables = new Map();
+        const parts = { targetId: 'page', path: 'entry', operation, value: b / 100, tempVarName: 'result' };
+        engine.calculate(Calculation.read(parts), variables);
+        return variables.get('result');
+      });
+      expect(results, `${a / 100} and ${b / 100}`).toEqual([(a + b) / 100, (a - b) / 100, (a * b) / 10_000]);
+    }
+  });
+
   test('go on with their result, step by step, and leave the state alone', () => {
     const { engine, state } = page({ price: 4, count: 3 });
     const variables: Variables = new Map();
@@ -175,7 +190,7 @@ describe('calculations', () => {
       ],
     });
     engine.calculate(total, variables);
-    expect(Object.fromEntries(variables)).toEqual({ sum: 12, left: 8, share: 8 / 12 });
+    expect(Object.fromEntries(variables)).toEqual({ sum: 12, left: 8, share: 0.666666666666667 });
     expect(state.get('price')).toBe(4);
   });
 });
