@@ -73,7 +73,8 @@ function draw<C>(
     run: (action, event) => void runs.push({ action, event }),
     report: (problem) => void problems.push(problem),
   });
-  const root: Root = createRoot(element);
+  // Nodes report what goes wrong in them; nobody needs to read it twice.
+  const root: Root = createRoot(element, { onCaughtError() {} });
   const redraw = (content: C) =>
     flushSync(() =>
       root.render(
