@@ -49,7 +49,7 @@ export function changeCart(call: Call): Answer | undefined {
   switch (call.name) {
     case 'order':
       for (const id of cart.keys()) cart.set(id, 0);
-      return { action: { goTo: '/thanks', cleanStack: true, ...changed(call) } };
+      return { action: { goTo: '/thanks', closePage: true, cleanStack: true, ...changed(call) } };
     case 'show':
       return { action: { partialUpdates: shownAgain(call) } };
     case 'change':

@@ -1,34 +1,22 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright';
+import type { Browser, BrowserContext, Page, Route } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-// @ts-expect-error plain JavaScript, so that it can install what is missing
-import { startApp } from '../scripts/start.mjs';
 import { badNetwork } from './badNetwork';
+import { phone, startShop } from './shop';
 
 /** The whole app with its sample backend, as a shopper meets it on a phone. */
-let server: { address: string; close(): Promise<void> };
+let server: Awaited<ReturnType<typeof startShop>>;
 let browser: Browser;
 let context: BrowserContext;
 let page: Page;
-/** Not the folder that a running app is served from. */
-const folder = mkdtempSync(join(tmpdir(), 'app-'));
 
 // The whole app on a busy machine takes its time.
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 beforeAll(async () => {
-  // The app is built as it is shipped.
-  vi.stubEnv('NODE_ENV', 'production');
-  server = await startApp({ port: 0, pages: `${import.meta.dirname}/pages`, folder });
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' });
-  context = await browser.newContext({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  server = await startShop();
+  browser = server.browser;
+  context = await browser.newContext(phone);
 });
-afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-  rmSync(folder, { recursive: true });
-});
+afterAll(() => server?.close());
 beforeEach(async () => {
   page = await context.newPage();
 });
@@ -128,7 +116,7 @@ test('only its buttons close a question', async () => {
   await shows('ask');
 });
 
-test('without a network the page stays, and what could not be opened opens with one tap later', async () => {
+test('without a network the page stays, and what could not be opened opens when it is back', async () => {
   await visit('/list');
   // A slow machine has idle moments before the page is there.
   await shows('open');
@@ -136,11 +124,21 @@ test('without a network the page stays, and what could not be opened opens with 
   await context.setOffline(true);
   await tap('open');
   await page.getByText('No internet connection').waitFor();
+  await page.getByRole('button', { name: 'Try again' }).waitFor();
   await context.setOffline(false);
-  await page.getByRole('button', { name: 'Try again' }).click();
   await shows('drink');
   await page.goBack();
   await shows('open');
+});
+
+test('without a network a tap on the tab of a page keeps the page', async () => {
+  await visit('/home');
+  const content = page.getByText('12 Harbour Street');
+  await content.waitFor();
+  await context.setOffline(true);
+  await page.getByText('Home', { exact: true }).tap();
+  await page.getByRole('status').getByText('No internet connection').waitFor();
+  expect(await content.isVisible()).toBe(true);
 });
 
 test('a tap that needs the network says so, and later does what it should', async () => {
@@ -186,6 +184,27 @@ test.each(['error', 'page', 'broken'])('a backend that answers with "%s" leaves 
   await page.getByRole('button', { name: 'Try again' }).waitFor();
   await page.goBack();
   await page.getByText('12 Harbour Street').waitFor();
+});
+
+test.each<[name: string, answer: Parameters<Route['fulfill']>[0]]>([
+  ['refuses everybody', { status: 401, contentType: 'text/plain' }],
+  ['always wants to be loaded again', { json: { action: { reload: true } } }],
+  ['leads to itself', { json: { action: { goTo: '/home' } } }],
+  ['leads to itself in other words', { json: { action: { goTo: '/home?again=true' } } }],
+  ['only says something', { json: { action: { message: 'Closed today' } } }],
+])('a first page that %s ends with a way on', async (_, answer) => {
+  const stranger = await browser.newContext(phone);
+  const first = await stranger.newPage();
+  await first.route('**/api/shop/home**', (route) => route.fulfill(answer));
+  await first.goto(server.address);
+  const way = first.getByRole('button', { name: 'Try again' });
+  await way.waitFor();
+  await Promise.all([first.waitForResponse('**/api/shop/home**'), way.click()]);
+  await way.waitFor();
+  await first.unroute('**/api/shop/home**');
+  await way.click();
+  await first.getByText('12 Harbour Street').waitFor();
+  await stranger.close();
 });
 
 test('an app that finds no backend at its first start begins with one tap later', async () => {

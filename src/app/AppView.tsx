@@ -4,6 +4,7 @@ import type { Theme } from '../design/theme';
 import { Overlays } from '../engine/overlays/Overlays';
 import { PageHost } from '../engine/pages/PageHost';
 import { Notices } from '../services/messages/Notices';
+import { takesPart } from '../services/navigation/navigation';
 import css from './AppView.module.css';
 import type { App } from './createApp';
 import type { Layer } from './openPages';
@@ -13,11 +14,19 @@ import { usePageTheme } from './pageTheme';
 export function AppView({ app }: { app: App }): ReactNode {
   const layers = useSyncExternalStore(app.pages.subscribe, app.pages.layers);
   const theme = usePageTheme(app, app.navigation.current?.theme);
+  const top = app.navigation.entries.findLast(takesPart);
   return (
     <>
       {layers.map((layer) => (
-        <PageLayer key={layer.page.id} layer={layer} inForce={theme} app={app} />
+        <PageLayer
+          key={layer.page.id}
+          layer={layer}
+          isOnTop={layer.page.id === app.navigation.current?.id}
+          inForce={theme}
+          app={app}
+        />
       ))}
+      <div key={top?.id} className={css.shield} />
       <ThemeScope theme={theme}>
         <Notices messages={app.messages} />
       </ThemeScope>
@@ -28,7 +37,14 @@ export function AppView({ app }: { app: App }): ReactNode {
 /** A page is drawn again for its own reasons only. */
 const Host = memo(PageHost);
 
-function PageLayer({ layer, inForce, app }: { layer: Layer; inForce: Theme; app: App }): ReactNode {
+interface LayerProps {
+  readonly layer: Layer;
+  readonly isOnTop: boolean;
+  readonly inForce: Theme;
+  readonly app: App;
+}
+
+function PageLayer({ layer, isOnTop, inForce, app }: LayerProps): ReactNode {
   const { page, controller, overlays, state } = layer;
   const theme = usePageTheme(app, page.theme, inForce);
   const sheet = useRef<HTMLElement>(null);
@@ -39,7 +55,7 @@ function PageLayer({ layer, inForce, app }: { layer: Layer; inForce: Theme; app:
         className={css.layer}
         data-state={state}
         data-motion={page.introAnimation}
-        inert={state === 'hidden' || state === 'leaving'}
+        inert={!isOnTop}
         onAnimationEnd={({ target }) => target === sheet.current && app.pages.arrived()}
       >
         <Overlays overlays={overlays} className={css.page}>

@@ -13,6 +13,7 @@ import { browserDevice } from '../platform/device';
 import { storedLocale } from '../platform/settings';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import type { AppParts } from '../services/actions/handler';
+import { standIn } from '../services/actions/loading';
 import { addTemplates } from '../services/actions/resources';
 import { followResult } from '../services/actions/results';
 import { Messages } from '../services/messages/messages';
@@ -55,8 +56,8 @@ export function createApp(report: (error: unknown) => void): App {
 
   const runOnPage: AppParts['runOnPage'] = (action) => {
     const call = itemCall(action, states);
-    if (pages.top) pages.top.run(call);
-    else void queues.run(call, (_, result) => followResult({ result, call, page: '' }, app));
+    if (pages.top) void pages.top.run(call);
+    else queues.run(call, (result) => void followResult({ result, call, page: '' }, app));
   };
   const messages = new Messages({ navigation, run: runOnPage, dismissText: () => ownText('dismiss', store) });
   const app: AppParts = {
@@ -96,9 +97,11 @@ export function createApp(report: (error: unknown) => void): App {
           .catch(report);
       },
       placeholder: (call) => placeholderFor(call, documents),
+      standIn: () => standIn(app).render ?? {},
       measure: () => () => {},
     });
   });
+  addEventListener('online', () => pages.retry());
   document.addEventListener('visibilitychange', () => pages.signal(document.hidden ? 'onAppPaused' : 'onAppResumed'));
   document.addEventListener('keydown', ({ key, defaultPrevented }) => {
     if (key === 'Escape' && !defaultPrevented) navigation.leaveOverlay();

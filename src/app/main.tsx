@@ -6,6 +6,7 @@ import { createApp } from './createApp';
 import { FailedStart } from './FailedStart';
 import { openFirstPage } from './firstPage';
 import { keepApp } from './keepApp';
+import type { OpenPages } from './openPages';
 
 /** The first page comes first; after so many milliseconds there is time to keep the app for times without a network. */
 const calm = 3000;
@@ -24,10 +25,23 @@ async function start(): Promise<void> {
   // In small steps, so that the first request goes out meanwhile.
   startTransition(() => root.render(<AppView app={app} />));
   await openFirstPage(app);
-  const end = app.pages.top?.content.subscribe(() => {
-    end?.();
+  endSplashBehind(app.pages);
+}
+
+/** The logo stays until there is something else to see. The first page may lead on to another one before that. */
+function endSplashBehind(pages: OpenPages): void {
+  let leaveTop: (() => void) | undefined;
+  const look = () => {
+    leaveTop?.();
+    leaveTop = pages.top?.content.subscribe(look);
+    const { page, placeholder } = pages.top?.content.current() ?? {};
+    if (!page && !placeholder) return;
+    leaveTop?.();
+    leavePages();
     endSplash();
-  });
+  };
+  const leavePages = pages.subscribe(look);
+  look();
 }
 
 function showFailure(error: unknown): void {
@@ -36,7 +50,6 @@ function showFailure(error: unknown): void {
   root.render(<FailedStart />);
 }
 
-/** The logo stays until there is something else to see. */
 function endSplash(): void {
   document.getElementById('splash')?.remove();
   if ('serviceWorker' in navigator) setTimeout(() => keepApp().catch(report), calm);

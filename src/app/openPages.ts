@@ -18,11 +18,16 @@ interface Move {
   readonly enters: boolean;
 }
 
+/** So many pages in a row that only lead on, without anything to see, are a circle. */
+const longestWay = 3;
+
 /** Gives every open page its controller, and knows which of them are seen. Pages load when they are first on top. */
 export class OpenPages {
   private readonly controllers = new Map<string, PageController>();
   private pages: readonly OpenPage[] = [];
   private move: Move | undefined;
+  /** How many pages in a row have led to the one on top. */
+  private ledOn = 0;
   private arranged: readonly Layer[] = [];
   private readonly listeners = new Listeners();
 
@@ -40,6 +45,16 @@ export class OpenPages {
   /** The app goes away or comes back. */
   signal(moment: 'onAppPaused' | 'onAppResumed'): void {
     for (const controller of this.controllers.values()) controller.signal(moment);
+  }
+
+  /** The network is back. What could not be loaded is tried again, below the page on top when it is next seen. */
+  retry(): void {
+    for (const { id } of this.pages) {
+      const controller = this.controllers.get(id);
+      if (!controller?.isStandIn) continue;
+      if (controller === this.top) controller.reload({ inBackground: true });
+      else this.navigation.update(id, { valid: false });
+    }
   }
 
   /** From the lowest page to the one on top. */
@@ -65,7 +80,11 @@ export class OpenPages {
     const changed = from?.id !== to?.id;
     const covered = changed && from && !closed.includes(from) ? this.controllers.get(from.id) : undefined;
     covered?.pause();
-    if (to && changed) this.bringUp(to);
+    if (to && changed) {
+      const isLedOn = this.move?.enters && from && !this.controllers.get(from.id)?.content.page;
+      this.ledOn = isLedOn ? this.ledOn + 1 : 0;
+      this.bringUp(to);
+    }
     this.arrange();
     for (const page of closed) this.close(page, page === from && !this.move?.enters);
   }
@@ -74,8 +93,9 @@ export class OpenPages {
     const known = this.controllers.get(page.id);
     const controller = known ?? this.create(page);
     this.controllers.set(page.id, controller);
-    if (!known) controller.start();
-    else controller.resume();
+    if (known) controller.resume();
+    else if (this.ledOn > longestWay) controller.giveUp();
+    else controller.start();
     if (known && !page.valid) controller.reload();
   }
 

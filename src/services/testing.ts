@@ -46,8 +46,15 @@ export async function testApp(answers: Readonly<Record<string, Partial<ActionRes
     ...app,
     dispatcher,
     /** Runs an action as pages do. */
-    run: (action: string, parameters: Record<string, string> = {}, type = 'get', more: Partial<ActionCall> = {}) =>
-      dispatcher.dispatch({ ...itemCall({ action, type, parameters }, states), ...more }),
+    async run(action: string, parameters: Record<string, string> = {}, type = 'get', more: Partial<ActionCall> = {}) {
+      const results = await dispatcher.dispatch([{ ...itemCall({ action, type, parameters }, states), ...more }]);
+      return results[0] as ActionResult;
+    },
+    /** Runs an action once for each of these parameters, as when they have waited in a queue together. */
+    runQueued: (action: string, sets: readonly Record<string, string>[], type = 'get') =>
+      dispatcher.dispatch(
+        sets.map((parameters) => ({ ...itemCall({ action, type, parameters }, states), queue: 'queue' })),
+      ),
     /** The open pages, the latest last. */
     paths: () => navigation.pages.map(({ path }) => path),
     /** What the backend was asked for. */

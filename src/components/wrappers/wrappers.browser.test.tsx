@@ -101,11 +101,11 @@ test('the page hears when something comes on screen and when it goes', async () 
   expect(drawn.element.textContent).toBe('');
 });
 
-test('a fragment asks for its content once, when enough of its place is visible', async () => {
+test.each([400, 3000])('a fragment %i px high asks for its content once, when enough is seen', async (height) => {
   const fragment = (more: object) =>
     node('contentFragment', 'fragment', {
       event: go('/load'),
-      skeleton: box('empty', 400),
+      skeleton: box('empty', height),
       child: text('full'),
       ...more,
     });
@@ -115,9 +115,10 @@ test('a fragment asks for its content once, when enough of its place is visible'
     return new Promise((resolve) => setTimeout(resolve, 100));
   };
   const asked = () => drawn?.runs.map(({ event }) => event.values);
-  await scroll(100);
+  const enough = 0.3 * Math.min(height, innerHeight);
+  await scroll(enough - 40);
   expect(asked()).toEqual([]);
-  await scroll(140);
+  await scroll(enough + 40);
   await expect.poll(asked).toEqual([{ page_load_interaction: 'true' }]);
   await scroll(0);
   await scroll(400);

@@ -67,6 +67,7 @@ const companionKeys = [
   'deeplink',
   'forceUpdate',
   'silentLogout',
+  'page_load_interaction',
 ];
 
 /** Makes a call of an action. It carries a copy of the values as they are now. */
@@ -91,8 +92,7 @@ export function actionCall(action: Source, values: InputValues, states: ContextD
     index: /^-?\d+$/.test(steering.index ?? '') ? Number(steering.index) : undefined,
     loadMore: steering.loadMore === 'true',
     isDebug: steering.isDebug === 'true',
-    // The older spelling stays among the parameters: the backend reads it.
-    pageLoadingInteraction: [steering.pageLoadingInteraction, values.get('page_load_interaction')].includes('true'),
+    pageLoadingInteraction: [steering.pageLoadingInteraction, parameters.page_load_interaction].includes('true'),
     queue: action.queue || undefined,
     reactions: action.reactionsFallback ?? [],
     partialUpdates: action.partialUpdatesFallback ?? [],

@@ -3,7 +3,7 @@ import { NodeContext, StateObserver } from '../nodes/node';
 import { ContextDataStore } from '../state/contextData';
 import { StateEngine } from '../state/engine';
 import type { ActionCall } from './call';
-import { ActionDefinition } from './records';
+import { ActionDefinition, type NodeReplacement } from './records';
 import { type ActionPage, ActionRunner } from './runner';
 
 function page(values: Record<string, unknown> = {}) {
@@ -15,9 +15,9 @@ function page(values: Record<string, unknown> = {}) {
   const sent: ActionCall[] = [];
   const host = {
     saveForm: vi.fn(),
-    replaceNodes: vi.fn(),
+    replaceNodes: vi.fn((_: readonly NodeReplacement[]) => false),
     scrollTo: vi.fn(),
-    send: vi.fn((call: ActionCall) => void sent.push(call)),
+    send: vi.fn(async (call: ActionCall) => void sent.push(call)),
     report: vi.fn(),
   } satisfies ActionPage;
   const runner = new ActionRunner(new StateEngine(states, host.report), host);
@@ -35,9 +35,12 @@ test('the order of effects of one action', async () => {
   const note = (effect: string) => void effects.push(effect);
   state.subscribe('double', () => note(`double is ${state.get('double')}`));
   state.subscribe('large', () => note('assignments'));
-  host.replaceNodes.mockImplementation(([first]) => first && note('partial updates'));
+  host.replaceNodes.mockImplementation(([first]) => {
+    if (first) note('partial updates');
+    return Boolean(first);
+  });
   host.saveForm.mockImplementation(() => note('form'));
-  host.send.mockImplementation(({ url, parameters }) => note(`${url} with ${parameters.size}`));
+  host.send.mockImplementation(async ({ url, parameters }) => note(`${url} with ${parameters.size}`));
   runner.inputValues.add({ size: 'small' });
 
   const done = run({
@@ -104,6 +107,41 @@ test('a request carries a copy of all that the page has gathered', async () => {
     { name: 'Ana', pin: '1234', value: 'from the event', city: 'Quito', contextId: 'row' },
   ]);
   expect(sent[1]?.secretKeys).toEqual(['pin']);
+});
+
+describe('two taps on the same thing, the second while the first is on its way', () => {
+  const next = { targetId: 'page', path: 'count', operation: 'sum', value: 1, tempVarName: 'next' };
+  const count = set('count', '[var:next]');
+  test.each<[name: string, action: object, sent: number, event?: object]>([
+    ['an order', {}, 1],
+    ['an order that says so on its button', { reactions: [set('busy', true)] }, 1],
+    ['a plus that counts', { mathematicalReactions: [next], reactions: [count] }, 2],
+    [
+      'a plus that counts afterwards',
+      { mathematicalReactions: [{ ...next, whenDone: { type: 'internal', reactions: [count] } }] },
+      2,
+    ],
+    ['a plus that waits in a queue', { queue: 'cart' }, 2],
+  ])('%s', async (_, more, expected) => {
+    const { run, sent, host, runner } = page({ count: 0, busy: false });
+    const answers: ((value?: undefined) => void)[] = [];
+    host.send.mockImplementation((call) => {
+      sent.push(call);
+      return new Promise((resolve) => answers.push(resolve));
+    });
+    const action = { type: 'post', url: '/cart', parameters: { product: 'cola', delta: '1' }, ...more };
+    await run(action);
+    // Neither another tap nor what the page has gathered makes it another one.
+    await run({ type: 'post', url: '/like' });
+    runner.inputValues.add({ note: 'ring twice' });
+    await run(action);
+    const orders = () => sent.filter(({ url }) => url === '/cart').length;
+    expect(orders()).toBe(expected);
+    for (const answer of answers) answer();
+    await new Promise((resolve) => setTimeout(resolve));
+    await run(action);
+    expect(orders()).toBe(expected + 1);
+  });
 });
 
 test('operators can use what the event brought', () => {

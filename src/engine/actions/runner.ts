@@ -1,3 +1,4 @@
+import { equal } from '../../records/values';
 import { parseReal } from '../nodes/convert';
 import type { StateObserver } from '../nodes/node';
 import type { StateEngine, Variables } from '../state/engine';
@@ -10,9 +11,11 @@ import type { ActionDefinition, NodeReplacement } from './records';
 export interface ActionPage {
   /** Shows what is wrong in the page's form. When nothing is, its fields add their values to the input values. */
   saveForm(): void;
-  replaceNodes(replacements: readonly NodeReplacement[]): void;
+  /** False when that changes nothing. */
+  replaceNodes(replacements: readonly NodeReplacement[]): boolean;
   scrollTo(target: ScrollTarget): void;
-  send(call: ActionCall): void;
+  /** It ends when all is done that the answer asks for. */
+  send(call: ActionCall): Promise<void>;
   report(error: unknown): void;
   /** There only while the engine's log is on. */
   log?(message: string, name: string): void;
@@ -25,11 +28,27 @@ export interface ScrollTarget {
   readonly widgetKey: string;
 }
 
+/** What the shopper does, or whatever else sets actions off. */
+interface Tap {
+  readonly event: ActionEvent;
+  /** One of its actions has changed something on the page. */
+  changedPage: boolean;
+  /** What it would send although the same is already on its way. */
+  readonly repeated: Sending[];
+}
+
+interface Sending {
+  readonly call: ActionCall;
+  /** What the action itself asks for. The call carries it with all that the page has gathered. */
+  readonly own: object;
+}
+
 type Reactions = Partial<Pick<ActionDefinition, 'mathematicalReactions' | 'logicReactions' | 'reactions'>>;
 
 /** Runs the actions of one page. */
 export class ActionRunner {
   readonly inputValues = new InputValues();
+  private onTheirWay: readonly Sending[] = [];
 
   constructor(
     private readonly engine: StateEngine,
@@ -40,9 +59,14 @@ export class ActionRunner {
    * Everything up to the request happens at once, in this order: calculations, conditions, assignments, partial
    * updates, input values, request. The actions that the conditions and calculations chose follow one by one; the
    * promise ends with the last of them. A fault is reported and never thrown.
+   *
+   * Each tap that counts something up is sent, but a second tap on "Order" is not: while the same call is on its way,
+   * another one goes out only when its tap has changed something on the page.
    */
-  run(action: ActionDefinition, event: ActionEvent): Promise<void> {
-    return this.runWith(new Map(), action, event);
+  async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
+    const tap: Tap = { event, changedPage: false, repeated: [] };
+    await this.runWith(new Map(), action, tap);
+    if (tap.changedPage) for (const sending of tap.repeated) void this.send(sending);
   }
 
   /** Evaluates observers in order, each with the actions that it chooses. A fault ends the row. */
@@ -53,7 +77,8 @@ export class ActionRunner {
         log('----------------- START OF STATEOBSERVER -----------------');
         log(`Triggered by "${pathToListen}"`);
         const variables: Variables = new Map();
-        await this.follow(this.evaluate({ logicReactions }, variables), variables, {});
+        const change: Tap = { event: {}, changedPage: true, repeated: [] };
+        await this.follow(this.evaluate({ logicReactions }, variables, change), variables, change);
         log('----------------- END OF STATEOBSERVER -----------------');
       }
     } catch (error) {
@@ -61,29 +86,31 @@ export class ActionRunner {
     }
   }
 
-  private async runWith(given: Variables, action: ActionDefinition, event: ActionEvent): Promise<void> {
+  private async runWith(given: Variables, action: ActionDefinition, tap: Tap): Promise<void> {
+    const { event } = tap;
     const variables: Variables = new Map(given);
     if (event.input) variables.set('system:inputResult', event.input);
     let chosen: readonly ActionDefinition[] = [];
     this.page.log?.('----------------- START OF ACTION -----------------', 'galvor:action');
     try {
-      chosen = this.evaluate(action, variables);
+      chosen = this.evaluate(action, variables, tap);
     } catch (error) {
       this.page.report(error);
     }
     try {
-      this.page.replaceNodes(action.partialUpdates ?? []);
-      this.inputValues.add({ ...action.parameters, ...event.values, contextId: event.contextId ?? null });
-      this.dispatch(action, event);
+      if (this.page.replaceNodes(action.partialUpdates ?? [])) tap.changedPage = true;
+      const own = { ...action.parameters, ...event.values, contextId: event.contextId ?? null };
+      this.inputValues.add(own);
+      this.dispatch(action, own, tap);
       this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
     } catch (error) {
       this.page.report(error);
     }
-    await this.follow(chosen, variables, event);
+    await this.follow(chosen, variables, tap);
   }
 
   /** Gives the actions that the calculations and conditions choose. */
-  private evaluate(action: Reactions, variables: Variables): ActionDefinition[] {
+  private evaluate(action: Reactions, variables: Variables, tap: Tap): ActionDefinition[] {
     const chosen: (ActionDefinition | undefined)[] = [];
     for (const calculation of action.mathematicalReactions ?? []) {
       this.engine.calculate(calculation, variables);
@@ -93,19 +120,21 @@ export class ActionRunner {
       const holds = this.engine.evaluateCondition(condition, variables);
       if (holds !== undefined) chosen.push(holds ? condition.whenTrue : condition.whenFalse);
     }
-    for (const binding of action.reactions ?? []) this.engine.applyBinding(binding, variables);
+    for (const binding of action.reactions ?? []) {
+      if (this.engine.applyBinding(binding, variables)) tap.changedPage = true;
+    }
     return chosen.filter((next) => next !== undefined);
   }
 
-  private async follow(chosen: readonly ActionDefinition[], variables: Variables, event: ActionEvent): Promise<void> {
+  private async follow(chosen: readonly ActionDefinition[], variables: Variables, tap: Tap): Promise<void> {
     for (const next of chosen) {
       // The event that chose the action is over before the action begins.
       await undefined;
-      await this.runWith(variables, next, event);
+      await this.runWith(variables, next, tap);
     }
   }
 
-  private dispatch(action: ActionDefinition, event: ActionEvent): void {
+  private dispatch(action: ActionDefinition, own: object, tap: Tap): void {
     if (action.type === 'internal') return;
     if (action.type === 'scrollTo') {
       const widgetKey = this.inputValues.get('widgetKey');
@@ -113,13 +142,27 @@ export class ActionRunner {
       if (widgetKey !== undefined) this.page.scrollTo({ widgetKey, scrollExtentPercentage: part });
       return;
     }
-    if (action.type === 'search' && (event.values?.searchString ?? '').length < this.shortestSearch()) return;
+    if (action.type === 'search' && (tap.event.values?.searchString ?? '').length < this.shortestSearch()) return;
     this.page.saveForm();
-    this.page.send(actionCall(action, this.inputValues, this.engine.states));
+    const sending = { call: actionCall(action, this.inputValues, this.engine.states), own };
+    // Whatever waits in a queue is sent in any case.
+    const isRepeated = !action.queue && this.onTheirWay.some((other) => isSame(sending, other));
+    if (isRepeated && !tap.changedPage) tap.repeated.push(sending);
+    else void this.send(sending);
+  }
+
+  private async send(sending: Sending): Promise<void> {
+    this.onTheirWay = [...this.onTheirWay, sending];
+    await this.page.send(sending.call);
+    this.onTheirWay = this.onTheirWay.filter((other) => other !== sending);
   }
 
   private shortestSearch(): number {
     const given = this.inputValues.get('Galvor:minCharToSearch') ?? this.inputValues.get('minCharToSearch') ?? '';
     return /^-?\d+$/.test(given) ? Number(given) : 3;
   }
+}
+
+function isSame(one: Sending, other: Sending): boolean {
+  return one.call.type === other.call.type && one.call.url === other.call.url && equal(one.own, other.own);
 }

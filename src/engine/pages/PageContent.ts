@@ -60,13 +60,16 @@ export class PageContent {
     });
   }
 
-  replace(replacements: readonly NodeReplacement[]): void {
+  /** False when just the same nodes were there before. */
+  replace(replacements: readonly NodeReplacement[]): boolean {
+    const before = this.latest.page;
     for (const replacement of replacements) {
       this.attempt(String(replacement.widget.type), () => {
         const page = this.latest.page && replaceNode(this.latest.page, replacement);
         if (page !== this.latest.page) this.update({ page });
       });
     }
+    return !equal(this.latest.page, before);
   }
 
   scrollTo(scrollTarget: InitialScrollPosition): void {
@@ -77,12 +80,12 @@ export class PageContent {
     this.update({ paused });
   }
 
-  cover(document: JsonMap): void {
+  putPlaceholder(document: JsonMap): void {
     this.attempt('page', () => this.update({ placeholder: readPage(document) }));
   }
 
-  uncover(): void {
-    if (this.latest.placeholder) this.update({ placeholder: undefined });
+  removePlaceholder(): void {
+    this.update({ placeholder: undefined });
   }
 
   private update(changes: Content, document?: JsonMap): void {

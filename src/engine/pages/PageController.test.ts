@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonMap } from '../../records/kinds';
 import { type ActionCall, actionCall } from '../actions/call';
 import { InputValues } from '../actions/inputValues';
-import { type ActionResult, emptyResult, failedResult } from '../actions/response';
+import { type ActionResult, emptyResult, failedResult, TimedAction } from '../actions/response';
 import type { DrawnComponent } from '../nodes/registry';
 import { ContextDataStore } from '../state/contextData';
 import type { PageController } from './PageController';
@@ -19,7 +19,10 @@ test('a page is loaded by its path and shown', async () => {
 });
 
 test('a placeholder covers the page only while an answer takes its time', async () => {
-  const { page, answer } = openPage({ placeholder: async () => document('skeleton') });
+  const arrivals: (() => void)[] = [];
+  const follow = ({ goTo }: ActionResult) =>
+    new Promise<void>((resolve) => void (goTo ? arrivals.push(resolve) : resolve()));
+  const { page, answer } = openPage({ placeholder: async () => document('skeleton'), follow });
   const covered = () => page.content.current().placeholder?.body[0]?.key;
   await vi.advanceTimersByTimeAsync(100);
   expect(covered()).toBeUndefined();
@@ -41,6 +44,10 @@ test('a placeholder covers the page only while an answer takes its time', async 
   await answer('/api/order', { goTo: '/thanks' });
   expect(covered()).toBe('skeleton');
   page.pause();
+  arrivals[0]?.();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(covered()).toBe('skeleton');
+  page.resume();
   expect(covered()).toBeUndefined();
 });
 
@@ -74,20 +81,33 @@ test('an older answer never takes the place of a newer one, but that of a page w
   expect(keys(page)).toEqual(['second']);
 });
 
-test('a double tap sends once, later taps and queued calls send again', async () => {
-  const { page, sent, answer } = await opened(document('a'));
+test('only what fetches gives way to something newer, and a failure is always taken back', async () => {
+  const { page, answer, followed } = await opened(document('a', 'b'));
+  const fragment = { ...call('/api/fragment'), pageLoadingInteraction: true };
+  const search = { ...call('/api/search'), partialUpdates: [replacement('a', 'undone')] };
   const order = { ...call('/api/order'), type: 'post' } as const;
-  page.run(order);
-  page.run({ ...order });
-  expect(sent()).toHaveLength(1);
-  await answer('/api/order', {});
-  page.run(order);
-  expect(sent()).toHaveLength(1);
+  followed.length = 0;
+  for (const sent of [fragment, search, order, { ...fragment, url: '/api/other' }, call('/api/newer')]) page.run(sent);
+  await answer('/api/search', failedResult);
+  for (const url of ['/api/newer', '/api/other', '/api/order', '/api/fragment']) await answer(url, {});
+  expect(followed.map(([, { url }]) => url)).toEqual(['/api/newer', '/api/other', '/api/order', '/api/fragment']);
+  expect(keys(page)).toEqual(['undone', 'b']);
+});
 
-  page.run({ ...order, queue: 'cart' });
-  page.run({ ...order, queue: 'cart' });
-  await vi.advanceTimersByTimeAsync(0);
-  expect(sent().at(-1)?.[1]).toEqual({ agregated: '[{},{}]' });
+test.each<[name: string, answers: readonly Partial<ActionResult>[]]>([
+  ['only says something', [{ message: 'Closed today' }]],
+  ['can’t be read', [{ render: { body: 'none' } }]],
+  ['always wants to be loaded again', [{ reload: true }, { reload: true }]],
+  ['has something else done first', [{ pollings: [TimedAction.read({ action: 'action:reload_page' })] }, {}]],
+])('a first page that %s ends with a way on', async (_, answers) => {
+  const follow = async ({ reload }: ActionResult) => (reload ? page.reload() : undefined);
+  const { page, answer, sent } = openPage({ follow });
+  for (const result of answers) {
+    expect(keys(page)).toBeUndefined();
+    await answer(sent()[0]?.[0] ?? '', result);
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect([keys(page), sent()]).toEqual([['sorry'], []]);
 });
 
 test('more of the page is added once, whatever else the page sends meanwhile', async () => {
@@ -176,9 +196,8 @@ test('a page acts when it goes and when it comes back', async () => {
   expect(sent().map(([url]) => url)).toEqual(['/paused', '/resumed', '/background', '/closed']);
   await answer('/closed', {});
 
-  const redirected = openPage();
+  const redirected = openPage({ follow: async () => redirected.page.pause() });
   await redirected.answer('action:load_page', { goTo: '/login' });
-  redirected.page.pause();
   redirected.page.resume();
   expect(redirected.sent()).toHaveLength(1);
 });

@@ -3,28 +3,30 @@ import { type ActionCall, actionCall, itemCall } from '../actions/call';
 import { InputValues } from '../actions/inputValues';
 import { LifecycleActions, type LifecycleMoment } from '../actions/lifecycle';
 import { Pollings } from '../actions/pollings';
-import { type ActionQueues, PageCalls } from '../actions/queue';
+import type { ActionQueues } from '../actions/queue';
 import type { ActionType } from '../actions/records';
 import { type ActionItem, type ActionResult, emptyResult } from '../actions/response';
 import { ActionRunner } from '../actions/runner';
 import type { NodeScope } from '../nodes/scope';
 import { StateEngine } from '../state/engine';
 import { observe } from '../state/observers';
-import { Cover, type CoverOptions } from './cover';
 import { PageForm } from './form';
 import { interactionName, type Locale } from './interactionName';
 import { PageContent } from './PageContent';
-import { laneOf, type Request, Requests } from './requests';
+import { Placeholder, type PlaceholderOptions } from './placeholder';
+import { type Request, Requests } from './requests';
 
-export interface PageOptions extends CoverOptions, Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground'> {
+export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground'> {
   readonly id: string;
   /** The route that the page answers, and what it was opened with. */
   readonly path: string;
   readonly parameters: Readonly<Record<string, string>>;
   readonly locale: Locale;
   readonly queues: ActionQueues;
-  /** Does what an answer asks for beyond the page: navigation, messages, theme. */
-  follow(result: ActionResult, call: ActionCall): void;
+  /** Does what an answer asks for beyond the page: messages, theme, navigation. It ends when the page it leads to is open. */
+  follow(result: ActionResult, call: ActionCall): Promise<void>;
+  /** The page for whoever would see none. It tells what is wrong and has a way on. */
+  standIn(): JsonMap;
   /** Shows an alert document over the page. Its nodes are drawn in the page's scope. */
   showAlert(alert: string, scope: NodeScope): void;
   /** Starts a clock for the monitoring; the result stops it. */
@@ -41,12 +43,12 @@ export class PageController {
   /** What the page's nodes see of the page. */
   readonly scope: NodeScope;
 
-  private readonly calls: PageCalls;
   private readonly requests = new Requests();
-  private readonly cover: Cover;
+  private readonly placeholder: Placeholder;
   private readonly pollings: Pollings;
   private readonly lifecycle = new LifecycleActions();
   private closed = false;
+  private standsIn = false;
   /** Requests are numbered: the latest, the one that brought the page, and the latest at the time when the page came. */
   private latest = 0;
   private shownBy = 0;
@@ -55,7 +57,7 @@ export class PageController {
   private more = 0;
 
   constructor(private readonly options: PageOptions) {
-    const { components, templates, cover, ground, report, queues, log } = options;
+    const { components, templates, cover, ground, report, log } = options;
     const states = options.states.forPage();
     const reportFault = (error: unknown) => report({ type: 'page', error });
     const form = new PageForm();
@@ -69,8 +71,7 @@ export class PageController {
       log,
     });
     this.content = content;
-    this.calls = new PageCalls(queues);
-    this.cover = new Cover(content, this.requests, options);
+    this.placeholder = new Placeholder(content, this.requests, options);
     this.pollings = new Pollings((action) => this.runInBackground(action));
     this.scope = {
       components,
@@ -94,20 +95,34 @@ export class PageController {
     };
   }
 
+  /** What it shows only stands in for a page that could not be loaded. */
+  get isStandIn(): boolean {
+    return this.standsIn;
+  }
+
   start(): void {
     const { path, parameters } = this.options;
-    this.run({ ...this.callOf('action:load_page'), parameters: { ...parameters, path } });
+    void this.run({ ...this.callOf('action:load_page'), parameters: { ...parameters, path } });
   }
 
-  reload(): void {
-    if (!this.closed) this.run(this.callOf('action:reload_page'));
+  reload({ inBackground = false } = {}): void {
+    if (!this.closed) void this.run({ ...this.callOf('action:reload_page'), inBackground });
   }
 
-  run(asked: ActionCall): void {
-    const call = { ...asked, page: this.options.id };
-    if (call.url === '' || this.requests.isRepeated(call)) return;
-    const request = this.begin(call, laneOf(call));
-    this.calls.run(call, (sent, result) => this.answer(request, result, sent));
+  /** Nothing more is coming for the page. */
+  giveUp(): void {
+    this.standsIn = true;
+    this.content.show(this.options.standIn());
+    this.placeholder.remove();
+  }
+
+  /** Sends a call. It ends when all is done that its answer asks for. */
+  async run(asked: ActionCall): Promise<void> {
+    if (asked.url === '') return;
+    const { id, queues, report } = this.options;
+    const request = this.begin({ ...asked, page: id });
+    const result = await new Promise<ActionResult>((resolve) => queues.run(request.call, resolve));
+    await this.answer(request, result).catch((error) => report({ type: 'page', error }));
   }
 
   /** The shopper has pulled the page down. */
@@ -122,31 +137,9 @@ export class PageController {
     if (!page || this.more > this.shownAt) return;
     const action = { type: 'get', url: page.updatePageUrl } as const;
     const asked = actionCall(action, new InputValues({ loadMore: 'true' }), this.scope.states);
-    const call = { ...asked, inBackground: true };
-    const request = this.begin(call, 'more');
-    this.more = request.order;
-    // Not one of the page's plain calls: the next of them would overtake it, and the page would end here.
-    void this.options.queues.run(call, (_, result) => {
-      if (this.more === request.order) this.more = 0;
-      this.answer(request, result, call);
-    });
+    void this.run({ ...asked, inBackground: true });
+    this.more = this.latest;
   };
-
-  /** Does what an answer says. One that comes late never undoes what a newer one has brought. */
-  apply(result: ActionResult, call: ActionCall, order = ++this.latest): void {
-    if (this.closed) {
-      this.followAfterwards(result, call);
-      return;
-    }
-    if (result.offline || result.failed) this.content.replace(call.partialUpdates);
-    this.lifecycle.add(result);
-    this.pollings.schedule(result.pollings);
-    if (result.render && !result.reload) this.show(result.render, result, call, order);
-    else this.content.replace(result.partialUpdates);
-    this.cover.lift(result, call);
-    this.options.follow(result, call);
-    if (result.customAppAlert && !this.closed) this.options.showAlert(result.customAppAlert, this.scope);
-  }
 
   /** The app goes away or comes back, or the shopper leaves the page. */
   signal(moment: LifecycleMoment): void {
@@ -158,12 +151,12 @@ export class PageController {
     if (this.content.paused || this.closed) return;
     this.content.pause(true);
     this.signal('onPagePaused');
-    this.cover.liftUnseen();
   }
 
   resume(): void {
     if (!this.content.paused || this.closed) return;
     this.content.pause(false);
+    this.placeholder.remove();
     if (this.content.page) this.signal('onPageResumed');
     else if (!this.requests.areOpen) this.start();
   }
@@ -174,7 +167,6 @@ export class PageController {
     this.closed = true;
     this.requests.endAll();
     this.pollings.stop();
-    this.cover.stop();
   }
 
   private callOf(url: string): ActionCall {
@@ -182,7 +174,7 @@ export class PageController {
   }
 
   private runInBackground(action: ActionItem): void {
-    this.run({ ...itemCall(action, this.scope.states), inBackground: true });
+    void this.run({ ...itemCall(action, this.scope.states), inBackground: true });
   }
 
   private openPage(document: JsonMap): ReturnType<NodeScope['openPage']> {
@@ -196,16 +188,15 @@ export class PageController {
     return { page, close };
   }
 
-  private begin(call: ActionCall, lane: string): Request {
+  private begin(call: ActionCall): Request {
     const { measure, locale } = this.options;
     const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
     const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
     const clocks = kinds.map((kind) => measure(interactionName(call, kind, locale)));
     const request: Request = {
       call,
-      lane,
       order: ++this.latest,
-      timer: setTimeout(() => lane !== 'more' && this.cover.put(request), patience),
+      timer: setTimeout(() => this.placeholder.put(request), patience),
       stopClocks: () => {
         for (const stop of clocks) stop();
       },
@@ -214,20 +205,41 @@ export class PageController {
     return request;
   }
 
-  private answer(request: Request, result: ActionResult, call: ActionCall): void {
+  /** Does what an answer says. One that comes late never undoes what a newer one has brought. */
+  private async answer(request: Request, answer: ActionResult): Promise<void> {
+    const { call, order } = request;
+    const isOvertaken = this.requests.isOvertaken(request);
     this.requests.end(request);
-    this.apply(result, call, request.order);
+    if (this.more === order) this.more = 0;
+    if (this.closed) return this.followAfterwards(answer, call);
+    if (answer.offline || answer.failed) this.content.replace(call.partialUpdates);
+    if (isOvertaken) return this.placeholder.remove();
+
+    // A page that asks to be loaded again each time that it comes would never be seen.
+    const result = call.url === 'action:reload_page' ? { ...answer, reload: false } : answer;
+    this.lifecycle.add(result);
+    this.pollings.schedule(result.pollings);
+    if (result.render && !result.reload) {
+      this.show(result.render, result, call, order);
+      this.placeholder.remove();
+    } else {
+      this.content.replace(result.partialUpdates);
+    }
+    const followed = this.options.follow(result, call);
+    if (result.customAppAlert && !this.closed) this.options.showAlert(result.customAppAlert, this.scope);
+    await followed;
+    this.placeholder.remove();
+    const { page, paused } = this.content;
+    const isWaiting = this.requests.areOpen || this.pollings.areWaiting;
+    if (!page && !paused && !this.closed && !isWaiting) this.giveUp();
   }
 
   /** Whoever has left the page still sees what became of an order, but no page that was only looked for. */
-  private followAfterwards(result: ActionResult, call: ActionCall): void {
-    if (changing.has(call.type) && !call.inBackground) {
-      this.options.follow(result, call);
-      return;
-    }
+  private followAfterwards(result: ActionResult, call: ActionCall): Promise<void> {
+    if (changing.has(call.type) && !call.inBackground) return this.options.follow(result, call);
     const { message, overlayMessage, versionChanged, invalidateStack } = result;
     const rest = { ...emptyResult, message, overlayMessage, versionChanged, invalidateStack };
-    this.options.follow(rest, { ...call, parameters: {} });
+    return this.options.follow(rest, { ...call, parameters: {} });
   }
 
   private show(document: JsonMap, { offline, failed }: ActionResult, call: ActionCall, order: number): void {
@@ -236,6 +248,7 @@ export class PageController {
     } else if (order >= this.shownBy) {
       // A page that only stands in for a failed one gives way to an older answer too.
       if (!offline && !failed) this.shownBy = order;
+      this.standsIn = offline;
       if (this.content.show(document)) this.shownAt = this.latest;
     }
   }

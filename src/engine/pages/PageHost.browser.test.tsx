@@ -129,13 +129,13 @@ test('a placeholder covers the page, which keeps what was typed and can not be r
   const { page, answer } = await show({ body: [{ type: 'input', key: 'input' }] });
   const input = find('input') as HTMLInputElement;
   input.value = 'typed';
-  page.content.cover({ body: [box('skeleton')] });
+  page.content.putPlaceholder({ body: [box('skeleton')] });
   await expect.poll(() => find('skeleton')).toBeTruthy();
   expect([input.value, input.closest('[inert]') !== null]).toEqual(['typed', true]);
   expect(document.elementFromPoint(10, 10)).toBe(find('skeleton'));
   page.reload();
   await answer('action:reload_page', {});
-  page.content.uncover();
+  page.content.removePlaceholder();
   await expect.poll(() => input.closest('[inert]')).toBe(null);
   expect(find('input')).toBe(input);
 });

@@ -1,11 +1,8 @@
-import { equal } from '../../records/values';
-import type { ActionCall } from '../actions/call';
-import { givesWay } from '../actions/queue';
+import { type ActionCall, isInternal } from '../actions/call';
 
 /** A call that has no answer yet. */
 export interface Request {
   readonly call: ActionCall;
-  readonly lane: string;
   /** Later requests have higher numbers. */
   readonly order: number;
   /** Runs when the answer takes its time. */
@@ -13,15 +10,10 @@ export interface Request {
   readonly stopClocks: () => void;
 }
 
-/** In the lane "single" each call gets its own answer; in all others the latest answer ends the calls before it. */
-export function laneOf(call: ActionCall): string {
-  if (call.queue !== undefined) return `queue ${call.queue}`;
-  return givesWay(call) ? 'plain' : 'single';
-}
-
 /** What a page waits for. */
 export class Requests {
   private open: readonly Request[] = [];
+  private latestFetch = 0;
 
   has(request: Request | undefined): boolean {
     return this.open.some((other) => other === request);
@@ -31,22 +23,25 @@ export class Requests {
     return this.open.length > 0;
   }
 
-  /** A double tap sends the same call again while the first is on its way. Queued calls may well be equal. */
-  isRepeated(call: ActionCall): boolean {
-    const lane = laneOf(call);
-    return call.queue === undefined && equal(this.open.findLast((request) => request.lane === lane)?.call, call);
+  /** The latest call that names a placeholder. */
+  get withPlaceholder(): Request | undefined {
+    return this.open.findLast(({ call }) => call.skeleton !== '');
   }
 
   add(request: Request): void {
     this.open = [...this.open, request];
+    if (givesWay(request.call)) this.latestFetch = request.order;
   }
 
-  /** The request has its answer, and so have those that it overtook or that went out together with it. */
+  /** The shopper has asked for something newer: a search by more letters, say. */
+  isOvertaken({ call, order }: Request): boolean {
+    return givesWay(call) && order < this.latestFetch;
+  }
+
+  /** The request has its answer. Nobody waits any longer for those that it has overtaken. */
   end(request: Request): void {
-    const place = this.open.indexOf(request);
-    const answered = ({ lane }: Request, index: number) =>
-      index === place || (index < place && lane === request.lane && lane !== 'single');
-    this.remove(this.open.filter(answered));
+    const isLatest = request.order === this.latestFetch;
+    this.remove(this.open.filter((other) => other === request || (isLatest && this.isOvertaken(other))));
   }
 
   endAll(): void {
@@ -60,4 +55,10 @@ export class Requests {
       stopClocks();
     }
   }
+}
+
+/** Only what the shopper asks the backend for gives way to newer such calls; the parts of a page come each by itself. */
+function givesWay(call: ActionCall): boolean {
+  const isPart = call.paginated || call.pageLoadingInteraction;
+  return call.type === 'get' && !isInternal(call.url) && call.queue === undefined && !isPart && !call.inBackground;
 }

@@ -54,7 +54,8 @@ export function openPage(options: Partial<PageOptions> = {}) {
   const waiting: { call: ActionCall; resolve: (result: ActionResult) => void }[] = [];
   const problems: unknown[] = [];
   const followed: [ActionResult, ActionCall][] = [];
-  const execute = (call: ActionCall) => new Promise<ActionResult>((resolve) => waiting.push({ call, resolve }));
+  const execute = (calls: readonly ActionCall[]) =>
+    Promise.all(calls.map((call) => new Promise<ActionResult>((resolve) => waiting.push({ call, resolve }))));
   const page = new PageController({
     id: 'page',
     path: '/',
@@ -67,7 +68,8 @@ export function openPage(options: Partial<PageOptions> = {}) {
     cover: () => ground,
     ground,
     report: ({ error }) => void problems.push(error),
-    follow: (result, call) => void followed.push([result, call]),
+    follow: async (result, call) => void followed.push([result, call]),
+    standIn: () => ({ body: [box('sorry')] }),
     showAlert: () => {},
     placeholder: async () => undefined,
     measure: () => () => {},

@@ -1,3 +1,4 @@
+import { equal } from '../../records/values';
 import type {
   Calculation,
   CalculationStep,
@@ -18,13 +19,16 @@ export class StateEngine {
     private readonly report: (error: unknown) => void,
   ) {}
 
-  /** Gives one entry a new value. An entry that isn't there is not made. */
-  applyBinding({ targetId, path, expression }: ExpressionBinding, variables: Variables): void {
+  /** Gives one entry a new value; false when that changes nothing. An entry that isn't there is not made. */
+  applyBinding({ targetId, path, expression }: ExpressionBinding, variables: Variables): boolean {
     const state = this.states.find(targetId);
-    if (!state?.has(path)) return;
+    if (!state?.has(path)) return false;
+    const before = state.get(path);
     const operand = resolve(expression.value, variables, state);
-    const value = assignments[expression.operation]?.(state.get(path), operand, expression.args);
-    if (value !== undefined) state.set(path, value);
+    const value = assignments[expression.operation]?.(before, operand, expression.args);
+    if (value === undefined || equal(value, before)) return false;
+    state.set(path, value);
+    return true;
   }
 
   /** The assignments of an answer, each on its own: one that fails is reported and holds up no other. */

@@ -1,7 +1,7 @@
 import { ButtonItem } from '../../engine/actions/response';
 import { map } from '../../records/kinds';
-import { texts } from './gathered';
 import type { ActionRequest, AppParts } from './handler';
+import { texts } from './together';
 
 /** Asks the shopper in a "banner", "dialog" or "snackbar". The buttons name the actions that follow. */
 export async function showConfirmation({ parameters = {} }: ActionRequest, app: AppParts): Promise<undefined> {

@@ -114,7 +114,6 @@ test('only the app itself opens inside the app', async () => {
 });
 
 test.each([
-  ['the answer says nothing', true, {}, 'CONNECTION FAILED'],
   ['the network is there', true, { failed: true }, 'CONNECTION FAILED'],
   ['the network is gone', false, { failed: true }, 'No internet connection'],
   ['the backend has a page for it', true, { failed: true, ...page }, '"body":[]'],
@@ -158,11 +157,12 @@ test('an app that has lost its routes starts over', async () => {
   expect([app.device.store.read('token'), app.device.store.read('persistent:language')]).toEqual([undefined, 'en-US']);
 });
 
-test('new parameters of a page come from the last of the calls that waited', async () => {
+test.each(['in a queue', 'in a document'])('actions that come together %s: new parameters of a page', async (where) => {
   const app = await testApp();
   await app.run('/product?id=cola', {}, 'navigation');
-  const agregated = JSON.stringify([{ size: '1' }, { size: '6', url: 'sizes', type: 'post', contextId: 'x' }]);
-  await app.run('action:update_page_parameters', { agregated });
+  const sets: Record<string, string>[] = [{ size: '1' }, { size: '6', url: 'sizes', type: 'post', contextId: 'x' }];
+  if (where === 'in a queue') await app.runQueued('action:update_page_parameters', sets);
+  else await app.run('action:update_page_parameters', { agregated: JSON.stringify(sets) });
   expect(app.navigation.current?.parameters).toEqual({ size: '6' });
   expect(app.asked()).toMatchObject([
     { url: 'sizes', method: 'post', parameters: { agregated: '[{"size":"6","contextId":"x"}]' } },
@@ -195,12 +195,35 @@ test('another point of contact makes all pages load again', async () => {
   expect(app.navigation.pages.map(({ valid }) => valid)).toEqual([false, true]);
 });
 
-test('of preferences that waited together only the last one asks for the page again', async () => {
+test('actions that come together: all preferences are stored, and the page loads again once', async () => {
   const app = await testApp();
-  const agregated = JSON.stringify(['a', 'b'].map((key) => ({ key, value: key, shouldUpdate: 'True', url: 'x' })));
   await app.run('/product', {}, 'navigation');
-  await app.run('action:save_user_preference', { agregated });
-  expect([app.device.store.read('a'), app.device.store.read('b'), app.asked().length]).toEqual(['a', 'b', 1]);
+  const sets = ['a', 'b'].map((key) => ({ key, value: key, shouldUpdate: 'True', url: 'x' }));
+  await app.runQueued('action:save_user_preference', sets);
+  const { store } = app.device;
+  expect([store.read('a'), store.read('b'), app.asked().length]).toEqual(['a', 'b', 1]);
+});
+
+test('actions that come together do what each does by itself', async () => {
+  const app = await testApp();
+  await app.runQueued('action:save_selected_poc', [{ pocId: '7' }]);
+  await app.runQueued('/product', [{ id: 'cola' }], 'navigation');
+  const { store } = app.device;
+  expect([store.read('poc_id'), app.navigation.current?.parameters]).toEqual(['7', { id: 'cola' }]);
+});
+
+test('the backend gets calls that come together as one; what steers each of them counts', async () => {
+  const app = await testApp({ cart: { message: 'Done' } });
+  const event = JSON.stringify({ name: 'added', data: { a: 1 } });
+  const results = await app.runQueued('cart', [
+    { id: 'a', analyticsDataSuccess: event },
+    { id: 'b', forceUpdate: 'true' },
+  ]);
+  expect(app.asked()).toEqual([
+    { url: 'cart', method: 'get', parameters: { agregated: '[{"id":"a"},{"id":"b"}]' }, force: true },
+  ]);
+  expect(results.map(({ message }) => message)).toEqual([undefined, 'Done']);
+  expect(app.track).toHaveBeenCalledExactlyOnceWith('added', { a: 1 });
 });
 
 test.each([

@@ -1,5 +1,6 @@
 import { type ActionCall, isInternal } from '../../engine/actions/call';
 import { interactionKind } from '../../engine/actions/interactions';
+import type { Execute } from '../../engine/actions/queue';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { isMap } from '../../records/kinds';
 import { loadFragment } from './fragment';
@@ -7,6 +8,7 @@ import type { AppParts, Handler } from './handler';
 import { handlers } from './handlers';
 import { callBackend } from './loading';
 import { openPage } from './opening';
+import { each, together } from './together';
 
 export interface ActionLogEntry {
   readonly call: ActionCall;
@@ -24,17 +26,34 @@ export class ActionDispatcher {
 
   constructor(private readonly app: AppParts) {}
 
-  readonly dispatch = async (call: ActionCall): Promise<ActionResult> => {
-    if (call.url === '') return emptyResult;
-    const { analyticsData, analyticsDataSuccess, ...parameters } = call.parameters;
-    this.track(analyticsData);
-    const result = await this.run({ ...call, parameters });
-    this.track(result.failed ? parameters.analyticsDataFail : analyticsDataSuccess);
-    return result;
+  readonly dispatch: Execute = async (calls) => {
+    for (const { parameters } of calls) this.track(parameters.analyticsData);
+    const results = await this.run(calls.map(withoutEvents));
+    for (const [index, { parameters }] of calls.entries()) {
+      this.track(results[index]?.failed ? parameters.analyticsDataFail : parameters.analyticsDataSuccess);
+    }
+    return results;
   };
 
-  private async run(call: ActionCall): Promise<ActionResult> {
-    const handler = handlerFor(call);
+  private async run(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
+    const last = calls.at(-1);
+    if (!last || last.url === '') return calls.map(() => emptyResult);
+    const handler = handlerFor(last);
+    if (handler === callBackend && last.queue !== undefined) {
+      const result = await this.runOne(together(calls), handler);
+      // What the answer asks for is done once.
+      const { failed, offline } = result;
+      return calls.map((call) => (call === last ? result : { ...emptyResult, failed, offline }));
+    }
+    const results: ActionResult[] = [];
+    for (const call of calls) {
+      const isOwn = handler !== undefined && Object.hasOwn(handlers, call.url);
+      results.push(await this.runOne(call, isOwn ? each(handler, call !== last) : handler));
+    }
+    return results;
+  }
+
+  private async runOne(call: ActionCall, handler: Handler | undefined): Promise<ActionResult> {
     if (!handler) {
       this.app.report(new Error(`Nothing answers the action "${call.url}".`));
       return failedResult;
@@ -44,7 +63,8 @@ export class ActionDispatcher {
     let result: ActionResult = failedResult;
     try {
       const { url: target, type: method, parameters, secretKeys, page } = call;
-      result = (await handler({ target, method, parameters, secretKeys, page }, this.app)) ?? emptyResult;
+      const inList = call.queue !== undefined;
+      result = (await handler({ target, method, parameters, secretKeys, page, inList }, this.app)) ?? emptyResult;
     } catch (error) {
       this.app.report(error);
     }
@@ -73,6 +93,12 @@ function handlerFor({ url, type, paginated }: ActionCall): Handler | undefined {
   if (paginated) return loadFragment;
   if (type === 'navigation') return openPage;
   return isInternal(url) ? undefined : callBackend;
+}
+
+/** The events that go with a call are the app's business. */
+function withoutEvents(call: ActionCall): ActionCall {
+  const { analyticsData, analyticsDataSuccess, ...parameters } = call.parameters;
+  return { ...call, parameters };
 }
 
 function masked(call: ActionCall): ActionCall {

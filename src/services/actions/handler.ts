@@ -22,6 +22,8 @@ export interface ActionRequest {
   readonly secretKeys?: readonly string[];
   /** The id of the page that asks. */
   readonly page?: string | undefined;
+  /** The action waited in a queue: the backend expects what follows from it in a list, too. */
+  readonly inList?: boolean;
 }
 
 /** What handlers work with. */

@@ -4,10 +4,8 @@ import type { Texts } from '../../network/parts';
 import { findRoute, type Route } from '../../network/routes';
 import { isMap, map, text } from '../../records/kinds';
 import { record } from '../../records/record';
-import { equal } from '../../records/values';
 import { errorPage, noNetworkPage } from '../pages/builtInPages';
 import { clearSession, signOut } from '../session/signOut';
-import { gathered, isGathered } from './gathered';
 import { type ActionRequest, type AppParts, isOn } from './handler';
 import { runPageChecks } from './pageChecks';
 import { loadResources } from './resources';
@@ -15,19 +13,18 @@ import { loadResources } from './resources';
 /** Asks the backend at the address that the action names. */
 export async function callBackend(request: ActionRequest, app: AppParts): Promise<ActionResult> {
   const { target: url = '', method = 'get', parameters = {} } = request;
-  const { forceUpdate, ...rest } = parameters;
-  const sent = Object.entries(rest).filter(([key]) => !key.toLowerCase().startsWith('galvor:'));
-  const result = await app.network.request({
-    url,
-    method,
-    parameters: Object.fromEntries(sent),
-    force: isOn(forceUpdate),
-  });
-  if (isOn(rest.silentLogout) && app.device.isOnline()) await clearSession(app, { keepConfiguration: true });
+  const force = isOn(parameters.forceUpdate);
+  const result = await app.network.request({ url, method, parameters: sentParameters(parameters), force });
+  if (isOn(parameters.silentLogout) && app.device.isOnline()) await clearSession(app, { keepConfiguration: true });
   return result;
 }
 
-/** Loads the page of a route. There is always something to show, or to do. */
+/** What the backend gets of an action's parameters. */
+export function sentParameters({ forceUpdate, ...own }: Texts): Texts {
+  return Object.fromEntries(Object.entries(own).filter(([key]) => !key.toLowerCase().startsWith('galvor:')));
+}
+
+/** Loads the page of a route. */
 export async function loadPage({ parameters = {} }: ActionRequest, app: AppParts): Promise<ActionResult> {
   const { path = '', ...rest } = parameters;
   if (path === '') return emptyResult;
@@ -35,8 +32,7 @@ export async function loadPage({ parameters = {} }: ActionRequest, app: AppParts
     app.report(error);
     return failedResult;
   });
-  const isBlank = hasNothingToShow(result) || equal(result, emptyResult);
-  return isBlank ? { ...standIn(app), offline: true } : result;
+  return hasNothingToShow(result) ? { ...standIn(app), offline: true } : result;
 }
 
 /** Loads the page that asks for it again, past the cache. */
@@ -53,10 +49,11 @@ export async function reloadPage({ page: id }: ActionRequest, app: AppParts): Pr
 }
 
 /** Calls the backend at "url", or loads the page again when there is none. */
-export async function fetchOrReload({ parameters = {}, page }: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { url, type, agregated, ...rest } = parameters;
+export async function fetchOrReload(request: ActionRequest, app: AppParts): Promise<ActionResult> {
+  const { parameters = {}, inList, page } = request;
+  const { url, type, ...own } = parameters;
   if (url === undefined) return reloadPage({ page }, app);
-  const sent = agregated === 'true' ? { agregated: JSON.stringify([rest]) } : rest;
+  const sent = inList ? { agregated: JSON.stringify([own]) } : own;
   return callBackend({ target: url, method: type, parameters: sent }, app);
 }
 
@@ -66,11 +63,9 @@ export async function updatePageParameters(request: ActionRequest, app: AppParts
   const { navigation } = app;
   const page = navigation.find(request.page) ?? navigation.current;
   if (!page) return emptyResult;
-  const given = isGathered(parameters) ? (gathered(parameters).at(-1) ?? {}) : parameters;
-  const { url, type, contextId, ...own } = given;
+  const { url, type, contextId, ...own } = parameters;
   navigation.update(page.id, { parameters: own });
-  const sent = isGathered(parameters) ? { ...given, agregated: 'true' } : given;
-  return fetchOrReload({ parameters: sent, page: page.id }, app);
+  return fetchOrReload({ ...request, page: page.id }, app);
 }
 
 /**

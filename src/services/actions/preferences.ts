@@ -1,48 +1,37 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
-import type { Texts } from '../../network/parts';
 import { isSecret } from '../../platform/settings';
 import { listIn } from '../listIn';
-import { gathered, isGathered } from './gathered';
 import { type ActionRequest, type AppParts, isOn } from './handler';
-import { fetchOrReload } from './loading';
+import { fetchOrReload, reloadPage } from './loading';
 
 /** Stores one choice of the shopper. */
-export async function savePreference({ parameters = {}, page }: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const all = isGathered(parameters) ? gathered(parameters) : [parameters];
-  let result = emptyResult;
-  for (const [index, { url, type, ...choice }] of all.entries()) {
-    const { key, value, shouldUpdate } = choice;
-    if (key === undefined || value === undefined) continue;
-    if (!isSecret(key)) app.device.store.write(key, value);
-    if (!isOn(shouldUpdate) || index < all.length - 1) continue;
-    result = await fetchOrReload({ parameters: { ...markOf(parameters), ...choice }, page }, app);
-  }
-  return isGathered(parameters) ? emptyResult : result;
+export async function savePreference(request: ActionRequest, app: AppParts): Promise<ActionResult> {
+  const { key, value, shouldUpdate } = request.parameters ?? {};
+  if (key === undefined || value === undefined) return emptyResult;
+  if (!isSecret(key)) app.device.store.write(key, value);
+  return isOn(shouldUpdate) ? reloadPage(request, app) : emptyResult;
 }
 
 /** Stores each parameter under its own key, or all of them as one text under the key that "zipName" gives. */
 export async function savePreferences(request: ActionRequest, app: AppParts): Promise<undefined> {
   const { parameters = {}, secretKeys = [] } = request;
   const { device, navigation, runOnPage } = app;
-  const all = isGathered(parameters) ? gathered(parameters) : [parameters];
-  for (const [index, choices] of all.entries()) {
-    const { shouldUpdate, closePage, zipName, contextId, url, type, ...preferences } = choices;
-    // The page's other values come along, hidden ones too. Those are never stored.
-    const stored = Object.entries(preferences).filter(([key]) => !secretKeys.includes(key));
-    if (zipName === undefined) {
-      for (const [key, value] of stored.filter(([name]) => !isSecret(name))) {
-        if (value === '') device.store.remove(key);
-        else device.store.write(key, value);
-      }
-    } else if (!isSecret(zipName)) {
-      device.store.write(zipName, JSON.stringify(Object.fromEntries(stored)));
+  const { shouldUpdate, closePage, zipName, contextId, url, type, ...preferences } = parameters;
+  // The page's other values come along, hidden ones too. Those are never stored.
+  const stored = Object.entries(preferences).filter(([key]) => !secretKeys.includes(key));
+  if (zipName === undefined) {
+    for (const [key, value] of stored.filter(([name]) => !isSecret(name))) {
+      if (value === '') device.store.remove(key);
+      else device.store.write(key, value);
     }
-    if (isOn(closePage)) navigation.back();
-    if (isOn(preferences.invalidateStack)) navigation.invalidate({ keepTop: false });
-    if (!isOn(shouldUpdate) || index < all.length - 1) continue;
-    const update = { skeleton: 'spinner', ...markOf(parameters), ...preferences };
-    setTimeout(() => runOnPage({ action: 'action:fetch_or_reload', type: '', parameters: update }), 500);
+  } else if (!isSecret(zipName)) {
+    device.store.write(zipName, JSON.stringify(Object.fromEntries(stored)));
   }
+  if (isOn(closePage)) navigation.back();
+  if (isOn(preferences.invalidateStack)) navigation.invalidate({ keepTop: false });
+  if (!isOn(shouldUpdate)) return;
+  const update = { skeleton: 'spinner', ...preferences };
+  setTimeout(() => runOnPage({ action: 'action:fetch_or_reload', type: '', parameters: update }), 500);
 }
 
 /** Stores the point of contact that the shopper has chosen. Every page depends on it, so all of them load again. */
@@ -61,9 +50,4 @@ export async function changeReactionValues({ parameters = {} }: ActionRequest, a
   const ids = app.engine.states.all().flatMap(({ id }) => (id?.startsWith(contextIdPrefix) ? id : []));
   const expression = { operation: 'set', value, args: listIn(args) } as const;
   app.engine.applyReactions(ids.map((targetId) => ({ targetId, path, expression })));
-}
-
-/** What follows calls that waited together is sent as a list, too. */
-function markOf(parameters: Texts): Texts {
-  return isGathered(parameters) ? { agregated: 'true' } : {};
 }

@@ -26,12 +26,14 @@ const steps: readonly Step[] = [
   invalidateStack,
   closeModal,
   showMessages,
-  reload,
-  moveOn,
 ];
+const lastSteps: readonly Step[] = [reload, moveOn];
 
-export function followResult(answer: Answer, app: AppParts): void {
-  for (const step of steps) step(answer, app).catch(app.report);
+/** It ends when the page that the answer leads to is open, or the reload has begun. */
+export async function followResult(answer: Answer, app: AppParts): Promise<void> {
+  const take = (step: Step) => step(answer, app).catch(app.report);
+  for (const step of steps) void take(step);
+  await Promise.all(lastSteps.map(take));
 }
 
 /** The tabs of the first page with a bottom bar are the app's tabs. */
@@ -96,14 +98,19 @@ async function reload({ result, page }: Answer, { navigation, device, runOnPage 
   runOnPage({ action: 'action:reload_page', type: 'get', parameters });
 }
 
-/** Opens the pages that the answer and its call name. The old page closes below the new one, where nobody sees it. */
+/**
+ * Opens the pages that the answer and its call name, but never a page that leads to itself. The old page closes below the
+ * new one, where nobody sees it.
+ */
 async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<void> {
   const { goTo = '', failed, closePage, refreshPreviousPage } = result;
   const { openPageSuccess = '', openPageFail = '', openPageFinish = '' } = call.parameters;
-  for (const target of [goTo, failed ? openPageFail : openPageSuccess, openPageFinish]) {
-    if (target.trim() !== '') await openPage({ target }, app);
-  }
   const { navigation } = app;
+  const isLoad = call.url === 'action:load_page' || call.url === 'action:reload_page';
+  const here = isLoad ? navigation.find(page)?.address : undefined;
+  for (const target of [goTo, failed ? openPageFail : openPageSuccess, openPageFinish]) {
+    if (target.trim() !== '' && target !== here) await openPage({ target }, app);
+  }
   // A page without content that leads elsewhere would do so again on the way back.
   const wasDetour = call.url === 'action:load_page' && !result.render && navigation.current?.id !== page;
   const pages = navigation.pages;

@@ -47,8 +47,8 @@ export function takesPart(entry: Entry): boolean {
   return isPage(entry) || !entry.passing;
 }
 
-/** Taps that follow each other faster than this are one tap with a trembling finger. */
-const doubleTap = 600;
+/** Answers that lead to the same page within so many milliseconds open it once. */
+const atOnce = 600;
 
 /** The open pages, with the dialogs and trays over them, oldest first. One page is always open. */
 export class Navigation {
@@ -86,6 +86,9 @@ export class Navigation {
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
   push(request: PageRequest): void {
+    const { page, time } = this.lastOpening;
+    const isThere = page && this.current?.id === page.id && Date.now() - time < atOnce;
+    if (isThere && request.path === page.path && equal(request.parameters, page.parameters)) return;
     this.open(request, this.stack);
   }
 
@@ -185,10 +188,6 @@ export class Navigation {
   }
 
   private open(request: PageRequest, below: readonly Entry[]): void {
-    const { page, time } = this.lastOpening;
-    const asked = { path: request.path, parameters: request.parameters };
-    const again = page && this.current?.id === page.id && Date.now() - time < doubleTap;
-    if (again && equal(asked, { path: page.path, parameters: page.parameters })) return;
     // Until its answer says what it wears, it looks like the page that it comes from.
     const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
     this.lastOpening = { page: opened, time: Date.now() };

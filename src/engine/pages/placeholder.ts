@@ -1,0 +1,50 @@
+import type { JsonMap } from '../../records/kinds';
+import { equal } from '../../records/values';
+import type { ActionCall } from '../actions/call';
+import type { NodeScope } from '../nodes/scope';
+import { loadComponents } from './loadComponents';
+import type { PageContent } from './PageContent';
+import type { Request, Requests } from './requests';
+
+export interface PlaceholderOptions extends Pick<NodeScope, 'components' | 'report'> {
+  /** The document that stands in while a call takes its time; none for calls that go on behind the page. */
+  placeholder(call: ActionCall): Promise<JsonMap | undefined>;
+}
+
+/** Stands in for a page whose call takes its time. */
+export class Placeholder {
+  private standsFor: Request | undefined;
+  private document: JsonMap | undefined;
+
+  constructor(
+    private readonly content: PageContent,
+    private readonly requests: Requests,
+    private readonly options: PlaceholderOptions,
+  ) {}
+
+  async put(request: Request): Promise<void> {
+    try {
+      const document = await this.options.placeholder(request.call);
+      await loadComponents(this.options.components, document);
+      if (!document || !this.requests.has(request)) return;
+      this.standsFor = request;
+      if (!equal(document, this.document)) this.content.putPlaceholder(document);
+      this.document = document;
+    } catch (error) {
+      this.options.report({ type: 'page', error });
+    }
+  }
+
+  /**
+   * An answer has come, or the shopper has come back. The page shows itself again if it has something to show and
+   * waits no longer. Under another page it stays as it is: that page may still be on its way in.
+   */
+  remove(): void {
+    const { page, paused } = this.content;
+    if (!this.document || !page || paused || this.requests.has(this.standsFor)) return;
+    this.standsFor = this.requests.withPlaceholder;
+    if (this.standsFor) return;
+    this.document = undefined;
+    this.content.removePlaceholder();
+  }
+}

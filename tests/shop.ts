@@ -1,0 +1,60 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { type Browser, chromium, type Locator } from 'playwright';
+import { vi } from 'vitest';
+// @ts-expect-error plain JavaScript, so that it can install what is missing
+import { startApp } from '../scripts/start.mjs';
+
+/** The whole app with its sample backend, built as it is shipped, and a browser to open it in. */
+export async function startShop() {
+  vi.stubEnv('NODE_ENV', 'production');
+  // Not the folder that a running app is served from.
+  const folder = mkdtempSync(join(tmpdir(), 'app-'));
+  const server = await startApp({ port: 0, pages: `${import.meta.dirname}/pages`, folder });
+  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' });
+  return {
+    address: server.address as string,
+    browser,
+    async close() {
+      await browser.close();
+      await server.close();
+      rmSync(folder, { recursive: true });
+    },
+  };
+}
+
+export const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
+
+/** A cheap phone with a poor network, and a finger on it. */
+export async function slowPhone(browser: Browser) {
+  const context = await browser.newContext(phone);
+  const page = await context.newPage();
+  const tools = await context.newCDPSession(page);
+  await tools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  await tools.send('Network.enable');
+  const network = { offline: false, latency: 400, downloadThroughput: 400_000, uploadThroughput: 200_000 };
+  await tools.send('Network.emulateNetworkConditions', network);
+  const touch = (type: 'touchStart' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    tools.send('Input.dispatchTouchEvent', { type, touchPoints });
+  return {
+    context,
+    page,
+    /** Where a finger would touch it. */
+    async spot(target: Locator) {
+      await target.click({ trial: true });
+      const { x, y, width, height } = (await target.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+      return { x: x + width / 2, y: y + height / 2 };
+    },
+    /** Touches the same spot so many times, whatever happens there. A touch lasts 90 ms. */
+    async tap(spot: { x: number; y: number }, times = 1) {
+      for (let count = 0; count < times; count++) {
+        await touch('touchStart', spot);
+        await wait(90);
+        await touch('touchEnd');
+        await wait(60);
+      }
+    },
+  };
+}

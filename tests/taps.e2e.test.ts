@@ -1,0 +1,86 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Page } from 'playwright';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { slowPhone, startShop } from './shop';
+
+/** What fingers meet on a slow phone with a slow network. */
+let shop: Awaited<ReturnType<typeof startShop>>;
+let phone: Awaited<ReturnType<typeof slowPhone>>;
+let page: Page;
+
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
+beforeAll(async () => {
+  shop = await startShop();
+});
+afterAll(() => shop?.close());
+beforeEach(async () => {
+  phone = await slowPhone(shop.browser);
+  page = phone.page;
+});
+afterEach(() => phone.context.close());
+
+test('an order by touch: every tap counts once, and nothing flashes', async () => {
+  const sent: string[] = [];
+  page.on('request', (request) => request.method() === 'POST' && sent.push(request.url().replace(/.*\//, '')));
+  await page.goto(`${shop.address}/category?id=drinks`);
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await phone.tap(await phone.spot(button('Add Cola')));
+  await phone.tap(await phone.spot(button('One Cola more')), 4);
+  await page.getByTestId('row-cola').getByText('5', { exact: true }).waitFor();
+
+  await phone.tap(await phone.spot(button('Open the cart')), 2);
+  const order = await phone.spot(button('Place order'));
+  const flashes = page.evaluate(watchForFlashes, 'Place order');
+  sent.length = 0;
+  await phone.tap(order, 8);
+  await page.getByText('Thank you!').waitFor();
+  expect(sent.filter((action) => action === 'order')).toHaveLength(1);
+  expect(await flashes).toBe(0);
+  await page.goBack();
+  await button('Add Cola').waitFor();
+});
+
+test('calls that overlap: plus counts each time, an order once, and each answer is followed', async () => {
+  const asked: string[] = [];
+  await page.route('http://backend.test/**', async (route) => {
+    const name = new URL(route.request().url()).pathname.slice(1);
+    asked.push(name);
+    await wait(name === 'order' ? 1500 : 400);
+    const partialUpdates = [{ targetNodeId: name, widget: { type: 'text', parameters: { text: `This is ${name}` } } }];
+    const action = name === 'order' ? { message: 'It is on its way' } : { partialUpdates };
+    await route.fulfill({ json: { action }, headers: { 'access-control-allow-origin': '*' } });
+  });
+  await page.goto(`${shop.address}/taps`);
+  for (const part of ['1', '2', '3']) await page.getByText(`This is part-${part}`).waitFor();
+
+  const button = (name: string) => page.getByRole('button', { name });
+  const [plus, order, like] = [
+    await phone.spot(button('One more')),
+    await phone.spot(button('Order')),
+    await phone.spot(button('Like')),
+  ];
+  asked.length = 0;
+  await phone.tap(plus, 4);
+  await phone.tap(order);
+  await phone.tap(like);
+  await phone.tap(order);
+  await page.getByText('It is on its way').waitFor();
+  expect(await page.getByTestId('count').textContent()).toBe('4');
+  expect(asked).toEqual(['plus', 'plus', 'plus', 'plus', 'order', 'like']);
+});
+
+/** Tells how often the page with this text shows itself again before another one has taken its place. */
+function watchForFlashes(text: string): Promise<number> {
+  let [flashes, wasCovered] = [0, false];
+  return new Promise((resolve) => {
+    const look = () => {
+      const page = [...document.querySelectorAll('section')].find(({ textContent }) => textContent?.includes(text));
+      if (!page) return resolve(flashes);
+      const isCovered = page.querySelector('[aria-busy="true"]') !== null;
+      if (wasCovered && !isCovered) flashes++;
+      wasCovered = isCovered;
+      requestAnimationFrame(look);
+    };
+    look();
+  });
+}
