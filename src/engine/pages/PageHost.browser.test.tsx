@@ -11,6 +11,9 @@ import { box, draws, openPage } from './testing';
 // Pages load it when they need it; here it must not take its time.
 import '../../design/themeDocument';
 
+// A page doesn't wait for ever for what reads its look, and on a busy machine the test server takes its time.
+await import('../../design/themeDocument');
+
 document.body.style.margin = '0';
 const grey = 'rgb(250, 250, 250)';
 let remove = () => {};
