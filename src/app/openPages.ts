@@ -51,6 +51,7 @@ export class OpenPages {
   retry(): void {
     for (const { id } of this.pages) {
       const controller = this.controllers.get(id);
+      controller?.scope.reports.sendAll();
       if (!controller?.isStandIn) continue;
       if (controller === this.top) controller.reload({ inBackground: true });
       else this.navigation.update(id, { valid: false });

@@ -1,4 +1,5 @@
 import { InputValues } from '../engine/actions/inputValues';
+import { Reports } from '../engine/actions/reports';
 import type { Ground, NodeScope } from '../engine/nodes/scope';
 import { PageForm } from '../engine/pages/form';
 import { ContextDataStore } from '../engine/state/contextData';
@@ -14,6 +15,7 @@ export function lonelyScope(parts: Partial<NodeScope>): NodeScope {
     templates: [],
     inputValues: new InputValues(),
     form: new PageForm(),
+    reports: new Reports(),
     run: () => {},
     observe: () => () => {},
     cover: () => lonelyGround,

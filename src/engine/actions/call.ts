@@ -1,5 +1,6 @@
 import { plainText } from '../../records/values';
 import type { ContextDataStore, ContextState } from '../state/contextData';
+import type { OnCall } from './event';
 import { InputValues } from './inputValues';
 import {
   type ActionDefinition,
@@ -36,6 +37,8 @@ export interface ActionCall {
   readonly page: string | undefined;
   /** Nobody has asked for it and waits for its answer: a polling, or a step in the life of a page. */
   readonly inBackground: boolean;
+  /** It reports what the shopper has set. Whatever is asked for after it waits for its answer. */
+  readonly onCall: OnCall | undefined;
 }
 
 type Source = Pick<ActionDefinition, 'type' | 'url'> &
@@ -98,6 +101,7 @@ export function actionCall(action: Source, values: InputValues, states: ContextD
     partialUpdates: action.partialUpdatesFallback ?? [],
     page: undefined,
     inBackground: false,
+    onCall: undefined,
   };
 }
 
@@ -113,6 +117,11 @@ export function itemCall({ action, type, parameters }: ActionItem, states: Conte
  */
 export function steers(key: string): boolean {
   return companionKeys.includes(key) || key === 'agregated' || /^(geo|user|url_user|galvor):/i.test(key);
+}
+
+/** At the backend. */
+export function changesSomething({ type }: ActionCall): boolean {
+  return type === 'post' || type === 'put' || type === 'patch' || type === 'delete';
 }
 
 /** The app does it itself; it has no address. */

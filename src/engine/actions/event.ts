@@ -1,3 +1,5 @@
+import type { ActionResult } from './response';
+
 /** What a component reports when something happens on it, for the action that the document ties to it. */
 export interface ActionEvent {
   /** The id of the component's own context. */
@@ -6,4 +8,11 @@ export interface ActionEvent {
   readonly input?: string | undefined;
   /** Texts that join the page's parameters. */
   readonly values?: Readonly<Record<string, string | null>> | undefined;
+  /** For whoever wants to know what becomes of the event. */
+  readonly onCall?: OnCall | undefined;
+  /** Only the action's own parameters and the event's values are sent, and nothing else is done. */
+  readonly isAlone?: boolean | undefined;
 }
+
+/** Is told the number of each call that an event sets off. What it gives back is told the answer, before the page is. */
+export type OnCall = (order: number) => (result: ActionResult) => void;

@@ -64,6 +64,7 @@ export class ActionRunner {
    * another one goes out only when its tap has changed something on the page.
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
+    if (event.isAlone) return this.sendAlone(action, event);
     const tap: Tap = { event, changedPage: false, repeated: [] };
     await this.runWith(new Map(), action, tap);
     if (tap.changedPage) for (const sending of tap.repeated) void this.send(sending);
@@ -144,11 +145,17 @@ export class ActionRunner {
     }
     if (action.type === 'search' && (tap.event.values?.searchString ?? '').length < this.shortestSearch()) return;
     this.page.saveForm();
-    const sending = { call: actionCall(action, this.inputValues, this.engine.states), own };
-    // Whatever waits in a queue is sent in any case.
-    const isRepeated = !action.queue && this.onTheirWay.some((other) => isSame(sending, other));
+    const { onCall } = tap.event;
+    const sending = { call: { ...actionCall(action, this.inputValues, this.engine.states), onCall }, own };
+    // Whatever waits in a queue is sent in any case, and so is what the shopper has set.
+    const isRepeated = !action.queue && !onCall && this.onTheirWay.some((other) => isSame(sending, other));
     if (isRepeated && !tap.changedPage) tap.repeated.push(sending);
     else void this.send(sending);
+  }
+
+  private async sendAlone({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {
+    const values = new InputValues({ ...parameters, ...event.values });
+    await this.page.send({ ...actionCall({ type, url }, values, this.engine.states), onCall: event.onCall });
   }
 
   private async send(sending: Sending): Promise<void> {

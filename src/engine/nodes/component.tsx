@@ -6,7 +6,7 @@ import { keyText, type NodeContext } from './node';
 import { partName } from './partName';
 import type { AnyDefinition, ComponentType, DrawnComponent, ViewProps } from './registry';
 import { type NodeScope, NodeScopeContext } from './scope';
-import { pathsOf, type Settled, type Surroundings, settle } from './settle';
+import { pathsOf, type Settled, type Surroundings, settle, type Trigger } from './settle';
 
 /** What a drawing function knows of its own node, besides its properties. */
 export interface Self {
@@ -97,9 +97,9 @@ class LiveRecord implements Surroundings {
     return this.state?.get(path);
   }
 
-  trigger(action: Parameters<NodeScope['run']>[0]) {
-    return (values?: Readonly<Record<string, string | null>>, input?: string) =>
-      this.scope.run(action, { contextId: this.record.context?.id, input, values });
+  trigger(action: Parameters<NodeScope['run']>[0]): Trigger {
+    return (values, input, more) =>
+      this.scope.run(action, { contextId: this.record.context?.id, input, values, ...more });
   }
 }
 

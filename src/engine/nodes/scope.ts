@@ -4,6 +4,7 @@ import type { JsonMap } from '../../records/kinds';
 import type { ActionEvent } from '../actions/event';
 import type { InputValues } from '../actions/inputValues';
 import type { ActionDefinition } from '../actions/records';
+import type { Reports } from '../actions/reports';
 import type { PageForm } from '../pages/form';
 import type { Content } from '../pages/scaffold';
 import type { ContextDataStore, ContextState } from '../state/contextData';
@@ -59,6 +60,7 @@ export interface NodeScope {
   /** What the shopper entered on the page so far. Every request of the page carries it. */
   readonly inputValues: InputValues;
   readonly form: PageForm;
+  readonly reports: Reports;
   run(action: ActionDefinition, event: ActionEvent): void;
   /** Watches a node's state for the observers that it has at the time; the result ends it. */
   observe(state: ContextState, observers: () => readonly StateObserver[]): () => void;

@@ -7,7 +7,11 @@ import { type header, NodeDefinition } from './node';
 import { ReactiveValue } from './reactive';
 
 /** Runs the action that the document ties to an event. */
-export type Trigger = (values?: ActionEvent['values'], input?: string) => void;
+export type Trigger = (
+  values?: ActionEvent['values'],
+  input?: string,
+  more?: Pick<ActionEvent, 'onCall' | 'isAlone'>,
+) => void;
 
 /** What a drawing function gets for a field: the value that holds now, and for an action its trigger. */
 export type Settled<V> =

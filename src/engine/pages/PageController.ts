@@ -1,10 +1,10 @@
 import type { JsonMap } from '../../records/kinds';
-import { type ActionCall, actionCall, itemCall } from '../actions/call';
+import { type ActionCall, actionCall, changesSomething, itemCall } from '../actions/call';
 import { InputValues } from '../actions/inputValues';
 import { LifecycleActions, type LifecycleMoment } from '../actions/lifecycle';
 import { Pollings } from '../actions/pollings';
 import type { ActionQueues } from '../actions/queue';
-import type { ActionType } from '../actions/records';
+import { Reports } from '../actions/reports';
 import { type ActionItem, type ActionResult, emptyResult } from '../actions/response';
 import { ActionRunner } from '../actions/runner';
 import type { NodeScope } from '../nodes/scope';
@@ -44,6 +44,7 @@ export class PageController {
   readonly scope: NodeScope;
 
   private readonly requests = new Requests();
+  private readonly reports = new Reports();
   private readonly placeholder: Placeholder;
   private readonly pollings: Pollings;
   private readonly lifecycle = new LifecycleActions();
@@ -64,7 +65,10 @@ export class PageController {
     const content = new PageContent(options, () => runner.inputValues.clear());
     const runner = new ActionRunner(new StateEngine(states, reportFault), {
       saveForm: () => form.save(),
-      replaceNodes: (replacements) => content.replace(replacements),
+      replaceNodes: (replacements) => {
+        if (replacements.length > 0) this.reports.asOf = ++this.latest;
+        return content.replace(replacements);
+      },
       scrollTo: (target) => content.scrollTo(target),
       send: (call) => this.run(call),
       report: reportFault,
@@ -79,7 +83,11 @@ export class PageController {
       templates,
       form,
       inputValues: runner.inputValues,
-      run: (action, event) => void runner.run(action, event),
+      reports: this.reports,
+      run: (action, event) => {
+        this.reports.sendAll();
+        void runner.run(action, event);
+      },
       observe: (state, observers) =>
         observe({
           state,
@@ -143,6 +151,8 @@ export class PageController {
 
   /** The app goes away or comes back, or the shopper leaves the page. */
   signal(moment: LifecycleMoment): void {
+    // The phone may end the app at any time now.
+    if (moment === 'onAppPaused') this.reports.sendAll();
     for (const item of this.lifecycle.at(moment)) this.runInBackground(item);
   }
 
@@ -150,12 +160,14 @@ export class PageController {
   pause(): void {
     if (this.content.paused || this.closed) return;
     this.content.pause(true);
+    this.reports.leave();
     this.signal('onPagePaused');
   }
 
   resume(): void {
     if (!this.content.paused || this.closed) return;
     this.content.pause(false);
+    this.reports.isLeft = false;
     this.placeholder.remove();
     if (this.content.page) this.signal('onPageResumed');
     else if (!this.requests.areOpen) this.start();
@@ -163,6 +175,7 @@ export class PageController {
 
   close(): void {
     if (this.closed) return;
+    this.reports.leave();
     this.signal('onPageClosed');
     this.closed = true;
     this.requests.endAll();
@@ -193,9 +206,11 @@ export class PageController {
     const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
     const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
     const clocks = kinds.map((kind) => measure(interactionName(call, kind, locale)));
+    const order = ++this.latest;
     const request: Request = {
       call,
-      order: ++this.latest,
+      order,
+      onAnswer: call.onCall?.(order),
       timer: setTimeout(() => this.placeholder.put(request), patience),
       stopClocks: () => {
         for (const stop of clocks) stop();
@@ -211,6 +226,8 @@ export class PageController {
     const isOvertaken = this.requests.isOvertaken(request);
     this.requests.end(request);
     if (this.more === order) this.more = 0;
+    this.reports.asOf = order;
+    request.onAnswer?.(answer);
     if (this.closed) return this.followAfterwards(answer, call);
     if (answer.offline || answer.failed) this.content.replace(call.partialUpdates);
     if (isOvertaken) return this.placeholder.remove();
@@ -236,7 +253,7 @@ export class PageController {
 
   /** Whoever has left the page still sees what became of an order, but no page that was only looked for. */
   private followAfterwards(result: ActionResult, call: ActionCall): Promise<void> {
-    if (changing.has(call.type) && !call.inBackground) return this.options.follow(result, call);
+    if (changesSomething(call) && !call.inBackground) return this.options.follow(result, call);
     const { message, overlayMessage, versionChanged, invalidateStack } = result;
     const rest = { ...emptyResult, message, overlayMessage, versionChanged, invalidateStack };
     return this.options.follow(rest, { ...call, parameters: {} });
@@ -253,6 +270,3 @@ export class PageController {
     }
   }
 }
-
-/** The calls that change something at the backend. */
-const changing: ReadonlySet<ActionType> = new Set(['post', 'put', 'patch', 'delete']);

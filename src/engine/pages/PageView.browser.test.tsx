@@ -5,6 +5,7 @@ import { userEvent } from 'vitest/browser';
 import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
 import { InputValues } from '../actions/inputValues';
+import { Reports } from '../actions/reports';
 import { TestOverlays } from '../overlays/testing';
 import { ContextDataStore } from '../state/contextData';
 import { PageForm } from './form';
@@ -67,6 +68,7 @@ function draw(page: object): void {
     form: new PageForm(),
     run: () => {},
     cover,
+    reports: new Reports(),
     ground: { close: () => {}, guard: () => () => {} },
     observe: () => () => {},
     openPage: () => {

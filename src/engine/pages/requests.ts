@@ -1,4 +1,5 @@
 import { type ActionCall, isInternal } from '../actions/call';
+import type { ActionResult } from '../actions/response';
 
 /** A call that has no answer yet. */
 export interface Request {
@@ -8,6 +9,7 @@ export interface Request {
   /** Runs when the answer takes its time. */
   readonly timer: ReturnType<typeof setTimeout>;
   readonly stopClocks: () => void;
+  readonly onAnswer: ((answer: ActionResult) => void) | undefined;
 }
 
 /** What a page waits for. */

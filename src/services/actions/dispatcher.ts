@@ -8,6 +8,7 @@ import type { AppParts, Handler } from './handler';
 import { handlers } from './handlers';
 import { callBackend } from './loading';
 import { openPage } from './opening';
+import { Reported } from './reported';
 import { each, together } from './together';
 
 export interface ActionLogEntry {
@@ -24,11 +25,15 @@ export class ActionDispatcher {
   /** The latest calls, oldest first. */
   readonly log: ActionLogEntry[] = [];
 
+  private readonly reported = new Reported();
+
   constructor(private readonly app: AppParts) {}
 
   readonly dispatch: Execute = async (calls) => {
     for (const { parameters } of calls) this.track(parameters.analyticsData);
-    const results = await this.run(calls.map(withoutEvents));
+    const answering = this.run(calls.map(withoutEvents));
+    if (calls.some(({ onCall }) => onCall)) this.reported.add(answering);
+    const results = await answering;
     for (const [index, { parameters }] of calls.entries()) {
       this.track(results[index]?.failed ? parameters.analyticsDataFail : parameters.analyticsDataSuccess);
     }
@@ -64,7 +69,10 @@ export class ActionDispatcher {
     try {
       const { url: target, type: method, parameters, secretKeys, page } = call;
       const inList = call.queue !== undefined;
-      result = (await handler({ target, method, parameters, secretKeys, page, inList }, this.app)) ?? emptyResult;
+      const answer =
+        (await this.reported.before(call)) ??
+        (await handler({ target, method, parameters, secretKeys, page, inList }, this.app));
+      result = answer ?? emptyResult;
     } catch (error) {
       this.app.report(error);
     }

@@ -1,0 +1,28 @@
+/** The amounts that the backend takes: none at all, or one from `start` to `end`. */
+export interface Limits {
+  readonly start: number;
+  readonly end: number;
+  /** More than `end` is fine, too. */
+  readonly allowOverflow: boolean;
+}
+
+/** The largest number that can be typed. */
+export const largest = 9999;
+
+/** The possible amount nearest to a wanted one; 0 when there is none. */
+export function within(wanted: number, { start, end, allowOverflow }: Limits): number {
+  if (wanted <= 0) return 0;
+  const most = allowOverflow ? Number.POSITIVE_INFINITY : end;
+  const amount = Math.min(Math.max(wanted, start), most);
+  return amount < Math.max(start, 1) ? 0 : amount;
+}
+
+/** What a plus leads to. It may be more than there is. */
+export function oneMore(amount: number, { start }: Limits): number {
+  return Math.max(amount + 1, start);
+}
+
+/** What a minus leads to. Below the smallest amount there is only none. */
+export function oneLess(amount: number, limits: Limits): number {
+  return amount <= limits.start ? 0 : within(amount - 1, limits);
+}

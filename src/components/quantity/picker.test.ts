@@ -1,0 +1,171 @@
+import { expect, test } from 'vitest';
+import type { JsonMap } from '../../records/kinds';
+import { edited } from './digits';
+import { type Change, Picker, type Terms } from './picker';
+import { Product } from './product';
+import { ProductList } from './productList';
+
+const terms: Terms = { identifier: 'cola', amount: 0, start: 0, end: 9999, allowOverflow: false };
+
+/** A picker that has nothing under way at the backend. */
+function picker(given: Partial<Terms> = {}, { product, list }: { product?: Product; list?: ProductList } = {}) {
+  const report = { isNew: false, isAhead: false, isAnswered: false, forget: () => {} };
+  const made = new Picker({ ...terms, ...given }, { report, product, list });
+  const changes: [number, Change['method']][] = [];
+  made.onChange = ({ amount, method }) => void changes.push([amount, method]);
+  made.attach();
+  return { picker: made, report, changes, product, list };
+}
+
+test.each<[before: string, text: string, after: string]>([
+  ['3', '', '0|'],
+  ['0', '05|', '5|'],
+  ['0', '5|0', '5|'],
+  ['0', '50|', '50|'],
+  ['0', '0100|', '100|'],
+  ['12', '1|2', '1|2'],
+  ['12', '0|12', '|12'],
+  ['12', '1 a,2|', '12|'],
+  ['9999', '99991|', '9999|'],
+  ['0', '00|', '0|'],
+])('a field with %s that is made "%s" holds "%s"', (before, text, after) => {
+  const caret = text.includes('|') ? text.indexOf('|') : text.length;
+  const typed = edited(before, { text: text.replace('|', ''), caret });
+  expect(`${typed.text.slice(0, typed.caret)}|${typed.text.slice(typed.caret)}`).toBe(after);
+});
+
+type Step = '+' | '-' | number | `${number}`;
+
+/** A number is typed and left; one in quotes is an amount that is offered. */
+function act(picker: Picker, steps: readonly Step[]): void {
+  for (const step of steps) {
+    if (step === '+') picker.plus();
+    else if (step === '-') picker.minus();
+    else if (typeof step === 'string') picker.choose(Number(step));
+    else {
+      for (const part of String(step)
+        .split('')
+        .map((_, index, all) => all.slice(0, index + 1).join(''))) {
+        picker.type({ text: part, caret: part.length });
+      }
+      picker.endTyping();
+    }
+  }
+}
+
+test.each<[what: string, given: Partial<Terms>, steps: readonly Step[], amount: number, reported: number[]]>([
+  ['plus and minus go by one', { amount: 2 }, ['+', '+', '-'], 3, [3, 4, 3]],
+  ['plus leads to the smallest amount, minus from there to none', { start: 6 }, ['+', '-'], 0, [6, 0]],
+  ['a cart line at its smallest amount can go', { start: 6, amount: 6 }, ['-'], 0, [0]],
+  ['an amount below the smallest goes up to it', { start: 6, amount: 3 }, ['+'], 6, [6]],
+  ['typing passes numbers that are too small', { start: 6 }, [12], 12, [12]],
+  ['a typed number that stays too small is raised', { start: 6, amount: 7 }, [3], 6, [6]],
+  ['a typed 0 is raised, too', { start: 6, amount: 7 }, [0], 6, [6]],
+  ['a typed 0 takes the product away where that is an amount', { amount: 7 }, [0], 0, [0]],
+  ['a look into an empty field orders nothing', { start: 6 }, [0], 0, []],
+  ['a typed number that is too large is lowered', { end: 10 }, [12], 10, [1, 10]],
+  ['more is fine where the document says so', { end: 10, allowOverflow: true }, [12, '+'], 13, [1, 12, 13]],
+  ['there is no plus at the largest amount', { end: 5, amount: 5 }, ['+'], 5, []],
+  ['nothing fits between limits that exclude each other', { start: 6, end: 4 }, ['+', 5, '7'], 0, []],
+  ['an offer sets the amount, again after another choice', { end: 20 }, ['6', '+', '6', '99'], 20, [6, 7, 6, 20]],
+  ['an amount that has become too large is lowered', { amount: 12, end: 10 }, [], 10, [10]],
+])('%s', (_, given, steps, amount, reported) => {
+  const { picker: made, changes } = picker(given);
+  act(made, steps);
+  expect(made.view()).toMatchObject({ amount, text: String(amount) });
+  expect(changes.map(([to]) => to)).toEqual(reported);
+});
+
+test('while a number is too small, only the field has it', () => {
+  const { picker: made, changes, product } = picker({ start: 6, amount: 7 }, { product: new Product() });
+  made.type({ text: '3', caret: 1 });
+  expect([made.view().text, made.view().amount, product?.quantity, changes]).toEqual(['3', 7, 7, []]);
+  made.type({ text: '30', caret: 2 });
+  expect([made.view().text, made.view().amount, product?.quantity]).toEqual(['30', 30, 30]);
+});
+
+test.each<[what: string, state: object, amount: number, isNew: boolean, shown: number]>([
+  ['the same amount once more', {}, 1, true, 3],
+  ['another amount', {}, 5, true, 5],
+  ['another amount while a change waits', { isNew: true, isAhead: true }, 5, true, 3],
+  ['another amount from before the last change', { isAhead: true }, 5, true, 3],
+  ['the same amount as an answer to the change', { isAnswered: true }, 1, true, 1],
+  ['the same amount when the page is drawn again', { isAnswered: true }, 1, false, 3],
+  ['another amount in the page’s state while a change is on its way', { isAhead: true }, 0, false, 0],
+])('the shopper has made 3 of 1, and then comes %s', (_, state, amount, isNew, shown) => {
+  const { picker: made, report, product } = picker({ amount: 1 }, { product: new Product() });
+  act(made, ['+', '+']);
+  Object.assign(report, state);
+  made.update({ ...terms, amount }, isNew);
+  expect([made.view().amount, product?.quantity]).toEqual([shown, shown]);
+});
+
+test('what the backend refuses goes back to what it has', () => {
+  const { picker: made } = picker({ amount: 2 });
+  act(made, ['+']);
+  made.agree(3);
+  act(made, ['+', '+']);
+  made.goBack();
+  expect(made.view().amount).toBe(3);
+});
+
+const group = (limits: JsonMap) => ({ combinations: [{ products: [{ id: 'cola' }, { id: 'beer' }], ...limits }] });
+const points = { enablePoints: true, maxPoints: 10 };
+
+/** A list of cola, which the steps are for, and so much beer. */
+test.each<
+  [what: string, data: JsonMap, cola: JsonMap, beer: number, steps: readonly Step[], amount: number, canPlus: boolean]
+>([
+  ['a group takes what it has room for', group({ maxQuantity: 6 }), {}, 2, [4], 4, false],
+  ['a group refuses a rise above its room', group({ maxQuantity: 6 }), { quantity: 3 }, 2, [15], 3, true],
+  ['a group that is too full lets go', group({ maxQuantity: 4 }), { quantity: 4 }, 2, [3], 3, false],
+  ['a group without an upper limit', group({ maxQuantity: 0 }), {}, 2, [50], 50, true],
+  ['points pay for as many as they can', points, { points: 2, quantity: 1 }, 3, [9], 2, false],
+  ['what costs no points ends with them, too', points, { quantity: 1 }, 5, ['+'], 1, false],
+  ['points that others have overspent leave nothing', points, { points: 2, quantity: 1 }, 9, [3], 0, false],
+  ['points don’t matter where they are off', { maxPoints: 1 }, { points: 2 }, 3, [9], 9, true],
+])('%s', (_, data, cola, beer, steps, amount, canPlus) => {
+  const list = new ProductList(data);
+  picker({ identifier: 'beer' }, { list, product: new Product({ groupIndex: 0, points: 2, quantity: beer }) });
+  const { picker: made } = picker({}, { list, product: new Product({ groupIndex: 0, ...cola }) });
+  act(made, steps);
+  expect(made.view()).toMatchObject({ amount, canPlus });
+});
+
+test('a plus that jumps to the smallest amount has to find room for all of it', () => {
+  const list = new ProductList({ ...points });
+  const { picker: made } = picker({ start: 6 }, { list, product: new Product({ points: 2 }) });
+  expect(made.view().canPlus).toBe(false);
+});
+
+test('the pickers of a product go by one amount, wherever they stand', () => {
+  const list = new ProductList({});
+  const product = new Product({ quantity: 2 });
+  const [first, second] = [picker({}, { list, product }), picker({}, { list, product })];
+  const elsewhere = picker({}, { list, product: new Product({ quantity: 2 }) });
+  for (const { picker: made } of [first, second, elsewhere]) act(made, ['+']);
+  expect([first, second, elsewhere].map(({ picker: made }) => made.view().amount)).toEqual([5, 5, 5]);
+  expect(elsewhere.product?.quantity).toBe(5);
+});
+
+test.each<[what: string, quantity: JsonMap, shown: number]>([
+  ['of its own wins', { quantity: 5 }, 5],
+  ['that it does not have leaves the picker its own', {}, 3],
+])('a product’s amount %s', (_, values, shown) => {
+  const { picker: made, product } = picker({ amount: 3 }, { product: new Product(values) });
+  expect([made.view().amount, product?.quantity]).toEqual([shown, shown]);
+});
+
+test('a product that the document brings again keeps what the shopper has chosen, unless its amount is another', () => {
+  const product = new Product({ quantity: 1, name: 'Cola' });
+  const { picker: made, report } = picker({}, { product });
+  act(made, ['+']);
+  product.declare({ quantity: 1, name: 'Cola Zero' });
+  expect([made.view().amount, product.current().name]).toEqual([2, 'Cola Zero']);
+  report.isAhead = true;
+  product.declare({ quantity: 7 });
+  expect([made.view().amount, product.quantity]).toEqual([2, 2]);
+  report.isAhead = false;
+  product.declare({ quantity: 4 });
+  expect([made.view().amount, product.quantity]).toEqual([4, 4]);
+});

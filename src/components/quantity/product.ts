@@ -1,0 +1,51 @@
+import { type Listener, Listeners } from '../../engine/state/listeners';
+import type { JsonMap } from '../../records/kinds';
+import { equal } from '../../records/values';
+
+/** What a "productProvider" holds of its product. The pickers, prices and texts in it all go by one amount. */
+export class Product {
+  private values: JsonMap;
+  private readonly listeners = new Listeners();
+
+  constructor(private declared: JsonMap = {}) {
+    this.values = { quantity: 0, ...declared };
+  }
+
+  readonly current = (): JsonMap => this.values;
+
+  readonly subscribe = (listener: Listener) => this.listeners.add(listener);
+
+  get quantity(): number {
+    return wholeNumber(this.values.quantity) ?? 0;
+  }
+
+  /** The amount in the document, where that says one. */
+  get declaredQuantity(): number | undefined {
+    return wholeNumber(this.declared.quantity);
+  }
+
+  get isSuggested(): boolean {
+    return this.values.suggested === true;
+  }
+
+  set(quantity: number): void {
+    if (quantity !== this.values.quantity) this.update({ quantity });
+  }
+
+  /** The document brings its values once more: what it said before changes nothing. */
+  declare(values: JsonMap): void {
+    const news = Object.entries(values).filter(([key, value]) => !equal(value, this.declared[key]));
+    this.declared = values;
+    if (news.length > 0) this.update(Object.fromEntries(news));
+  }
+
+  private update(changes: JsonMap): void {
+    this.values = { ...this.values, ...changes };
+    this.listeners.tell();
+  }
+}
+
+/** Documents give the values of products in any kind; only a whole number can be counted with. */
+export function wholeNumber(value: unknown): number | undefined {
+  return Number.isInteger(value) ? (value as number) : undefined;
+}

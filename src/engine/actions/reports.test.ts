@@ -1,0 +1,108 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openPage } from '../pages/testing';
+import { ActionDefinition } from './records';
+import { Report } from './reports';
+import { type ActionResult, failedResult, unansweredResult } from './response';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** A page with a number that it reports a second after each change. */
+async function pageWithNumber() {
+  const opened = openPage();
+  await opened.answer('action:load_page', { render: { body: [] } });
+  const { scope } = opened.page;
+  const report = new Report(scope.reports);
+  const run = (url: string, event = {}) => scope.run(ActionDefinition.read({ type: 'post', url }), event);
+  const heard: string[] = [];
+  return {
+    ...opened,
+    report,
+    run,
+    heard,
+    set(number: number) {
+      report.tell(
+        {
+          run: (onCall) => run('/number', { onCall, values: { number: String(number) } }),
+          onArrived: () => heard.push(`${number} arrived`),
+          onRefused: () => heard.push(`${number} refused`),
+        },
+        1000,
+      );
+    },
+    calls: () => opened.sent().map(([url, { number = '' }]) => (url === '/number' ? `${number}` : url)),
+    tell: (result: Partial<ActionResult> = {}) => opened.answer('/number', result),
+  };
+}
+
+test('of changes that follow each other only the last is told, and the next one after its answer', async () => {
+  const { set, calls, tell, heard } = await pageWithNumber();
+  set(1);
+  vi.advanceTimersByTime(900);
+  set(2);
+  vi.advanceTimersByTime(999);
+  expect(calls()).toEqual([]);
+  vi.advanceTimersByTime(1);
+  expect(calls()).toEqual(['2']);
+  set(3);
+  vi.advanceTimersByTime(5000);
+  set(4);
+  vi.advanceTimersByTime(5000);
+  expect(calls()).toEqual(['2']);
+  await tell();
+  expect(calls()).toEqual(['4']);
+  await tell();
+  expect([calls(), heard]).toEqual([[], ['2 arrived', '4 arrived']]);
+});
+
+test.each<[what: string, leave: (opened: Awaited<ReturnType<typeof pageWithNumber>>) => void, calls: string[]]>([
+  ['another action', ({ run }) => run('/order'), ['1', '/order']],
+  ['another page', ({ page }) => page.pause(), ['1']],
+  ['the end of the page', ({ page }) => page.close(), ['1']],
+  ['the end of the app', ({ page }) => page.signal('onAppPaused'), ['1']],
+])('%s does not overtake a change', async (_, leave, calls) => {
+  const opened = await pageWithNumber();
+  opened.set(1);
+  leave(opened);
+  expect(opened.calls()).toEqual(calls);
+  vi.advanceTimersByTime(5000);
+  expect(opened.calls()).toEqual(calls);
+});
+
+test('what had no answer is told again with the next thing that the page sends; a refusal is final', async () => {
+  const { set, run, calls, tell, heard, page } = await pageWithNumber();
+  set(1);
+  vi.advanceTimersByTime(1000);
+  await tell(unansweredResult);
+  expect([calls(), heard]).toEqual([[], []]);
+  run('/like');
+  expect(calls()).toEqual(['1', '/like']);
+  await tell(failedResult);
+  run('/share');
+  expect([calls(), heard]).toEqual([['/like', '/share'], ['1 refused']]);
+
+  // Who has left the page can't see what becomes of it.
+  set(2);
+  page.pause();
+  await tell(unansweredResult);
+  expect([calls(), heard]).toEqual([
+    ['/like', '/share'],
+    ['1 refused', '2 refused'],
+  ]);
+});
+
+test('only an answer that the backend has written after a change says something about it', async () => {
+  const { set, run, report, answer, tell } = await pageWithNumber();
+  const state = () => [report.isAhead, report.isAnswered];
+  run('/before');
+  set(1);
+  expect(state()).toEqual([true, false]);
+  vi.advanceTimersByTime(1000);
+  await tell();
+  expect(state()).toEqual([false, true]);
+  await answer('/before', {});
+  expect(state()).toEqual([true, false]);
+  run('/after');
+  await answer('/after', {});
+  expect(state()).toEqual([false, false]);
+});
