@@ -24,10 +24,11 @@ export function pointOf(place: Alignment): readonly [x: number, y: number] {
   return points[place];
 }
 
-/** For a flex box around one child. */
+/** For a grid around one child. */
 export function placing(place: Alignment): Declarations {
   const [x, y] = points[place];
-  return { justifyContent: ['left', 'center', 'right'][2 * x], alignItems: ['start', 'center', 'end'][2 * y] };
+  const side = ['left', 'center', 'right'][2 * x];
+  return { justifyContent: side, alignItems: ['start', 'center', 'end'][2 * y] };
 }
 
 const points = {
@@ -46,13 +47,11 @@ const points = {
 function alignedClass(place: Alignment, widthFactor: number | undefined, heightFactor: number | undefined): string {
   const size = `${widthFactor === undefined ? css.wide : ''} ${heightFactor === undefined ? css.tall : ''}`;
   const [x, y] = points[place];
-  return `${css.aligned} ${size} ${look({
+  const isScaled = (widthFactor ?? heightFactor) !== undefined;
+  return `${css.aligned} ${isScaled ? css.scaled : ''} ${size} ${look({
     ...placing(place),
-    ...((widthFactor ?? heightFactor) !== undefined && {
-      display: 'grid',
-      justifyItems: ['left', 'center', 'right'][2 * x],
-      gridTemplate: `${tracks(heightFactor, y)} / ${tracks(widthFactor, x)}`,
-    }),
+    justifyItems: isScaled ? ['left', 'center', 'right'][2 * x] : undefined,
+    gridTemplate: isScaled ? `${tracks(heightFactor, y)} / ${tracks(widthFactor, x)}` : undefined,
   })}`;
 }
 

@@ -14,28 +14,29 @@ export const container = component(
   ({ alignment, color, decoration, child, ...properties }, self) => {
     const width = properties.screenWidthSize ? undefined : properties.width;
     const height = properties.screenHeightSize ? '100svh' : properties.height;
-    const fillsWidth = properties.screenWidthSize || (alignment && width === undefined);
-    const fillsHeight = alignment && height === undefined;
+    // One side and a colour are a line: it reaches across its place.
+    const isLine = !child && Boolean(color ?? decoration) && (width === undefined) !== (height === undefined);
+    const fills = Boolean(alignment) || isLine;
     const margin = insets(properties.margin);
-    const hasLook = alignment || color || decoration || margin || height !== undefined;
     const padding = insets(properties.padding);
+    const isLimited = height !== undefined || properties.constraints?.maxHeight !== undefined;
     const box = look({
-      ...(alignment && placing(alignment)),
-      width: fillsWidth ? 'var(--fill-width, 100vw)' : width,
-      height: fillsHeight ? 'var(--fill-height)' : height,
       ...limits(properties.constraints, margin),
+      ...(alignment && placing(alignment)),
+      width: width ?? (fills || properties.screenWidthSize ? 'var(--fill-width, 100vw)' : undefined),
+      height: height ?? (fills ? 'var(--fill-height)' : undefined),
       margin: margin && pixels(margin),
       padding: padding && pixels(padding),
       backgroundColor: color ?? decoration?.color,
       border: decoration?.border && `1px solid ${decoration.border}`,
       borderRadius: decoration?.shape === 'circle' ? '50%' : decoration?.borderRadius,
       backgroundImage: decoration?.gradient && gradientImage(decoration.gradient),
-      ...(width !== undefined && { '--fill-width': '100vw' }),
-      ...(height !== undefined && { '--fill-height': '100%' }),
+      '--fill-width': width === undefined ? undefined : '100vw',
     });
     const classes = [
-      alignment ? css.aligned : hasLook ? css.box : css.clear,
+      alignment ? css.aligned : css.box,
       width === undefined ? '' : css.sized,
+      isLimited ? css.limited : '',
       properties.clipBehavior === 'none' ? '' : css.clipped,
       box,
     ];
@@ -65,14 +66,17 @@ function pixels([left, top, right, bottom]: Insets): string {
 const endless = 9_999_999_999;
 
 function limits(
-  { minWidth = 0, maxWidth = endless, minHeight = 0, maxHeight = endless }: Readonly<Record<string, number>> = {},
+  constraints: Readonly<Record<string, number>> | undefined,
   [left, , right]: Insets = [0, 0, 0, 0],
 ): Declarations {
+  if (!constraints) return {};
+  const { minWidth = 0, maxWidth = endless, minHeight = 0, maxHeight = endless } = constraints;
   const room = left + right === 0 ? '100%' : `calc(100% - ${left + right}px)`;
   return {
     minWidth: minWidth < endless ? minWidth || undefined : room,
-    maxWidth: maxWidth < endless ? `min(${room}, ${maxWidth}px)` : room,
+    maxWidth: maxWidth < endless ? `min(${room}, ${maxWidth}px)` : undefined,
     minHeight: minHeight < endless ? minHeight || undefined : '100%',
+    alignItems: minHeight > 0 ? 'stretch' : undefined,
     maxHeight: maxHeight < endless ? maxHeight : undefined,
   };
 }

@@ -2,7 +2,9 @@ import type { ReactNode } from 'react';
 import { look } from '../../design/look';
 import { component, type Self } from '../../engine/nodes/component';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
+import type { NodeDefinition } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
+import { isMap } from '../../records/kinds';
 import type { Of } from '../../records/record';
 import {
   ColumnDefinition,
@@ -14,8 +16,8 @@ import {
 import css from './layout.module.css';
 
 export const row = component(RowDefinition, (properties, self) => {
-  const { mainAxisAlignment: main, crossAxisAlignment: cross, textDirection, verticalDirection } = properties;
-  const size = properties.mainAxisSize === 'max' ? css.wide : '';
+  const { mainAxisAlignment: main, crossAxisAlignment: cross, textDirection, verticalDirection, children } = properties;
+  const size = fillsRoom(properties) ? css.wide : css.hugging;
   const direction = textDirection === 'rtl' ? css.fromRight : '';
   const isPlain = main === 'start' && cross === 'center';
   const placing = isPlain
@@ -23,10 +25,11 @@ export const row = component(RowDefinition, (properties, self) => {
     : look({
         justifyContent: places[main],
         alignItems: places[verticalDirection === 'up' ? opposite(cross) : cross],
+        height: cross === 'stretch' ? 'var(--fill-height)' : undefined,
       });
   return (
-    <div {...self.root} className={`${css.row} ${size} ${direction} ${placing}`}>
-      <NodeList nodes={properties.children} />
+    <div {...self.root} className={`${css.row} ${size} ${direction} ${placing} ${parts(children)}`}>
+      <NodeList nodes={children} />
     </div>
   );
 });
@@ -34,8 +37,8 @@ export const row = component(RowDefinition, (properties, self) => {
 export const column = component(ColumnDefinition, drawColumn);
 
 export function drawColumn(properties: Settled<Of<typeof ColumnDefinition>>, self: Self): ReactNode {
-  const { mainAxisAlignment: main, crossAxisAlignment: cross, textDirection, verticalDirection } = properties;
-  const size = properties.mainAxisSize === 'max' ? css.tall : '';
+  const { mainAxisAlignment: main, crossAxisAlignment: cross, textDirection, verticalDirection, children } = properties;
+  const size = fillsRoom(properties) ? css.tall : css.hugging;
   const width = cross === 'stretch' ? `${css.wide} ${css.stretch}` : '';
   const isPlain = main === 'start' && cross === 'center' && verticalDirection === 'down';
   const placing = isPlain
@@ -46,8 +49,8 @@ export function drawColumn(properties: Settled<Of<typeof ColumnDefinition>>, sel
         alignItems: textDirection ? sides[textDirection === 'rtl' ? opposite(cross) : cross] : places[cross],
       });
   return (
-    <div {...self.root} className={`${css.column} ${size} ${width} ${placing}`}>
-      <NodeList nodes={properties.children} />
+    <div {...self.root} className={`${css.column} ${size} ${width} ${placing} ${parts(children)}`}>
+      <NodeList nodes={children} />
     </div>
   );
 }
@@ -59,7 +62,7 @@ export const expanded = component(ExpandedDefinition, ({ flex, child }, self) =>
 ));
 
 export const flexible = component(FlexibleDefinition, ({ flex, fit, child }, self) => (
-  <div {...self.root} className={`${css.share} ${fit === 'loose' ? css.loose : growth(flex)}`}>
+  <div {...self.root} className={`${css.share} ${fit === 'loose' ? css.loose : ''} ${growth(flex)}`}>
     <NodeView node={child} />
   </div>
 ));
@@ -70,8 +73,30 @@ export const spacer = component(
   { padding: 'no' },
 );
 
+/** Whoever has to fill its share also fills up a row or column that would be as small as it can. */
+function fillsRoom({ mainAxisSize, children }: Pick<Settled<Of<typeof RowDefinition>>, 'mainAxisSize' | 'children'>) {
+  return (
+    mainAxisSize === 'max' ||
+    children.some(({ type, parameters: { fit } }) => shares.has(type) && (type !== 'flexible' || fit === 'tight'))
+  );
+}
+
 function growth(flex: number): string {
-  return flex === 1 ? '' : look({ flexGrow: flex });
+  return flex === 1 ? '' : look({ flexGrow: `calc(${flex} * var(--part))` });
+}
+
+/** Only a "flexible" child may leave a part of its share, so only then all must know what one part is. */
+function parts(children: readonly NodeDefinition[]): string {
+  if (!children.some(({ type }) => type === 'flexible')) return '';
+  return look({ '--part': String(1 / children.reduce((sum, child) => sum + flexOf(child), 0)) });
+}
+
+const shares = new Set<unknown>(['expanded', 'flexible', 'spacer']);
+
+function flexOf({ type, parameters }: NodeDefinition): number {
+  if (!shares.has(type)) return 0;
+  const { flex } = parameters;
+  return Number(isMap(flex) ? flex.value : flex) || 1;
 }
 
 export const places = {

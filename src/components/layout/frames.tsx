@@ -7,7 +7,7 @@ import css from './layout.module.css';
 export const aspectRatio = component(AspectRatioDefinition, ({ aspectRatio, child }, self) => (
   <div
     {...self.root}
-    className={`${css.box} ${css.wide} ${look({ aspectRatio: String(aspectRatio), minHeight: 0, '--fill-height': '100%' })}`}
+    className={`${css.ratio} ${look({ aspectRatio: String(aspectRatio) })}`}
   >
     {child && <NodeView node={child} />}
   </div>
@@ -16,7 +16,7 @@ export const aspectRatio = component(AspectRatioDefinition, ({ aspectRatio, chil
 export const opacity = component(OpacityDefinition, ({ opacity, alwaysIncludeSemantics, child }, self) => (
   <div
     {...self.root}
-    className={`${css.clear} ${look({ opacity })}`}
+    className={`${css.box} ${look({ opacity })}`}
     aria-hidden={(opacity === 0 && !alwaysIncludeSemantics) || undefined}
   >
     {child && <NodeView node={child} />}

@@ -26,7 +26,7 @@ export const layoutBuilder = component(
       return () => observer.disconnect();
     }, []);
     return (
-      <div {...self.root} ref={box} className={css.clear}>
+      <div {...self.root} ref={box} className={css.box}>
         <NodeView node={child} />
       </div>
     );

@@ -19,7 +19,7 @@ export const mediaQuery = component(
       if (element.current) resizeLetters(element.current, factor);
     }, [factor]);
     return (
-      <div {...self.root} ref={element} className={css.clear}>
+      <div {...self.root} ref={element} className={css.box}>
         <NodeView node={child} />
       </div>
     );

@@ -10,7 +10,7 @@ export const padding = component(
   ({ padding: all, paddingTop, paddingRight, paddingBottom, paddingLeft, child }, self) => {
     const inside = look(all ? { padding: all } : { paddingTop, paddingRight, paddingBottom, paddingLeft });
     return (
-      <div {...(self.wrapped ? {} : self.root)} className={`${css.clear} ${inside}`}>
+      <div {...(self.wrapped ? {} : self.root)} className={`${css.box} ${inside}`}>
         {self.wrapped ?? (child && <NodeView node={child} />)}
       </div>
     );

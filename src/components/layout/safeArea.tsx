@@ -13,7 +13,7 @@ export const safeArea = component(
   ({ left, top, right, bottom, child }, self) => {
     const sides = [left && css.left, top && css.top, right && css.right, bottom && css.bottom];
     return (
-      <div {...self.root} className={`${layout.clear} ${sides.filter(Boolean).join(' ')}`}>
+      <div {...self.root} className={`${layout.box} ${sides.filter(Boolean).join(' ')}`}>
         <NodeView node={child} />
       </div>
     );

@@ -12,10 +12,9 @@ export const sizedBox = component(SizedBoxDefinition, ({ width, height, subtract
     width: width ?? 'var(--fill-width, 100vw)',
     height: height ?? (subtractBottomBar ? `var(--body-height, ${screenHeight})` : screenHeight),
     '--fill-width': '100vw',
-    '--fill-height': '100%',
   });
   return (
-    <div {...self.root} className={`${css.box} ${width === undefined ? '' : css.sized} ${size}`}>
+    <div {...self.root} className={`${css.box} ${css.limited} ${width === undefined ? '' : css.sized} ${size}`}>
       {child && <FixedHeightChild node={child} />}
     </div>
   );

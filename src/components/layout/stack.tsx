@@ -37,13 +37,12 @@ export const positioned = component(
       top,
       right,
       bottom,
-      width,
+      width: hasWidth ? width : 'max-content',
       height,
       '--fill-width': hasWidth ? '100vw' : 'auto',
-      '--fill-height': hasHeight ? '100%' : 'auto',
     });
     return (
-      <div {...self.root} className={`${css.positioned} ${place}`} data-outside={sticksOut || undefined}>
+      <div {...self.root} className={`${css.positioned} ${hasHeight ? layout.limited : ''} ${place}`} data-outside={sticksOut || undefined}>
         <NodeView node={child} />
       </div>
     );

@@ -10,7 +10,7 @@ export const overlayStyle = component(
   ({ backgroundColorReference, child }, self) => (
     <div
       {...self.root}
-      className={`${layout.clear} ${look({ '--status-bar': backgroundColorReference })}`}
+      className={`${layout.box} ${look({ '--status-bar': backgroundColorReference })}`}
       data-status-bar
     >
       <NodeView node={child} />

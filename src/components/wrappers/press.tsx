@@ -7,7 +7,7 @@ import css from './press.module.css';
 
 export const gestureDetector = component(GestureDetectorDefinition, ({ child, action }, self) => (
   <PressArea
-    className={layout.clear}
+    className={layout.box}
     onPress={action && (() => action())}
     testId={self.root['data-testid']}
     buttonTestId={self.part('gesture_detector')}
@@ -19,7 +19,7 @@ export const gestureDetector = component(GestureDetectorDefinition, ({ child, ac
 /** The same with a tint over the whole rectangle as long as it is pressed. */
 export const inkWell = component(InkWellDefinition, ({ child, action }, self) => (
   <PressArea
-    className={`${layout.clear} ${action ? css.ink : ''}`}
+    className={`${layout.box} ${action ? css.ink : ''}`}
     onPress={action && (() => action())}
     testId={self.root['data-testid']}
     buttonTestId={self.part('ink_well')}
@@ -32,7 +32,7 @@ export const inkWell = component(InkWellDefinition, ({ child, action }, self) =>
 export const ignorePointer = component(IgnorePointerDefinition, ({ ignoring, ignoringSemantics, child }, self) => (
   <div
     {...self.root}
-    className={`${layout.clear} ${ignoring ? css.ignoring : ''}`}
+    className={`${layout.box} ${ignoring ? css.ignoring : ''}`}
     inert={ignoring && ignoringSemantics}
   >
     {child && <NodeView node={child} />}

@@ -16,7 +16,7 @@ const ThemeDefinition = record('ThemeDefinition', {
 
 /** Part of a page under tokens and styles of its own. */
 export const theme = component(ThemeDefinition, ({ data, child }, self) => (
-  <div {...self.root} className={layout.clear}>
+  <div {...self.root} className={layout.box}>
     <ThemeOverride {...data}>
       <div className={layout.share}>
         <NodeView node={child} />

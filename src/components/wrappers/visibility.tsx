@@ -18,7 +18,7 @@ export const visibilityChanged = component(
     // biome-ignore lint/correctness/useExhaustiveDependencies: what is hidden or shown again is looked at anew
     useEffect(() => watch(box.current, 0, tell), [visible]);
     return (
-      <div {...self.root} ref={box} className={layout.clear}>
+      <div {...self.root} ref={box} className={layout.box}>
         {visible && child && <NodeView node={child} />}
       </div>
     );
@@ -43,7 +43,7 @@ export const contentFragment = component(
       ask();
     }, [loading, threshold]);
     return (
-      <div {...self.root} ref={box} className={layout.clear}>
+      <div {...self.root} ref={box} className={layout.box}>
         <NodeView node={loading ? skeleton : child} />
       </div>
     );

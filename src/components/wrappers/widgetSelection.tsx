@@ -16,7 +16,7 @@ export const widgetSelection = component(WidgetSelectionDefinition, ({ child, wi
   });
   return (
     <PressArea
-      className={`${layout.clear} ${frame}`}
+      className={`${layout.box} ${frame}`}
       current={isSelected}
       onPress={() => select(isSelected ? '' : widgetKey)}
       testId={self.root['data-testid']}
