@@ -5,10 +5,7 @@ import { AspectRatioDefinition, ClipPathDefinition, OpacityDefinition } from './
 import css from './layout.module.css';
 
 export const aspectRatio = component(AspectRatioDefinition, ({ aspectRatio, child }, self) => (
-  <div
-    {...self.root}
-    className={`${css.ratio} ${look({ aspectRatio: String(aspectRatio) })}`}
-  >
+  <div {...self.root} className={`${css.ratio} ${look({ aspectRatio: String(aspectRatio) })}`}>
     {child && <NodeView node={child} />}
   </div>
 ));

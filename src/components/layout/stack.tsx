@@ -42,7 +42,11 @@ export const positioned = component(
       '--fill-width': hasWidth ? '100vw' : 'auto',
     });
     return (
-      <div {...self.root} className={`${css.positioned} ${hasHeight ? layout.limited : ''} ${place}`} data-outside={sticksOut || undefined}>
+      <div
+        {...self.root}
+        className={`${css.positioned} ${hasHeight ? layout.limited : ''} ${place}`}
+        data-outside={sticksOut || undefined}
+      >
         <NodeView node={child} />
       </div>
     );

@@ -30,11 +30,7 @@ export const inkWell = component(InkWellDefinition, ({ child, action }, self) =>
 
 /** Fingers reach what lies behind. Screen readers pass the child over only when the document says so. */
 export const ignorePointer = component(IgnorePointerDefinition, ({ ignoring, ignoringSemantics, child }, self) => (
-  <div
-    {...self.root}
-    className={`${layout.box} ${ignoring ? css.ignoring : ''}`}
-    inert={ignoring && ignoringSemantics}
-  >
+  <div {...self.root} className={`${layout.box} ${ignoring ? css.ignoring : ''}`} inert={ignoring && ignoringSemantics}>
     {child && <NodeView node={child} />}
   </div>
 ));
