@@ -3,15 +3,13 @@ import type { Answer, Call } from './call';
 import { changeCart } from './checkout';
 import { configuration } from './configuration';
 import { misbehave } from './faults';
-import { galleryPage } from './gallery';
 import { sendPicture } from './pictures';
 import { samplePage } from './samplePages';
 import { shopPage } from './shop';
 
-const handlers: Readonly<Record<string, (call: Call) => Answer | string | undefined | Promise<Answer | undefined>>> = {
+const handlers: Readonly<Record<string, (call: Call) => Answer | string | undefined>> = {
   'GET /api/configuration': configuration,
   'GET /api/shop/': shopPage,
-  'GET /api/gallery/': galleryPage,
   'GET /api/sample/': samplePage,
   'POST /api/cart/': changeCart,
 };
@@ -31,7 +29,7 @@ export async function answer({ url, request, pages }: Incoming, response: Server
   const start = Object.keys(handlers).find((beginning) => asked.startsWith(beginning));
   const name = start ? decodeURIComponent(asked.slice(start.length)) : '';
   const device = String(request.headers['x-device-id'] ?? '');
-  const found = start && (await handlers[start]?.({ origin: url.origin, name, fields, device, pages }));
+  const found = start && handlers[start]?.({ origin: url.origin, name, fields, device, pages });
   const document = found || { responseCode: 404 };
   const status = (typeof document === 'object' && document.responseCode) || 200;
   response.writeHead(status, { 'content-type': 'application/json', 'cache-control': 'no-store' });

@@ -1,5 +1,4 @@
 import type { Answer, Call } from './call';
-import { galleryNames } from './gallery';
 import { samplePageNames } from './samplePages';
 import { shopPages } from './shop';
 
@@ -16,8 +15,6 @@ export function configuration({ origin, pages }: Call): Answer {
   });
   const addresses = new Map([
     ...shopPages.map((name) => [`/${name}`, `/api/shop/${name}`] as const),
-    ['/gallery', '/api/gallery/'] as const,
-    ...galleryNames.map((name) => [`/gallery/${name}`, `/api/gallery/${name}`] as const),
     ...samplePageNames(pages).map(
       (name) => [encodeURI(`/${name}`), `/api/sample/${encodeURIComponent(name)}`] as const,
     ),

@@ -44,9 +44,14 @@ const contentTypes: Readonly<Record<string, string>> = {
   '.woff2': 'font/woff2',
 };
 
-/** "/icons/beer.svg" is a file, and missing when it isn't there. Every other address is a page of the app. */
+/** "/icons/beer.svg" is a file, and missing when it isn't there. Every other address is a page. */
 function isFile(path: string): boolean {
   return /\.[a-z]{2,}\d?$/i.test(path);
+}
+
+/** The pages of the app all begin with one document, those of the gallery with another. */
+function documentFor(path: string): string {
+  return /^\/gallery(\/|$)/.test(path) ? 'gallery/index.html' : 'index.html';
 }
 
 function sendFile(folder: string, path: string, response: ServerResponse): void {
@@ -56,7 +61,7 @@ function sendFile(folder: string, path: string, response: ServerResponse): void 
     response.writeHead(404).end();
     return;
   }
-  const file = found ? wanted : join(folder, 'index.html');
+  const file = found ? wanted : join(folder, documentFor(path));
   const type = contentTypes[extname(file)] ?? 'application/octet-stream';
   // Texts travel packed, at a third of their size.
   const isPacked = /text|json|svg/.test(type) && /\bgzip\b/.test(String(response.req.headers['accept-encoding']));
@@ -74,7 +79,7 @@ function sendDevelopment(vite: ViteDevServer, path: string, request: IncomingMes
     try {
       if (isFile(path)) return void response.writeHead(404).end();
       const { readFile } = await import('node:fs/promises');
-      const page = await readFile(join(vite.config.root, 'index.html'), 'utf8');
+      const page = await readFile(join(vite.config.root, documentFor(path)), 'utf8');
       const transformed = await vite.transformIndexHtml(request.url ?? '/', page);
       response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(transformed);
     } catch (error) {

@@ -5,7 +5,7 @@ import { ensurePackages, root } from './setup.mjs';
 /** Builds the app into a folder (or, for development, lets Vite build it as it goes) and serves it with the sample backend. */
 export async function startApp({ port, dev = false, pages = process.env.SAMPLE_PAGES, folder = `${root}/dist` }) {
   const vite = await import('vite');
-  if (!dev) await vite.build({ root, logLevel: 'warn', build: { outDir: folder, emptyOutDir: true } });
+  if (!dev) await build(vite, folder);
   const modules = await vite.createServer({
     root,
     appType: 'custom',
@@ -22,6 +22,14 @@ export async function startApp({ port, dev = false, pages = process.env.SAMPLE_P
       await modules.close();
     },
   };
+}
+
+/** The gallery is built apart from the app, which must not grow by it. */
+async function build(vite, outDir) {
+  await vite.build({ root, logLevel: 'warn', build: { outDir, emptyOutDir: true } });
+  const gallery = { input: `${root}/gallery/index.html` };
+  const beside = { outDir, emptyOutDir: false, copyPublicDir: false, manifest: false, rollupOptions: gallery };
+  await vite.build({ root, logLevel: 'warn', build: beside });
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1]).href) {

@@ -7,7 +7,11 @@ export interface Kind<T> {
   read(value: unknown): T;
   write(value: T): unknown;
   text(value: T): string;
+  /** What the kind is made of. The gallery tells it to those who write documents. */
+  readonly made?: Made;
 }
+
+export type Made = readonly ['one of', readonly string[]] | readonly ['bound' | 'list' | 'map', Kind<unknown>];
 
 /** One row of a record's table: a kind, and what holds when the document leaves the key out. */
 export interface Field<T> {
@@ -28,7 +32,7 @@ export interface FieldKind<T> extends Kind<T> {
 
 export function fieldKind<T>(kind: Kind<T>): FieldKind<T> {
   const make = (fallback?: T) => ({ kind, fallback, required: false });
-  return Object.assign(make, { read: kind.read, write: kind.write, text: kind.text }) as FieldKind<T>;
+  return Object.assign(make, { read: kind.read, write: kind.write, text: kind.text, made: kind.made }) as FieldKind<T>;
 }
 
 /** The document must hold the key; null passes only where the kind takes it. */
@@ -103,6 +107,7 @@ export function oneOf<const N extends string>(names: readonly N[], type?: string
     },
     write: same,
     text: (value) => (type ? `${type}.${value}` : value),
+    made: ['one of', names],
   });
   return Object.assign(kind, { names, has });
 }
@@ -115,6 +120,7 @@ export function listOf<T>(item: Kind<T>): FieldKind<readonly T[]> {
     },
     write: (value) => value.map((entry) => item.write(entry)),
     text: (value) => `[${value.map((entry) => item.text(entry)).join(', ')}]`,
+    made: ['list', item],
   });
 }
 
@@ -132,6 +138,7 @@ export function mapOf<T>(item: Kind<T>): FieldKind<Readonly<Record<string, T>>> 
       `{${Object.entries(value)
         .map(([key, entry]) => `${key}: ${item.text(entry)}`)
         .join(', ')}}`,
+    made: ['map', item],
   });
 }
 

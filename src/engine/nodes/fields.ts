@@ -56,8 +56,8 @@ function toOffset(value: unknown): Offset {
   return { dx: real.read(dx), dy: real.read(dy) };
 }
 
-function lenient<N extends string>({ has }: Names<N>): Kind<N> {
-  return converted((value) => (has(value) ? value : undefined) as N);
+function lenient<N extends string>({ has, names }: Names<N>): Kind<N> {
+  return { ...converted((value) => (has(value) ? value : undefined) as N), made: ['one of', names] };
 }
 
 function unfailing<T>(kind: Kind<T>): FieldKind<T> {

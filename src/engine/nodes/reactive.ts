@@ -38,6 +38,7 @@ export function bindable<T>(kind: Kind<T>, valueKey: 'value' | 'values' = 'value
       const written = value instanceof ReactiveValue ? value.value : value;
       return written === undefined ? 'null' : kind.text(written);
     },
+    made: ['bound', kind],
   });
 }
 

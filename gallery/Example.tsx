@@ -1,0 +1,85 @@
+import { type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import type { Examples } from '../sample-backend/nodes';
+import type { ActionCall } from '../src/engine/actions/call';
+import { NodeList } from '../src/engine/nodes/NodeView';
+import { NodeScopeContext } from '../src/engine/nodes/scope';
+import css from './Example.module.css';
+import { columns, Json, JsonText } from './Json';
+import { print } from './json';
+import { isPage, openExample } from './openExample';
+import { callEvent } from './PageExample';
+
+interface Props {
+  readonly topic: string;
+  readonly caption: string;
+  readonly example: Examples[string];
+}
+
+/** An example as the app draws it, what its last tap would send, and its document. */
+export function Example({ topic, caption, example }: Props): ReactNode {
+  const [call, setCall] = useState<ActionCall>();
+  return (
+    <section className={css.example} id={caption} aria-label={caption}>
+      <h3>{caption}</h3>
+      <div className={css.card}>
+        {isPage(example) ? (
+          <Phone address={`/gallery/${topic}?${new URLSearchParams({ example: caption })}`} onCall={setCall} />
+        ) : (
+          <Stage example={example} onCall={setCall} />
+        )}
+        <output className={css.call}>{call && <SentCall call={call} />}</output>
+        <Json value={example} />
+      </div>
+    </section>
+  );
+}
+
+interface StageProps {
+  readonly example: Examples[string];
+  readonly onCall: (call: ActionCall) => void;
+}
+
+/** Nodes in the width that they have on a phone. */
+function Stage({ example, onCall }: StageProps): ReactNode {
+  const [{ page, overlays }] = useState(() => openExample(example, onCall));
+  useEffect(() => () => page.close(), [page]);
+  const content = useSyncExternalStore(page.content.subscribe, page.content.current);
+  return (
+    <NodeScopeContext value={page.scope}>
+      <overlays.Around>
+        <div className={css.stage}>
+          <div className={css.body}>
+            <NodeList nodes={content.page?.body ?? []} />
+          </div>
+        </div>
+      </overlays.Around>
+    </NodeScopeContext>
+  );
+}
+
+function Phone({ address, onCall }: { address: string; onCall: StageProps['onCall'] }): ReactNode {
+  const frame = useRef<HTMLIFrameElement>(null);
+  useEffect(() => {
+    const element = frame.current;
+    const listener = (event: Event) => onCall((event as CustomEvent<ActionCall>).detail);
+    element?.addEventListener(callEvent, listener);
+    return () => element?.removeEventListener(callEvent, listener);
+  }, [onCall]);
+  return (
+    <div className={css.stage}>
+      <iframe ref={frame} className={css.phone} src={address} title="The page on a phone" loading="lazy" />
+    </div>
+  );
+}
+
+function SentCall({ call: { type, url, parameters } }: { call: ActionCall }): ReactNode {
+  const document = { type, url, ...(Object.keys(parameters).length > 0 && { parameters }) };
+  return (
+    <>
+      <p>The tap sends</p>
+      <pre>
+        <JsonText json={print(document, columns())} />
+      </pre>
+    </>
+  );
+}

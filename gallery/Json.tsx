@@ -1,0 +1,58 @@
+import { type ReactNode, useRef, useState } from 'react';
+import css from './Json.module.css';
+import { print, words } from './json';
+
+/** Longer documents open with a tap; the style sheet cuts them after so many lines. */
+const mostLines = 12;
+
+/** A document, ready to copy. */
+export function Json({ value }: { value: unknown }): ReactNode {
+  const text = useRef<HTMLPreElement>(null);
+  const [isCopied, setIsCopied] = useState(false);
+  const [isOpen, setIsOpen] = useState(false);
+  const json = print(JSON.parse(JSON.stringify(value)), columns());
+  const lines = json.split('\n').length;
+  const isCut = !isOpen && lines > mostLines + 4;
+
+  const copy = async () => {
+    // Over plain http, as on a phone in the same network, the browser lets nobody write to the clipboard.
+    if (navigator.clipboard) await navigator.clipboard.writeText(json);
+    else if (text.current) getSelection()?.selectAllChildren(text.current);
+    setIsCopied(true);
+    setTimeout(() => setIsCopied(false), 1500);
+  };
+
+  return (
+    <div className={css.json}>
+      <pre ref={text} className={isCut ? css.cut : undefined}>
+        <JsonText json={json} />
+      </pre>
+      <button type="button" className={css.copy} onClick={copy}>
+        {isCopied ? 'Copied' : 'Copy'}
+      </button>
+      {isCut && (
+        <button type="button" className={css.more} onClick={() => setIsOpen(true)}>
+          Show all {lines} lines
+        </button>
+      )}
+    </div>
+  );
+}
+
+export function JsonText({ json }: { json: string }): ReactNode {
+  return words(json).map(({ text, kind }, index) =>
+    kind ? (
+      // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text have no other name
+      <span key={index} className={css[kind]}>
+        {text}
+      </span>
+    ) : (
+      text
+    ),
+  );
+}
+
+/** So many letters stand side by side on this screen. */
+export function columns(): number {
+  return matchMedia('(width < 48rem)').matches ? 42 : 80;
+}

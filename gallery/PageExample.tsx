@@ -1,0 +1,28 @@
+import { type ReactNode, use, useState } from 'react';
+import type { Examples } from '../sample-backend/nodes';
+import { PageHost } from '../src/engine/pages/PageHost';
+import { findTopic, nameIn } from './catalogue';
+import css from './Example.module.css';
+import { openExample } from './openExample';
+
+/** The frame around a page hears what the page would send. */
+export const callEvent = 'call';
+
+/** One example that is a whole page, and nothing else. */
+export function PageExample({ caption }: { caption: string }): ReactNode {
+  const example = use(findTopic(nameIn(location.pathname)))?.examples[caption];
+  return example && <Page example={example} />;
+}
+
+function Page({ example }: { example: Examples[string] }): ReactNode {
+  const [{ page, overlays }] = useState(() =>
+    openExample(example, (call) => window.frameElement?.dispatchEvent(new CustomEvent(callEvent, { detail: call }))),
+  );
+  return (
+    <div className={css.screen}>
+      <overlays.Around>
+        <PageHost controller={page} />
+      </overlays.Around>
+    </div>
+  );
+}

@@ -1,0 +1,81 @@
+import type { ReactNode } from 'react';
+import css from './Properties.module.css';
+import type { Property, Table, Takes } from './properties';
+
+/** The tables of a record and of those in it. */
+export function Properties({ tables }: { tables: readonly Table[] }): ReactNode {
+  return tables.map(({ name, path, about, properties }) => (
+    <section key={name} id={name} className={css.table}>
+      {path && (
+        <h3>
+          <code>{path}</code>
+        </h3>
+      )}
+      {about && <p>{about}</p>}
+      {properties.length > 0 ? (
+        <table>
+          <thead>
+            <tr>
+              <th>Property</th>
+              <th>Takes</th>
+              <th>Default</th>
+              <th>Follows state</th>
+            </tr>
+          </thead>
+          <tbody>
+            {properties.map((property) => (
+              <Row key={property.name} property={property} />
+            ))}
+          </tbody>
+        </table>
+      ) : (
+        <p>It has none of its own.</p>
+      )}
+    </section>
+  ));
+}
+
+function Row({ property }: { property: Property }): ReactNode {
+  const { name, about, takes, isRequired, fallback, followsState, olderNames } = property;
+  const isEmpty = fallback === undefined || (typeof fallback === 'object' && Object.keys(fallback ?? {}).length === 0);
+  return (
+    <tr>
+      <th scope="row">
+        <code>{name}</code>
+        {isRequired && <em>required</em>}
+      </th>
+      <td>
+        <Kind takes={takes} />
+        {about && <p>{about}</p>}
+        {olderNames.length > 0 && (
+          <p className={css.older}>
+            In older documents{' '}
+            {olderNames.map((older, index) => (
+              <span key={older}>
+                {index > 0 && ', '}
+                <code>{older}</code>
+              </span>
+            ))}
+          </p>
+        )}
+      </td>
+      <td data-label="Default">{!isEmpty && <code>{JSON.stringify(fallback)}</code>}</td>
+      <td data-label="Follows state">{followsState && 'yes'}</td>
+    </tr>
+  );
+}
+
+function Kind({ takes: { word, isList, members = [], page, table } }: { takes: Takes }): ReactNode {
+  const address = page ? `/gallery/${page}` : table && `#${table}`;
+  return (
+    <>
+      {isList && 'list of '}
+      {address ? <a href={address}>{word}</a> : members.length === 0 && word}
+      {members.map((member) => (
+        <code key={member} className={css.member}>
+          "{member}"
+        </code>
+      ))}
+    </>
+  );
+}

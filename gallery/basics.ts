@@ -1,0 +1,68 @@
+import { type Examples, node, send, set, text, wrap } from '../sample-backend/nodes';
+import { ActionDefinition } from '../src/engine/actions/records';
+import { NodeDefinition } from '../src/engine/nodes/node';
+import { PageScaffold } from '../src/engine/pages/scaffold';
+import type { Fields, RecordType } from '../src/records/record';
+
+interface Basic {
+  readonly about: string;
+  readonly examples: Examples;
+  readonly definition: RecordType<Fields>;
+}
+
+const order = { id: 'order', contextData: [{ path: 'size', value: 'Small' }] };
+
+const choice = (size: string) =>
+  node('button', { text: size, size: 'small', onTap: { type: 'internal', reactions: [set('order', 'size', size)] } });
+
+/** What pages are made of besides components. */
+export const basics: Readonly<Record<string, Basic>> = {
+  page: {
+    about:
+      'A page is the root of a document. Its body scrolls, and the bars above and below it stay. The backend answers the address of a page with {"render": [page]}.',
+    examples: {
+      'A body between two bars': {
+        type: 'page',
+        appBar: node('container', { padding: 16, color: 'qx-custom-component-surface', child: text('Your order') }),
+        body: [text('It arrives in 25 minutes.', { padding: 'qx-space-4' })],
+        bottomBar: node('button', {
+          text: 'Track it',
+          shrinkWrapText: false,
+          padding: 'qx-space-4',
+          onTap: { type: 'navigation', url: '/track' },
+        }),
+      },
+    },
+    definition: anyRecord(PageScaffold),
+  },
+  node: {
+    about:
+      'A node draws one component. The type names it, the parameters are its properties, and the key is the name by which tests and other parts of the page know it.',
+    examples: {
+      'A text': node('text', { text: 'Free delivery today' }, 'offer'),
+      'A text that follows the state of the page': node('text', {
+        text: { value: '', reactivePath: 'size' },
+        context: order,
+      }),
+    },
+    definition: anyRecord(NodeDefinition),
+  },
+  action: {
+    about:
+      'An action says what a tap does: open a page, ask the backend for something, change the state of the page. Tap an example, and you see what it would send.',
+    examples: {
+      'Opens a page': node('button', { text: 'Show the cart', onTap: { type: 'navigation', url: '/cart' } }),
+      'Asks the backend': node('button', { text: 'Add', onTap: send('/api/cart/change', { id: 'cola', by: '1' }) }),
+      'Changes the state that a text follows': wrap([
+        choice('Small'),
+        choice('Large'),
+        node('text', { text: { value: '', reactivePath: 'size' }, context: order }),
+      ]),
+    },
+    definition: anyRecord(ActionDefinition),
+  },
+};
+
+function anyRecord(record: object): RecordType<Fields> {
+  return record as RecordType<Fields>;
+}

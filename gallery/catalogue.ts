@@ -1,0 +1,67 @@
+import type { Examples } from '../sample-backend/nodes';
+import { createRegistry } from '../src/components/registry';
+import { basics } from './basics';
+import { type Table, tablesOf } from './properties';
+
+/** What a page of the gallery tells. */
+export interface Topic {
+  readonly about?: string;
+  readonly examples: Examples;
+  readonly tables: readonly Table[];
+  /** Set for components. */
+  readonly component?: {
+    /** The other names under which documents know it. */
+    readonly otherNames: readonly string[];
+    /** Whether padding keys among its parameters put free space around it. */
+    readonly takesPadding: boolean;
+  };
+}
+
+const files = import.meta.glob<Examples>('../src/components/*/examples/*.ts', { import: 'examples' });
+
+const components = Object.entries(files).map(([path, load]) => {
+  const [name = '', , family = ''] = path.replace(/\.ts$/, '').split('/').reverse();
+  return { name, family, load };
+});
+
+/** The names of all pages but the first, by the headings of the list. */
+export const groups: ReadonlyMap<string, readonly string[]> = new Map([
+  ['basics', [...Object.keys(basics), 'tokens']],
+  ...[...new Set(components.map(({ family }) => family))].map(
+    (title) => [title, components.filter(({ family }) => family === title).map(({ name }) => name)] as const,
+  ),
+]);
+
+export const registry = createRegistry();
+
+const topics = new Map<string, Promise<Topic | undefined>>();
+
+export function findTopic(name: string): Promise<Topic | undefined> {
+  const topic = topics.get(name) ?? load(name);
+  topics.set(name, topic);
+  return topic;
+}
+
+async function load(name: string): Promise<Topic | undefined> {
+  const basic = basics[name];
+  if (basic) return { ...basic, tables: tablesOf(basic.definition) };
+  const examples = await components.find((component) => component.name === name)?.load();
+  await registry.load(name);
+  const type = registry.find(name);
+  return (
+    examples &&
+    type && {
+      examples,
+      tables: tablesOf(type.definition, type.older),
+      component: {
+        otherNames: registry.types.filter((other) => other !== name && registry.find(other) === type),
+        takesPadding: type.padding !== 'no',
+      },
+    }
+  );
+}
+
+/** The page that the address names: "/gallery/button". */
+export function nameIn(path: string): string {
+  return decodeURIComponent(path.split('/')[2] ?? '');
+}

@@ -1,0 +1,47 @@
+import { createRoot } from 'react-dom/client';
+import { expect, test } from 'vitest';
+import { node, send } from '../sample-backend/nodes';
+import { findTopic } from './catalogue';
+import { Example } from './Example';
+import { Properties } from './Properties';
+
+test('an example stands over its document, and a tap shows what it would send', async () => {
+  const example = node('button', { text: 'Add', onTap: send('/api/cart/change', { id: 'cola' }) }, 'add');
+  const { element, remove } = show(<Example topic="button" caption="A button" example={example} />);
+  const documentText = () => element.querySelector('pre:last-of-type')?.textContent ?? 'null';
+  await expect.poll(() => JSON.parse(documentText())).toEqual(example);
+  await expect.poll(() => element.querySelector('[data-testid="add"] button')).not.toBeNull();
+  element.querySelector<HTMLElement>('[data-testid="add"] button')?.click();
+  const sent = { type: 'post', url: '/api/cart/change', parameters: { id: 'cola' } };
+  await expect.poll(() => JSON.parse(element.querySelector('output pre')?.textContent ?? 'null')).toEqual(sent);
+  remove();
+});
+
+test('the table tells what each property takes', async () => {
+  const topic = await findTopic('card');
+  const { element, remove } = show(<Properties tables={topic?.tables ?? []} />);
+  const cells = (property: string) => {
+    const row = [...element.querySelectorAll('tbody tr')].find(
+      (row) => row.querySelector('th')?.textContent === property,
+    );
+    return [...(row?.querySelectorAll('td') ?? [])].map((cell) => cell.textContent);
+  };
+  await expect.poll(() => cells('cornerRadius')).toEqual([expect.stringContaining('"radius8"'), '"radius4"', 'yes']);
+  expect(cells('onPressed')).toEqual(['actionIn older documents action', '', '']);
+  expect(cells('borderColor')).toEqual(['color', '', 'yes']);
+  remove();
+});
+
+function show(content: React.ReactNode) {
+  const element = document.createElement('div');
+  document.body.append(element);
+  const root = createRoot(element);
+  root.render(content);
+  return {
+    element,
+    remove() {
+      root.unmount();
+      element.remove();
+    },
+  };
+}

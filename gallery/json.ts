@@ -1,0 +1,27 @@
+/** The JSON text of a value. What fits into so many columns stays on one line. */
+export function print(value: unknown, columns = Number.POSITIVE_INFINITY, indent = '', before = indent.length): string {
+  if (typeof value !== 'object' || value === null) return JSON.stringify(value);
+  const isList = Array.isArray(value);
+  const fits = columns === Number.POSITIVE_INFINITY || before + print(value).length < columns;
+  const deeper = `${indent}  `;
+  const parts = Object.entries(value).map(([key, item]) => {
+    const name = isList ? '' : `${JSON.stringify(key)}: `;
+    return name + print(item, fits ? undefined : columns, deeper, deeper.length + name.length);
+  });
+  const [open, close] = isList ? '[]' : '{}';
+  if (parts.length === 0) return `${open}${close}`;
+  if (!fits) return `${open}\n${deeper}${parts.join(`,\n${deeper}`)}\n${indent}${close}`;
+  return isList ? `[${parts.join(', ')}]` : `{ ${parts.join(', ')} }`;
+}
+
+export interface Word {
+  readonly text: string;
+  readonly kind: 'key' | 'text' | 'value' | undefined;
+}
+
+/** A JSON text in pieces, each with the colour that it is shown in. */
+export function words(json: string): readonly Word[] {
+  return [...json.matchAll(/("(?:[^"\\]|\\.)*")(?=:)|("(?:[^"\\]|\\.)*")|([\w.+-]+)|[^"\w.+-]+/g)].map(
+    ([text, key, string, value]) => ({ text, kind: key ? 'key' : string ? 'text' : value ? 'value' : undefined }),
+  );
+}

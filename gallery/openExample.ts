@@ -1,0 +1,35 @@
+import type { Examples, PageDocument } from '../sample-backend/nodes';
+import type { ActionCall } from '../src/engine/actions/call';
+import { ActionQueues } from '../src/engine/actions/queue';
+import { emptyResult } from '../src/engine/actions/response';
+import { TestOverlays } from '../src/engine/overlays/testing';
+import type { PageController } from '../src/engine/pages/PageController';
+import { openPage } from '../src/engine/pages/testing';
+import { registry } from './catalogue';
+
+export interface OpenExample {
+  readonly page: PageController;
+  readonly overlays: TestOverlays;
+}
+
+/** Opens an example as the app opens a page. State and nodes change as they do there, but nothing is sent: `onCall` hears it. */
+export function openExample(example: Examples[string], onCall: (call: ActionCall) => void): OpenExample {
+  const document = isPage(example) ? example : { type: 'page', body: [example].flat() };
+  const overlays = new TestOverlays();
+  const queues = new ActionQueues(async (call) => {
+    if (call.url === 'action:load_page') return { ...emptyResult, render: document };
+    if (!call.inBackground) onCall(call);
+    return emptyResult;
+  }, console.error);
+  const { page } = openPage({
+    components: registry,
+    cover: overlays.cover,
+    queues,
+    report: ({ type, error }) => console.error(type, error),
+  });
+  return { page, overlays };
+}
+
+export function isPage(example: Examples[string]): example is PageDocument {
+  return 'body' in example;
+}

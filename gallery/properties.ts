@@ -1,0 +1,148 @@
+import * as tokens from '../src/design/tokens';
+import { ActionDefinition } from '../src/engine/actions/records';
+import { toInteger, toMap, toReal, toText, toTruth } from '../src/engine/nodes/convert';
+import { bound } from '../src/engine/nodes/fields';
+import type { Older, Rule } from '../src/engine/nodes/merge';
+import { header, NodeDefinition, node } from '../src/engine/nodes/node';
+import { anything, integer, type Kind, map, real, text, truth } from '../src/records/kinds';
+import { type Fields, type RecordType, tableOf } from '../src/records/record';
+import { aboutField, aboutTable } from './comments';
+
+/** One row of a record's table, in the words of those who write documents. */
+export interface Property {
+  readonly name: string;
+  readonly about: string | undefined;
+  readonly takes: Takes;
+  readonly isRequired: boolean;
+  /** As documents write it. */
+  readonly fallback: unknown;
+  readonly followsState: boolean;
+  readonly olderNames: readonly string[];
+}
+
+/** What a property may hold. */
+export interface Takes {
+  readonly word: string;
+  readonly isList?: boolean;
+  readonly members?: readonly string[];
+  /** The page of the gallery that tells more. */
+  readonly page?: string;
+  /** A record of its own, by the name of its table. */
+  readonly table?: string;
+}
+
+export interface Table {
+  readonly name: string;
+  /** Where in the parameters the record stands: "icon.styleOverrides"; empty for the parameters themselves. */
+  readonly path: string;
+  readonly about: string | undefined;
+  readonly properties: readonly Property[];
+}
+
+/** The table of a record, and after it those of the records in it. */
+export function tablesOf(type: RecordType<Fields>, older: Older = { record: type }): readonly Table[] {
+  const tables = new Map<string, Table>();
+  const add = (record: RecordType<Fields>, path: string): void => {
+    if (tables.has(record.name)) return;
+    const own = Object.entries(record.fields).filter(([name]) => record === anyNode || !(name in header));
+    const properties = own.map(([name, field]) => ({
+      name,
+      about: aboutField(record.name, name),
+      takes: taken(field.kind),
+      isRequired: field.required,
+      fallback: field.fallback === undefined ? undefined : field.kind.write(field.fallback),
+      followsState: field.kind.made?.[0] === 'bound',
+      olderNames: [...(field.spellings ?? []), ...olderNames(older.rules?.[within(path, name)])].filter(
+        (key) => key !== name,
+      ),
+    }));
+    tables.set(record.name, { name: record.name, path, about: aboutTable(record.name), properties });
+    for (const [name, field] of own) {
+      const inner = recordIn(field.kind);
+      if (inner && !pages.has(inner)) add(inner, within(path, name));
+    }
+  };
+  add(type, '');
+  return [...tables.values()];
+}
+
+const anyNode = NodeDefinition as unknown as RecordType<Fields>;
+
+/** Records that have a page of their own in the gallery. */
+const pages = new Map<unknown, string>([
+  [NodeDefinition, 'node'],
+  [ActionDefinition, 'action'],
+]);
+
+const words = new Map<unknown, string>([
+  [toText, 'text'],
+  [text.read, 'text'],
+  [toReal, 'number'],
+  [real.read, 'number'],
+  [toInteger, 'whole number'],
+  [integer.read, 'whole number'],
+  [toTruth, 'true or false'],
+  [truth.read, 'true or false'],
+  [toMap, 'map'],
+  [map.read, 'map'],
+  [anything.read, 'any value'],
+  [innermost(bound.any).read, 'any value'],
+  [innermost(bound.offset).read, '{ "dx": number, "dy": number }'],
+]);
+
+/** Kinds of values that are told on the page of the design tokens. */
+const tokenWords = new Map<unknown, string>([
+  [tokens.color.names, 'color'],
+  [tokens.space.names, 'space'],
+  [tokens.radius.names, 'radius'],
+  [tokens.border.names, 'border'],
+  [tokens.elevation.names, 'elevation'],
+  [tokens.opacity.names, 'opacity'],
+  [tokens.fontFamily.names, 'fontFamily'],
+  [tokens.fontSize.names, 'fontSize'],
+  [tokens.fontWeight.names, 'fontWeight'],
+  [tokens.lineHeight.names, 'lineHeight'],
+]);
+
+function within(path: string, name: string): string {
+  return path === '' ? name : `${path}.${name}`;
+}
+
+function taken(kind: Kind<unknown>): Takes {
+  if (kind.read === node.read) return { word: 'node', page: 'node' };
+  if (kind.read === innermost(bound.anyColor).read) return { word: 'color', page: 'tokens#color' };
+  if (kind.read === bound.spacing.read) return { word: 'space', page: 'tokens#space' };
+  const word = words.get(kind.read);
+  if (word) return { word };
+  const [how, what] = kind.made ?? [];
+  if (how === 'one of') {
+    const token = tokenWords.get(what);
+    return token ? { word: token, page: `tokens#${token}` } : { word: 'one of', members: what as readonly string[] };
+  }
+  if (how === 'list') return { ...taken(what as Kind<unknown>), isList: true };
+  if (how === 'map') return { word: 'map' };
+  if (how === 'bound') return taken(what as Kind<unknown>);
+  const record = recordIn(kind);
+  const page = pages.get(record);
+  return page ? { word: page, page } : { word: 'map', table: record?.name };
+}
+
+function recordIn(kind: Kind<unknown>): RecordType<Fields> | undefined {
+  const [how, what] = kind.made ?? [];
+  if (how) return how === 'one of' ? undefined : recordIn(what as Kind<unknown>);
+  if ('fields' in kind) return kind as RecordType<Fields>;
+  try {
+    return tableOf(kind.read({}));
+  } catch {
+    return undefined;
+  }
+}
+
+function innermost(kind: Kind<unknown>): Kind<unknown> {
+  const [how, what] = kind.made ?? [];
+  return how === 'bound' ? innermost(what as Kind<unknown>) : kind;
+}
+
+function olderNames({ from = [], first = [], each = [], join = [] }: Rule = {}): readonly string[] {
+  return [...new Set([from, first.map(([key]) => key), each, join].flat())];
+}
