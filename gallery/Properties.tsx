@@ -11,7 +11,7 @@ export function Properties({ tables }: { tables: readonly Table[] }): ReactNode 
           <code>{path}</code>
         </h3>
       )}
-      {about && <p>{about}</p>}
+      {path && about && <p>{about}</p>}
       {properties.length > 0 ? (
         <table>
           <thead>

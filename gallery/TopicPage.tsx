@@ -8,7 +8,8 @@ import { Properties } from './Properties';
 export function TopicPage({ name }: { name: string }): ReactNode {
   const topic = use(findTopic(name));
   if (!topic) return <p>The gallery knows no “{name}”.</p>;
-  const { about, examples, tables, component } = topic;
+  const { examples, tables, component } = topic;
+  const about = topic.about ?? tables[0]?.about;
   return (
     <>
       <title>{`${name} – Components`}</title>

@@ -16,11 +16,12 @@ export interface OpenExample {
 export function openExample(example: Examples[string], onCall: (call: ActionCall) => void): OpenExample {
   const document = isPage(example) ? example : { type: 'page', body: [example].flat() };
   const overlays = new TestOverlays();
-  const queues = new ActionQueues(async (call) => {
+  const answer = (call: ActionCall) => {
     if (call.url === 'action:load_page') return { ...emptyResult, render: document };
     if (!call.inBackground) onCall(call);
     return emptyResult;
-  }, console.error);
+  };
+  const queues = new ActionQueues(async (calls) => calls.map(answer), console.error);
   const { page } = openPage({
     components: registry,
     cover: overlays.cover,

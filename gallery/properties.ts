@@ -124,7 +124,26 @@ function taken(kind: Kind<unknown>): Takes {
   if (how === 'bound') return taken(what as Kind<unknown>);
   const record = recordIn(kind);
   const page = pages.get(record);
-  return page ? { word: page, page } : { word: 'map', table: record?.name };
+  if (page) return { word: page, page };
+  return record
+    ? { word: 'map', table: record.name }
+    : { word: samples.find(([, value]) => reads(kind, value))?.[0] ?? 'map' };
+}
+
+/** What a kind of its own reading is taken for: the first of these that it reads. */
+const samples: readonly (readonly [word: string, value: unknown])[] = [
+  ['text', 'any'],
+  ['number', 1.5],
+  ['true or false', true],
+];
+
+function reads(kind: Kind<unknown>, value: unknown): boolean {
+  try {
+    kind.read(value);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 function recordIn(kind: Kind<unknown>): RecordType<Fields> | undefined {

@@ -75,6 +75,6 @@ const pixelRanges: readonly (readonly [from: number, to: number, token: SpaceTok
 
 function family<F extends Family>(name: F, type: string): Names<TokenOf<F>> {
   const names = Object.keys(tokenValues[name]) as TokenOf<F>[];
-  const { read, write, has } = oneOf(names);
-  return Object.assign(fieldKind({ read, write, text: (token) => `${type}.${memberName(token)}` }), { names, has });
+  const { has, ...kind } = oneOf(names);
+  return Object.assign(fieldKind({ ...kind, text: (token) => `${type}.${memberName(token)}` }), { names, has });
 }
