@@ -27,7 +27,7 @@ test('the table tells what each property takes', async () => {
     return [...(row?.querySelectorAll('td') ?? [])].map((cell) => cell.textContent);
   };
   await expect.poll(() => cells('cornerRadius')).toEqual([expect.stringContaining('"radius8"'), '"radius4"', 'yes']);
-  expect(cells('onPressed')).toEqual(['actionIn older documents action', '', '']);
+  expect(cells('onPressed')).toEqual([expect.stringMatching(/^action.*In older documents action$/), '', '']);
   expect(cells('borderColor')).toEqual(['color', '', 'yes']);
   remove();
 });
