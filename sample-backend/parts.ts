@@ -109,20 +109,20 @@ export function productGrid(call: Call, products: readonly Product[]): PageNode 
 }
 
 function productCard(call: Call, product: Product): PageNode {
-  return node('card', {
-    bottomPadding: 0,
-    onPressed: open(`/product?id=${product.id}`),
-    child: column([
-      node('center', { child: picture(call, product.id, 104) }),
-      space(12),
-      productName(product),
-      note(product.detail),
-      space(8),
-      price(product),
-      space(12),
-      amount(call, product),
-    ]),
-  });
+  const about = column([
+    node('center', { child: picture(call, product.id, 104) }),
+    space(12),
+    productName(product),
+    note(product.detail),
+    space(8),
+    price(product),
+  ]);
+  return node('card', { bottomPadding: 0, child: column([wayTo(product, about), space(12), amount(call, product)]) });
+}
+
+/** The amount stays outside: whoever misses one of its buttons opens no page. */
+function wayTo({ id }: Product, child: PageNode): PageNode {
+  return node('gestureDetector', { action: open(`/product?id=${id}`), child });
 }
 
 export function productList(call: Call, products: readonly Product[]): PageNode {
@@ -135,23 +135,14 @@ export function list(rows: readonly PageNode[]): PageNode {
 }
 
 function productRow(call: Call, product: Product): PageNode {
-  return node(
-    'gestureDetector',
-    {
-      action: open(`/product?id=${product.id}`),
-      child: row(
-        [
-          picture(call, product.id, 64),
-          gap(12),
-          expanded(column([productName(product), note(product.detail), space(4), price(product)])),
-          gap(12),
-          node('container', { width: 96, child: amount(call, product) }),
-        ],
-        { padding: 'qx-space-4' },
-      ),
-    },
-    `row-${product.id}`,
-  );
+  const about = row([
+    picture(call, product.id, 64),
+    gap(12),
+    expanded(column([productName(product), note(product.detail), space(4), price(product)])),
+  ]);
+  const buttons = node('container', { width: 96, child: amount(call, product) });
+  const children = [expanded(wayTo(product, about)), gap(12), buttons];
+  return node('row', { padding: 'qx-space-4', children }, `row-${product.id}`);
 }
 
 /** In large letters a long word gets smaller rather than break. */

@@ -77,7 +77,7 @@ export function PressArea(props: PressAreaProps): ReactNode {
       <button
         ref={cover}
         type="button"
-        className={css.cover}
+        className={css.keyboardButton}
         aria-label={label}
         aria-current={current || undefined}
         data-testid={buttonTestId}
@@ -88,7 +88,7 @@ export function PressArea(props: PressAreaProps): ReactNode {
 }
 
 /** What takes a press itself. */
-const controls = `button:not(.${css.cover}), a, input, select, textarea, label, .${css.area}`;
+const controls = `button:not(.${css.keyboardButton}), a, input, select, textarea, label, .${css.area}`;
 
 /** A press belongs to the innermost thing around the finger that takes one. */
 function isOwnPress({ target, currentTarget }: MouseEvent): boolean {
@@ -98,7 +98,9 @@ function isOwnPress({ target, currentTarget }: MouseEvent): boolean {
 /** The largest parts of an area without a control in them: its name is theirs, and not that of a button inside. */
 function ownParts(area: Element): Element[] {
   if (!area.querySelector(controls)) return [area];
-  return [...area.children].flatMap((child) => (child.matches(`${controls}, .${css.cover}`) ? [] : ownParts(child)));
+  return [...area.children].flatMap((child) =>
+    child.matches(`${controls}, .${css.keyboardButton}`) ? [] : ownParts(child),
+  );
 }
 
 let named = 0;

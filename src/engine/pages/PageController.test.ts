@@ -18,37 +18,37 @@ test('a page is loaded by its path and shown', async () => {
   expect(keys(page)).toEqual(['home']);
 });
 
-test('a placeholder covers the page only while an answer takes its time', async () => {
+test('a placeholder stands in only while an answer takes its time', async () => {
   const arrivals: (() => void)[] = [];
   const follow = ({ goTo }: ActionResult) =>
     new Promise<void>((resolve) => void (goTo ? arrivals.push(resolve) : resolve()));
   const { page, answer } = openPage({ placeholder: async () => document('skeleton'), follow });
-  const covered = () => page.content.current().placeholder?.body[0]?.key;
+  const standIn = () => page.content.current().placeholder?.body[0]?.key;
   await vi.advanceTimersByTimeAsync(100);
-  expect(covered()).toBeUndefined();
+  expect(standIn()).toBeUndefined();
   await vi.advanceTimersByTimeAsync(100);
-  expect(covered()).toBe('skeleton');
+  expect(standIn()).toBe('skeleton');
   await answer('action:load_page', { render: document('home') });
-  expect(covered()).toBeUndefined();
+  expect(standIn()).toBeUndefined();
 
   const before = page.content.current().page;
   page.run(call('/api/slow'));
   await vi.advanceTimersByTimeAsync(200);
-  expect(covered()).toBe('skeleton');
+  expect(standIn()).toBe('skeleton');
   await answer('/api/slow', {});
-  expect([covered(), page.content.current().page]).toEqual([undefined, before]);
+  expect([standIn(), page.content.current().page]).toEqual([undefined, before]);
 
   // Whoever is taken elsewhere doesn't see the old page again before the new one is there.
   page.run(call('/api/order'));
   await vi.advanceTimersByTimeAsync(200);
   await answer('/api/order', { goTo: '/thanks' });
-  expect(covered()).toBe('skeleton');
+  expect(standIn()).toBe('skeleton');
   page.pause();
   arrivals[0]?.();
   await vi.advanceTimersByTimeAsync(1000);
-  expect(covered()).toBe('skeleton');
+  expect(standIn()).toBe('skeleton');
   page.resume();
-  expect(covered()).toBeUndefined();
+  expect(standIn()).toBeUndefined();
 });
 
 test('what an answer brings', async () => {

@@ -128,7 +128,7 @@ test.each([
   await expect.poll(() => problems).toHaveLength(reports);
 });
 
-test('a placeholder covers the page, which keeps what was typed and can not be reached meanwhile', async () => {
+test('behind a placeholder the page keeps what was typed, and can not be reached', async () => {
   const { page, answer } = await show({ body: [{ type: 'input', key: 'input' }] });
   const input = find('input') as HTMLInputElement;
   input.value = 'typed';

@@ -67,7 +67,7 @@ export type PageScaffold = Of<typeof PageScaffold>;
 export interface Content {
   /** None before the first document has come. */
   readonly page?: PageScaffold | undefined;
-  /** Covers the page while a call takes its time. The page keeps its place and its texts below it. */
+  /** Stands in for the page while a call takes its time. The page keeps its place and its texts behind it. */
   readonly placeholder?: PageScaffold | undefined;
   /** Where to scroll. Each new object is a new request. */
   readonly scrollTarget?: InitialScrollPosition | undefined;

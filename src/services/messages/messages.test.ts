@@ -28,11 +28,12 @@ test.each([
   expect(shown.current()).toBeUndefined();
 });
 
-test('a press runs the action and takes the notice away, but not the next one', () => {
+test('a press runs the action once and takes the notice away, but not the next one', () => {
   const { messages: shown, run } = messages();
   shown.show({ type: 'banner', message: 'first', actions: [button('one')] });
   shown.current()?.buttons[0]?.press();
-  expect(run).toHaveBeenCalledWith(button('one'));
+  shown.current()?.buttons[0]?.press();
+  expect(run).toHaveBeenCalledExactlyOnceWith(button('one'));
   shown.show({ message: 'second' });
   vi.advanceTimersByTime(400);
   expect(shown.current()?.message).toBe('second');

@@ -61,12 +61,15 @@ export class Messages {
     }
     const banner = type === 'banner';
     const status = statuses.find((name) => name === style) ?? 'info';
+    let isAnswered = false;
     const buttons = actions
       .filter(({ label }) => label !== '')
       .slice(0, banner ? 2 : 1)
       .map((action) => ({
         label: banner ? action.label : action.label.toUpperCase(),
         press: () => {
+          if (isAnswered) return;
+          isAnswered = true;
           this.parts.run(action);
           setTimeout(() => this.hide(notice), 300);
         },
