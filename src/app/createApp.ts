@@ -89,12 +89,11 @@ export function createApp(report: (error: unknown) => void): App {
       queues,
       cover: (overlay) => navigation.cover(overlay, id),
       ground: navigation.groundOf(id),
+      closeLabel: ownText('dismiss', store),
       report: (problem) => report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error })),
       follow: (result, call) => followResult({ result, call, page: id }, app),
       showAlert(alert, scope) {
-        import('../services/messages/alertSheet')
-          .then(({ showAlert }) => showAlert(alert, scope, ownText('dismiss', store)))
-          .catch(report);
+        import('../services/messages/alertSheet').then(({ showAlert }) => showAlert(alert, scope)).catch(report);
       },
       placeholder: (call) => placeholderFor(call, documents),
       standIn: () => standIn(app).render ?? {},

@@ -20,6 +20,10 @@ export function lonelyScope(parts: Partial<NodeScope>): NodeScope {
     observe: () => () => {},
     cover: () => lonelyGround,
     ground: lonelyGround,
+    closeLabel: 'Close',
+    adopt() {
+      throw new Error('Only pages take in nodes.');
+    },
     openPage() {
       throw new Error('Only pages open others.');
     },

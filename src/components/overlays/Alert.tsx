@@ -4,35 +4,26 @@ import { AlertsButtonStyle } from '../../design/styles/buttons';
 import { AlertsStyle } from '../../design/styles/pages';
 import { ThemeOverride, useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
+import type { Props } from '../../engine/nodes/settle';
 import { IconButton } from '../buttons/IconButton';
 import { Pressable } from '../buttons/Pressable';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './Alert.module.css';
+import type { AlertsDefinition } from './definitions';
 import { Swipe } from './Swipe';
 
-/** The names are those of the "alerts" component in page documents. */
-export interface AlertProps {
-  /** "inline" in the page, or floating above it as "toast" or "snackbar"; "inline" when not given. */
-  readonly variant?: 'inline' | 'toast' | 'snackbar' | undefined;
-  /** "info" when not given. A snackbar is always a "userTriggeredStatus". */
-  readonly alertType?: AlertType | undefined;
+type AlertProps = Props<typeof AlertsDefinition, CodeProps>;
+
+interface CodeProps {
   readonly message: string;
   /** 4 when not given. */
   readonly maxLines?: number | undefined;
   readonly actions?: readonly AlertAction[] | undefined;
-  /** "on": what floats can be swiped away, and all but a snackbar have a close button. */
-  readonly dismissable?: 'on' | 'off' | undefined;
-  /** Whoever shows the alert takes it away. */
-  readonly onClosePressed?: (() => void) | undefined;
-  readonly onDismissStart?: (() => void) | undefined;
-  /** The shopper has swiped it away, or has let it come back. */
   readonly onDismissEnd?: ((dismissed: boolean) => void) | undefined;
-  readonly styleOverrides?: { readonly containerMinHeight?: number | undefined } | undefined;
-  readonly testId?: string | undefined;
 }
 
-type AlertType = 'info' | 'warning' | 'error' | 'success' | 'userTriggeredStatus';
+type AlertType = NonNullable<AlertProps['alertType']>;
 
 interface AlertAction {
   readonly key?: string | undefined;

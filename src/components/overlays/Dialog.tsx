@@ -1,14 +1,13 @@
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
-import type { iconFontFamily } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { DialogStyle } from '../../design/styles/overlays';
 import { useStyle } from '../../design/ThemeScope';
-import type { ColorToken } from '../../design/tokens';
 import { ActionDefinition } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import type { NodeDefinition } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import type { Ground } from '../../engine/nodes/scope';
+import type { Props } from '../../engine/nodes/settle';
 import { isMap } from '../../records/kinds';
 import { Button } from '../buttons/Button';
 import { IconButton } from '../buttons/IconButton';
@@ -18,48 +17,13 @@ import { CriticalStripe } from './CriticalStripe';
 import css from './Dialog.module.css';
 import { DialogDefinition, DialogLegacyProperties } from './definitions';
 
-/** The names are those of the "dialog" component in page documents. */
-export interface DialogProps {
+export type DialogProps = Props<typeof DialogDefinition, CodeProps>;
+
+interface CodeProps {
   readonly title: string;
   readonly description: string;
-  /** Without a label there is no such button. */
-  readonly primaryButtonLabel?: string | undefined;
-  readonly primaryButtonOnPressed?: (() => void) | undefined;
-  readonly secondaryButtonLabel?: string | undefined;
-  readonly secondaryButtonOnPressed?: (() => void) | undefined;
-  /** The shopper leaves without an answer. */
-  readonly onClose?: (() => void) | undefined;
-  readonly semanticLabel?: string | undefined;
-  readonly semanticClose?: string | undefined;
-  readonly showClose?: boolean | undefined;
-  /** A tap beside the box closes what it stands on. */
-  readonly barrierDismissible?: boolean | undefined;
-  /** False: the way back leaves it open. */
-  readonly enableBack?: boolean | undefined;
-  /** "takeover" fills the screen; "modal" when not given. */
-  readonly variant?: 'modal' | 'takeover' | undefined;
-  /** "normal" when not given. */
-  readonly dialogType?: 'normal' | 'destructive' | 'criticallyHigh' | undefined;
-  readonly styleOverrides?: Overrides | undefined;
-  /** What the dialog closes: its tray or page. */
+  /** What the dialog speaks for: its tray or page. */
   readonly ground: Ground;
-  readonly testId?: string | undefined;
-}
-
-interface Overrides {
-  readonly backgroundColor?: ColorToken | undefined;
-  readonly primaryButtonBackgroundColor?: ColorToken | undefined;
-  readonly primaryButtonFontColor?: ColorToken | undefined;
-  readonly secondaryButtonBackgroundColor?: ColorToken | undefined;
-  readonly secondaryButtonFontColor?: ColorToken | undefined;
-  /** For the dialog types "destructive" and "criticallyHigh". */
-  readonly primaryButtonBackgroundColorCritical?: ColorToken | undefined;
-  readonly primaryButtonFontColorCritical?: ColorToken | undefined;
-  readonly secondaryButtonBackgroundColorCritical?: ColorToken | undefined;
-  readonly secondaryButtonFontColorCritical?: ColorToken | undefined;
-  readonly borderRadius?: number | undefined;
-  readonly icon?: string | undefined;
-  readonly iconFontFamily?: (typeof iconFontFamily.names)[number] | undefined;
 }
 
 /** A box with a question and up to two answers. It speaks for the tray or page that it stands on. */
@@ -178,9 +142,17 @@ function useLeaving({ ground, enableBack = true, onClose }: DialogProps): () => 
 
 export const dialog = component(
   DialogDefinition,
-  ({ key, ...properties }, self) => (
-    <Dialog {...properties} ground={useNodeScope().ground} testId={self.root['data-testid']} />
-  ),
+  ({ key, semanticClose, ...properties }, self) => {
+    const { ground, closeLabel } = useNodeScope();
+    return (
+      <Dialog
+        {...properties}
+        semanticClose={semanticClose ?? closeLabel}
+        ground={ground}
+        testId={self.root['data-testid']}
+      />
+    );
+  },
   {
     older: {
       record: DialogLegacyProperties,

@@ -5,57 +5,41 @@ import { useStyle } from '../../design/ThemeScope';
 import type { SpaceToken } from '../../design/tokens';
 import { useNodeScope } from '../../engine/nodes/component';
 import { partName } from '../../engine/nodes/partName';
+import type { Props } from '../../engine/nodes/settle';
 import { Panel } from '../../engine/overlays/Panel';
 import { IconButton } from '../buttons/IconButton';
-import { FixedHeight } from '../text/Text';
+import { Pressable } from '../buttons/Pressable';
+import { FixedHeight, Text } from '../text/Text';
 import { CriticalStripe } from './CriticalStripe';
-import type { trayType } from './definitions';
+import type { TrayDefinition } from './definitions';
 import css from './Tray.module.css';
 
-/** The names are those of the "tray" component in page documents. */
-export interface TrayProps {
-  /** "pulldown" when not given. */
-  readonly trayType?: (typeof trayType.names)[number] | undefined;
-  /** False: the page stays within reach. */
-  readonly modal?: boolean | undefined;
-  /** Darkens the page behind a modal tray; true when not given. */
-  readonly dimmer?: boolean | undefined;
-  /** The content is a list from edge to edge. */
-  readonly list?: boolean | undefined;
-  /** What stands in the head of a "fixedHeader" tray. */
+export type TrayProps = Omit<Props<typeof TrayDefinition, CodeProps>, 'child' | 'content' | 'headerWidget'>;
+
+interface CodeProps {
+  /** What stands in the head of a "fixedHeader" tray in place of the title. */
   readonly header?: ReactNode;
-  /** What screen readers call the close button. */
-  readonly semanticClose?: string | undefined;
-  /** The shopper's way back leaves it open, unless nothing in it can be pressed. */
-  readonly avoidCloseByNavigation?: boolean | undefined;
-  /** How much of the screen it takes, from 0 to 1; as much as its content needs when not given. */
-  readonly screenFraction?: number | undefined;
-  readonly styleOverrides?:
-    | {
-        readonly height?: number | undefined;
-        readonly contentPadding?: SpaceToken | undefined;
-        readonly headerPadding?: SpaceToken | undefined;
-      }
-    | undefined;
-  readonly testId?: string | undefined;
   readonly children: ReactNode;
 }
 
 /** What slides up from the bottom of the screen. `useTray` opens it. */
 export function Tray(props: TrayProps): ReactNode {
-  const { trayType = 'pulldown', modal = true, header, styleOverrides: own = {}, testId } = props;
-  const { close } = useNodeScope().ground;
+  const { trayType = 'pulldown', modal = true, title, styleOverrides: own = {}, testId } = props;
+  const { ground, closeLabel } = useNodeScope();
+  const { semanticClose = closeLabel } = props;
+  const { close } = ground;
   const style = useStyle(TrayStyle);
   const padding = own.contentPadding ?? style.contentPadding;
   const content = useGuard(props.avoidCloseByNavigation ?? false);
   const id = useId();
   const isPulled = trayType === 'pulldown';
+  const header = trayType === 'fixedHeader' && (props.header ?? (title && <Title>{title}</Title>));
   const closeButton = (trayType === 'closable' || trayType === 'fixedHeader') && (
     <IconButton
       icon={{ name: style.closeIcon }}
       variant={style.closeIconVariant}
       size="small"
-      label={props.semanticClose}
+      label={semanticClose}
       onTap={close}
       testId={partName(testId, 'close_button')}
     />
@@ -70,7 +54,7 @@ export function Tray(props: TrayProps): ReactNode {
       className={`${css.tray} ${looksOf(props, style)}`}
       testId={testId}
     >
-      {isPulled && <Handle style={style} padding={padding} />}
+      {isPulled && <Handle style={style} padding={padding} label={semanticClose} onPress={close} />}
       {trayType === 'criticalityHigh' && (
         <div className={look({ paddingInline: padding, paddingBottom: padding })}>
           <CriticalStripe />
@@ -89,7 +73,7 @@ export function Tray(props: TrayProps): ReactNode {
       )}
       <div
         ref={content}
-        id={header && trayType === 'fixedHeader' ? undefined : id}
+        id={header ? undefined : id}
         className={`${css.content} ${look({
           paddingTop: trayType === 'static' || trayType === 'top' ? padding : undefined,
           '--padding': props.list ? 0 : padding,
@@ -98,6 +82,14 @@ export function Tray(props: TrayProps): ReactNode {
         <FixedHeight value={false}>{props.children}</FixedHeight>
       </div>
     </Panel>
+  );
+}
+
+function Title({ children }: { children: string }): ReactNode {
+  return (
+    <Text fontSize="qx-font-size-6" fontWeight="qx-font-weight-semibold" textOverflow="clip">
+      {children}
+    </Text>
   );
 }
 
@@ -128,7 +120,8 @@ function useGuard(isKept: boolean) {
   return content;
 }
 
-function Handle({ style, padding }: { style: TrayStyle; padding: SpaceToken }): ReactNode {
+/** Fingers pull it, or tap it as keyboards do. */
+function Handle({ style, padding, label, onPress }: HandleProps): ReactNode {
   const handle = look({
     width: `${style.pulldownHandleWidthFactor * 100}%`,
     height: style.pulldownHandleHeight,
@@ -137,9 +130,21 @@ function Handle({ style, padding }: { style: TrayStyle; padding: SpaceToken }): 
   });
   return (
     <div className={`${css.top} ${look({ padding })}`}>
-      <div className={`${css.handle} ${handle}`} data-side={sideOf(style.pulldownHandleAlignment)} />
+      <Pressable
+        className={`${css.handle} ${handle}`}
+        label={label}
+        onPress={onPress}
+        data-side={sideOf(style.pulldownHandleAlignment)}
+      />
     </div>
   );
+}
+
+interface HandleProps {
+  readonly style: TrayStyle;
+  readonly padding: SpaceToken;
+  readonly label: string;
+  readonly onPress: () => void;
 }
 
 function sideOf(alignment: string): string | undefined {

@@ -25,13 +25,18 @@ export const AlertsStyleOverrides = record('AlertsStyleOverrides', {
 
 export const AlertsDefinition = record('AlertsDefinition', {
   ...header,
+  /** "inline" stands in the page, the others float above it. */
   variant: bound.oneOf(oneOf(['inline', 'toast', 'snackbar']))('inline'),
+  /** A snackbar is always a "userTriggeredStatus". */
   alertType: bound.oneOf(oneOf(['info', 'warning', 'error', 'success', 'userTriggeredStatus']))('info'),
   message: required(bound.text()),
   actions: listOf(AlertsAction)([]),
+  /** Whoever shows the alert takes it away. */
   onClosePressed: action(),
+  /** What floats can be swiped away, and all but a snackbar have a close button. */
   dismissable: bound.oneOf(onOff)('off'),
   onDismissStart: action(),
+  /** "dismissed" says whether it was swiped away or has come back. */
   onDismissEnd: action(),
   styleOverrides: nested(AlertsStyleOverrides)(),
 });
@@ -51,11 +56,15 @@ const anyTrayType = bindable(
 
 export const TrayDefinition = record('TrayDefinition', {
   ...header,
+  /** Stands in the head of a "fixedHeader" tray when it has no `headerWidget`. */
   title: bound.text(),
   trayType: anyTrayType(),
+  /** False: the page stays within reach. */
   modal: bound.truth(true),
+  /** The content is a list from edge to edge. */
   list: bound.truth(false),
   disabled: bound.truth(false),
+  /** The share of the screen that it takes, 1 being the highest tray; as much as its content needs when not given. */
   screenFraction: bound.real(),
   child: required(bound.node()),
   content: required(bound.node()),
@@ -63,9 +72,12 @@ export const TrayDefinition = record('TrayDefinition', {
   onClose: action(),
   onOpen: action(),
   openOnLoad: bound.truth(false),
+  /** In milliseconds. */
   openOnLoadDelay: bound.integer(300),
+  /** Darkens the page behind a modal tray. */
   dimmer: bound.truth(true),
   semanticClose: bound.text(),
+  /** The way back leaves it open, unless nothing in it can be pressed. */
   avoidCloseByNavigation: bound.truth(false),
   styleOverrides: nested(TrayStyleOverrides)(),
 });
@@ -91,14 +103,19 @@ export const DialogDefinition = record('DialogDefinition', {
   description: required(bound.text()),
   primaryButtonOnPressed: action(),
   secondaryButtonOnPressed: action(),
+  /** The shopper leaves without an answer. */
   onClose: action(),
+  /** Without a label there is no such button. */
   primaryButtonLabel: bound.text(),
   secondaryButtonLabel: bound.text(),
   semanticLabel: bound.text(),
   semanticClose: bound.text(),
   showClose: bound.truth(true),
+  /** A tap beside the box closes what the dialog stands on. */
   barrierDismissible: bound.truth(false),
+  /** False: the way back leaves it open. */
   enableBack: bound.truth(true),
+  /** A "takeover" fills the screen. */
   variant: bound.oneOf(oneOf(['modal', 'takeover']))('modal'),
   dialogType: bound.oneOf(oneOf(['normal', 'destructive', 'criticallyHigh']))('normal'),
   styleOverrides: nested(DialogStyleOverrides)(),

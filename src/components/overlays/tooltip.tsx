@@ -25,9 +25,11 @@ export const tooltip = component(
     };
     const content = child && <NodeView node={child} />;
     return (
-      <div {...self.root} className={css.anchor} style={{ anchorName }}>
+      <div {...self.root} className={css.area} style={{ anchorName }}>
         {interaction === 'active' ? (
-          <PressArea onPress={show}>{content}</PressArea>
+          <PressArea className={css.area} label={tooltip} onPress={show}>
+            {content}
+          </PressArea>
         ) : (
           <LongPressArea label={tooltip} onPress={show}>
             {content}
@@ -60,6 +62,7 @@ function LongPressArea({ label, onPress, children }: Props): ReactNode {
   const stop = () => clearTimeout(timer.current);
   return (
     <div
+      className={css.area}
       onPointerDown={() => {
         timer.current = setTimeout(onPress, longPress);
       }}

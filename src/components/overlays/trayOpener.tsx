@@ -1,8 +1,7 @@
-import { type ReactNode, useEffect, useEffectEvent } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { PressArea } from '../buttons/Pressable';
-import { Text } from '../text/Text';
 import { TrayDefinition, TrayLegacyProperties } from './definitions';
 import css from './trayOpener.module.css';
 import { useTray } from './useTray';
@@ -10,12 +9,12 @@ import { useTray } from './useTray';
 /** A tray of a page document: its child stands in the page, and a press on it opens the tray. */
 export const tray = component(
   TrayDefinition,
-  ({ key, child, content, headerWidget, title, disabled, onOpen, onClose, ...properties }, self) => {
+  ({ key, child, content, headerWidget, disabled, onOpen, onClose, ...properties }, self) => {
     const tray = useTray({
       ...properties,
-      header: headerWidget ? <NodeView node={headerWidget} /> : title && <Title>{title}</Title>,
-      onOpen: () => onOpen?.(),
-      onClose: () => onClose?.(),
+      header: headerWidget && <NodeView node={headerWidget} />,
+      onOpen,
+      onClose,
       testId: self.part('content'),
     });
     useOpeningOnLoad(tray.open, properties);
@@ -62,14 +61,6 @@ export const tray = component(
     padding: 'no',
   },
 );
-
-function Title({ children }: { children: string }): ReactNode {
-  return (
-    <Text fontSize="qx-font-size-6" fontWeight="qx-font-weight-semibold" textOverflow="clip">
-      {children}
-    </Text>
-  );
-}
 
 function useOpeningOnLoad(open: () => void, properties: { openOnLoad: boolean; openOnLoadDelay: number }): void {
   const { openOnLoad, openOnLoadDelay } = properties;

@@ -1,3 +1,4 @@
+import { useId } from 'react';
 import { look } from '../../design/look';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -17,15 +18,21 @@ export const openContainer = component(
       animationDuration: `${properties.transitionDuration}ms`,
       '--middle-color': properties.middleColor,
     });
+    const id = useId();
     const open = () => {
-      const { page, close } = scope.openPage(openChild.parameters);
+      let close = () => {};
       scope.cover({
+        id,
         modal: true,
-        view: () => (
-          <div className={`${css.page} ${looks}`} data-transition={properties.transitionType}>
-            <PageHost controller={page} />
-          </div>
-        ),
+        view(ground) {
+          const opened = scope.openPage(openChild.parameters, ground);
+          close = opened.close;
+          return (
+            <div className={`${css.page} ${looks}`} data-transition={properties.transitionType}>
+              <PageHost controller={opened.page} />
+            </div>
+          );
+        },
         onClose() {
           close();
           onClosed?.();

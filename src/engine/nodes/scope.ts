@@ -67,8 +67,12 @@ export interface NodeScope {
   /** Shows something over the page. Components that show parts of themselves there have `useOverlay`. */
   cover(overlay: Overlay): Ground;
   readonly ground: Ground;
-  /** Makes a page of a document that this page has brought along, to be shown over it until it is closed. */
-  openPage(document: JsonMap): { readonly page: ShownPage; close(): void };
+  /** Takes in nodes that lie over the page without being in its document: partial updates reach them until `end`. */
+  adopt(body: readonly unknown[]): { readonly content: ShownPage['content']; end(): void };
+  /** What a button is called that closes something, for those who can't see it. */
+  readonly closeLabel: string;
+  /** Makes a page of a document that this page has brought along, to be shown in an overlay until it is closed. */
+  openPage(document: JsonMap, ground: Ground): { readonly page: ShownPage; close(): void };
   report(problem: Problem): void;
 }
 

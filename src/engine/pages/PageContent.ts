@@ -19,6 +19,7 @@ export class PageContent {
   /** The screen shows another document until the next drawing. */
   private isNew = false;
   private readonly listeners = new Listeners();
+  private readonly parts = new Set<PageContent>();
 
   constructor(
     private readonly scope: Pick<NodeScope, 'components' | 'report'>,
@@ -63,13 +64,22 @@ export class PageContent {
   /** False when just the same nodes were there before. */
   replace(replacements: readonly NodeReplacement[]): boolean {
     const before = this.latest.page;
+    const partsChanged = [...this.parts].map((part) => part.replace(replacements)).includes(true);
     for (const replacement of replacements) {
       this.attempt(String(replacement.widget.type), () => {
         const page = this.latest.page && replaceNode(this.latest.page, replacement);
         if (page !== this.latest.page) this.update({ page });
       });
     }
-    return !equal(this.latest.page, before);
+    return partsChanged || !equal(this.latest.page, before);
+  }
+
+  /** Nodes that lie over the page without being in its document. Partial updates reach them until `end` is called. */
+  adopt(body: readonly unknown[]): { readonly content: PageContent; end(): void } {
+    const content = new PageContent(this.scope, () => {});
+    content.show({ body });
+    this.parts.add(content);
+    return { content, end: () => void this.parts.delete(content) };
   }
 
   scrollTo(scrollTarget: InitialScrollPosition): void {

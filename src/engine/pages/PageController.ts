@@ -7,7 +7,7 @@ import type { ActionQueues } from '../actions/queue';
 import { Reports } from '../actions/reports';
 import { type ActionItem, type ActionResult, emptyResult } from '../actions/response';
 import { ActionRunner } from '../actions/runner';
-import type { NodeScope } from '../nodes/scope';
+import type { Ground, NodeScope } from '../nodes/scope';
 import { StateEngine } from '../state/engine';
 import { observe } from '../state/observers';
 import { PageForm } from './form';
@@ -16,7 +16,9 @@ import { PageContent } from './PageContent';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
 import { type Request, Requests } from './requests';
 
-export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground'> {
+export interface PageOptions
+  extends PlaceholderOptions,
+    Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground' | 'closeLabel'> {
   readonly id: string;
   /** The route that the page answers, and what it was opened with. */
   readonly path: string;
@@ -58,7 +60,7 @@ export class PageController {
   private more = 0;
 
   constructor(private readonly options: PageOptions) {
-    const { components, templates, cover, ground, report, log } = options;
+    const { components, templates, cover, ground, closeLabel, report, log } = options;
     const states = options.states.forPage();
     const reportFault = (error: unknown) => report({ type: 'page', error });
     const form = new PageForm();
@@ -98,7 +100,9 @@ export class PageController {
         }),
       cover,
       ground,
-      openPage: (document) => this.openPage(document),
+      closeLabel,
+      adopt: (body) => content.adopt(body),
+      openPage: (...page) => this.openPage(...page),
       report,
     };
   }
@@ -190,8 +194,8 @@ export class PageController {
     void this.run({ ...itemCall(action, this.scope.states), inBackground: true });
   }
 
-  private openPage(document: JsonMap): ReturnType<NodeScope['openPage']> {
-    const page = new PageController(this.options);
+  private openPage(document: JsonMap, ground: Ground): ReturnType<NodeScope['openPage']> {
+    const page = new PageController({ ...this.options, ground });
     page.content.show(document);
     this.pause();
     const close = () => {

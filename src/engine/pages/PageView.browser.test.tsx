@@ -4,13 +4,9 @@ import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
-import { InputValues } from '../actions/inputValues';
-import { Reports } from '../actions/reports';
 import { TestOverlays } from '../overlays/testing';
-import { ContextDataStore } from '../state/contextData';
-import { PageForm } from './form';
 import { PageView } from './PageView';
-import { box, boxes } from './testing';
+import { box, openPage } from './testing';
 
 document.body.style.margin = '0';
 let remove = () => {};
@@ -60,24 +56,10 @@ function draw(page: object): void {
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   const { cover, Around } = new TestOverlays();
-  const scope = {
-    components: boxes(),
-    states: new ContextDataStore(),
-    templates: [],
-    inputValues: new InputValues(),
-    form: new PageForm(),
-    run: () => {},
-    cover,
-    reports: new Reports(),
-    ground: { close: () => {}, guard: () => () => {} },
-    observe: () => () => {},
-    openPage: () => {
-      throw new Error('No test opens one.');
-    },
-    report: ({ error }: { error: unknown }) => {
-      throw error;
-    },
+  const report = ({ error }: { error: unknown }) => {
+    throw error;
   };
+  const { scope } = openPage({ cover, report }).page;
   remove = () => {
     root.unmount();
     element.remove();

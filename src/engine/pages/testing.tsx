@@ -67,6 +67,7 @@ export function openPage(options: Partial<PageOptions> = {}) {
     queues: new ActionQueues(execute, (error) => problems.push(error)),
     cover: () => ground,
     ground,
+    closeLabel: 'Close',
     report: ({ error }) => void problems.push(error),
     follow: async (result, call) => void followed.push([result, call]),
     standIn: () => ({ body: [box('sorry')] }),

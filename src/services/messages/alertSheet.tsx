@@ -1,23 +1,24 @@
+import { type ReactNode, useSyncExternalStore } from 'react';
 import { trayType } from '../../components/overlays/definitions';
 import { Tray } from '../../components/overlays/Tray';
 import { spaceFor } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { plain } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { node } from '../../engine/nodes/node';
-import { type NodeScope, NodeScopeContext } from '../../engine/nodes/scope';
-import { isMap, real, required, text, truth } from '../../records/kinds';
-import { record } from '../../records/record';
+import { type NodeScope, NodeScopeContext, type ShownPage } from '../../engine/nodes/scope';
+import { loadComponents } from '../../engine/pages/loadComponents';
+import { isMap, real, text, truth } from '../../records/kinds';
+import { type Of, record } from '../../records/record';
+import { hash } from '../../records/values';
 
+/** Without its nodes. */
 const SheetAlert = record('BottomSheetAlert', {
-  content: required(node()),
   modal: truth(true),
   dimmer: truth(true),
   list: truth(false),
   type: plain(trayType)('pulldown'),
   semanticClose: text(),
   avoidCloseByNavigation: truth(false),
-  headerWidget: node(),
   onOpen: action(),
   onClose: action(),
   screenFraction: real(),
@@ -27,30 +28,53 @@ const SheetAlert = record('BottomSheetAlert', {
 });
 
 /** Shows an alert document of a page: {"type": "bottomSheet", "data": {...}}. Other types show nothing. */
-export function showAlert(alert: string, scope: NodeScope, closeText: string): void {
+export async function showAlert(alert: string, scope: NodeScope): Promise<void> {
   const document: unknown = JSON.parse(alert);
-  if (!isMap(document) || document.type !== 'bottomSheet') return;
-  const { type, content, headerWidget, onOpen, onClose, ...sheet } = SheetAlert.read(document.data);
+  if (!isMap(document) || document.type !== 'bottomSheet' || !isMap(document.data)) return;
+  const { content, headerWidget = [] } = document.data;
+  if (!isMap(content)) return;
+  await loadComponents(scope.components, document);
+  const { modal, onOpen, onClose, ...sheet } = SheetAlert.read(document.data);
+  let end = () => {};
   scope.cover({
-    modal: sheet.modal,
+    // The same alert shows once, however often it comes meanwhile.
+    id: `alert ${hash(alert)}`,
+    modal,
     onOpen: () => onOpen && scope.run(onOpen, {}),
-    onClose: () => onClose && scope.run(onClose, {}),
-    view: (ground) => (
-      <NodeScopeContext value={{ ...scope, ground }}>
-        <Tray
-          {...sheet}
-          trayType={type}
-          header={headerWidget && <NodeView node={headerWidget} />}
-          semanticClose={sheet.semanticClose ?? closeText}
-          styleOverrides={{
-            height: sheet.height,
-            contentPadding: spaceFor(sheet.contentPadding ?? -1),
-            headerPadding: spaceFor(sheet.headerPadding ?? -1),
-          }}
-        >
-          <NodeView node={content} />
-        </Tray>
-      </NodeScopeContext>
-    ),
+    onClose() {
+      end();
+      if (onClose) scope.run(onClose, {});
+    },
+    view(ground) {
+      const nodes = scope.adopt([content, headerWidget].flat());
+      end = nodes.end;
+      return (
+        <NodeScopeContext value={{ ...scope, ground }}>
+          <AlertSheet {...sheet} modal={modal} nodes={nodes.content} />
+        </NodeScopeContext>
+      );
+    },
   });
+}
+
+interface Props extends Omit<Of<typeof SheetAlert>, 'onOpen' | 'onClose'> {
+  readonly nodes: ShownPage['content'];
+}
+
+function AlertSheet({ nodes, type, height, contentPadding = -1, headerPadding = -1, ...sheet }: Props): ReactNode {
+  const [content, header] = useSyncExternalStore(nodes.subscribe, nodes.current).page?.body ?? [];
+  return (
+    <Tray
+      {...sheet}
+      trayType={type}
+      header={header && <NodeView node={header} />}
+      styleOverrides={{
+        height,
+        contentPadding: spaceFor(contentPadding),
+        headerPadding: spaceFor(headerPadding),
+      }}
+    >
+      {content && <NodeView node={content} />}
+    </Tray>
+  );
 }

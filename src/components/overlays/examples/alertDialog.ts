@@ -1,0 +1,36 @@
+import { type Examples, node, open, wrap } from '../../../../sample-backend/nodes';
+
+/** A message of the app, as an action or the answer to one brings it. */
+const message = (messageType: string, style: string) =>
+  node('button', {
+    text: `${messageType}, ${style}`,
+    variant: 'secondary',
+    size: 'small',
+    onTap: {
+      type: 'get',
+      url: 'action:action_confirmation',
+      parameters: {
+        messageType,
+        style,
+        title: 'Empty the cart?',
+        message: 'Nine products will be gone.',
+        duration: '5',
+        confirmationLabel: 'Empty it',
+        discardLabel: 'Keep them',
+      },
+    },
+  });
+
+export const examples: Examples = {
+  'In a page, the same as "dialog"': node('alertDialog', {
+    title: 'No delivery today',
+    description: 'The harbour is closed because of the storm.',
+    primaryButtonLabel: 'Tomorrow, then',
+    primaryButtonOnPressed: open('action:close_page'),
+  }),
+  'As a message over the page': wrap([
+    message('dialog', 'info'),
+    message('snackbar', 'info'),
+    ...['info', 'warning', 'error', 'success', 'userTriggeredStatus'].map((style) => message('banner', style)),
+  ]),
+};

@@ -1,0 +1,33 @@
+import { column, type Examples, heading, node, open, space, text } from '../../../../sample-backend/nodes';
+
+const close = open('action:close_page');
+
+/** A sheet that comes as an alert: the answer to an action brings it, or an action itself. */
+const alert = (type: string, words: string, more: object = {}) => {
+  const content = column([
+    heading(words),
+    space(8),
+    text('It came as a message, and not with the page.'),
+    space(24),
+    node('button', { text: 'Good', shrinkWrapText: false, onTap: close }),
+  ]);
+  const alertPayload = JSON.stringify({ type: 'bottomSheet', data: { type, content, ...more } });
+  const onTap = { type: 'get', url: 'action:show_custom_alert', parameters: { alertPayload } };
+  return node('button', { text: words, variant: 'secondary', onTap }, `alert ${type}`);
+};
+
+export const examples: Examples = {
+  'In a page, the same as "tray"': node('bottomSheet', {
+    trayType: 'pulldown',
+    child: node('listItem', { text: 'More', trailingIcon: { iconName: 'chevron_up' }, last: true }),
+    content: text('A little more.'),
+  }),
+  'As an alert over the page': [
+    alert('pulldown', 'Pull me down'),
+    alert('closable', 'Close me'),
+    alert('fixedHeader', 'Read my head', { headerWidget: heading('News') }),
+    alert('criticalityHigh', 'Answer me', { avoidCloseByNavigation: true }),
+    alert('static', 'Half as high as the screen', { screenFraction: 0.45 }),
+    alert('top', 'Leave the page alone', { modal: false }),
+  ],
+};

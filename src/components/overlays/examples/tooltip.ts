@@ -1,0 +1,14 @@
+import { type Examples, node, row, text, wrap } from '../../../../sample-backend/nodes';
+
+const info = node('icon', { iconName: 'info' });
+const sides = ['bottom', 'top', 'left', 'right'];
+
+export const examples: Examples = {
+  'After a tap': wrap(
+    sides.map((position) =>
+      node('tooltip', { interaction: 'active', position, tooltip: 'Returnable bottles cost a deposit.', child: info }),
+    ),
+    { spacing: 32 },
+  ),
+  'After a long press': row([node('tooltip', { tooltip: 'Alcohol by volume', child: text('4.8 % vol') })]),
+};
