@@ -36,8 +36,8 @@ export async function slowPhone(browser: Browser) {
   await tools.send('Network.enable');
   const network = { offline: false, latency: 400, downloadThroughput: 400_000, uploadThroughput: 200_000 };
   await tools.send('Network.emulateNetworkConditions', network);
-  const touch = (type: 'touchStart' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
-    tools.send('Input.dispatchTouchEvent', { type, touchPoints });
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', point?: { x: number; y: number }, timestamp?: number) =>
+    tools.send('Input.dispatchTouchEvent', { type, touchPoints: point ? [point] : [], timestamp });
   return {
     context,
     page,
@@ -46,6 +46,18 @@ export async function slowPhone(browser: Browser) {
       await target.click({ trial: true });
       const { x, y, width, height } = (await target.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
       return { x: x + width / 2, y: y + height / 2 };
+    },
+    /** Moves a finger down, or up, within 100 ms by its own clock. With `hold` it stays there until the result is called. */
+    async drag({ x, y }: { x: number; y: number }, way: number, { hold = false } = {}) {
+      const start = Date.now() / 1000;
+      await touch('touchStart', { x, y }, start);
+      for (let step = 1; step <= 6; step++) {
+        await touch('touchMove', { x, y: y + (way * step) / 6 }, start + step / 60);
+      }
+      // A finger that has come to rest throws nothing.
+      const lift = () => touch('touchEnd', undefined, start + (hold ? 1 : 0.102));
+      if (!hold) await lift();
+      return lift;
     },
     /** Touches the same spot so many times, whatever happens there. A touch lasts 90 ms. */
     async tap(spot: { x: number; y: number }, times = 1) {

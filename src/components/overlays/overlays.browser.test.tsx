@@ -11,11 +11,7 @@ const go = (url: string) => ({ url });
 const sent = () => drawn?.runs.map(({ action }) => action.url);
 const panels = () => document.querySelectorAll('[data-testid$="_content"]');
 const press = (key: string) => userEvent.click(drawn?.find(key) as Element);
-const pressBeside = async () => {
-  // Sooner it would be the second half of a double tap.
-  await new Promise((resolve) => setTimeout(resolve, 400));
-  await userEvent.click(document.body, { position: { x: 195, y: 10 } });
-};
+const pressBeside = () => userEvent.click(document.body, { position: { x: 195, y: 10 } });
 
 const tray = (key: string, more: object = {}) =>
   node('tray', key, { trayType: 'pulldown', child: text(`open ${key}`), content: text(key), ...more });
@@ -71,7 +67,8 @@ test('a press opens a tray once, whoever presses; a disabled one and the childâ€
   const events = { onOpen: go('/opened'), onClose: go('/closed') };
   const button = node('button', 'button', { text: 'Sort', onTap: go('/wrong') });
   drawn = drawNodes([tray('tray', { ...events, child: button }), tray('disabled', { child: button, disabled: true })]);
-  await userEvent.dblClick(drawn.find('tray'));
+  for (let count = 0; count < 2; count++) drawn.find('tray').click();
+  await expect.poll(panels).toHaveLength(1);
   expect([panels().length, sent()]).toEqual([1, ['/opened']]);
   await pressBeside();
   await expect.poll(panels).toHaveLength(0);

@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, type UIEvent, useState } from 'react';
+import type { ReactNode, UIEvent } from 'react';
 import css from './Panel.module.css';
 
 interface Props {
@@ -21,9 +21,6 @@ interface Props {
   readonly children: ReactNode;
 }
 
-/** A tap that comes so soon, in milliseconds, is the second half of a double tap on what opened the panel. */
-const doubleTap = 400;
-
 /**
  * The box of a dialog, tray or drawer. It takes the focus. The browser's own modal dialogs would lie over the next page
  * and over messages too, so it is a plain one, and `Overlays` keeps the shopper from what lies below.
@@ -34,9 +31,6 @@ const doubleTap = 400;
  */
 export function Panel(props: Props): ReactNode {
   const { side = 'middle', modal, dimmer = true, label, labelledBy, onDismiss, className = '', testId } = props;
-  const [openedAt] = useState(() => performance.now());
-  const isBeside = ({ target, currentTarget, timeStamp }: MouseEvent) =>
-    target === currentTarget && timeStamp - openedAt > doubleTap;
   return (
     <div className={css.layer}>
       {modal && dimmer && <div className={css.dimmer} />}
@@ -44,7 +38,7 @@ export function Panel(props: Props): ReactNode {
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: see above */}
       <div
         className={`${css.room} ${css[side]} ${modal ? css.modal : ''} ${onDismiss && side !== 'middle' ? css.loose : ''}`}
-        onClick={(event) => isBeside(event) && onDismiss?.()}
+        onClick={({ target, currentTarget }) => target === currentTarget && onDismiss?.()}
         onScrollEnd={(event) => isPushedOut(event) && onDismiss?.()}
       >
         <dialog

@@ -1,0 +1,54 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { slowPhone, startShop } from './shop';
+
+/** What a finger does with a tray on a slow phone. */
+let shop: Awaited<ReturnType<typeof startShop>>;
+let phone: Awaited<ReturnType<typeof slowPhone>>;
+
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
+beforeAll(async () => {
+  shop = await startShop();
+  phone = await slowPhone(shop.browser);
+});
+afterAll(() => shop?.close());
+beforeEach(async () => {
+  await phone.page.goto(`${shop.address}/trays`);
+});
+
+test('a tray scrolls its own content first, follows the finger, comes back from half way and can be thrown out', async () => {
+  const { page } = phone;
+  await page.getByTestId('list').click();
+  const tray = page.getByRole('dialog');
+  const top = () => tray.evaluate((panel) => Math.round(panel.getBoundingClientRect().top));
+  const scrolled = () => page.getByTestId('long').evaluate((content) => content.getBoundingClientRect().top);
+  await expect.poll(top).toBe(84);
+  const start = await scrolled();
+
+  await phone.drag({ x: 200, y: 600 }, -300);
+  await expect.poll(scrolled).toBeLessThan(start - 200);
+  await phone.drag({ x: 200, y: 300 }, 500);
+  await expect.poll(scrolled).toBe(start);
+  expect(await top()).toBe(84);
+
+  const lift = await phone.drag({ x: 200, y: 300 }, 200, { hold: true });
+  await expect.poll(top).toBeGreaterThan(200);
+  await lift();
+  await expect.poll(top).toBe(84);
+  await phone.drag({ x: 200, y: 300 }, 300);
+  await tray.waitFor({ state: 'detached' });
+});
+
+test('an alert shows once, and answers to what is in it reach it', async () => {
+  const { page } = phone;
+  const ask = page.getByTestId('alert').getByRole('button');
+  await ask.evaluate((button: HTMLElement) => {
+    button.click();
+    button.click();
+  });
+  await page.getByRole('dialog').getByTestId('more').getByRole('button').click();
+  await page.getByRole('dialog').getByText('There is no more').waitFor();
+  await page.goBack();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await ask.click();
+  await page.getByRole('dialog').getByTestId('more').waitFor();
+});
