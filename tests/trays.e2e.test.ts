@@ -21,7 +21,9 @@ test('a tray scrolls its own content first, follows the finger, comes back from 
   const tray = page.getByRole('dialog');
   const top = () => tray.evaluate((panel) => Math.round(panel.getBoundingClientRect().top));
   const scrolled = () => page.getByTestId('long').evaluate((content) => content.getBoundingClientRect().top);
-  await expect.poll(top).toBe(84);
+  // Nothing takes a touch while it still moves.
+  await tray.click({ trial: true, position: { x: 195, y: 60 } });
+  expect(await top()).toBe(84);
   const start = await scrolled();
 
   await phone.drag({ x: 200, y: 600 }, -300);
