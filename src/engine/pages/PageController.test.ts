@@ -18,7 +18,7 @@ test('a page is loaded by its path and shown', async () => {
   expect(keys(page)).toEqual(['home']);
 });
 
-test('a placeholder stands in only while an answer takes its time', async () => {
+test('a placeholder stands in while an answer takes its time, and never flashes', async () => {
   const arrivals: (() => void)[] = [];
   const follow = ({ goTo }: ActionResult) =>
     new Promise<void>((resolve) => void (goTo ? arrivals.push(resolve) : resolve()));
@@ -36,6 +36,9 @@ test('a placeholder stands in only while an answer takes its time', async () => 
   await vi.advanceTimersByTimeAsync(200);
   expect(standIn()).toBe('skeleton');
   await answer('/api/slow', {});
+  await vi.advanceTimersByTimeAsync(200);
+  expect(standIn()).toBe('skeleton');
+  await vi.advanceTimersByTimeAsync(100);
   expect([standIn(), page.content.current().page]).toEqual([undefined, before]);
 
   // Whoever is taken elsewhere doesn't see the old page again before the new one is there.

@@ -184,6 +184,7 @@ export class PageController {
     this.closed = true;
     this.requests.endAll();
     this.pollings.stop();
+    this.placeholder.stop();
   }
 
   private callOf(url: string): ActionCall {
@@ -249,10 +250,10 @@ export class PageController {
     const followed = this.options.follow(result, call);
     if (result.customAppAlert && !this.closed) this.options.showAlert(result.customAppAlert, this.scope);
     await followed;
+    if (this.closed) return;
     this.placeholder.remove();
     const { page, paused } = this.content;
-    const isWaiting = this.requests.areOpen || this.pollings.areWaiting;
-    if (!page && !paused && !this.closed && !isWaiting) this.giveUp();
+    if (!page && !paused && !this.requests.areOpen && !this.pollings.areWaiting) this.giveUp();
   }
 
   /** Whoever has left the page still sees what became of an order, but no page that was only looked for. */

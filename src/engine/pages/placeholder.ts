@@ -11,9 +11,14 @@ export interface PlaceholderOptions extends Pick<NodeScope, 'components' | 'repo
   placeholder(call: ActionCall): Promise<JsonMap | undefined>;
 }
 
+/** What was there before comes back after so many milliseconds at the earliest: anything shorter would be a flash. */
+const shortest = 300;
+
 /** Stands in for a page whose call takes its time. */
 export class Placeholder {
   private standsFor: Request | undefined;
+  private staysUntil = 0;
+  private timer: ReturnType<typeof setTimeout> | undefined;
   private document: JsonMap | undefined;
 
   constructor(
@@ -28,8 +33,10 @@ export class Placeholder {
       await loadComponents(this.options.components, document);
       if (!document || !this.requests.has(request)) return;
       this.standsFor = request;
-      if (!equal(document, this.document)) this.content.putPlaceholder(document);
+      if (equal(document, this.document)) return;
       this.document = document;
+      this.staysUntil = this.content.page ? Date.now() + shortest : 0;
+      this.content.putPlaceholder(document);
     } catch (error) {
       this.options.report({ type: 'page', error });
     }
@@ -44,7 +51,18 @@ export class Placeholder {
     if (!this.document || !page || paused || this.requests.has(this.standsFor)) return;
     this.standsFor = this.requests.withPlaceholder;
     if (this.standsFor) return;
-    this.document = undefined;
-    this.content.removePlaceholder();
+    this.stop();
+    const rest = this.staysUntil - Date.now();
+    if (rest > 0) {
+      this.timer = setTimeout(() => this.remove(), rest);
+    } else {
+      this.document = undefined;
+      this.content.removePlaceholder();
+    }
+  }
+
+  /** The page has closed. */
+  stop(): void {
+    clearTimeout(this.timer);
   }
 }
