@@ -2,9 +2,9 @@ import { type Declarations, look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
 import { parseReal } from '../../engine/nodes/convert';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { HeightLimit } from '../text/heightLimit';
 import { placing } from './align';
 import { ContainerDefinition } from './definitions';
-import { FixedHeightChild } from './fixedHeight';
 import { gradientImage } from './gradient';
 import css from './layout.module.css';
 
@@ -40,9 +40,10 @@ export const container = component(
       properties.clipBehavior === 'none' ? '' : css.clipped,
       box,
     ];
+    const content = child && <NodeView node={child} />;
     return (
       <div {...self.root} className={classes.join(' ')}>
-        {child && (height === undefined ? <NodeView node={child} /> : <FixedHeightChild node={child} />)}
+        {isLimited ? <HeightLimit value="all">{content}</HeightLimit> : content}
       </div>
     );
   },

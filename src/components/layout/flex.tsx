@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ContextType, type ReactNode, use } from 'react';
 import { look } from '../../design/look';
 import { component, type Self } from '../../engine/nodes/component';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
@@ -6,6 +6,7 @@ import type { NodeDefinition } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
 import { isMap } from '../../records/kinds';
 import type { Of } from '../../records/record';
+import { HeightLimit } from '../text/heightLimit';
 import {
   ColumnDefinition,
   ExpandedDefinition,
@@ -29,7 +30,7 @@ export const row = component(RowDefinition, (properties, self) => {
       });
   return (
     <div {...self.root} className={`${css.row} ${size} ${direction} ${placing} ${parts(children)}`}>
-      <NodeList nodes={children} />
+      {offering({ all: 'all', shares: 'none', none: 'none' }, <NodeList nodes={children} />)}
     </div>
   );
 });
@@ -50,20 +51,20 @@ export function drawColumn(properties: Settled<Of<typeof ColumnDefinition>>, sel
       });
   return (
     <div {...self.root} className={`${css.column} ${size} ${width} ${placing} ${parts(children)}`}>
-      <NodeList nodes={children} />
+      {offering({ all: 'shares', shares: 'none', none: 'none' }, <NodeList nodes={children} />)}
     </div>
   );
 }
 
 export const expanded = component(ExpandedDefinition, ({ flex, child }, self) => (
   <div {...self.root} className={`${css.share} ${growth(flex)}`}>
-    <NodeView node={child} />
+    {offering({ all: 'all', shares: 'all', none: 'none' }, <NodeView node={child} />)}
   </div>
 ));
 
 export const flexible = component(FlexibleDefinition, ({ flex, fit, child }, self) => (
   <div {...self.root} className={`${css.share} ${fit === 'loose' ? css.loose : ''} ${growth(flex)}`}>
-    <NodeView node={child} />
+    {offering({ all: 'all', shares: 'all', none: 'none' }, <NodeView node={child} />)}
   </div>
 ));
 
@@ -72,6 +73,14 @@ export const spacer = component(
   ({ flex }, self) => <div {...self.root} className={`${css.share} ${growth(flex)}`} />,
   { padding: 'no' },
 );
+
+/** What a limited height around means for those inside. */
+function offering(limits: Readonly<Record<Limit, Limit>>, content: ReactNode): ReactNode {
+  const around = use(HeightLimit);
+  return limits[around] === around ? content : <HeightLimit value={limits[around]}>{content}</HeightLimit>;
+}
+
+type Limit = ContextType<typeof HeightLimit>;
 
 /** Whoever has to fill its share also fills up a row or column that would be as small as it can. */
 function fillsRoom({ mainAxisSize, children }: Pick<Settled<Of<typeof RowDefinition>>, 'mainAxisSize' | 'children'>) {

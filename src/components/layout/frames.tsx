@@ -1,12 +1,13 @@
 import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { HeightLimit } from '../text/heightLimit';
 import { AspectRatioDefinition, ClipPathDefinition, OpacityDefinition } from './definitions';
 import css from './layout.module.css';
 
 export const aspectRatio = component(AspectRatioDefinition, ({ aspectRatio, child }, self) => (
   <div {...self.root} className={`${css.ratio} ${look({ aspectRatio: String(aspectRatio) })}`}>
-    {child && <NodeView node={child} />}
+    <HeightLimit value="all">{child && <NodeView node={child} />}</HeightLimit>
   </div>
 ));
 

@@ -220,15 +220,19 @@ test('the page hears of the room for a child once, and again when it changes', a
 
 test('texts follow the letter size of the phone only as far as the document allows', () => {
   document.documentElement.style.fontSize = '200%';
-  const text = (key: string) => ({ type: 'text', key, parameters: { text: 'Today', fontSize: 'qx-font-size-3' } });
+  const text = (key: string, more = {}) => ({ type: 'text', key, parameters: { text: 'Today', ...more } });
+  const own = { styleOverrides: { fontSize: 16, lineHeight: 24 } };
   drawn = drawNodes([
     text('free'),
     wrapped('mediaQuery', text('fixed')),
     wrapped('mediaQuery', text('some'), { maxTextScaleFactor: 1.5 }),
+    wrapped('mediaQuery', text('own', own), { maxTextScaleFactor: 1.5 }),
+    wrapped('mediaQuery', wrapped('mediaQuery', text('inner', own), { maxTextScaleFactor: 1.5 })),
   ]);
-  const sizes = ['free', 'fixed', 'some'].map((key) => Number.parseFloat(getComputedStyle(drawn.find(key)).fontSize));
+  const sizes = ['free', 'fixed', 'some', 'own', 'inner'].map((key) => getComputedStyle(drawn.find(key)).fontSize);
+  const { lineHeight } = getComputedStyle(drawn.find('own'));
   document.documentElement.style.fontSize = '';
-  expect(sizes.map((size) => size / (sizes[1] ?? 0))).toEqual([2, 1, 1.5]);
+  expect([...sizes, lineHeight]).toEqual(['32px', '16px', '24px', '24px', '16px', '36px']);
 });
 
 function placesOf(keys: readonly string[]): Places {

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react';
+import { createContext, use, useLayoutEffect, useRef } from 'react';
 import { letterScale } from '../../design/letterSize';
 import { tokenValue } from '../../design/ThemeScope';
 import { fontSize, lineHeight } from '../../design/tokens';
@@ -13,23 +13,31 @@ export const mediaQuery = component(
   ({ minTextScaleFactor: least, maxTextScaleFactor: most, child }, self) => {
     const element = useRef<HTMLDivElement>(null);
     // Asked before anything is drawn: afterwards the browser would have to work out the whole page's styles for it.
-    const scale = letterScale();
-    const factor = Math.min(Math.max(scale, least), most) / scale;
+    const phone = letterScale();
+    const around = use(Scale) ?? phone;
+    const scale = Math.min(Math.max(around, least), most);
     useLayoutEffect(() => {
-      if (element.current) resizeLetters(element.current, factor);
-    }, [factor]);
+      if (element.current) resizeLetters(element.current, scale / around, scale / phone);
+    }, [scale, around, phone]);
     return (
       <div {...self.root} ref={element} className={css.box}>
-        <NodeView node={child} />
+        <Scale value={scale}>
+          <NodeView node={child} />
+        </Scale>
       </div>
     );
   },
 );
 
-function resizeLetters(element: HTMLElement, factor: number): void {
+/** How much larger than usual letters are here, if not as the phone has them. */
+const Scale = createContext<number | undefined>(undefined);
+
+/** Sizes come from tokens, or from numbers in the document. */
+function resizeLetters(element: HTMLElement, change: number, letters: number): void {
   element.removeAttribute('style');
-  if (factor === 1) return;
+  if (change === 1) return;
+  element.style.setProperty('--letters', String(letters));
   for (const token of [...fontSize.names, ...lineHeight.names]) {
-    element.style.setProperty(`--${token}`, `${Number.parseFloat(tokenValue(element, token)) * factor}rem`);
+    element.style.setProperty(`--${token}`, `${Number.parseFloat(tokenValue(element, token)) * change}rem`);
   }
 }

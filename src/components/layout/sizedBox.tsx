@@ -1,7 +1,8 @@
 import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { HeightLimit } from '../text/heightLimit';
 import { SizedBoxDefinition } from './definitions';
-import { FixedHeightChild } from './fixedHeight';
 import css from './layout.module.css';
 
 /** What it isn't told comes from the screen: its width, and its height without the status bar and the app bar. */
@@ -15,7 +16,7 @@ export const sizedBox = component(SizedBoxDefinition, ({ width, height, subtract
   });
   return (
     <div {...self.root} className={`${css.box} ${css.limited} ${width === undefined ? '' : css.sized} ${size}`}>
-      {child && <FixedHeightChild node={child} />}
+      <HeightLimit value="all">{child && <NodeView node={child} />}</HeightLimit>
     </div>
   );
 });

@@ -1,6 +1,7 @@
 import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
+import { HeightLimit } from '../text/heightLimit';
 import { PositionedDefinition, StackDefinition } from './definitions';
 import layout from './layout.module.css';
 import css from './stack.module.css';
@@ -41,13 +42,14 @@ export const positioned = component(
       height,
       '--fill-width': hasWidth ? '100vw' : 'auto',
     });
+    const content = <NodeView node={child} />;
     return (
       <div
         {...self.root}
         className={`${css.positioned} ${hasHeight ? layout.limited : ''} ${place}`}
         data-outside={sticksOut || undefined}
       >
-        <NodeView node={child} />
+        {hasHeight ? <HeightLimit value="all">{content}</HeightLimit> : content}
       </div>
     );
   },

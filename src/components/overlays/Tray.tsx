@@ -9,7 +9,8 @@ import type { Props } from '../../engine/nodes/settle';
 import { Panel } from '../../engine/overlays/Panel';
 import { IconButton } from '../buttons/IconButton';
 import { Pressable } from '../buttons/Pressable';
-import { FixedHeight, Text } from '../text/Text';
+import { HeightLimit } from '../text/heightLimit';
+import { Text } from '../text/Text';
 import { CriticalStripe } from './CriticalStripe';
 import type { TrayDefinition } from './definitions';
 import css from './Tray.module.css';
@@ -79,7 +80,7 @@ export function Tray(props: TrayProps): ReactNode {
           '--padding': props.list ? 0 : padding,
         })}`}
       >
-        <FixedHeight value={false}>{props.children}</FixedHeight>
+        <HeightLimit value="none">{props.children}</HeightLimit>
       </div>
     </Panel>
   );

@@ -107,12 +107,63 @@ test.each<[what: string, text: string, parameters: object, size: number | 'fitti
   remove();
 });
 
-test('a text shrinks in a box that is too low for it', async () => {
-  const child = { type: 'text', key: 'x', parameters: { text: long } };
-  const { find, remove } = drawNodes([{ type: 'sizedBox', parameters: { width: 390, height: 32, child } }]);
-  const size = () => Number.parseFloat(getComputedStyle(find('x')).fontSize);
-  await expect.poll(size).toBeLessThan(16);
-  expect(isCut(find('x'))).toBe(false);
+const around = (type: string, child: unknown, more = {}) => ({ type, parameters: { child, ...more } });
+const low = (child: unknown, more = {}) => around('container', child, { height: 48, ...more });
+const among = (type: string, ...children: unknown[]) => ({ type, parameters: { children } });
+
+test.each<[place: string, height: number, put: (text: unknown) => unknown]>([
+  ['a low box', 48, (text) => low(text)],
+  ['in the middle of it', 40, (text) => low(text, { alignment: 'center', padding: '4' })],
+  ['a row', 48, (text) => low(among('row', text))],
+  ['a row in the middle', 48, (text) => low(around('center', among('row', around('expanded', text))))],
+  ['layers', 40, (text) => low(among('stack', around('padding', text, { padding: 4 })))],
+  [
+    'a share of a column',
+    28,
+    (text) => low(among('column', { type: 'sizedBox', parameters: { height: 20 } }, around('expanded', text))),
+  ],
+  ['an aspect ratio', 48.75, (text) => around('aspectRatio', text, { aspectRatio: 8 })],
+])('a text shrinks to the height that it is offered: %s', async (_, height, put) => {
+  const text = { type: 'text', key: 'x', parameters: { text: `${long}. ${long}`, styleOverrides: { minFontSize: 4 } } };
+  const { find, remove } = drawNodes([put(text)]);
+  const element = find('x');
+  await painted();
+  const words = document.createRange();
+  words.selectNodeContents(element);
+  const needed = () => words.getBoundingClientRect().height;
+  expect([needed() <= height, 'cut' in element.dataset]).toEqual([true, false]);
+  element.style.fontSize = `${Number.parseFloat(getComputedStyle(element).fontSize) + 1}px`;
+  expect(needed()).toBeGreaterThan(height);
+  remove();
+});
+
+test.each<[direction: 'ltr' | 'rtl', text: string, order: string]>([
+  ['ltr', '$ 3 - 5 %', '$ 3 - 5 %'],
+  ['rtl', '$ 3 - 5 %', '$ 3 - 5 %'],
+  ['rtl', 'Total: 5', 'Total: 5'],
+  ['rtl', 'אב 5', '5 בא'],
+])('in a page that runs %s, "%s" reads "%s"', (direction, text, order) => {
+  const { find, remove } = drawNodes([{ type: 'text', key: 'x', parameters: { text } }], { direction });
+  const letters = find('x').firstChild as Node;
+  const leftOf = (index: number) => {
+    const letter = document.createRange();
+    letter.setStart(letters, index);
+    letter.setEnd(letters, index + 1);
+    return letter.getBoundingClientRect().left;
+  };
+  const shown = [...text].map((letter, index) => ({ letter, left: leftOf(index) })).sort((a, b) => a.left - b.left);
+  expect(shown.map(({ letter }) => letter).join('')).toBe(order);
+  remove();
+});
+
+test('a text keeps its spaces beside another', () => {
+  const text = (key: string, words: string, more = {}) => ({ type: 'text', key, parameters: { text: words, ...more } });
+  const { find, remove } = drawNodes([
+    among('row', text('plain', 'Total:'), text('spaced', 'Total: '), text('line', 'Total: ', { maxLines: 1 })),
+  ]);
+  const [plain = 0, spaced, line] = ['plain', 'spaced', 'line'].map((key) => find(key).offsetWidth);
+  expect(spaced).toBeGreaterThan(plain + 2);
+  expect(line).toBe(spaced);
   remove();
 });
 

@@ -1,10 +1,11 @@
-import { createContext, type ReactNode, use } from 'react';
-import { rem } from '../../design/letterSize';
+import { type ReactNode, use } from 'react';
+import { letterSize } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { type ColorToken, tokenVar } from '../../design/tokens';
 import type { Props } from '../../engine/nodes/settle';
 import type { TextDefinition } from './definitions';
 import { fitText } from './fitText';
+import { HeightLimit } from './heightLimit';
 import css from './Text.module.css';
 
 /** How a text looks. */
@@ -21,30 +22,28 @@ interface TextProps extends TextLook {
   readonly testId?: string | undefined;
 }
 
-/** True inside a box of a fixed height: there a text shrinks that is too high. */
-export const FixedHeight = createContext(false);
-
 export function Text({ children, className, testId, ...properties }: TextProps): ReactNode {
   return drawText(children, properties, testId, className);
 }
 
 /** Pages have thousands of texts, so each is one element, without a component of its own. */
 export function drawText(text: string | undefined, properties: TextLook, testId?: string, className = ''): ReactNode {
-  const { fontFamily, semanticLabel, textDirection } = properties;
-  const limits = limitsOf(properties, use(FixedHeight));
+  const { align, fontFamily, semanticLabel, textDirection } = properties;
+  const limits = limitsOf(properties, use(HeightLimit) === 'all');
+  const words = limits?.lines === 1 ? text?.replace(/\s*\n\s*/g, ' ') : text;
   return (
     <span
-      className={`${css.text} ${looksOf(properties)} ${limits?.className ?? ''} ${className}`}
+      className={`${css.text} ${align === 'end' ? css.end : ''} ${looksOf(properties)} ${limits?.className ?? ''} ${className}`}
       dir={textDirection}
       data-testid={testId}
       ref={limits?.ref}
       {...(text && fontFamily === 'qx-font-family-heading' && heading)}
     >
       {semanticLabel === undefined ? (
-        text
+        words
       ) : (
         <>
-          <span aria-hidden="true">{text}</span>
+          <span aria-hidden="true">{words}</span>
           <span className={css.spoken}>{semanticLabel}</span>
         </>
       )}
@@ -66,8 +65,8 @@ function looksOf(properties: TextLook): string {
       : fontFamily,
     fontSize: fontSizeOf(properties),
     fontWeight: styleOverrides.fontWeight ? weightNamed(styleOverrides.fontWeight) : (fontWeight ?? ownWeight),
-    lineHeight: styleOverrides.lineHeight ? rem(positive(styleOverrides.lineHeight)) : lineHeight,
-    textAlign: align,
+    lineHeight: styleOverrides.lineHeight ? letterSize(positive(styleOverrides.lineHeight)) : lineHeight,
+    textAlign: align === 'start' || align === 'end' ? undefined : align,
     fontStyle: italic ? 'italic' : undefined,
     textDecorationLine: decorations?.flatMap((name) => lines.get(name) ?? []).join(' ') || undefined,
   });
@@ -87,9 +86,9 @@ function fontSizeOf({
   styleOverrides,
 }: TextLook) {
   const { fontSize: own, minFontSize: least, maxFontSize: most } = styleOverrides ?? {};
-  const size = own === undefined ? tokenVar(fontSize) : rem(positive(own));
-  const smallest = least === undefined ? tokenVar(minFontSize ?? 'qx-font-size-1') : rem(positive(least));
-  const largest = most === undefined ? maxFontSize && tokenVar(maxFontSize) : rem(positive(most));
+  const size = own === undefined ? tokenVar(fontSize) : letterSize(positive(own));
+  const smallest = least === undefined ? tokenVar(minFontSize ?? 'qx-font-size-1') : letterSize(positive(least));
+  const largest = most === undefined ? maxFontSize && tokenVar(maxFontSize) : letterSize(positive(most));
   const bounded = `max(${smallest}, ${largest ? `min(${largest}, ${size})` : size})`;
   return textScaleFactor === undefined ? bounded : `calc(${bounded} * ${positive(textScaleFactor)})`;
 }
@@ -104,25 +103,23 @@ function weightNamed(name: string): number {
 }
 
 /** A text without limits is as high as it needs to be, and nobody measures it. */
-function limitsOf(properties: TextLook, fixedHeight: boolean) {
+function limitsOf(properties: TextLook, isHeightLimited: boolean) {
   const { maxLines = 0, softWrap = true, wrapWords = true, textOverflow = 'fade' } = properties;
   const lines = softWrap ? Math.max(0, maxLines) : 1;
-  if (lines === 0 && wrapWords && !fixedHeight) return undefined;
+  if (lines === 0 && wrapWords && !isHeightLimited) return undefined;
   const { minFontSize = 'qx-font-size-1', stepGranularity = 1, textScaleFactor = 1, styleOverrides } = properties;
   const { minFontSize: least } = styleOverrides ?? {};
   const bounds = {
     lines,
+    isHeightLimited,
     smallest: least === undefined ? minFontSize : positive(least),
     step: positive(stepGranularity),
     scale: positive(textScaleFactor),
   };
+  const limit = lines === 1 ? css.line : `${css.lines} ${lines > 0 ? look({ '--lines': String(lines) }) : ''}`;
   return {
-    className: `${limitClass(lines)} ${css[textOverflow] ?? ''} ${wrapWords ? '' : css.wholeWords}`,
+    lines,
+    className: `${limit} ${css[textOverflow] ?? ''} ${wrapWords ? '' : css.wholeWords}`,
     ref: (element: HTMLElement | null) => (element ? fitText(element, bounds) : undefined),
   };
-}
-
-function limitClass(lines: number) {
-  if (lines === 0) return css.free;
-  return lines === 1 ? css.line : `${css.lines} ${look({ '--lines': String(lines) })}`;
 }

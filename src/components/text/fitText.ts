@@ -1,10 +1,12 @@
-import { letterScale, rem } from '../../design/letterSize';
+import { letterScale, letterSize, lettersAt } from '../../design/letterSize';
 import { tokenValue } from '../../design/ThemeScope';
 import type { FontSizeToken } from '../../design/tokens';
 
 interface Bounds {
   /** How many lines the text may have; 0 for any number. */
   readonly lines: number;
+  /** The place may be too low for that many. */
+  readonly isHeightLimited: boolean;
   /** The size below which the text is cut rather than shrunk: a token, or pixels. */
   readonly smallest: FontSizeToken | number;
   /** Sizes are multiples of this many pixels. */
@@ -19,7 +21,7 @@ interface Bounds {
  * read, then all sizes are written. Texts that are too far off the screen to be laid out wait until they come near.
  */
 export function fitText(element: HTMLElement, bounds: Bounds): () => void {
-  const text = { element, bounds };
+  const text = { element, bounds, lines: bounds.lines || Number.POSITIVE_INFINITY };
   observer ??= observeTexts();
   texts.set(element, text);
   observer.observe(element);
@@ -35,7 +37,12 @@ export function fitText(element: HTMLElement, bounds: Bounds): () => void {
 interface FittedText {
   readonly element: HTMLElement;
   readonly bounds: Bounds;
-  width?: number | undefined;
+  /** How many lines it may have at its present size. */
+  lines: number;
+  /** The height that its place offers. */
+  room?: number;
+  /** Its width, and where that counts its height. */
+  size?: string | undefined;
   /** Its box is no wider than its letters and tells nothing of its space; to follow it might never end. */
   hugged?: boolean;
 }
@@ -62,7 +69,7 @@ function observeTexts(): ResizeObserver {
 
 function startOver(): void {
   for (const text of texts.values()) {
-    text.width = undefined;
+    text.size = undefined;
     text.hugged = false;
     observer?.unobserve(text.element);
     observer?.observe(text.element);
@@ -82,8 +89,9 @@ function review(entries: readonly ResizeObserverEntry[]): void {
   for (const { target, contentRect } of entries) {
     const text = texts.get(target);
     if (text) {
-      if (text.width !== contentRect.width && !text.hugged) waiting.add(text);
-      text.width = contentRect.width;
+      const size = `${contentRect.width} ${text.bounds.isHeightLimited ? contentRect.height : ''}`;
+      if (text.size !== size && !text.hugged) waiting.add(text);
+      text.size = size;
     } else if (target === ruler) {
       isTurn = true;
       const size = `${contentRect.width} ${contentRect.height}`;
@@ -102,6 +110,7 @@ function review(entries: readonly ResizeObserverEntry[]): void {
 
 function fitAll(candidates: readonly FittedText[]): void {
   for (const { element } of candidates) restore(element);
+  measureRooms(candidates.filter(({ bounds }) => bounds.isHeightLimited));
   const searches = candidates.filter(isTooLong).map((text) => new SizeSearch(text));
   for (let open = searches.filter(isOpen); open.length > 0; open = open.filter(isOpen)) {
     for (const search of open) search.tryNext();
@@ -119,38 +128,66 @@ function isOpen(search: SizeSearch): boolean {
 
 /** Back to the size that the text would like to have. */
 function restore(element: HTMLElement): void {
-  if (!element.style.fontSize) return;
-  element.style.fontSize = '';
-  element.style.lineHeight = '';
+  if (!element.style.length) return;
+  element.removeAttribute('style');
   delete element.dataset.cut;
 }
 
-function isTooLong({ element, bounds: { lines } }: FittedText): boolean {
-  const lineHeight = lines ? element.clientHeight / lines : Number.parseFloat(getComputedStyle(element).lineHeight);
+/** For a moment the texts are as high as their places let them be. */
+function measureRooms(texts: readonly FittedText[]): void {
+  for (const { element } of texts) element.dataset.measured = '';
+  const lineHeights = texts.map((text) => {
+    const { lineHeight, paddingTop, paddingBottom } = getComputedStyle(text.element);
+    text.room = text.element.clientHeight - Number.parseFloat(paddingTop) - Number.parseFloat(paddingBottom);
+    return Number.parseFloat(lineHeight);
+  });
+  for (const { element } of texts) delete element.dataset.measured;
+  texts.forEach((text, index) => {
+    limitLines(text, lineHeights[index] ?? 0);
+  });
+}
+
+/** In a low place the height of its lines decides how many a text may have. */
+function limitLines(text: FittedText, lineHeight: number): void {
+  if (text.room === undefined) return;
+  // The browser tells heights in whole pixels.
+  const fitting = Math.floor((text.room + 0.5) / lineHeight);
+  text.lines = Math.min(text.bounds.lines || fitting, fitting);
+  text.element.style.setProperty('--lines', String(Math.max(1, text.lines)));
+}
+
+function isTooLong({ element, lines }: FittedText): boolean {
+  if (lines < 1 || element.scrollWidth > element.clientWidth) return true;
   // Letters may reach a little below their line.
-  const letters = lineHeight / (lines ? 2 : 5);
-  return element.scrollWidth > element.clientWidth || element.scrollHeight > element.clientHeight + letters;
+  return lines < Number.POSITIVE_INFINITY && element.scrollHeight > element.clientHeight * (1 + 0.5 / lines);
 }
 
 /** Looks for the largest multiple of the text's step at which it fits. */
 class SizeSearch {
   readonly space: number;
   private readonly smallest: number;
-  private readonly lineHeight: string;
+  /** Line height by font size. */
+  private readonly lineHeight: number;
+  /** The pixels of a letter that is one pixel high where nobody has set another letter size. */
+  private readonly pixel: number;
   private low: number;
   private high: number;
 
   constructor(readonly text: FittedText) {
-    const { element, bounds } = text;
+    const { element, bounds, room = Number.POSITIVE_INFINITY } = text;
     const { fontSize, lineHeight } = getComputedStyle(element);
     const { smallest, step, scale } = bounds;
+    const size = Number.parseFloat(fontSize);
+    const letters = lettersAt(element);
     this.space = element.clientWidth;
-    this.smallest = typeof smallest === 'number' ? smallest : Number.parseFloat(tokenValue(element, smallest)) * 16;
-    this.lineHeight = String(Number.parseFloat(lineHeight) / Number.parseFloat(fontSize));
+    this.pixel = letterScale() * letters * scale;
+    this.smallest =
+      typeof smallest === 'number' ? smallest : (Number.parseFloat(tokenValue(element, smallest)) * 16) / letters;
+    this.lineHeight = Number.parseFloat(lineHeight) / size;
     this.low = Math.ceil(this.smallest / step);
     // A single line grows with its letters, so its size can be told at once.
-    const share = bounds.lines === 1 ? this.space / element.scrollWidth : 1;
-    this.high = Math.floor((share * Number.parseFloat(fontSize)) / letterScale() / scale / step);
+    const share = bounds.lines === 1 ? Math.min(1, this.space / element.scrollWidth) : 1;
+    this.high = Math.floor(Math.min(share * size, room / this.lineHeight) / this.pixel / step);
   }
 
   get isOpen(): boolean {
@@ -176,7 +213,8 @@ class SizeSearch {
 
   private write(size: number): void {
     const { element, bounds } = this.text;
-    element.style.fontSize = rem(size * bounds.scale);
-    element.style.lineHeight = this.lineHeight;
+    element.style.fontSize = letterSize(size * bounds.scale);
+    element.style.lineHeight = String(this.lineHeight);
+    limitLines(this.text, size * this.pixel * this.lineHeight);
   }
 }
