@@ -5,6 +5,7 @@ import { type Alignment, pointOf } from './align';
 import { FittedBoxDefinition } from './definitions';
 import css from './fittedBox.module.css';
 import layout from './layout.module.css';
+import { together } from './together';
 
 /** Draws its child as large as it wants to be, and then larger or smaller until it fits. */
 export const fittedBox = component(FittedBoxDefinition, ({ alignment, fit, clipBehavior, child }, self) => {
@@ -36,22 +37,13 @@ interface Fitted {
   readonly alignment: Alignment;
 }
 
-const waiting = new Set<Fitted>();
-
-/** Before the browser paints, all boxes together, so that it lays out the page only once more for them. */
-function placeSoon(box: Fitted): void {
-  if (waiting.size === 0) queueMicrotask(placeAll);
-  waiting.add(box);
-}
-
-function placeAll(): void {
-  const boxes = [...waiting].map((box) => {
+const placeSoon = together<Fitted>((fitted) => {
+  const boxes = fitted.map((box) => {
     const { offsetWidth: width, offsetHeight: height } = box.inner;
     // A box that only makes its child smaller needs no more height when it is wider.
     const widest = box.fit === 'scaleDown' ? Math.max(width, box.outer.clientWidth) : width;
     return { ...box, width, height, widest };
   });
-  waiting.clear();
   for (const { outer, width, height, widest } of boxes) {
     outer.style.setProperty('--width', `${width}px`);
     outer.style.setProperty('--ratio', `${widest} / ${height}`);
@@ -66,7 +58,7 @@ function placeAll(): void {
   boxes.forEach(({ inner }, index) => {
     inner.style.transform = transforms[index] ?? '';
   });
-}
+});
 
 /** How much larger a child is drawn, from how much larger the box is than the child. */
 const scales = {

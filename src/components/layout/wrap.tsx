@@ -1,15 +1,19 @@
+import { useLayoutEffect, useRef } from 'react';
 import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { WrapDefinition } from './definitions';
 import { places } from './flex';
 import css from './layout.module.css';
+import { together } from './together';
 
 /** Children one after the other, in as many runs as they need. */
 export const wrap = component(WrapDefinition, (properties, self) => {
   const { direction, textDirection, verticalDirection, spacing, runSpacing } = properties;
   const isHorizontal = direction === 'horizontal';
   const isUpwards = verticalDirection === 'up';
+  const element = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => (isHorizontal && element.current ? hugRuns(element.current) : undefined), [isHorizontal]);
   const runs = look({
     flexDirection: isHorizontal ? undefined : isUpwards ? 'column-reverse' : 'column',
     flexWrap: isHorizontal && isUpwards ? 'wrap-reverse' : undefined,
@@ -21,8 +25,54 @@ export const wrap = component(WrapDefinition, (properties, self) => {
   const order = isHorizontal && textDirection ? { ltr: css.fromLeft, rtl: css.fromRight }[textDirection] : '';
   const clipped = properties.clipBehavior === 'none' ? '' : css.clipped;
   return (
-    <div {...self.root} className={`${css.wrap} ${order} ${clipped} ${runs}`}>
+    <div {...self.root} ref={element} className={`${css.wrap} ${order} ${clipped} ${runs}`}>
       <NodeList nodes={properties.children} />
     </div>
   );
 });
+
+/**
+ * Keeps it as wide as its widest run, as far as its place leaves that to it. The browser itself would take all the width
+ * as soon as there are two. The result ends it.
+ */
+function hugRuns(element: HTMLElement): () => void {
+  measureSoon(element);
+  const observer = new ResizeObserver(() => requestAnimationFrame(() => measureSoon(element)));
+  observer.observe(element);
+  if (element.parentElement) observer.observe(element.parentElement);
+  return () => observer.disconnect();
+}
+
+const measureSoon = together<HTMLElement>((elements) => {
+  for (const { style } of elements) style.removeProperty('--runs');
+  const widths = elements.map((element) => (hasRuns(element) ? widestRun(element) : undefined));
+  elements.forEach(({ style }, index) => {
+    if (widths[index] !== undefined) style.setProperty('--runs', `${widths[index]}px`);
+  });
+});
+
+/** Children in the same run stand side by side. */
+function hasRuns({ children }: HTMLElement): boolean {
+  const [first, last] = [children[0], children[children.length - 1]] as (HTMLElement | undefined)[];
+  return Boolean(first && last && last.offsetTop >= first.offsetTop + first.offsetHeight);
+}
+
+function widestRun(element: HTMLElement): number {
+  const style = getComputedStyle(element);
+  const [room, spacing] = [Number.parseFloat(style.width), Number.parseFloat(style.columnGap)];
+  // A page that opens may be drawn smaller than it is.
+  const scale = element.getBoundingClientRect().width / room;
+  // Before the first child there is no space.
+  let run = -spacing;
+  let widest = 0;
+  for (const child of element.children) {
+    const { marginLeft, marginRight } = getComputedStyle(child);
+    const width =
+      child.getBoundingClientRect().width / scale + Number.parseFloat(marginLeft) + Number.parseFloat(marginRight);
+    const next = run + spacing + width;
+    run = next > room + 0.1 ? width : next;
+    widest = Math.max(widest, run);
+  }
+  // The browser counts in parts of a pixel, and too little would make another run.
+  return Math.min(room, widest + 0.1);
+}
