@@ -1,4 +1,4 @@
-import { createRoot, type Root } from 'react-dom/client';
+import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { components } from '../../components/testing';
 import { ThemeScope } from '../../design/ThemeScope';
@@ -51,14 +51,48 @@ test.each([1, 2, 3])(
   },
 );
 
+test('a product that opens over another one leaves that one’s amount alone, and posts its own', async () => {
+  const states = new ContextDataStore();
+  const post = { type: 'post', url: '/amount', parameters: { fromContext: 'product' } };
+  const observer = { pathToListen: 'amount', logicReactions: [{ ...when('product', 'amount'), whenTrue: post }] };
+  const product = (name: string) => {
+    const contextData = ['name', 'amount'].map((path) => ({ path, value: path === 'name' ? name : 1 }));
+    const parameters = { context: { id: 'product', contextData }, stateObservers: [observer], children: [] };
+    return { body: [{ type: 'column', key: name, parameters }] };
+  };
+  const open = async (name: string) => {
+    const shown = show(states);
+    await shown.host.answer('action:load_page', { render: product(name) });
+    await expect.poll(() => shown.element.querySelector(`[data-testid="${name}"]`)).toBeTruthy();
+    const choose = (value: number) =>
+      shown.host.page.scope.run(
+        ActionDefinition.read({ type: 'internal', reactions: [set('product', 'amount', value)] }),
+        {},
+      );
+    return { ...shown, choose, posted: () => shown.host.sent().map(([, { name, amount }]) => `${amount} ${name}`) };
+  };
+
+  const cola = await open('cola');
+  cola.choose(3);
+  await expect.poll(cola.posted).toEqual(['3 cola']);
+  cola.host.page.pause();
+  const water = await open('water');
+  water.choose(2);
+  await expect.poll(water.posted).toEqual(['2 water']);
+  water.close();
+  cola.host.page.resume();
+  cola.choose(4);
+  await expect.poll(cola.posted).toEqual(['3 cola', '4 cola']);
+});
+
 class Shop {
   readonly rows = new Map<string, Row>();
   private sum = 0;
   private documents = 0;
-  private readonly element = document.body.appendChild(document.createElement('div'));
-  private readonly root: Root = createRoot(this.element);
-  readonly host: ReturnType<typeof openPage>;
   private readonly first: JsonMap;
+  private readonly element: HTMLElement;
+  readonly host: ReturnType<typeof openPage>;
+  readonly close: () => void;
 
   static async open(states: ContextDataStore, random: (below: number) => number): Promise<Shop> {
     const shop = new Shop(states, random);
@@ -71,21 +105,9 @@ class Shop {
     states: ContextDataStore,
     private readonly random: (below: number) => number,
   ) {
-    this.host = openPage({ states, components, templates });
-    this.root.render(
-      <ThemeScope theme={findTheme()}>
-        <PageHost controller={this.host.page} />
-      </ThemeScope>,
-    );
-    opened.push(this.close);
+    ({ host: this.host, element: this.element, close: this.close } = show(states));
     this.first = this.part();
   }
-
-  readonly close = () => {
-    this.host.page.close();
-    this.root.unmount();
-    this.element.remove();
-  };
 
   async isRight(when: string): Promise<void> {
     const shown = () =>
@@ -150,6 +172,24 @@ class Shop {
   }
 }
 
+function show(states: ContextDataStore) {
+  const host = openPage({ states, components, templates });
+  const element = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(element);
+  root.render(
+    <ThemeScope theme={findTheme()}>
+      <PageHost controller={host.page} />
+    </ThemeScope>,
+  );
+  const close = () => {
+    host.page.close();
+    root.unmount();
+    element.remove();
+  };
+  opened.push(close);
+  return { host, element, close };
+}
+
 const identity = { name: 'row', version: '1' };
 const variable = { templateVariableName: 'name' };
 const templates = [{ identity: TemplateIdentity.read(identity), node: NodeDefinition.read(rowNode(variable, 1, 0)) }];
@@ -171,7 +211,7 @@ function rowNode(name: unknown, count: number, version: number) {
   });
   const observer = {
     pathToListen: 'sum',
-    logicReactions: [{ targetId: 'page', path: 'sum', operation: 'gt', value: 0, whenTrue: echo }],
+    logicReactions: [{ ...when('page', 'sum'), whenTrue: echo }],
   };
   return {
     type: 'column',
@@ -188,6 +228,11 @@ function rowNode(name: unknown, count: number, version: number) {
       ],
     },
   };
+}
+
+/** Holds whenever there is something. */
+function when(targetId: string, path: string) {
+  return { targetId, path, operation: 'gt', value: 0 };
 }
 
 function set(targetId: string, path: string, value: unknown) {

@@ -27,6 +27,7 @@ const topBars: ReadonlySet<unknown> = new Set(['topNavigation', 'topNavigationBa
 
 /** `value` with the widget in it, or `value` itself when no node in it has the id. */
 function put(value: unknown, id: string, widget: JsonMap): unknown {
+  if (typeof value !== 'object' || value === null) return value;
   if (Array.isArray(value)) {
     for (let index = value.length - 1; index >= 0; index--) {
       const item = put(value[index], id, widget);
@@ -34,13 +35,18 @@ function put(value: unknown, id: string, widget: JsonMap): unknown {
     }
     return value;
   }
-  if (!isMap(value)) return value;
-  for (const key of Object.keys(value).reverse()) {
+  const map = value as JsonMap;
+  let changed = map;
+  // Pages have thousands of maps, and a list of keys for each would take longer than all the rest.
+  for (const key in map) {
+    const inner = map[key];
     // What an action will put into the page is not there yet.
-    const inner = actionUpdates.has(key) ? value[key] : put(value[key], id, widget);
-    if (inner !== value[key]) return { ...value, [key]: inner };
+    if (typeof inner !== 'object' || actionUpdates.has(key)) continue;
+    const made = put(inner, id, widget);
+    if (made !== inner) changed = { ...map, [key]: made };
   }
-  return isMap(value.parameters) && value.parameters.nodeId === id && !isAction(value) ? widget : value;
+  if (changed !== map) return changed;
+  return isMap(map.parameters) && map.parameters.nodeId === id && !isAction(map) ? widget : map;
 }
 
 const actionUpdates: ReadonlySet<string> = new Set(['partialUpdates', 'partialUpdatesFallback']);
