@@ -8,8 +8,7 @@ import { Properties } from './Properties';
 export function TopicPage({ name }: { name: string }): ReactNode {
   const topic = use(findTopic(name));
   if (!topic) return <p>The gallery knows no “{name}”.</p>;
-  const { examples, tables, component } = topic;
-  const about = topic.about ?? tables[0]?.about;
+  const { about, examples, tables, component } = topic;
   return (
     <>
       <title>{`${name} – Components`}</title>

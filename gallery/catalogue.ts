@@ -17,7 +17,7 @@ export interface Topic {
   };
 }
 
-const files = import.meta.glob<Examples>('../src/components/*/examples/*.ts', { import: 'examples' });
+const files = import.meta.glob<Pick<Topic, 'about' | 'examples'>>('../src/components/*/examples/*.ts');
 
 const components = Object.entries(files).map(([path, load]) => {
   const [name = '', , family = ''] = path.replace(/\.ts$/, '').split('/').reverse();
@@ -45,13 +45,13 @@ export function findTopic(name: string): Promise<Topic | undefined> {
 async function load(name: string): Promise<Topic | undefined> {
   const basic = basics[name];
   if (basic) return { ...basic, tables: tablesOf(basic.definition) };
-  const examples = await components.find((component) => component.name === name)?.load();
+  const told = await components.find((component) => component.name === name)?.load();
   await registry.load(name);
   const type = registry.find(name);
   return (
-    examples &&
+    told &&
     type && {
-      examples,
+      ...told,
       tables: tablesOf(type.definition, type.older),
       component: {
         otherNames: registry.types.filter((other) => other !== name && registry.find(other) === type),

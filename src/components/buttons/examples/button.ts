@@ -1,5 +1,7 @@
 import { type Examples, node, open, wrap } from '../../../../sample-backend/nodes';
 
+export const about = 'A button in two looks and three sizes. Without an action it is disabled.';
+
 export const examples: Examples = {
   Sizes: wrap(['small', 'medium', 'large'].map((size) => node('button', { text: 'Add', onTap: open('/cart'), size }))),
   Secondary: wrap([

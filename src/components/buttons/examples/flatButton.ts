@@ -1,5 +1,7 @@
 import { type Examples, node, open, wrap } from '../../../../sample-backend/nodes';
 
+export const about = 'The filled button of older documents. New ones use "button".';
+
 export const examples: Examples = {
   Sizes: wrap(
     ['small', 'medium', 'large'].map((size) => node('flatButton', { text: 'Add', onTap: open('/cart'), size })),

@@ -1,5 +1,8 @@
 import { type Examples, node, wrap } from '../../../../sample-backend/nodes';
 
+export const about =
+  'A round button that shows nothing but an icon. Give the icon a semantic label for those who listen.';
+
 export const examples: Examples = {
   Primary: wrap(
     ['tiny', 'small', 'medium', 'large'].map((size) =>

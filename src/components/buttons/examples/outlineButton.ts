@@ -1,5 +1,7 @@
 import { type Examples, node, open, wrap } from '../../../../sample-backend/nodes';
 
+export const about = 'The button with a border, for what matters less than the main button beside it.';
+
 export const examples: Examples = {
   Sizes: wrap(
     ['small', 'medium', 'large'].map((size) => node('outlineButton', { text: 'Add', onTap: open('/cart'), size })),

@@ -1,5 +1,7 @@
 import { type Examples, node, open, wrap } from '../../../../sample-backend/nodes';
 
+export const about = 'A label with an icon, without a box or a border.';
+
 export const examples: Examples = {
   'As it comes': node('textButton', { label: 'Share this product', onPressed: open('/cart') }),
   Sizes: wrap(

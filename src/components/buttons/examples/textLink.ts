@@ -1,5 +1,7 @@
 import { type Examples, node, open, wrap } from '../../../../sample-backend/nodes';
 
+export const about = 'A link within a text or on its own.';
+
 export const examples: Examples = {
   'In a text': wrap(
     ['small', 'medium', 'large'].map((size) =>

@@ -1,5 +1,8 @@
 import { type Examples, expanded, gap, node, note, open, row, space, text } from '../../../../sample-backend/nodes';
 
+export const about =
+  'A box that stands out from the page. It can be tapped as a whole, and the buttons in it act alone.';
+
 export const examples: Examples = {
   'Nothing but content': node(
     'card',

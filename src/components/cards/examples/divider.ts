@@ -1,5 +1,7 @@
 import { type Examples, gap, node, row, text } from '../../../../sample-backend/nodes';
 
+export const about = 'A line between two things.';
+
 export const examples: Examples = {
   'Between two lines of text': [text('Sparkling water'), node('divider'), text('Orange juice')],
   'Colour, thickness and margins': [

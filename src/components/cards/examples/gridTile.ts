@@ -1,5 +1,7 @@
 import { type Examples, expanded, gap, node, open, row } from '../../../../sample-backend/nodes';
 
+export const about = 'A picture or an icon over its caption, for grids of categories and the like.';
+
 export const examples: Examples = {
   'A picture over its caption': row(
     [

@@ -1,5 +1,7 @@
 import { type Examples, node, note, text } from '../../../../sample-backend/nodes';
 
+export const about = 'The head of a section: a title between an indicator and a piece of information.';
+
 export const examples: Examples = {
   'A title': node('header', {
     title: text('Popular now', { fontFamily: 'qx-font-family-heading', fontSize: 'qx-font-size-5' }),

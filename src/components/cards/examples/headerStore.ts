@@ -1,5 +1,7 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
+export const about = 'The head of a store’s page: its picture, its name and what it is.';
+
 export const examples: Examples = {
   'A store': node(
     'headerStore',

@@ -1,5 +1,7 @@
 import { type Examples, node, open } from '../../../../sample-backend/nodes';
 
+export const about = 'One row of a list.';
+
 export const examples: Examples = {
   'Text, and a second line': [
     node('listItem', { text: 'Delivery address', onPressed: open('/address') }, 'address'),

@@ -1,5 +1,7 @@
 import { type Examples, node, note, open } from '../../../../sample-backend/nodes';
 
+export const about = 'A card in a list: a picture or an icon, and beside it a title and a description.';
+
 export const examples: Examples = {
   'A picture, a title and a description': node(
     'listTile',

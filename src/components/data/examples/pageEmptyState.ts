@@ -1,5 +1,7 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
+export const about = 'Says that a whole page has nothing to show, and what can be done about it.';
+
 export const examples: Examples = {
   'Picture, header, text and one button': node(
     'pageEmptyState',

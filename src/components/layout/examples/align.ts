@@ -1,5 +1,7 @@
 import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Places its child within the room that there is.';
+
 export const examples: Examples = {
   topLeft: node('container', {
     padding: '8',

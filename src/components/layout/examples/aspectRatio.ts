@@ -1,5 +1,7 @@
 import { type Examples, expanded, node, row, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Gives its child a fixed ratio of width to height.';
+
 export const examples: Examples = {
   'Twice as wide as high': node('aspectRatio', {
     aspectRatio: 2,

@@ -1,5 +1,7 @@
 import { type Examples, node, open, text } from '../../../../sample-backend/nodes';
 
+export const about = 'A bar at the bottom of a page that stays clear of the phone’s own bar.';
+
 export const examples: Examples = {
   'Colours of the theme': node(
     'bottomSafeArea',

@@ -1,5 +1,7 @@
 import { type Examples, node, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Places its child in the middle of the room that there is.';
+
 export const examples: Examples = {
   'In a page': node('center', {
     child: node('container', {

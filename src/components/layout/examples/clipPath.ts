@@ -1,5 +1,7 @@
 import { type Examples, node, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Cuts its child to a shape whose lower edge hangs down in the middle.';
+
 export const examples: Examples = {
   'A hanging edge': node('clipPath', {
     child: node('container', {

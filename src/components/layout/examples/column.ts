@@ -1,5 +1,7 @@
 import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Children one below the other.';
+
 export const examples: Examples = {
   'In the middle': node('container', {
     padding: '8',

@@ -1,5 +1,7 @@
 import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
 
+export const about = 'The general box of pages: size, space, colour, border and shape around one child.';
+
 export const examples: Examples = {
   'Colour and space inside': node('container', {
     color: 'qx-color-neutral-20',

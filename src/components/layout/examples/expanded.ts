@@ -1,5 +1,7 @@
 import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Takes the room that its neighbours in a row or column leave.';
+
 export const examples: Examples = {
   'What is left, once and twice': row([
     node('container', {

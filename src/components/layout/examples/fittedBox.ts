@@ -1,5 +1,7 @@
 import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Makes its child smaller or larger until it fits.';
+
 export const examples: Examples = {
   'A long price gets smaller': row([
     node('sizedBox', {

@@ -1,5 +1,7 @@
 import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Takes at most its share of the room in a row or column.';
+
 export const examples: Examples = {
   'Takes what it needs': row([
     node('flexible', { child: text('Oat milk', { fontWeight: 'qx-font-weight-semibold' }) }),

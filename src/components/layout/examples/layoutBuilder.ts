@@ -1,5 +1,7 @@
 import { type Examples, node, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Tells the page how much room its child has.';
+
 export const examples: Examples = {
   'Tells the page how much room there is': node(
     'layoutBuilder',

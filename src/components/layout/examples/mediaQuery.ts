@@ -1,5 +1,7 @@
 import { type Examples, node, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Keeps the texts in it from growing with the letter size that the shopper has set on the phone.';
+
 export const examples: Examples = {
   'Texts keep their size whatever the phone says': node('mediaQuery', {
     child: node('container', {

@@ -1,5 +1,7 @@
 import { type Examples, node, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Free space around its child.';
+
 export const examples: Examples = {
   'All sides': node('container', {
     padding: '8',

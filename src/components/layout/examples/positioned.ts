@@ -1,5 +1,7 @@
 import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Hangs its child on the edges of the stack around it.';
+
 export const examples: Examples = {
   'By its edges': node('stack', {
     children: [

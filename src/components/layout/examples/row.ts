@@ -1,5 +1,7 @@
 import { type Examples, expanded, node, note, row, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Children side by side.';
+
 export const examples: Examples = {
   'Texts with free room between them': node(
     'row',

@@ -1,5 +1,7 @@
 import { type Examples, node, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Keeps its child clear of the status bar, notches and the phone’s own bar at the bottom.';
+
 export const examples: Examples = {
   'All sides': node('container', {
     padding: '8',

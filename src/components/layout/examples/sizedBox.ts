@@ -1,5 +1,7 @@
 import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
 
+export const about = 'A box of a fixed size, with a child or as free space.';
+
 export const examples: Examples = {
   'Fixed size': row([
     node('sizedBox', { width: 120, height: 80, child: node('image', { path: '/api/pictures/bread.svg' }) }),

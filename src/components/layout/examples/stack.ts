@@ -1,5 +1,7 @@
 import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Layers on top of one another.';
+
 export const examples: Examples = {
   'A badge on a picture': row([
     node('stack', {

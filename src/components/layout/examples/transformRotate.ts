@@ -1,5 +1,7 @@
 import { type Examples, node, row } from '../../../../sample-backend/nodes';
 
+export const about = 'Turns its child. What stands around it stays where it is.';
+
 export const examples: Examples = {
   'About the middle, a corner, a point': row(
     [

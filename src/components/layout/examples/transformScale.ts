@@ -1,5 +1,7 @@
 import { type Examples, node, row } from '../../../../sample-backend/nodes';
 
+export const about = 'Makes its child smaller or larger. What stands around it stays where it is.';
+
 export const examples: Examples = {
   'Smaller, larger, squeezed': row(
     [

@@ -1,5 +1,7 @@
 import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Moves its child. What stands around it stays where it is.';
+
 export const examples: Examples = {
   'Moved; its neighbours stay': row([
     node('container', {

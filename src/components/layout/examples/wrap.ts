@@ -1,5 +1,7 @@
 import { type Examples, node, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Children side by side, in as many lines as they need.';
+
 export const examples: Examples = {
   'As many runs as it takes': node('wrap', {
     spacing: 8,

@@ -1,5 +1,7 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
+export const about = 'Turns as long as something is loading.';
+
 export const examples: Examples = {
   'Small to extra large': node('wrap', {
     spacing: 32,

@@ -1,5 +1,7 @@
 import { type Examples, node, row } from '../../../../sample-backend/nodes';
 
+export const about = 'The shop’s logo, in the version that suits the colour behind it.';
+
 export const examples: Examples = {
   'Sizes: xsmall, small, medium, large, xlarge': ['xsmall', 'small', 'medium', 'large', 'xlarge'].map((size) =>
     node('brand', { size }),

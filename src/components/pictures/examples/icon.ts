@@ -1,5 +1,7 @@
 import { type Examples, node, row } from '../../../../sample-backend/nodes';
 
+export const about = 'An icon of one of the four icon sets.';
+
 export const examples: Examples = {
   'Sizes: tiny, medium, large, xlarge, 48 px': row([
     node('icon', { iconName: 'truck', iconSize: 'tiny' }),

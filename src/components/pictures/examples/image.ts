@@ -1,5 +1,8 @@
 import { type Examples, node, row } from '../../../../sample-backend/nodes';
 
+export const about =
+  'A picture in a frame that has its size from the start, so that nothing moves when the picture comes.';
+
 export const examples: Examples = {
   'A product in a fixed size': row([
     node('image', { path: '/api/pictures/milk.svg', width: 96, height: 96, semanticLabel: 'Fresh milk, 1 l' }),

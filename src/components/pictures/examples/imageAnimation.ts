@@ -1,5 +1,7 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
+export const about = 'An animation in a frame.';
+
 export const examples: Examples = {
   Once: node('container', {
     decoration: { color: 'qx-color-brand-primary-background', borderRadius: 12 },

@@ -1,5 +1,7 @@
 import { type Examples, text } from '../../../../sample-backend/nodes';
 
+export const about = 'A text in the fonts, sizes and colours of the theme.';
+
 export const examples: Examples = {
   'As it comes': [
     text('Fresh from the market'),

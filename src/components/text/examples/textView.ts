@@ -1,5 +1,7 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
+export const about = 'The text of older documents. New ones use "text".';
+
 export const examples: Examples = {
   'As it comes': node('textView', {
     text: 'Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered to your door this evening',

@@ -1,5 +1,7 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
+export const about = 'A text with places for what a product provider around it holds.';
+
 export const examples: Examples = {
   'Without values': [
     node('textViewTemplate', { text: 'Collect points with every order' }),

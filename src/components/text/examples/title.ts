@@ -1,5 +1,7 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
+export const about = 'The heading of older documents. New ones use "text".';
+
 export const examples: Examples = {
   'As it comes': node('title', { text: 'Summer deals' }),
   'Sizes of older pages': ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'].map((size) =>

@@ -1,5 +1,7 @@
 import { type Examples, node, note, text } from '../../../../sample-backend/nodes';
 
+export const about = 'A part of a page whose content is asked for when its place comes into view.';
+
 export const examples: Examples = {
   'While it waits for its content': node(
     'contentFragment',

@@ -1,5 +1,7 @@
 import { type Examples, node, note, text } from '../../../../sample-backend/nodes';
 
+export const about = 'A card with two faces.';
+
 export const examples: Examples = {
   'A tap turns it, a second one turns it back': node(
     'flipper',

@@ -1,5 +1,7 @@
 import { type Examples, node, text } from '../../../../sample-backend/nodes';
 
+export const about = 'A tap on it turns the card that it stands on.';
+
 export const examples: Examples = {
   'On a card': node('flipper', {
     front: node(

@@ -1,5 +1,7 @@
 import { type Examples, node, open, text } from '../../../../sample-backend/nodes';
 
+export const about = 'A column for the fields of a page.';
+
 export const examples: Examples = {
   'A column of fields': node(
     'form',

@@ -1,5 +1,7 @@
 import { type Examples, expanded, node, note, open, row, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Anything that can be tapped.';
+
 export const examples: Examples = {
   'A card that can be tapped, with a button of its own': node(
     'gestureDetector',

@@ -1,5 +1,7 @@
 import { type Examples, node, note, open, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Anything that can be tapped, with a tint as long as it is pressed.';
+
 export const examples: Examples = {
   'Shows the touch': node(
     'inkWell',

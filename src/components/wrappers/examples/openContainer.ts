@@ -1,5 +1,7 @@
 import { column, type Examples, node, note, open, text } from '../../../../sample-backend/nodes';
 
+export const about = 'A box that opens into a page of its own.';
+
 export const examples: Examples = {
   'Opens into a page': node(
     'openContainer',

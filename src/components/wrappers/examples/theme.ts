@@ -1,5 +1,7 @@
 import { type Examples, node, text } from '../../../../sample-backend/nodes';
 
+export const about = 'A part of a page under tokens and styles of its own.';
+
 export const examples: Examples = {
   'Tokens of its own': node(
     'theme',

@@ -1,5 +1,7 @@
 import { type Examples, node, note, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Tells the page when its child comes on screen and when it has gone from there.';
+
 export const examples: Examples = {
   'Tells when it comes on screen': node(
     'visibilityChanged',

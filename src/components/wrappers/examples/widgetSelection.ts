@@ -1,5 +1,7 @@
 import { type Examples, node, text } from '../../../../sample-backend/nodes';
 
+export const about = 'One of several parts of a page of which the shopper selects at most one.';
+
 export const examples: Examples = {
   'One of three, or none': node(
     'wrap',
