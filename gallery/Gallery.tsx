@@ -1,5 +1,5 @@
 import { type ReactNode, Suspense, useRef, useState, useSyncExternalStore } from 'react';
-import { groups, nameIn } from './catalogue';
+import { findTopic, groups, nameIn } from './catalogue';
 import css from './Gallery.module.css';
 import { Start } from './Start';
 import { Tokens } from './Tokens';
@@ -14,7 +14,10 @@ navigation?.addEventListener('navigate', (event) => {
   if (!/^\/gallery(\/|$)/.test(pathname)) return;
   event.intercept({
     async handler() {
+      await findTopic(nameIn(pathname));
       for (const listener of listeners) listener();
+      // The browser scrolls to the right place when the page has its height.
+      await new Promise((resolve) => requestAnimationFrame(resolve));
     },
   });
 });

@@ -37,7 +37,8 @@ export function Properties({ tables }: { tables: readonly Table[] }): ReactNode 
 
 function Row({ property }: { property: Property }): ReactNode {
   const { name, about, takes, isRequired, fallback, followsState, olderNames } = property;
-  const isEmpty = fallback === undefined || (typeof fallback === 'object' && Object.keys(fallback ?? {}).length === 0);
+  // What the records within it begin with stands in their own tables.
+  const isSimple = fallback !== undefined && typeof fallback !== 'object';
   return (
     <tr>
       <th scope="row">
@@ -59,7 +60,7 @@ function Row({ property }: { property: Property }): ReactNode {
           </p>
         )}
       </td>
-      <td data-label="Default">{!isEmpty && <code>{JSON.stringify(fallback)}</code>}</td>
+      <td data-label="Default">{isSimple && <code>{JSON.stringify(fallback)}</code>}</td>
       <td data-label="Follows state">{followsState && 'yes'}</td>
     </tr>
   );

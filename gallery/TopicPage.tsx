@@ -1,4 +1,4 @@
-import { type ReactNode, use } from 'react';
+import { type ReactNode, use, useEffect } from 'react';
 import { findTopic } from './catalogue';
 import { Example } from './Example';
 import css from './Gallery.module.css';
@@ -7,6 +7,10 @@ import { Properties } from './Properties';
 /** A component, or one of the basics: its examples and the table of its properties. */
 export function TopicPage({ name }: { name: string }): ReactNode {
   const topic = use(findTopic(name));
+  // An address may lead to an example, which was not there yet when the browser looked for it.
+  useEffect(() => {
+    document.getElementById(decodeURIComponent(location.hash.slice(1)))?.scrollIntoView();
+  }, []);
   if (!topic) return <p>The gallery knows no “{name}”.</p>;
   const { about, examples, tables, component } = topic;
   return (
