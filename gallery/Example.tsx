@@ -46,13 +46,15 @@ function Stage({ example, onCall }: StageProps): ReactNode {
   const content = useSyncExternalStore(page.content.subscribe, page.content.current);
   return (
     <NodeScopeContext value={page.scope}>
-      <overlays.Around>
-        <div className={css.stage}>
-          <div className={css.body}>
-            <NodeList nodes={content.page?.body ?? []} />
-          </div>
+      <div className={css.stage}>
+        <div className={css.screen}>
+          <overlays.Around>
+            <div className={css.body}>
+              <NodeList nodes={content.page?.body ?? []} />
+            </div>
+          </overlays.Around>
         </div>
-      </overlays.Around>
+      </div>
     </NodeScopeContext>
   );
 }

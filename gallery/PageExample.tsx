@@ -19,7 +19,7 @@ function Page({ example }: { example: Examples[string] }): ReactNode {
     openExample(example, (call) => window.frameElement?.dispatchEvent(new CustomEvent(callEvent, { detail: call }))),
   );
   return (
-    <div className={css.screen}>
+    <div className={css.page}>
       <overlays.Around>
         <PageHost controller={page} />
       </overlays.Around>

@@ -18,6 +18,7 @@ export function openExample(example: Examples[string], onCall: (call: ActionCall
   const overlays = new TestOverlays();
   const answer = (call: ActionCall) => {
     if (call.url === 'action:load_page') return { ...emptyResult, render: document };
+    if (call.url === 'action:close_page') overlays.closeAll();
     if (!call.inBackground) onCall(call);
     return emptyResult;
   };

@@ -21,6 +21,8 @@ const message = (messageType: string, style: string) =>
     },
   });
 
+export const about = 'The dialog of older documents. New ones use "dialog".';
+
 export const examples: Examples = {
   'In a page, the same as "dialog"': node('alertDialog', {
     title: 'No delivery today',

@@ -3,6 +3,8 @@ import { type Examples, node, open } from '../../../../sample-backend/nodes';
 const action = (text: string) => ({ text, onTap: open('/cart') });
 const removable = { dismissable: 'on', onClosePressed: open('/cart') };
 
+export const about = 'A message in the page, or floating above it.';
+
 export const examples: Examples = {
   'In the page': [
     node('alerts', { message: 'We deliver until 22:00 today.' }),

@@ -16,6 +16,8 @@ const alert = (type: string, words: string, more: object = {}) => {
   return node('button', { text: words, variant: 'secondary', onTap }, `alert ${type}`);
 };
 
+export const about = 'The tray of older documents. New ones use "tray".';
+
 export const examples: Examples = {
   'In a page, the same as "tray"': node('bottomSheet', {
     trayType: 'pulldown',

@@ -11,6 +11,8 @@ const question = {
   secondaryButtonOnPressed: close,
 };
 
+export const about = 'A question or a message that wants an answer.';
+
 export const examples: Examples = {
   'Two answers': node('dialog', question),
   'What can’t be undone': node('dialog', { ...question, dialogType: 'destructive' }),

@@ -27,6 +27,8 @@ const hours = Array.from({ length: 12 }, (_, index) => `${index + 10}:00 to ${in
 const tray = (words: string, content: PageNode, more: object = {}) =>
   node('tray', { child: opener(words), content, ...more }, words.toLowerCase().replaceAll(' ', '_'));
 
+export const about = 'Comes up from the bottom of the screen when its child is tapped.';
+
 export const examples: Examples = {
   'Pulled down, or closed by a tap beside it': tray('Sort by', choices(...orders), { trayType: 'pulldown' }),
   'A close button': tray(
