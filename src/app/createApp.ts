@@ -49,7 +49,6 @@ export function createApp(report: (error: unknown) => void): App {
     renewSession: async () => false,
     findPosition: async () => undefined,
     track: () => {},
-    react: (reactions) => engine.applyReactions(reactions),
     addTemplates: (added) => addTemplates(templates, added),
     report,
   });
@@ -57,7 +56,11 @@ export function createApp(report: (error: unknown) => void): App {
   const runOnPage: AppParts['runOnPage'] = (action) => {
     const call = itemCall(action, states);
     if (pages.top) void pages.top.run(call);
-    else queues.run(call, (result) => void followResult({ result, call, page: '' }, app));
+    else
+      queues.run(call, (result) => {
+        engine.applyReactions(result.reactions);
+        void followResult({ result, call, page: '' }, app);
+      });
   };
   const messages = new Messages({ navigation, run: runOnPage, dismissText: () => ownText('dismiss', store) });
   const app: AppParts = {

@@ -27,7 +27,6 @@ const interceptors: readonly ((interception: Interception) => unknown)[] = [
   saveResourceVersion,
   trackEvents,
   savePreferences,
-  applyReactions,
   saveThemes,
   saveTemplates,
 ];
@@ -131,11 +130,6 @@ function savePreferences({ configuration, device: { store } }: Interception): vo
     if (value === null) store.remove(key);
     else store.write(key, value);
   }
-}
-
-function applyReactions({ response, react }: Interception): void {
-  const reactions = response.action?.reactions ?? [];
-  if (reactions.length > 0) react(reactions);
 }
 
 async function saveThemes({ configuration, device, report }: Interception): Promise<void> {

@@ -27,7 +27,6 @@ function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkParts
     renewSession: vi.fn(async () => false),
     findPosition: vi.fn(async () => ({ latitude: 4, longitude: -74.1 })),
     track: vi.fn(),
-    react: vi.fn(),
     addTemplates: vi.fn(),
     report: vi.fn(),
     ...(changes as object),
@@ -212,7 +211,7 @@ test.each([
 
 test('an answer is used again for its life time, by the same shop with the same parameters', async () => {
   let count = 0;
-  const { request, requests, store, react } = phone([
+  const { request, requests, store } = phone([
     () => json({ lifeTime: 60, render: [{ type: 'text', key: `${++count}` }], action: { reactions: [] } }),
   ]);
   const shown = async (options = {}) => (await request(home, { parameters: { a: '1' }, ...options })).render?.key;
@@ -226,7 +225,6 @@ test('an answer is used again for its life time, by the same shop with the same 
   vi.advanceTimersByTime(60_000);
   expect(await shown()).toBe('5');
   expect(requests).toHaveLength(5);
-  expect(react).not.toHaveBeenCalled();
 });
 
 test('failures and answers without a life time are not kept, and an answer can empty the cache', async () => {
@@ -272,7 +270,7 @@ const save = {
 };
 
 test('a configuration is stored piece by piece', async () => {
-  const { request, store, documents, addTemplates, track, react, report } = phone([
+  const { request, store, documents, addTemplates, track, report } = phone([
     () =>
       json({
         action: {
@@ -318,7 +316,6 @@ test('a configuration is stored piece by piece', async () => {
     ['seen', { total: 3 }],
     ['sold', { total: 4 }],
   ]);
-  expect(react).toHaveBeenCalledOnce();
   expect(report).not.toHaveBeenCalled();
 });
 

@@ -53,7 +53,9 @@ async function request(call: BackendCall, parts: NetworkParts): Promise<ActionRe
   const response = ActionResponse.read(document);
   const version = parts.device.store.read('resource_version') ?? response.version;
   if (!cached) await intercept({ document, response, cacheKey }, parts);
-  return toActionResult(response, response.version !== '' && response.version !== version);
+  const result = toActionResult(response, response.version !== '' && response.version !== version);
+  // What a state was told to do is done once.
+  return cached ? { ...result, reactions: [] } : result;
 }
 
 async function cachedAnswer(key: string, { device, report }: NetworkParts): Promise<JsonMap | undefined> {

@@ -1,4 +1,3 @@
-import type { ExpressionBinding } from '../engine/actions/records';
 import type { StoredTemplate } from '../engine/nodes/templates';
 import type { Device } from '../platform/device';
 import type { JsonMap } from '../records/kinds';
@@ -34,7 +33,6 @@ export interface NetworkParts {
 
   /** What answers carry for other rooms. */
   readonly track: (event: string, properties: JsonMap) => void;
-  readonly react: (reactions: readonly ExpressionBinding[]) => void;
   readonly addTemplates: (templates: readonly StoredTemplate[]) => void;
 
   readonly report: (error: unknown) => void;

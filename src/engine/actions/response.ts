@@ -112,7 +112,7 @@ export const ActionResponse = record(
 export type ActionResponse = Of<typeof ActionResponse>;
 
 /** What a page does after an action. The app's own handlers give one too: `{ ...emptyResult, goTo: '/home' }`. */
-export interface ActionResult extends Omit<ActionParameters, 'cleanAllCache' | 'save' | 'trackDataList' | 'reactions'> {
+export interface ActionResult extends Omit<ActionParameters, 'cleanAllCache' | 'save' | 'trackDataList'> {
   /** The page, or the part of it, to draw. */
   readonly render: JsonMap | undefined;
   /** The app's resources have changed since they were loaded. */
@@ -133,7 +133,7 @@ export const logoutResult: ActionResult = {
 };
 
 export function toActionResult(response: ActionResponse, versionChanged: boolean): ActionResult {
-  const { cleanAllCache, save, trackDataList, reactions, ...told } = response.action ?? ActionParameters.defaults;
+  const { cleanAllCache, save, trackDataList, ...told } = response.action ?? ActionParameters.defaults;
   return {
     ...told,
     closeModal: told.closeModal || told.reload,

@@ -2,9 +2,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonMap } from '../../records/kinds';
 import { type ActionCall, actionCall } from '../actions/call';
 import { InputValues } from '../actions/inputValues';
+import { ExpressionBinding } from '../actions/records';
 import { type ActionResult, emptyResult, failedResult, TimedAction } from '../actions/response';
+import { NodeContext } from '../nodes/node';
 import type { DrawnComponent } from '../nodes/registry';
-import { ContextDataStore } from '../state/contextData';
+import { ContextDataStore, type ContextState } from '../state/contextData';
 import type { PageController } from './PageController';
 import { boxes, openPage } from './testing';
 
@@ -68,6 +70,29 @@ test('what an answer brings', async () => {
   page.run(call('/api/filter'));
   await answer('/api/filter', { render: document('filtered') });
   expect(keys(page)).toEqual(['filtered']);
+});
+
+test('an answer changes the state of the page that asked, whatever lies over that page by then', async () => {
+  const states = new ContextDataStore();
+  const context = NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: 0 }] });
+  const pages = [openPage({ states }), openPage({ states })] as const;
+  const rows = pages.map(({ page: { scope } }) => scope.states.prepare(context));
+  const leave = pages.map(({ page: { scope } }, index) => scope.states.enter(rows[index] as ContextState));
+  const counts = () => rows.map((row) => row.get('count'));
+  const set = (value: number) =>
+    ExpressionBinding.read({ targetId: 'row', path: 'count', expression: { operation: 'set', value } });
+  const [below, above] = pages;
+  below.page.run({ ...call('/add'), reactions: [set(1)] });
+  await below.answer('/add', failedResult);
+  above.page.run(call('/add'));
+  await above.answer('/add', { reactions: [set(2)] });
+  expect(counts()).toEqual([1, 2]);
+
+  above.page.run(call('/add'));
+  above.page.close();
+  leave[1]?.();
+  await above.answer('/add', { reactions: [set(3)] });
+  expect(counts()).toEqual([1, 2]);
 });
 
 test('an older answer never takes the place of a newer one, but that of a page which only stood in', async () => {

@@ -50,6 +50,7 @@ export class PageController {
   private readonly placeholder: Placeholder;
   private readonly pollings: Pollings;
   private readonly lifecycle = new LifecycleActions();
+  private readonly engine: StateEngine;
   private closed = false;
   private standsIn = false;
   /** Requests are numbered: the latest, the one that brought the page, and the latest at the time when the page came. */
@@ -65,7 +66,8 @@ export class PageController {
     const reportFault = (error: unknown) => report({ type: 'page', error });
     const form = new PageForm();
     const content = new PageContent(options, () => runner.inputValues.clear());
-    const runner = new ActionRunner(new StateEngine(states, reportFault), {
+    this.engine = new StateEngine(states, reportFault);
+    const runner = new ActionRunner(this.engine, {
       saveForm: () => form.save(),
       replaceNodes: (replacements) => {
         if (replacements.length > 0) this.reports.asOf = ++this.latest;
@@ -233,6 +235,8 @@ export class PageController {
     if (this.more === order) this.more = 0;
     this.reports.asOf = order;
     request.onAnswer?.(answer);
+    this.engine.applyReactions(answer.reactions);
+    if (answer.offline || answer.failed) this.engine.applyReactions(call.reactions);
     if (this.closed) return this.followAfterwards(answer, call);
     if (answer.offline || answer.failed) this.content.replace(call.partialUpdates);
     if (isOvertaken) return this.placeholder.remove();

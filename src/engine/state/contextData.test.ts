@@ -125,7 +125,7 @@ describe('a page above another one', () => {
     expect([first.find('list'), second.find('list')]).toEqual([below.state, above.state]);
 
     below.leave();
-    expect(first.find('list')).toBe(above.state);
+    expect(first.find('list')).toBeUndefined();
     above.leave();
     title.leave();
     expect(first.all()).toEqual([]);

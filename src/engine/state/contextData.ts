@@ -23,6 +23,8 @@ interface Use {
  */
 export class ContextDataStore {
   private readonly prepared = new Map<Id, ContextState>();
+  /** The ids of states of the page's own that have gone. What other pages call so is none of its business. */
+  private readonly gone = new Set<Id>();
   /** States on screen for which another node is being drawn. */
   private readonly expected = new WeakSet<ContextState>();
 
@@ -36,7 +38,7 @@ export class ContextDataStore {
 
   /** The page's own state, else the one that the latest page has under this id. */
   find(id: Id): ContextState | undefined {
-    return this.own(id) ?? this.prepared.get(id) ?? this.usesOf(id).at(-1)?.state;
+    return this.own(id) ?? this.prepared.get(id) ?? this.others(id).at(-1)?.state;
   }
 
   /** The states of all nodes on screen, and the global ones. */
@@ -90,6 +92,10 @@ export class ContextDataStore {
     return this.usesOf(id).find(({ page }) => page === this)?.state;
   }
 
+  private others(id: Id): readonly Use[] {
+    return this.gone.has(id) ? this.usesOf(id).filter(({ state }) => state.isGlobal) : this.usesOf(id);
+  }
+
   private usesOf(id: Id): readonly Use[] {
     return this.shown.get(id) ?? [];
   }
@@ -97,6 +103,7 @@ export class ContextDataStore {
   private end(use: Use): void {
     // Whoever takes the last node's place in this moment begins anew.
     if (this.expected.has(use.state)) use.state.forgetStart();
+    if (use.state.isOwn) this.gone.add(use.state.id);
     const { id, isGlobal } = use.state;
     const others = this.usesOf(id).filter((other) => other !== use);
     if (isGlobal && !others.some(({ state }) => state === use.state)) return;
@@ -142,6 +149,11 @@ export class ContextState {
 
   get id(): Id {
     return this.madeFrom.id;
+  }
+
+  /** It shares nothing with other pages. */
+  get isOwn(): boolean {
+    return this.below === undefined;
   }
 
   get isGlobal(): boolean {

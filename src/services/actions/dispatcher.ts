@@ -76,7 +76,6 @@ export class ActionDispatcher {
     } catch (error) {
       this.app.report(error);
     }
-    if (result.offline || result.failed) this.app.engine.applyReactions(call.reactions);
     const milliseconds = Math.trunc(performance.now() - start);
     this.log.push({ call: masked(call), name: interactionKind(call), startedAt, milliseconds });
     if (this.log.length > logLength) this.log.shift();

@@ -19,8 +19,6 @@ export function together(calls: readonly ActionCall[]): ActionCall {
     ...(calls.at(-1) as ActionCall),
     parameters: { agregated, ...Object.fromEntries(steering.map((key) => [key, 'true'])) },
     secretKeys: calls.some(({ secretKeys }) => secretKeys.length > 0) ? ['agregated'] : [],
-    // When the call fails, the states go back step by step, the latest change first.
-    reactions: calls.toReversed().flatMap(({ reactions }) => reactions),
   };
 }
 
