@@ -1,39 +1,23 @@
-import { type ReactNode, Suspense, useRef, useState, useSyncExternalStore } from 'react';
-import { findTopic, groups, nameIn } from './catalogue';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { findTopic, groups, nameIn, type Topic } from './catalogue';
 import css from './Gallery.module.css';
 import { Start } from './Start';
 import { Tokens } from './Tokens';
 import { TopicPage } from './TopicPage';
 
-/** Links change the page in place, so that the list beside it stays where it is. */
-const navigation = window.navigation;
-const listeners = new Set<() => void>();
-navigation?.addEventListener('navigate', (event) => {
-  const { pathname, origin } = new URL(event.destination.url);
-  if (!event.canIntercept || event.hashChange || origin !== location.origin) return;
-  if (!/^\/gallery(\/|$)/.test(pathname)) return;
-  event.intercept({
-    async handler() {
-      await findTopic(nameIn(pathname));
-      for (const listener of listeners) listener();
-      // The browser scrolls to the right place when the page has its height.
-      await new Promise((resolve) => requestAnimationFrame(resolve));
-    },
-  });
-});
-
-function usePath(): string {
-  return useSyncExternalStore(
-    (listener) => {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
-    },
-    () => location.pathname,
-  );
+interface Place {
+  readonly name: string;
+  readonly topic: Topic | undefined;
 }
 
-export function Gallery(): ReactNode {
-  const name = nameIn(usePath());
+export function Gallery({ first }: { first: Place }): ReactNode {
+  const [{ name, topic }, show] = useState(first);
+  useEffect(() => {
+    // An address may lead to an example, which was not there yet when the browser looked for it.
+    document.getElementById(decodeURIComponent(location.hash.slice(1)))?.scrollIntoView();
+    return followLinks(show);
+  }, []);
   return (
     <div className={css.gallery} data-start={name === '' || undefined}>
       <header className={css.top}>
@@ -41,10 +25,29 @@ export function Gallery(): ReactNode {
       </header>
       <Index current={name} />
       <main key={name} className={css.page}>
-        <Suspense>{name === '' ? <Start /> : name === 'tokens' ? <Tokens /> : <TopicPage name={name} />}</Suspense>
+        {topic ? <TopicPage name={name} topic={topic} /> : name === 'tokens' ? <Tokens /> : <Start />}
       </main>
     </div>
   );
+}
+
+/** Links change the page in place, so that the list beside it stays where it is. */
+function followLinks(show: (place: Place) => void): () => void {
+  const follow = (event: NavigateEvent) => {
+    const { pathname } = new URL(event.destination.url);
+    if (!event.canIntercept || event.hashChange || !/^\/gallery(\/|$)/.test(pathname)) return;
+    event.intercept({
+      async handler() {
+        const name = nameIn(pathname);
+        const topic = await findTopic(name);
+        flushSync(() => show({ name, topic }));
+        // The browser scrolls to the right place when the page has its height.
+        await new Promise((resolve) => requestAnimationFrame(resolve));
+      },
+    });
+  };
+  window.navigation?.addEventListener('navigate', follow);
+  return () => window.navigation?.removeEventListener('navigate', follow);
 }
 
 /** All pages of the gallery, by family; what is typed into the field leaves those whose names hold it. */

@@ -1,7 +1,6 @@
-import { type ReactNode, use, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { Examples } from '../sample-backend/nodes';
 import { PageHost } from '../src/engine/pages/PageHost';
-import { findTopic, nameIn } from './catalogue';
 import css from './Example.module.css';
 import { openExample } from './openExample';
 
@@ -9,12 +8,7 @@ import { openExample } from './openExample';
 export const callEvent = 'call';
 
 /** One example that is a whole page, and nothing else. */
-export function PageExample({ caption }: { caption: string }): ReactNode {
-  const example = use(findTopic(nameIn(location.pathname)))?.examples[caption];
-  return example && <Page example={example} />;
-}
-
-function Page({ example }: { example: Examples[string] }): ReactNode {
+export function PageExample({ example }: { example: Examples[string] }): ReactNode {
   const [{ page, overlays }] = useState(() =>
     openExample(example, (call) => window.frameElement?.dispatchEvent(new CustomEvent(callEvent, { detail: call }))),
   );

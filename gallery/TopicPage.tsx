@@ -1,17 +1,11 @@
-import { type ReactNode, use, useEffect } from 'react';
-import { findTopic } from './catalogue';
+import type { ReactNode } from 'react';
+import type { Topic } from './catalogue';
 import { Example } from './Example';
 import css from './Gallery.module.css';
 import { Properties } from './Properties';
 
 /** A component, or one of the basics: its examples and the table of its properties. */
-export function TopicPage({ name }: { name: string }): ReactNode {
-  const topic = use(findTopic(name));
-  // An address may lead to an example, which was not there yet when the browser looked for it.
-  useEffect(() => {
-    document.getElementById(decodeURIComponent(location.hash.slice(1)))?.scrollIntoView();
-  }, []);
-  if (!topic) return <p>The gallery knows no “{name}”.</p>;
+export function TopicPage({ name, topic }: { name: string; topic: Topic }): ReactNode {
   const { about, examples, tables, component } = topic;
   return (
     <>

@@ -1,5 +1,6 @@
 import type { Examples } from '../sample-backend/nodes';
 import { createRegistry } from '../src/components/registry';
+import { loadComponents } from '../src/engine/pages/loadComponents';
 import { basics } from './basics';
 import { type Table, tablesOf } from './properties';
 
@@ -47,6 +48,8 @@ async function load(name: string): Promise<Topic | undefined> {
   if (basic) return { ...basic, tables: tablesOf(basic.definition) };
   const told = await components.find((component) => component.name === name)?.load();
   await registry.load(name);
+  // With all that the examples need, the page has its height from the start.
+  await loadComponents(registry, told?.examples);
   const type = registry.find(name);
   return (
     told &&

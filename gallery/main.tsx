@@ -1,8 +1,9 @@
-import { type ReactNode, Suspense, useSyncExternalStore } from 'react';
+import { type ReactNode, useSyncExternalStore } from 'react';
 import { createRoot } from 'react-dom/client';
 import '../src/design/fonts.css';
 import { ThemeScope } from '../src/design/ThemeScope';
 import { findTheme } from '../src/design/theme';
+import { findTopic, nameIn } from './catalogue';
 import { Gallery } from './Gallery';
 import { PageExample } from './PageExample';
 
@@ -19,17 +20,11 @@ function Themed({ children }: { children: ReactNode }): ReactNode {
   return <ThemeScope theme={findTheme('pavov1', isDark ? 'dark' : 'light')}>{children}</ThemeScope>;
 }
 
-/** Whole pages stand in frames of their own, where this address asks for one of them. */
-const example = new URLSearchParams(location.search).get('example');
+const name = nameIn(location.pathname);
+const topic = await findTopic(name);
+/** Whole pages stand in frames of their own, where the address asks for one of them. */
+const example = topic?.examples[new URLSearchParams(location.search).get('example') ?? ''];
 
 createRoot(document.getElementById('gallery') as HTMLElement).render(
-  <Themed>
-    {example === null ? (
-      <Gallery />
-    ) : (
-      <Suspense>
-        <PageExample caption={example} />
-      </Suspense>
-    )}
-  </Themed>,
+  <Themed>{example ? <PageExample example={example} /> : <Gallery first={{ name, topic }} />}</Themed>,
 );
