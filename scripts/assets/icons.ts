@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import opentype from 'opentype.js';
@@ -22,6 +22,8 @@ export function icons(): Plugin {
       });
     },
     writeBundle({ dir = 'dist' }) {
+      // The gallery is built beside the app, which has brought them.
+      if (existsSync(join(dir, 'icons'))) return;
       for (const family of families) {
         const folder = join(dir, 'icons', family);
         mkdirSync(folder, { recursive: true });
