@@ -1,11 +1,10 @@
 import { createRoot } from 'react-dom/client';
 import { AppView } from '../src/app/AppView';
 import { createApp } from '../src/app/createApp';
-import type { JsonMap } from '../src/records/kinds';
 import { loadResources } from '../src/services/actions/resources';
 
-/** The real app, with a backend that answers at once: it has a page for each of these routes. */
-export async function openApp(pages: Readonly<Record<string, JsonMap>>, first: string) {
+/** The real app, with a backend that answers at once: it has a page for each of these routes, with this body. */
+export async function openApp(pages: Readonly<Record<string, readonly unknown[]>>, first: string) {
   const routes = Object.keys(pages).map((path) => {
     const processedUrl = location.origin + path;
     return { url: path, path, private: false, type: 'core', processedUrl };
@@ -19,13 +18,17 @@ export async function openApp(pages: Readonly<Record<string, JsonMap>>, first: s
     'onboardingRoute',
   ];
   const configuration = { routes, ...Object.fromEntries(special.map((name) => [name, first])) };
+  const answers = new Map(
+    Object.entries(pages).map(([path, body]) => [path, JSON.stringify({ render: [{ type: 'page', body }] })]),
+  );
   const fetchFiles = globalThis.fetch;
   globalThis.fetch = async (request, options) => {
     const { pathname } = new URL(String(request));
-    const page = pages[pathname];
+    const page = answers.get(pathname);
     if (!page && !pathname.startsWith('/api/')) return fetchFiles(request, options);
-    const answer = page ? { render: [page] } : { action: { save: configuration } };
-    return new Response(JSON.stringify(answer), { headers: { 'content-type': 'application/json' } });
+    return new Response(page ?? JSON.stringify({ action: { save: configuration } }), {
+      headers: { 'content-type': 'application/json' },
+    });
   };
 
   const element = document.createElement('div');

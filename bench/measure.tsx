@@ -6,6 +6,7 @@ import { createRegistry } from '../src/components/registry';
 import { ThemeScope } from '../src/design/ThemeScope';
 import { builtInTheme } from '../src/design/theme';
 import type { NodeScope } from '../src/engine/nodes/scope';
+import { PageView } from '../src/engine/pages/PageView';
 
 const components = createRegistry();
 
@@ -21,6 +22,34 @@ export function newScope(): NodeScope {
       throw new Error(`"${type}" can't be shown.`, { cause: error });
     },
   });
+}
+
+/** A page's document. One that starts further down is drawn in one go; others pause after their first screen. */
+export function pageText(body: readonly unknown[]): string {
+  return JSON.stringify({ type: 'page', initialScrollPosition: { scrollExtentPercentage: 0 }, body });
+}
+
+/** From a page's JSON text to its finished layout, in milliseconds, and what was drawn. */
+export function drawPage(text: string): { readonly taken: number; readonly html: string } {
+  const scope = newScope();
+  const start = performance.now();
+  const { element, remove } = show(<PageView document={JSON.parse(text)} scope={scope} />);
+  layOut(element);
+  const taken = performance.now() - start;
+  const html = element.innerHTML;
+  remove();
+  return { taken, html };
+}
+
+/** The same for the browser alone. */
+export function writeHtml(html: string): number {
+  const element = document.body.appendChild(document.createElement('div'));
+  const taken = time(() => {
+    element.innerHTML = html;
+    layOut(element);
+  });
+  element.remove();
+  return taken;
 }
 
 /** Draws into a new element of the page. */
@@ -53,13 +82,31 @@ export function time(run: () => void): number {
  * How many times as long `app` takes as `browser`: both run in turn, so that a busy machine slows both, and the median
  * of all pairs counts.
  */
-export async function ratio(app: () => number | Promise<number>, browser: () => number, runs = 60): Promise<number> {
+export async function ratio(
+  app: () => number | Promise<number>,
+  browser: () => number | Promise<number>,
+  runs = 60,
+): Promise<number> {
   const pairs: number[] = [];
   for (let run = -5; run < runs; run++) {
-    const pair = (await app()) / browser();
+    const pair = (await app()) / (await browser());
     if (run >= 0) pairs.push(pair);
     await new Promise((resolve) => setTimeout(resolve));
   }
   pairs.sort((a, b) => a - b);
   return pairs[pairs.length >> 1] ?? Number.NaN;
+}
+
+/** The first element that the selector finds, as soon as there is one. */
+export function appearing(element: Element, selector: string): Promise<HTMLElement> {
+  return new Promise((resolve) => {
+    const look = () => {
+      const found = element.querySelector<HTMLElement>(selector);
+      if (found) resolve(found);
+      if (found) observer.disconnect();
+    };
+    const observer = new MutationObserver(look);
+    observer.observe(element, { childList: true, subtree: true });
+    look();
+  });
 }

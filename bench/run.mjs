@@ -1,6 +1,8 @@
 // npm run bench: how long the app takes to draw, as ratios to what the browser itself needs. `npm run bench -- rows` runs one case.
 import { gzipSync } from 'node:zlib';
 import { ensureChromium, ensurePackages, root } from '../scripts/setup.mjs';
+import { firstRows } from './firstRows.mjs';
+import { lateFrames } from './scroll.mjs';
 
 ensurePackages();
 const executablePath = ensureChromium();
@@ -16,20 +18,33 @@ await vite.build({
 const server = await vite.preview({ root, logLevel: 'warn', build: { outDir }, preview: { port: 0 } });
 const browser = await chromium.launch({ executablePath });
 
-const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
-page.on('pageerror', (error) => console.error(error));
-await page.goto(new URL('bench/index.html', server.resolvedUrls.local[0]).href);
-const names = await page.evaluate(() => globalThis.bench.names);
+const page = await openPage();
+const { names, lists } = await page.evaluate(() => ({ names: bench.names, lists: bench.lists }));
+const cases = new Map([
+  ...names.map((name) => [name, () => page.evaluate((which) => bench.run(which), name).then(short)]),
+  ['first-rows', () => firstRows(openPage).then(short)],
+  ...lists.map((name) => [name, () => lateFrames(browser, openPage, name)]),
+  ['script KB', firstPageScript],
+]);
 const asked = process.argv.slice(2);
-for (const name of names) {
-  if (asked.length > 0 && !asked.includes(name)) continue;
-  const ratio = await page.evaluate((which) => globalThis.bench.run(which), name);
-  console.log(`${name} ${ratio.toFixed(2)}`);
+for (const [name, run] of cases) {
+  if (asked.length === 0 || asked.includes(name)) console.log(`${name} ${await run()}`);
 }
-if (asked.length === 0) console.log(`script KB ${await firstPageScript()}`);
 await browser.close();
 await server.close();
 process.exit(0);
+
+function short(ratio) {
+  return ratio.toFixed(2);
+}
+
+/** In a window of its own, which has drawn nothing yet. */
+async function openPage() {
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
+  page.on('pageerror', (error) => console.error(error));
+  await page.goto(new URL('bench/index.html', server.resolvedUrls.local[0]).href);
+  return page;
+}
 
 /** The compressed size of all scripts that the app's first page loads. */
 async function firstPageScript() {

@@ -1,0 +1,28 @@
+const runs = 25;
+
+/** Drawing `rows` for the first time, against their HTML: each in a window that has drawn nothing yet. */
+export async function firstRows(openPage) {
+  const { html, rules } = await draw();
+  const pairs = [];
+  for (let run = 0; run < runs; run++) pairs.push((await draw()).taken / (await write()));
+  return pairs.sort((a, b) => a - b)[runs >> 1];
+
+  async function draw() {
+    const page = await openPage();
+    const drawn = await page.evaluate(() => {
+      const rows = bench.drawRows();
+      const made = document.adoptedStyleSheets.flatMap(({ cssRules }) => [...cssRules]);
+      return { ...rows, rules: made.map(({ cssText }) => cssText).join('\n') };
+    });
+    await page.close();
+    return drawn;
+  }
+
+  async function write() {
+    const page = await openPage();
+    await page.addStyleTag({ content: rules });
+    const taken = await page.evaluate((text) => bench.writeHtml(text), html);
+    await page.close();
+    return taken;
+  }
+}
