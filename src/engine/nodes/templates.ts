@@ -1,5 +1,5 @@
 import { isMap, type JsonMap } from '../../records/kinds';
-import { equal } from '../../records/values';
+import { equal, hash } from '../../records/values';
 import { NodeDefinition, node, type TemplateIdentity } from './node';
 
 /** A node that documents name instead of spelling it out. */
@@ -13,12 +13,17 @@ interface Use {
   readonly identity: TemplateIdentity;
   readonly variables: JsonMap;
   readonly conditions: Readonly<Record<string, string>>;
+  /** Equal for equal fillings. */
+  readonly mark: number;
   /** The use whose template asked for this one. */
   readonly within: Use | undefined;
+  /** How many uses the outermost one has led to. */
+  readonly family: { size: number };
 }
 
-/** Templates lie in each other up to this level. */
+/** Templates lie in each other up to this level, and up to so many in one. */
 const deepest = 250;
+const largestFamily = 10_000;
 
 const expansions = new WeakMap<NodeDefinition, readonly JsonMap[]>();
 const usesAround = new WeakMap<JsonMap, Use>();
@@ -35,7 +40,9 @@ export function expandTemplate(stored: readonly StoredTemplate[], node: NodeDefi
   const found = stored.find((other) => equal(other.identity, identity));
   if (!found) throw new Error(`There is no template "${identity.name}" of the version "${identity.version}".`);
   const made = parameters.map((variables, index) => {
-    const use = { identity, variables, conditions: conditions?.[index] ?? {}, within: usesAround.get(variables) };
+    const within = usesAround.get(variables);
+    const filling = { identity, variables, conditions: conditions?.[index] ?? {} };
+    const use = { ...filling, mark: hash(filling), within, family: within?.family ?? { size: 0 } };
     refuseEndless(use);
     return named(fillMap(NodeDefinition.write(found.node) as JsonMap, use), node, index);
   });
@@ -74,14 +81,16 @@ function isTemplate(value: unknown): value is JsonMap {
 
 function refuseEndless(use: Use): void {
   let level = 0;
-  for (let outer = use.within; outer; outer = outer.within) {
-    level++;
-    const isSame = equal(
-      [outer.identity, outer.variables, outer.conditions],
-      [use.identity, use.variables, use.conditions],
-    );
-    if (isSame || level > deepest) throw new Error(`The template "${use.identity.name}" contains itself.`);
+  let isEndless = ++use.family.size > largestFamily;
+  for (let outer = use.within; outer && !isEndless; outer = outer.within) {
+    isEndless = ++level > deepest || isAgain(outer, use);
   }
+  if (isEndless) throw new Error(`The template "${use.identity.name}" contains itself.`);
+}
+
+function isAgain(outer: Use, use: Use): boolean {
+  const filling = ({ identity, variables, conditions }: Use) => [identity, variables, conditions];
+  return outer.mark === use.mark && equal(filling(outer), filling(use));
 }
 
 /** A template's nodes share one name, so each gets its position added to it: "row_0". */
