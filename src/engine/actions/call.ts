@@ -1,5 +1,6 @@
 import { plainText } from '../../records/values';
-import type { ContextDataStore, ContextState } from '../state/contextData';
+import type { ContextDataStore } from '../state/contextData';
+import type { ContextState } from '../state/contextState';
 import type { OnCall } from './event';
 import { InputValues } from './inputValues';
 import {

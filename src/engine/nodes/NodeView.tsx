@@ -1,20 +1,10 @@
-import {
-  Component,
-  Fragment,
-  type ReactElement,
-  type ReactNode,
-  startTransition,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
+import { Component, Fragment, type ReactElement, type ReactNode, startTransition, useEffect, useState } from 'react';
 import type { JsonMap } from '../../records/kinds';
 import { hash } from '../../records/values';
-import type { ContextState } from '../state/contextData';
 import { useNodeScope } from './component';
-import { keyText, mistakeIn, type NodeContext, type NodeDefinition, nodes, type StateObserver } from './node';
+import { keyText, mistakeIn, type NodeDefinition, nodes } from './node';
 import { type AnyDefinition, buildNode, type DrawnComponent } from './registry';
+import { reportFault, Stateful } from './Stateful';
 import { type NodeScope, NodeScopeContext } from './scope';
 import { isLive } from './settle';
 import { expandTemplate } from './templates';
@@ -139,10 +129,6 @@ function draw(node: NodeDefinition, scope: NodeScope, drawAgain: () => void): Re
   }
 }
 
-function reportFault(scope: NodeScope, node: NodeDefinition, error: unknown): void {
-  scope.report({ type: node.type, key: keyText(node), error });
-}
-
 /** The padding that a component's own parameters ask for. */
 function Padding({ parameters, around }: { parameters: JsonMap; around: ReactNode }): ReactNode {
   const padding = useNodeScope().components.find('padding');
@@ -152,81 +138,6 @@ function Padding({ parameters, around }: { parameters: JsonMap; around: ReactNod
 function viewOf(component: DrawnComponent, record: AnyDefinition, wrapped?: ReactNode): ReactNode {
   const View = isLive(record) ? component.LiveView : component.StillView;
   return <View record={record} wrapped={wrapped} />;
-}
-
-interface StatefulProps {
-  readonly node: NodeDefinition;
-  readonly context: NodeContext;
-  readonly observers: readonly StateObserver[];
-  readonly children: ReactNode;
-}
-
-/** Gives a node the state that its context names, from its first drawing until it goes. */
-function Stateful({ node, context, observers, children }: StatefulProps): ReactNode {
-  const scope = useNodeScope();
-  const [state] = useState(() => scope.states.prepare(context));
-  const latest = useRef(observers);
-  const isObserved = observers.length > 0;
-  useLayoutEffect(() => scope.states.enter(state), [scope, state]);
-  useLayoutEffect(() => state.start(context), [state, context]);
-  useLayoutEffect(() => {
-    latest.current = observers;
-  }, [observers]);
-  // A tap may come before anything less urgent has run.
-  useLayoutEffect(
-    () => (isObserved ? scope.observe(state, () => latest.current) : undefined),
-    [scope, state, isObserved],
-  );
-  return (
-    <Guard node={node} state={state}>
-      {children}
-    </Guard>
-  );
-}
-
-interface GuardProps {
-  readonly node: NodeDefinition;
-  readonly state: ContextState;
-  readonly children: ReactNode;
-}
-
-interface GuardState {
-  readonly children: ReactNode;
-  readonly fault?: unknown;
-}
-
-/** A node that can't be drawn with what the page's state holds comes back when that changes. */
-class Guard extends Component<GuardProps, GuardState> {
-  static override contextType = NodeScopeContext;
-  declare context: NodeScope;
-  override state: GuardState = { children: this.props.children };
-  private reported = '';
-
-  static getDerivedStateFromError(fault: unknown): Partial<GuardState> {
-    return { fault };
-  }
-
-  static getDerivedStateFromProps({ children }: GuardProps, state: GuardState): GuardState | null {
-    return children === state.children ? null : { children, fault: undefined };
-  }
-
-  override componentDidCatch(error: unknown): void {
-    // The same fault is told once, however often the state changes.
-    if (this.reported !== String(error)) reportFault(this.context, this.props.node, error);
-    this.reported = String(error);
-  }
-
-  override render(): ReactNode {
-    const { state, children } = this.props;
-    return this.state.fault === undefined ? children : <UntilChange state={state} then={this.drawAgain} />;
-  }
-
-  private readonly drawAgain = () => this.setState({ fault: undefined });
-}
-
-function UntilChange({ state, then }: { state: ContextState; then: () => void }): ReactNode {
-  useLayoutEffect(() => state.subscribeAll(then), [state, then]);
-  return null;
 }
 
 interface FaultyProps {

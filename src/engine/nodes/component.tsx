@@ -1,7 +1,7 @@
 // biome-ignore-all lint/correctness/noComponentHookFactories: called once for each component type, when its module loads
 import { type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react';
 import type { Fields, Of, RecordType } from '../../records/record';
-import type { ContextState } from '../state/contextData';
+import type { ContextState } from '../state/contextState';
 import { keyText, type NodeContext } from './node';
 import { partName } from './partName';
 import type { AnyDefinition, ComponentType, DrawnComponent, ViewProps } from './registry';

@@ -6,7 +6,8 @@ import { ExpressionBinding } from '../actions/records';
 import { type ActionResult, emptyResult, failedResult, TimedAction } from '../actions/response';
 import { NodeContext } from '../nodes/node';
 import type { DrawnComponent } from '../nodes/registry';
-import { ContextDataStore, type ContextState } from '../state/contextData';
+import { ContextDataStore } from '../state/contextData';
+import type { ContextState } from '../state/contextState';
 import type { PageController } from './PageController';
 import { boxes, openPage } from './testing';
 

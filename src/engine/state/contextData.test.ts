@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { NodeContext } from '../nodes/node';
-import { ContextDataStore, ContextState } from './contextData';
+import { ContextDataStore } from './contextData';
+import { ContextState } from './contextState';
 
 function context(id: string, values: Record<string, unknown> = {}, keepState = false): NodeContext {
   const contextData = Object.entries(values).map(([path, value]) => ({ path, value }));

@@ -6,7 +6,8 @@ import type {
   LogicCondition,
   LogicReaction,
 } from '../actions/records';
-import type { ContextDataStore, ContextState } from './contextData';
+import type { ContextDataStore } from './contextData';
+import type { ContextState } from './contextState';
 import { assignments, calculations, comparisons } from './operators';
 
 /** Results that live for one run of an action. Documents read them with "[var:name]". */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { NodeContext, StateObserver } from '../nodes/node';
-import { ContextState } from './contextData';
+import { ContextState } from './contextState';
 import { type Listener, Listeners } from './listeners';
 import { observe } from './observers';
 

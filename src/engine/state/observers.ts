@@ -1,5 +1,5 @@
 import type { StateObserver } from '../nodes/node';
-import type { ContextState } from './contextData';
+import type { ContextState } from './contextState';
 import type { Listener } from './listeners';
 
 /** So many runs in a row, each set off by observers only, are a cycle. */

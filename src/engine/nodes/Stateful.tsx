@@ -1,0 +1,85 @@
+import { Component, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import type { ContextState } from '../state/contextState';
+import { useNodeScope } from './component';
+import { keyText, type NodeContext, type NodeDefinition, type StateObserver } from './node';
+import { type NodeScope, NodeScopeContext } from './scope';
+
+interface StatefulProps {
+  readonly node: NodeDefinition;
+  readonly context: NodeContext;
+  readonly observers: readonly StateObserver[];
+  readonly children: ReactNode;
+}
+
+/** Gives a node the state that its context names, from its first drawing until it goes. */
+export function Stateful({ node, context, observers, children }: StatefulProps): ReactNode {
+  const scope = useNodeScope();
+  const [state] = useState(() => scope.states.prepare(context));
+  const latest = useRef(observers);
+  const isObserved = observers.length > 0;
+  useLayoutEffect(() => scope.states.enter(state), [scope, state]);
+  useLayoutEffect(() => state.start(context), [state, context]);
+  useLayoutEffect(() => {
+    latest.current = observers;
+  }, [observers]);
+  // A tap may come before anything less urgent has run.
+  useLayoutEffect(
+    () => (isObserved ? scope.observe(state, () => latest.current) : undefined),
+    [scope, state, isObserved],
+  );
+  return (
+    <Guard node={node} state={state}>
+      {children}
+    </Guard>
+  );
+}
+
+interface GuardProps {
+  readonly node: NodeDefinition;
+  readonly state: ContextState;
+  readonly children: ReactNode;
+}
+
+interface GuardState {
+  readonly children: ReactNode;
+  readonly fault?: unknown;
+}
+
+/** A node that can't be drawn with what the page's state holds comes back when that changes. */
+class Guard extends Component<GuardProps, GuardState> {
+  static override contextType = NodeScopeContext;
+  declare context: NodeScope;
+  override state: GuardState = { children: this.props.children };
+  private reported = new Map<NodeDefinition, string>();
+
+  static getDerivedStateFromError(fault: unknown): Partial<GuardState> {
+    return { fault };
+  }
+
+  static getDerivedStateFromProps({ children }: GuardProps, state: GuardState): GuardState | null {
+    return children === state.children ? null : { children, fault: undefined };
+  }
+
+  override componentDidCatch(error: unknown): void {
+    const { node } = this.props;
+    // A node's fault is told once, however often the state brings it again.
+    if (this.reported.get(node) !== String(error)) reportFault(this.context, node, error);
+    this.reported = new Map([[node, String(error)]]);
+  }
+
+  override render(): ReactNode {
+    const { state, children } = this.props;
+    return this.state.fault === undefined ? children : <UntilChange state={state} then={this.drawAgain} />;
+  }
+
+  private readonly drawAgain = () => this.setState({ fault: undefined });
+}
+
+function UntilChange({ state, then }: { state: ContextState; then: () => void }): ReactNode {
+  useLayoutEffect(() => state.subscribeAll(then), [state, then]);
+  return null;
+}
+
+export function reportFault(scope: NodeScope, node: NodeDefinition, error: unknown): void {
+  scope.report({ type: node.type, key: keyText(node), error });
+}

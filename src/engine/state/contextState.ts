@@ -1,0 +1,157 @@
+import { equal } from '../../records/values';
+import type { NodeContext } from '../nodes/node';
+import { type Listener, Listeners } from './listeners';
+import { tokenFamily } from './tokens';
+
+/** Entries, and those who see them. */
+interface Held {
+  readonly entries: Map<string, unknown>;
+  /** Paths that were written in silence; their listeners hear of it with the next change. */
+  readonly untold: Set<string>;
+  readonly seenBy: Set<ContextState>;
+}
+
+/**
+ * The values that a page's nodes with the same context id share. A path is just the name of an entry.
+ * A change costs what the listeners of its own path cost, however many nodes follow the state.
+ */
+export class ContextState {
+  private held: Held;
+  /** The contexts whose start values are in here, and the latest of these values. */
+  private readonly started = new WeakSet<NodeContext>();
+  private readonly declared = new Map<string, unknown>();
+  private readonly listeners = new Map<string, Listeners>();
+  private readonly listenersToAll = new Listeners();
+
+  /**
+   * `madeFrom` is the context of the node that brought the state into being. `below` is what another page has under the
+   * same id: this page sees and changes that, until it declares values of its own.
+   */
+  constructor(
+    private readonly madeFrom: NodeContext,
+    private below?: ContextState,
+  ) {
+    this.held = below?.held ?? { entries: new Map(), untold: new Set(), seenBy: new Set() };
+  }
+
+  get id(): NodeContext['id'] {
+    return this.madeFrom.id;
+  }
+
+  /** It shares nothing with other pages. */
+  get isOwn(): boolean {
+    return this.below === undefined;
+  }
+
+  get isGlobal(): boolean {
+    return this.madeFrom.keepState;
+  }
+
+  /**
+   * A node brings its start values. They count where they are new to the state: what has been declared before changes
+   * nothing, whatever the shopper has made of it since. The result is for a node that goes or gets another context.
+   */
+  start(context: NodeContext): () => void {
+    const isLate = this.isGlobal && context !== this.madeFrom;
+    if (!isLate && !this.started.has(context)) {
+      this.started.add(context);
+      const news = startValues(context).filter(([path, value]) => !equal(this.declared.get(path), value));
+      if (this.below && news.length > 0) this.part();
+      for (const [path, value] of news) this.declared.set(path, value);
+      this.setAll(news);
+    }
+    return () => void this.started.delete(context);
+  }
+
+  /** What nodes declare from now on is new again. */
+  forgetStart(): void {
+    this.declared.clear();
+  }
+
+  has(path: string): boolean {
+    return this.held.entries.has(path);
+  }
+
+  /** undefined: there is no such entry; null: it holds nothing. */
+  get(path: string): unknown {
+    return this.held.entries.get(path);
+  }
+
+  /** The entries as they are now; later changes don't reach the copy. */
+  values(): ReadonlyMap<string, unknown> {
+    return new Map(this.held.entries);
+  }
+
+  set(path: string, value: unknown): void {
+    this.setAll([[path, value]]);
+  }
+
+  /** Several entries at once. Those who listen to the whole state are told once. */
+  setAll(values: Iterable<readonly [path: string, value: unknown]>): void {
+    const { entries, untold, seenBy } = this.held;
+    const changed = new Set<string>();
+    for (const [path, value] of values) {
+      if (entries.has(path) && Object.is(entries.get(path), value ?? null)) continue;
+      entries.set(path, value ?? null);
+      changed.add(path);
+    }
+    if (changed.size === 0) return;
+    for (const path of untold) changed.add(path);
+    untold.clear();
+    for (const state of [...seenBy]) state.tell(changed);
+  }
+
+  /** Keeps what is being typed: conditions see it, but nobody is told. */
+  write(path: string, value: unknown): void {
+    this.held.entries.set(path, value ?? null);
+    this.held.untold.add(path);
+  }
+
+  subscribe(path: string, listener: Listener): () => void {
+    const listeners = this.listeners.get(path) ?? new Listeners();
+    this.listeners.set(path, listeners);
+    return this.listen(listeners, listener, () => {
+      if (listeners.areNone && this.listeners.get(path) === listeners) this.listeners.delete(path);
+    });
+  }
+
+  subscribeAll(listener: Listener): () => void {
+    return this.listen(this.listenersToAll, listener);
+  }
+
+  private listen(listeners: Listeners, listener: Listener, end?: () => void): () => void {
+    this.held.seenBy.add(this);
+    const stop = listeners.add(listener);
+    return () => {
+      stop();
+      end?.();
+      if (this.listeners.size === 0 && this.listenersToAll.areNone) this.held.seenBy.delete(this);
+    };
+  }
+
+  private tell(changed: ReadonlySet<string>): void {
+    for (const path of changed) this.listeners.get(path)?.tell();
+    this.listenersToAll.tell();
+  }
+
+  private part(): void {
+    const { entries, untold, seenBy } = this.held;
+    seenBy.delete(this);
+    this.held = { entries: new Map(entries), untold: new Set(untold), seenBy: new Set([this]) };
+    this.below = undefined;
+  }
+}
+
+function startValues({ contextData }: NodeContext): (readonly [path: string, value: unknown])[] {
+  return contextData
+    .map(({ path, value }) => [path, startValue(value)] as const)
+    .filter(([, value]) => value !== undefined && value !== null);
+}
+
+/** Documents write a component's key as "key|:|name". A text that begins like a token but names none is left out. */
+function startValue(value: unknown): unknown {
+  if (typeof value !== 'string') return value;
+  const parts = value.split('|:|');
+  if (parts[0] === 'key' || parts[0] === 'globalObjectKey') return parts.at(-1);
+  return value.startsWith('qx-') && !tokenFamily(value) ? undefined : value;
+}
