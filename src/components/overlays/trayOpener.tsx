@@ -1,10 +1,9 @@
 import { useEffect, useEffectEvent } from 'react';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { PressArea } from '../buttons/Pressable';
 import { TrayDefinition, TrayLegacyProperties } from './definitions';
-import css from './trayOpener.module.css';
 import { useTray } from './useTray';
+import { WholePress } from './WholePress';
 
 /** A tray of a page document: its child stands in the page, and a press on it opens the tray. */
 export const tray = component(
@@ -20,23 +19,13 @@ export const tray = component(
     useOpeningOnLoad(tray.open, properties);
     return (
       <>
-        <PressArea
-          className={css.opener}
+        <WholePress
           onPress={disabled ? undefined : tray.open}
           testId={self.root['data-testid']}
           buttonTestId={self.part('gesture_detector')}
         >
-          <div
-            className={css.trigger}
-            onClickCapture={(event) => {
-              // A keyboard has pressed a button of the child's own.
-              event.stopPropagation();
-              if (!disabled) tray.open();
-            }}
-          >
-            <NodeView node={child} />
-          </div>
-        </PressArea>
+          <NodeView node={child} />
+        </WholePress>
         {tray.draw(<NodeView node={content} />)}
       </>
     );

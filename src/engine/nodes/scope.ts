@@ -39,6 +39,8 @@ export interface Overlay {
   readonly modal?: boolean | undefined;
   /** It goes by itself, and the way back takes no notice of it. */
   readonly passing?: boolean | undefined;
+  /** A menu: it has closed when the shopper comes back from where it led. */
+  readonly leadsOn?: boolean | undefined;
   /** Called just before it shows. */
   readonly onOpen?: (() => void) | undefined;
   /** Called when it has closed, whoever closed it. */

@@ -14,20 +14,15 @@ interface Props {
 export function Drawer({ label, children }: Props): ReactNode {
   const opener = useRef<HTMLButtonElement>(null);
   const overlay = useOverlay();
-  const open = useEffectEvent(() => overlay.open({ modal: true }));
+  const open = () => overlay.open({ modal: true, leadsOn: true });
+  const openBySwipe = useEffectEvent(open);
   useEffect(() => {
     const frame = opener.current?.parentElement;
-    return frame ? followEdgeSwipes(frame, () => open()) : undefined;
+    return frame ? followEdgeSwipes(frame, () => openBySwipe()) : undefined;
   }, []);
   return (
     <>
-      <button
-        ref={opener}
-        type="button"
-        className={css.opener}
-        aria-haspopup="dialog"
-        onClick={() => overlay.open({ modal: true })}
-      >
+      <button ref={opener} type="button" className={css.opener} aria-haspopup="dialog" onClick={open}>
         {label}
       </button>
       {overlay.draw(<DrawerPanel label={label}>{children}</DrawerPanel>)}

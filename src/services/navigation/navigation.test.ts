@@ -48,6 +48,23 @@ test('a dialog lies over its page and goes with it', () => {
   expect([navigation.entries.length, onClose.mock.calls.length]).toEqual([1, 2]);
 });
 
+test('a tray is still there when the shopper comes back to it, a menu is not', () => {
+  const { navigation } = opened('/home');
+  navigation.cover({ id: 'tray', view: () => null });
+  navigation.cover({ id: 'menu', view: () => null, leadsOn: true });
+  navigation.push(page('/cart'));
+  navigation.back();
+  expect(navigation.entries.map(({ id }) => id).slice(1)).toEqual(['tray']);
+});
+
+test('over a page that is covered or has closed, nothing opens in the way of the one on top', () => {
+  const { navigation } = opened('/home', '/cart');
+  const [home, cart] = navigation.pages.map(({ id }) => id);
+  navigation.cover({ id: 'tray', view: () => null }, home);
+  navigation.cover({ view: () => null }, 'closed');
+  expect(navigation.entries.map(({ id }) => id)).toEqual([home, 'tray', cart]);
+});
+
 test('a page that was marked loads again when it is next on top', () => {
   const { navigation } = opened('/home', '/cart');
   navigation.invalidate({ keepTop: true });

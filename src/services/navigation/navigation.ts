@@ -192,7 +192,8 @@ export class Navigation {
     const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
     this.lastOpening = { page: opened, time: Date.now() };
     this.pathBefore = this.current?.path ?? this.pathBefore;
-    this.change([...below, opened]);
+    const staying = below.filter((entry) => isPage(entry) || !(entry.passing || entry.leadsOn));
+    this.change([...staying, opened]);
   }
 
   private change(entries: readonly Entry[]): void {

@@ -1,0 +1,37 @@
+import type { ReactNode } from 'react';
+import { useNodeScope } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import type { NodeDefinition } from '../../engine/nodes/node';
+import css from './SelectorSheet.module.css';
+import { WholePress } from './WholePress';
+
+interface Props {
+  readonly header?: NodeDefinition | undefined;
+  readonly items: readonly NodeDefinition[];
+  /** True: the tray closes after a choice. */
+  readonly willPopAfterSelect: boolean;
+  /** Gets the item's place, from 0. */
+  readonly onSelect?: ((index: number) => void) | undefined;
+}
+
+/** What a tray shows from which one of several things is chosen, such as the delivery point in a top bar. */
+export function SelectorSheet({ header, items, willPopAfterSelect, onSelect }: Props): ReactNode {
+  const { close } = useNodeScope().ground;
+  return (
+    <div className={css.sheet}>
+      {header && <NodeView node={header} />}
+      {items.map((item, index) => (
+        <WholePress
+          // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
+          key={index}
+          onPress={() => {
+            onSelect?.(index);
+            if (willPopAfterSelect) close();
+          }}
+        >
+          <NodeView node={item} />
+        </WholePress>
+      ))}
+    </div>
+  );
+}
