@@ -11,16 +11,16 @@ import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './Alert.module.css';
 import type { AlertsDefinition } from './definitions';
-import { Swipe } from './Swipe';
 
-type AlertProps = Props<typeof AlertsDefinition, CodeProps>;
+type AlertProps = Omit<Props<typeof AlertsDefinition, CodeProps>, 'onDismissStart' | 'onDismissEnd'>;
 
 interface CodeProps {
   readonly message: string;
   /** 4 when not given. */
   readonly maxLines?: number | undefined;
   readonly actions?: readonly AlertAction[] | undefined;
-  readonly onDismissEnd?: ((dismissed: boolean) => void) | undefined;
+  /** What the close button is called. */
+  readonly closeLabel?: string | undefined;
 }
 
 type AlertType = NonNullable<AlertProps['alertType']>;
@@ -36,19 +36,20 @@ export function Alert(props: AlertProps): ReactNode {
   const { variant = 'inline', actions = [], testId } = props;
   const type = variant === 'snackbar' ? 'userTriggeredStatus' : (props.alertType ?? 'info');
   const style = useStyle(AlertsStyle);
-  const floats = variant !== 'inline';
-  const canBeDismissed = props.dismissable === 'on';
   const box = look({
     padding: style.containerPadding,
     minHeight: props.styleOverrides?.containerMinHeight ?? style.containerMinHeight,
     background: style[`${type}BackgroundColor`],
     borderRadius: style.containerBorderRadius,
-    boxShadow: floats ? style.containerElevation : undefined,
+    boxShadow: variant === 'inline' ? undefined : style.containerElevation,
   });
-  const buttons = actions.map(({ key, ...action }, index) => (
-    <Action key={key ?? String(index)} type={type} {...action} />
+  // They keep the app's theme, whatever the part of the page around them wears.
+  const buttons = actions.map(({ key, text, onTap }, index) => (
+    <ThemeOverride key={key ?? String(index)}>
+      <Action type={type} text={text} onTap={onTap} isFilled={style.showButtonBackground} />
+    </ThemeOverride>
   ));
-  const alert = (
+  return (
     <div className={`${css.alert} ${box}`} data-testid={testId}>
       <div className={css.row}>
         {type !== 'userTriggeredStatus' && (
@@ -78,12 +79,13 @@ export function Alert(props: AlertProps): ReactNode {
         {buttons.length === 1 && (
           <div className={`${css.part} ${look({ paddingInlineEnd: style.singleActionRightPadding })}`}>{buttons}</div>
         )}
-        {canBeDismissed && variant !== 'snackbar' && (
+        {props.dismissable === 'on' && variant !== 'snackbar' && (
           <div className={css.part}>
             <IconButton
               icon={{ name: style.closeIconButtonIcon.iconName, family: style.closeIconButtonIcon.fontFamily }}
               variant={style.closeIconButtonVariant}
               size={style.closeIconButtonSize}
+              label={props.closeLabel}
               onTap={props.onClosePressed}
               testId={partName(testId, 'dismiss_button')}
             />
@@ -104,36 +106,14 @@ export function Alert(props: AlertProps): ReactNode {
       )}
     </div>
   );
-  if (!floats || !canBeDismissed) return alert;
-  return (
-    <Swipe direction={style.dismissDirection} onStart={props.onDismissStart} onEnd={props.onDismissEnd}>
-      {alert}
-    </Swipe>
-  );
 }
 
-interface ActionProps {
+interface ActionProps extends AlertAction {
   readonly type: AlertType;
-  readonly text: string;
-  readonly onTap: () => void;
+  readonly isFilled: boolean;
 }
 
-/** It keeps the app's theme, whatever the part of the page around it wears. */
-function Action(props: ActionProps): ReactNode {
-  const { showButtonBackground } = useStyle(AlertsStyle);
-  return (
-    <ThemeOverride>
-      <ActionButton {...props} isFilled={showButtonBackground} />
-    </ThemeOverride>
-  );
-}
-
-function ActionButton({
-  type,
-  text,
-  onTap,
-  isFilled,
-}: AlertAction & { type: AlertType; isFilled: boolean }): ReactNode {
+function Action({ type, text, onTap, isFilled }: ActionProps): ReactNode {
   const style = useStyle(AlertsButtonStyle);
   const kind = type === 'userTriggeredStatus' ? 'snackbar' : type;
   const box = look({

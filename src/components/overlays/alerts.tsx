@@ -1,18 +1,27 @@
-import { component } from '../../engine/nodes/component';
+import { AlertsStyle } from '../../design/styles/pages';
+import { useStyle } from '../../design/ThemeScope';
+import { component, useNodeScope } from '../../engine/nodes/component';
 import { Alert } from './Alert';
 import { AlertsDefinition } from './definitions';
+import { Swipe } from './Swipe';
 
-/** Apart from `Alert`, which every page's messages need. */
+/** An alert of a page document. One that floats can be swiped away. */
 export const alerts = component(
   AlertsDefinition,
-  ({ key, onClosePressed, onDismissStart, onDismissEnd, ...properties }, self) => (
-    <Alert
-      {...properties}
-      onClosePressed={onClosePressed && (() => onClosePressed())}
-      onDismissStart={() => onDismissStart?.()}
-      onDismissEnd={(dismissed) => onDismissEnd?.({ dismissed: String(dismissed) })}
-      testId={self.root['data-testid']}
-    />
-  ),
+  ({ key, onDismissStart, onDismissEnd, ...properties }, self) => {
+    const { dismissDirection } = useStyle(AlertsStyle);
+    const { closeLabel } = useNodeScope();
+    const alert = <Alert {...properties} closeLabel={closeLabel} testId={self.root['data-testid']} />;
+    if (properties.variant === 'inline' || properties.dismissable !== 'on') return alert;
+    return (
+      <Swipe
+        direction={dismissDirection}
+        onStart={onDismissStart}
+        onEnd={(gone) => onDismissEnd?.({ dismissed: String(gone) })}
+      >
+        {alert}
+      </Swipe>
+    );
+  },
   { padding: 'no' },
 );

@@ -25,16 +25,16 @@ export function Overlays({ overlays, className, children }: Props): ReactNode {
     setKnown(overlays);
     setLeaving([...leaving, ...known].filter(({ id }) => !overlays.some((overlay) => overlay.id === id)));
   }
-  const lowest = overlays.findLastIndex(({ modal }) => modal);
+  const withinReach = overlays.findLastIndex(({ modal }) => modal);
   return (
     <>
-      <div className={className} inert={lowest >= 0}>
+      <div className={className} inert={withinReach >= 0}>
         {children}
       </div>
       {[...overlays, ...leaving].map((overlay, index) => (
         <Place
           key={overlay.id}
-          inert={index < lowest || index >= overlays.length}
+          inert={index < withinReach || index >= overlays.length}
           onGone={index < overlays.length ? undefined : () => setLeaving((all) => all.filter((one) => one !== overlay))}
         >
           {overlay.view}

@@ -1,6 +1,7 @@
-import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useScopeClass } from '../../design/ThemeScope';
+import { randomId } from '../../platform/randomId';
 import { useNodeScope } from '../nodes/component';
 import { type Ground, type NodeScope, NodeScopeContext, type Overlay } from '../nodes/scope';
 
@@ -19,26 +20,26 @@ interface Control {
  */
 export function useOverlay(): Control {
   const scope = useNodeScope();
-  const id = useId();
   const scopeClass = useScopeClass();
-  const view = useRef<ReactNode>(undefined);
+  const [id] = useState(randomId);
+  const place = useRef<ReactNode>(undefined);
   const [opened, setOpened] = useState<{ place: HTMLElement; scope: NodeScope }>();
   useEffect(() => opened?.scope.ground.close, [opened]);
-  /** The same place when it opens again before it has gone. */
-  const draw = (ground: Ground) => {
-    view.current ??= (
+  /** The same one when it opens again before it has gone. */
+  const placeOn = (ground: Ground) => {
+    place.current ??= (
       <div
-        ref={(place) => {
-          if (!place) return;
-          setOpened({ place, scope: { ...scope, ground } });
+        ref={(element) => {
+          if (!element) return;
+          setOpened({ place: element, scope: { ...scope, ground } });
           return () => setOpened(undefined);
         }}
       />
     );
-    return view.current;
+    return place.current;
   };
   return {
-    open: (options) => void scope.cover({ ...options, id, view: draw }),
+    open: (options) => void scope.cover({ ...options, id, view: placeOn }),
     draw: (content) =>
       opened &&
       createPortal(
