@@ -47,15 +47,15 @@ export async function slowPhone(browser: Browser) {
       const { x, y, width, height } = (await target.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
       return { x: x + width / 2, y: y + height / 2 };
     },
-    /** Moves a finger down, or up, within 100 ms by its own clock. With `hold` it stays there until the result is called. */
+    /** Moves a finger down, or up, within the last 100 ms. With `hold` it stays there until the result is called. */
     async drag({ x, y }: { x: number; y: number }, way: number, { hold = false } = {}) {
-      const start = Date.now() / 1000;
-      await touch('touchStart', { x, y }, start);
-      for (let step = 1; step <= 6; step++) {
-        await touch('touchMove', { x, y: y + (way * step) / 6 }, start + step / 60);
+      const end = Date.now() / 1000;
+      await touch('touchStart', { x, y }, end - 0.1);
+      for (const left of [5, 4, 3, 2, 1, 0]) {
+        await touch('touchMove', { x, y: y + (way * (6 - left)) / 6 }, end - left / 60);
       }
       // A finger that has come to rest throws nothing.
-      const lift = () => touch('touchEnd', undefined, start + (hold ? 1 : 0.102));
+      const lift = () => touch('touchEnd', undefined, hold ? undefined : end);
       if (!hold) await lift();
       return lift;
     },
