@@ -227,10 +227,17 @@ test('a page that never comes can be left', async () => {
   await shows('open');
 });
 
-test('a backend that knows the shopper no longer leads to the first page', async () => {
+test('a backend that knows the shopper no longer leads to the first page, also from there', async () => {
   await visit('/drink?answer=signedOut');
-  await page.getByText('12 Harbour Street').waitFor();
+  const address = page.getByText('12 Harbour Street');
+  await address.waitFor();
   expect(place()).toBe('/home');
+  const configuration = page.waitForResponse('**/api/configuration');
+  await page.route('**/api/cart/**', (route) => route.fulfill({ status: 401, contentType: 'text/plain' }));
+  await page.getByRole('button', { name: 'Add Cola', exact: true }).tap();
+  await configuration;
+  await page.getByRole('button', { name: 'Add Cola', exact: true }).click({ trial: true });
+  expect(await address.isVisible()).toBe(true);
 });
 
 test.each([
