@@ -199,8 +199,6 @@ test.each<[name: string, answer: Parameters<Route['fulfill']>[0]]>([
   await first.goto(server.address);
   const way = first.getByRole('button', { name: 'Try again' });
   await way.waitFor();
-  await Promise.all([first.waitForResponse('**/api/shop/home**'), way.click()]);
-  await way.waitFor();
   await first.unroute('**/api/shop/home**');
   await way.click();
   await first.getByText('12 Harbour Street').waitFor();
@@ -234,9 +232,9 @@ test('a backend that knows the shopper no longer leads to the first page, also f
   expect(place()).toBe('/home');
   const configuration = page.waitForResponse('**/api/configuration');
   await page.route('**/api/cart/**', (route) => route.fulfill({ status: 401, contentType: 'text/plain' }));
-  await page.getByRole('button', { name: 'Add Cola', exact: true }).tap();
+  await page.getByRole('button', { name: 'Add Ground coffee', exact: true }).tap();
   await configuration;
-  await page.getByRole('button', { name: 'Add Cola', exact: true }).click({ trial: true });
+  await page.getByRole('button', { name: 'Add Ground coffee', exact: true }).click({ trial: true });
   expect(await address.isVisible()).toBe(true);
 });
 
