@@ -15,9 +15,12 @@ export function Json({ value }: { value: unknown }): ReactNode {
   const isCut = !isOpen && lines > mostLines + 4;
 
   const copy = async () => {
-    // Over plain http, as on a phone in the same network, the browser lets nobody write to the clipboard.
     if (navigator.clipboard) await navigator.clipboard.writeText(json);
-    else if (text.current) getSelection()?.selectAllChildren(text.current);
+    else if (text.current) {
+      // Over plain http, as on a phone in the same network, only what is selected can be copied.
+      getSelection()?.selectAllChildren(text.current);
+      document.execCommand('copy');
+    }
     setIsCopied(true);
     setTimeout(() => setIsCopied(false), 1500);
   };

@@ -255,6 +255,17 @@ test('a script is no address', async () => {
   expect(context.pages()).toHaveLength(1);
 });
 
+test('the gallery leads from its list to a page on a phone’s screen, and tells what its button would send', async () => {
+  await page.goto(`${server.address}/gallery`);
+  await page.getByRole('searchbox').fill('basics page');
+  await page.getByRole('link', { name: 'page', exact: true }).last().tap();
+  await page.frameLocator('iframe').getByRole('button', { name: 'Track it' }).tap();
+  await page.getByRole('status').getByText('"/track"').waitFor();
+  await page.goBack();
+  await page.getByRole('searchbox').waitFor();
+  expect(place()).toBe('/gallery');
+});
+
 async function visit(address: string): Promise<void> {
   await page.goto(server.address + address);
 }
