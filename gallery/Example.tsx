@@ -5,7 +5,7 @@ import { NodeList } from '../src/engine/nodes/NodeView';
 import { NodeScopeContext } from '../src/engine/nodes/scope';
 import css from './Example.module.css';
 import { columns, Json, JsonText } from './Json';
-import { print } from './json';
+import { print } from './jsonText';
 import { isPage, openExample } from './openExample';
 import { callEvent } from './PageExample';
 

@@ -1,6 +1,6 @@
 import { type ReactNode, useRef, useState } from 'react';
 import css from './Json.module.css';
-import { print, words } from './json';
+import { print, words } from './jsonText';
 
 /** Longer documents open with a tap; the style sheet cuts them after so many lines. */
 const mostLines = 12;

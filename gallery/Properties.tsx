@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import css from './Properties.module.css';
-import type { Property, Table, Takes } from './properties';
+import type { Property, Table, Takes } from './tables';
 
 /** The tables of a record and of those in it. */
 export function Properties({ tables }: { tables: readonly Table[] }): ReactNode {

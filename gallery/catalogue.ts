@@ -2,7 +2,7 @@ import type { Examples } from '../sample-backend/nodes';
 import { createRegistry } from '../src/components/registry';
 import { loadComponents } from '../src/engine/pages/loadComponents';
 import { basics } from './basics';
-import { type Table, tablesOf } from './properties';
+import { type Table, tablesOf } from './tables';
 
 /** What a page of the gallery tells. */
 export interface Topic {
