@@ -4,6 +4,7 @@ import { openApp } from './app';
 import { boundPrice, examples, productRows, texts } from './documents';
 import { fling, lists, showList } from './lists';
 import { appearing, drawPage, layOut, loadAll, newScope, pageText, ratio, show, time, writeHtml } from './measure';
+import { openingTray } from './sheet';
 
 /** Each case gives the ratio to what a person would write for the browser by hand. */
 const cases: Readonly<Record<string, () => Promise<number>>> = {
@@ -18,6 +19,7 @@ const cases: Readonly<Record<string, () => Promise<number>>> = {
   },
   open: opening,
   partial: replacing,
+  sheet: openingTray,
 };
 
 /** What run.mjs asks for, in pages of the browser that it has just opened. */

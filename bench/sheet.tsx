@@ -1,0 +1,39 @@
+import { openApp } from './app';
+import { appearing, layOut, ratio, time } from './measure';
+
+/** From a tap to all that the first frame of an opening tray needs, against opening an empty dialog. */
+export async function openingTray(): Promise<number> {
+  const choice = (text: string) => ({ type: 'listItem', parameters: { text, onPressed: { url: '/sort' } } });
+  const children = ['Our choice', 'Cheapest first', 'Dearest first', 'Newest first'].map(choice);
+  const tray = {
+    type: 'tray',
+    key: 'sort',
+    parameters: { child: choice('Sort by'), content: { type: 'column', parameters: { children } } },
+  };
+  const { app, element, close } = await openApp({ '/start': [tray] }, '/start');
+  const opener = await appearing(element, '[data-testid="sort"]');
+  const dialog = document.body.appendChild(document.createElement('dialog'));
+  const result = await ratio(
+    async () => {
+      const start = performance.now();
+      opener.click();
+      layOut(await appearing(element, 'dialog[open]'));
+      const taken = performance.now() - start;
+      app.navigation.back();
+      while (element.querySelector('dialog[open]')) await new Promise((resolve) => setTimeout(resolve, 20));
+      return taken;
+    },
+    () => {
+      const taken = time(() => {
+        dialog.showModal();
+        layOut(dialog);
+      });
+      dialog.close();
+      return taken;
+    },
+    30,
+  );
+  dialog.remove();
+  close();
+  return result;
+}
