@@ -1,0 +1,130 @@
+import type { ComponentProps, ReactNode } from 'react';
+import { look } from '../../design/look';
+import { InputTextLabelStyle } from '../../design/styles/inputs';
+import { useStyle } from '../../design/ThemeScope';
+import type { SpaceToken } from '../../design/tokens';
+import { Icon, type IconProps } from '../pictures/Icon';
+import { Text } from '../text/Text';
+import css from './FieldFrame.module.css';
+
+type Letters = Pick<
+  ComponentProps<typeof Text>,
+  'color' | 'fontFamily' | 'fontSize' | 'fontWeight' | 'lineHeight' | 'styleOverrides'
+>;
+
+/** What differs from the theme's labels. */
+export interface FieldLooks {
+  readonly label?: Letters | undefined;
+  readonly optional?: Letters | undefined;
+  readonly hint?: Letters | undefined;
+  readonly error?: Letters | undefined;
+  readonly errorIcon?: IconProps | undefined;
+  /** Between the icon and the error. */
+  readonly iconGap?: SpaceToken | undefined;
+  /** Between these texts and the control. */
+  readonly gap?: SpaceToken | undefined;
+}
+
+interface FieldTexts {
+  readonly label?: string | undefined;
+  /** Helps to fill the field in. */
+  readonly hint?: string | undefined;
+  /** What is wrong with the value. */
+  readonly error?: string | undefined;
+}
+
+interface FieldFrameProps extends FieldTexts {
+  /** The control's id, from `useId`; the control itself gets `controlNames(id, texts)`. */
+  readonly id: string;
+  /** Marks the field as one that may stay empty. */
+  readonly optionalText?: string | undefined;
+  readonly looks?: FieldLooks | undefined;
+  readonly className?: string | undefined;
+  readonly testId?: string | undefined;
+  /** The name of the texts above the control. */
+  readonly labelTestId?: string | undefined;
+  readonly children: ReactNode;
+}
+
+/** A control of a form with its label, what helps to fill it in and what is wrong with it. */
+export function FieldFrame({ id, label, hint, error, looks = {}, children, ...props }: FieldFrameProps): ReactNode {
+  const style = useStyle(InputTextLabelStyle);
+  const alarm = error ? { color: looks.error?.color ?? style.errorTextColor } : undefined;
+  return (
+    <div className={`${css.frame} ${props.className ?? ''}`} data-testid={props.testId}>
+      <div data-testid={props.labelTestId}>
+        {label && (
+          <label id={`${id}-label`} htmlFor={id}>
+            <Text
+              className={css.word}
+              fontSize={style.labelFontSize}
+              fontWeight={style.labelFontWeight}
+              {...looks.label}
+              {...alarm}
+            >
+              {label}
+            </Text>
+            {props.optionalText !== undefined && (
+              <Text
+                className={css.word}
+                fontSize={style.optionalTextFontSize}
+                fontWeight={style.optionalTextFontWeight}
+                color={style.optionalTextColor}
+                {...looks.optional}
+                {...alarm}
+              >
+                {` (${props.optionalText})`}
+              </Text>
+            )}
+          </label>
+        )}
+        {hint && (
+          <div id={`${id}-hint`}>
+            <Text
+              fontSize={style.hintTextFontSize}
+              lineHeight={style.hintTextLineHeight}
+              color={style.hintTextColor}
+              {...looks.hint}
+            >
+              {hint}
+            </Text>
+          </div>
+        )}
+        {/* Always there, so that it is read out when a text comes in */}
+        <div id={`${id}-error`} aria-live="polite">
+          {error && (
+            <div className={`${css.error} ${look({ gap: looks.iconGap ?? style.iconRightMargin })}`}>
+              <Icon
+                name={style.errorIconName}
+                family={style.errorIconFontFamily}
+                size={style.errorIconSize}
+                color={alarm?.color === 'inherit' ? undefined : alarm?.color}
+                {...looks.errorIcon}
+              />
+              <Text
+                fontSize={style.errorTextFontSize}
+                fontWeight={style.errorTextFontWeight}
+                lineHeight={style.errorTextLineHeight}
+                {...alarm}
+                {...looks.error}
+              >
+                {error}
+              </Text>
+            </div>
+          )}
+        </div>
+      </div>
+      {(label || hint || error) && <div className={look({ height: looks.gap ?? 'qx-space-1' })} />}
+      {children}
+    </div>
+  );
+}
+
+/**
+ * Ties a control to the texts of its frame, for those who listen: `<input {...controlNames(id, texts)} />`. A label
+ * names only inputs and buttons by itself; a group of controls also gets `aria-labelledby={`${id}-label`}`.
+ */
+export function controlNames(id: string, { hint, error }: FieldTexts) {
+  const texts = [error && `${id}-error`, hint && `${id}-hint`].filter(Boolean).join(' ');
+  return { id, 'aria-describedby': texts || undefined, 'aria-invalid': Boolean(error) || undefined };
+}
