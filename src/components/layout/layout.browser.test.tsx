@@ -205,17 +205,36 @@ test('a child too large or too small for its box is drawn to fit', async () => {
     });
 });
 
-test('the page hears of the room for a child once, and again when it changes', async () => {
-  const heard = () => drawn.runs.map(({ action, event }) => [action.url, event.values, event.input]);
+test.each<[place: string, around: (child: unknown) => unknown, width: string, height: string]>([
+  ['a page', (child) => column([child]), '390.0', 'Infinity'],
+  ['a row', (child) => row([child]), 'Infinity', 'Infinity'],
+  [
+    'a box that is as small as its child',
+    (child) => wrapped('center', wrapped('opacity', child, { opacity: 1 })),
+    '390.0',
+    'Infinity',
+  ],
+  [
+    'a low box',
+    (child) => wrapped('container', row([wrapped('expanded', child)]), { height: 90, padding: '5' }),
+    '380.0',
+    '80.0',
+  ],
+  ['what is drawn smaller', (child) => wrapped('transformScale', ofHeight(90, child), { scale: 0.1 }), '390.0', '90.0'],
+])('the page hears once of the room for a child: in %s', async (_, around, width, height) => {
   const callbacks = { widthCallback: { url: '/width' }, heightCallback: { url: '/height' } };
-  drawn = drawNodes([column([wrapped('layoutBuilder', box('a', 50, 20), callbacks)])]);
+  drawn = drawNodes([around(wrapped('layoutBuilder', box('a', 50, 20), callbacks))]);
+  const before = drawn.find('a').offsetWidth;
+  const heard = () => drawn.runs.map(({ action, event }) => [action.url, event.values, event.input]);
   await expect.poll(heard).toEqual([
-    ['/height', { height: 'Infinity' }, 'Infinity'],
-    ['/width', { width: '390.0' }, '390.0'],
+    ['/height', { height }, height],
+    ['/width', { width }, width],
   ]);
-  expect(placesOf(['a'])).toEqual({ a: [170, 0, 50, 20] });
+  expect(drawn.find('a').offsetWidth).toBe(before);
+  if (width === 'Infinity') return;
   drawn.element.style.width = '300px';
-  await expect.poll(() => heard().slice(2)).toEqual([['/width', { width: '300.0' }, '300.0']]);
+  const narrower = `${Number(width) - 90}.0`;
+  await expect.poll(() => heard().slice(2)).toEqual([['/width', { width: narrower }, narrower]]);
 });
 
 test('texts follow the letter size of the phone only as far as the document allows', () => {

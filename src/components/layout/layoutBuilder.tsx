@@ -4,6 +4,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { real } from '../../records/kinds';
 import { LayoutBuilderDefinition } from './definitions';
 import css from './layout.module.css';
+import { together } from './together';
 
 /** Tells the page how much room its child has: when it first knows, and whenever that changes. */
 export const layoutBuilder = component(
@@ -11,18 +12,20 @@ export const layoutBuilder = component(
   ({ heightCallback, widthCallback, child }, self) => {
     const box = useRef<HTMLDivElement>(null);
     const told = useRef({ height: '', width: '' });
-    const tell = useEffectEvent((element: HTMLElement) => {
+    const tell = useEffectEvent((room: Room) => {
       const before = told.current;
-      const { height, width } = roomOf(element);
-      told.current = { height, width };
+      told.current = room;
+      const { height, width } = room;
       if (height !== before.height) heightCallback?.({ height }, height);
       if (width !== before.width) widthCallback?.({ width }, width);
     });
     useEffect(() => {
       const element = box.current;
-      if (!element?.parentElement) return;
-      const observer = new ResizeObserver(() => tell(element));
-      observer.observe(element.parentElement);
+      if (!element) return;
+      const listener = { element, tell: (room: Room) => tell(room) };
+      const observer = new ResizeObserver(() => measureSoon(listener));
+      // The nearest ones may be no larger than their content, and know nothing of the room around them.
+      for (let place = element.parentElement; place; place = place.parentElement) observer.observe(place);
       return () => observer.disconnect();
     }, []);
     return (
@@ -35,16 +38,31 @@ export const layoutBuilder = component(
 );
 
 /** "360.0", or "Infinity" where the page scrolls or a row lets its children be as wide as they want. */
-function roomOf(element: HTMLElement): { width: string; height: string } {
-  const { style } = element;
-  const computed = getComputedStyle(element);
-  const isFree = (axis: string) => computed.getPropertyValue(`--fill-${axis}`) === 'auto';
-  const [freeWidth, freeHeight] = [isFree('width'), isFree('height')];
-  style.width = 'var(--fill-width, 100vw)';
-  const { width, height } = element.getBoundingClientRect();
-  style.width = '';
-  return {
-    width: real.text(freeWidth ? Number.POSITIVE_INFINITY : width),
-    height: real.text(freeHeight ? Number.POSITIVE_INFINITY : height),
-  };
+interface Room {
+  readonly width: string;
+  readonly height: string;
 }
+
+interface Listener {
+  readonly element: HTMLElement;
+  readonly tell: (room: Room) => void;
+}
+
+/** For a moment the boxes take all the room that their places offer. */
+const measureSoon = together<Listener>((listeners) => {
+  for (const { element } of listeners)
+    element.style.cssText = 'width: var(--fill-width, 100vw); height: var(--fill-height)';
+  const rooms = listeners.map(({ element }) => {
+    // Unlike the place on the screen, these don't change while a page opens and is drawn smaller.
+    const style = getComputedStyle(element);
+    const room = (side: 'width' | 'height') =>
+      real.text(style.getPropertyValue(`--fill-${side}`) === 'auto' ? endless : Number.parseFloat(style[side]));
+    return { width: room('width'), height: room('height') };
+  });
+  for (const { element } of listeners) element.removeAttribute('style');
+  listeners.forEach(({ tell }, index) => {
+    tell(rooms[index] as Room);
+  });
+});
+
+const endless = Number.POSITIVE_INFINITY;
