@@ -30,6 +30,8 @@ test.each<[type: string, parameters: object, looks: object]>([
   ['button', { onTap, disabled: true, destructive: true }, { backgroundColor: pale }],
   ['button', { loading: true }, { backgroundColor: black }],
   ['button', { selected: true, disabled: true }, { backgroundColor: 'rgb(230, 242, 235)', color: 'rgb(23, 109, 56)' }],
+  ['button', { onTap, styleOverrides: { customWidthSize: 100 } }, { width: '140px' }],
+  ['button', { selected: true, styleOverrides: { customWidthSize: 100 } }, { width: '140px' }],
   ['button', { onTap, elevation: 'elevated' }, { boxShadow: 'rgba(0, 0, 0, 0.157) 0px 0px 16px 0px' }],
   ['flatButton', { onTap, backgroundColor: 'qx-color-neutral-0', icon: { iconName: 'x' } }, { backgroundColor: white }],
   ['iconButton', { onTap }, { backgroundColor: black, width: '40px', borderRadius: '9999px' }],

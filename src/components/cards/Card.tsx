@@ -22,7 +22,7 @@ export const card = component(
     const content = child && <NodeView node={child} />;
     return (
       <PressArea
-        className={`${layout.column} ${css.card} ${surface(properties, style, header ? undefined : padding)}`}
+        className={`${layout.column} ${css.card} ${header ? css.headed : ''} ${surface(properties, style, header ? undefined : padding)}`}
         onPress={onPressed}
         label={semanticLabel}
         testId={self.root['data-testid']}
@@ -38,11 +38,7 @@ export const card = component(
           />
         )}
         {header && <NodeView node={header} />}
-        {header ? (
-          <div className={`${layout.column} ${look({ alignItems: 'flex-start', padding })}`}>{content}</div>
-        ) : (
-          content
-        )}
+        {header ? <div className={`${layout.box} ${look({ padding })}`}>{content}</div> : content}
       </PressArea>
     );
   },

@@ -64,16 +64,16 @@ test.each([
   remove();
 });
 
-test('a card keeps its content at its start, below a header that reaches its edges', () => {
-  const header = { type: 'header', key: 'head', parameters: { title: label('Order') } };
-  const child = { type: 'text', key: 'text', parameters: { text: 'Cola' } };
-  const { find, remove } = draw('sizedBox', {
-    width: 300,
-    height: 200,
-    child: { type: 'card', parameters: { header, child } },
-  });
-  const [head, text] = [find('head').getBoundingClientRect(), find('text').getBoundingClientRect()];
-  expect([head.left, head.width, text.left, text.top]).toEqual([0, 300, 16, head.bottom + 16]);
+test.each([
+  ['reaches its edges', { type: 'header', parameters: { title: label('Order') } }, 0, 300],
+  ['is narrow', { type: 'sizedBox', parameters: { width: 100, height: 20 } }, 0, 100],
+])('a card centres its content below a header that %s', (_, header, left, width) => {
+  const child = { type: 'sizedBox', key: 'content', parameters: { width: 40, height: 20 } };
+  const card = { type: 'card', parameters: { header: { ...header, key: 'head' }, child } };
+  const { find, remove } = draw('sizedBox', { width: 300, height: 200, child: card });
+  const [head, content] = [find('head').getBoundingClientRect(), find('content').getBoundingClientRect()];
+  expect([head.left, head.width]).toEqual([left, width]);
+  expect([content.left, content.top]).toEqual([left + width / 2 - 20, head.bottom + 16]);
   remove();
 });
 
