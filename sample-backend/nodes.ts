@@ -38,7 +38,7 @@ export const wrap = (children: readonly PageNode[], parameters: Parameters = {})
 export const expanded = (child: PageNode) => node('expanded', { child });
 
 /** Free space between the nodes of a column. */
-export const space = (height: number) => node('sizedBox', { height });
+export const space = (height: number) => node('sizedBox', { width: 0, height });
 
 /** Free space between the nodes of a row. */
 export const gap = (width: number) => node('sizedBox', { width, height: 0 });

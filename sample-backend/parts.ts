@@ -16,6 +16,7 @@ import {
   set,
   space,
   text,
+  wrap,
 } from './nodes';
 import { pictureAddress } from './pictures';
 
@@ -134,15 +135,19 @@ export function list(rows: readonly PageNode[]): PageNode {
   return node('card', { bottomPadding: 0, styleOverrides: { padding: 0 }, child: column(between(line, rows)) });
 }
 
+/** The buttons stand beside the product, or on a very small screen below it. */
 function productRow(call: Call, product: Product): PageNode {
   const about = row([
-    picture(call, product.id, 64),
-    gap(12),
+    picture(call, product.id, 56),
+    gap(8),
     expanded(column([productName(product), note(product.detail), space(4), price(product)])),
   ]);
   const buttons = node('container', { width: 96, child: amount(call, product) });
-  const children = [expanded(wayTo(product, about)), gap(12), buttons];
-  return node('row', { padding: 'qx-space-4', children }, `row-${product.id}`);
+  const children = [node('container', { width: 192, child: wayTo(product, about) }), buttons];
+  return {
+    ...wrap(children, { alignment: 'spaceBetween', padding: 'qx-space-4' }),
+    key: `row-${product.id}`,
+  };
 }
 
 /** In large letters a long word gets smaller rather than break. */
@@ -207,10 +212,10 @@ export function amountId({ id }: Product, size: 'small' | 'large'): string {
 }
 
 export function price({ price: now, oldPrice }: Product, fontSize = 'qx-font-size-3'): PageNode {
-  const today = text(money(now), { fontSize, fontWeight: 'qx-font-weight-semibold' });
+  const today = text(money(now), { fontSize, fontWeight: 'qx-font-weight-semibold', wrapWords: false });
   if (!oldPrice) return today;
   const before = note(money(oldPrice), { decorations: ['lineThrough'] });
-  return node('wrap', { spacing: 8, crossAxisAlignment: 'center', children: [today, before] });
+  return wrap([today, before], { runSpacing: 0 });
 }
 
 export function picture({ origin }: Call, name: string, size: number): PageNode {

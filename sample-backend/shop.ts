@@ -127,6 +127,7 @@ function productPage(call: Call) {
         padding: '16,12,16,12',
         child: row([
           expanded(price(product, 'qx-font-size-6')),
+          gap(12),
           node('container', { width: 160, child: amount(call, product, 'large') }),
         ]),
       }),

@@ -45,9 +45,18 @@ test.each<[name: string, node: unknown, places: Places]>([
     { b: [90, 0, 100, 20], c: [190, 10, 200, 0] },
   ],
   [
-    'what may take a share takes no more than it needs',
-    row([wrapped('flexible', box('a', 50, 20)), box('b', 50, 20)]),
-    { b: [50, 0, 50, 20] },
+    'what may take a share takes no more than it needs, and leaves the others theirs',
+    row([wrapped('flexible', box('a', 50, 20)), wrapped('expanded', box('b', 50, 20)), box('c', 90, 20)]),
+    { a: [0, 0, 50, 20], b: [50, 0, 150, 20], c: [200, 0, 90, 20] },
+  ],
+  [
+    'a height and a colour are a line across the place, a colour alone is nothing',
+    column([
+      { type: 'container', key: 'a', parameters: { height: 2, color: 'qx-color-neutral-40' } },
+      { type: 'container', key: 'b', parameters: { color: 'qx-color-neutral-40' } },
+      { type: 'container', key: 'c', parameters: { height: 2 } },
+    ]),
+    { a: [0, 0, 390, 2], b: [195, 2, 0, 0], c: [195, 2, 0, 2] },
   ],
   [
     'where the page scrolls, an expanded child is as high as it needs',
@@ -140,6 +149,14 @@ test.each<[name: string, node: unknown, places: Places]>([
     { b: [0, 25, 200, 20], c: [210, 25, 100, 20] },
   ],
   [
+    'twice as wide as high, in the middle of a low box',
+    ofHeight(
+      100,
+      wrapped('center', { type: 'aspectRatio', key: 'a', parameters: { aspectRatio: 2, child: box('b', 0, 0) } }),
+    ),
+    { a: [95, 0, 200, 100] },
+  ],
+  [
     'half as high as wide',
     row([wrapped('expanded', { type: 'aspectRatio', key: 'a', parameters: { aspectRatio: 2, child: column([]) } })]),
     { a: [0, 0, 390, 195], column: [0, 0, 390, 195] },
@@ -184,6 +201,19 @@ test('long texts wrap instead of pushing others off a small screen', () => {
     a: [0, expect.anything(), 64, 64],
     b: [296, expect.anything(), 24, 24],
   });
+});
+
+test('a wrap is as wide as its widest run, also after its place has changed', async () => {
+  const children = [box('a', 100, 20), box('b', 80, 20), box('c', 50, 20)];
+  drawn = drawNodes([wrapped('center', { type: 'wrap', key: 'wrap', parameters: { children, spacing: 10 } })]);
+  for (const [page, wrap, last] of [
+    [230, [20, 0, 190, 40], [20, 20, 50, 20]],
+    [170, [15, 0, 140, 40], [105, 20, 50, 20]],
+    [350, [50, 0, 250, 20], [250, 0, 50, 20]],
+  ] as const) {
+    drawn.element.style.width = `${page}px`;
+    await expect.poll(() => placesOf(['wrap', 'c'])).toEqual({ wrap, c: last });
+  }
 });
 
 test('a child too large or too small for its box is drawn to fit', async () => {

@@ -73,6 +73,6 @@ function widestRun(element: HTMLElement): number {
     run = next > room + 0.1 ? width : next;
     widest = Math.max(widest, run);
   }
-  // The browser counts in parts of a pixel, and too little would make another run.
-  return Math.min(room, widest + 0.1);
+  // A little too narrow would make another run.
+  return Math.min(room, Math.ceil(widest - 0.01));
 }
