@@ -12,6 +12,8 @@ export interface ActionEvent {
   readonly onCall?: OnCall | undefined;
   /** Only the action's own parameters and the event's values are sent, and nothing else is done. */
   readonly isAlone?: boolean | undefined;
+  /** The page's form has set it off itself, and isn't looked at again before its requests. */
+  readonly isFromForm?: boolean | undefined;
 }
 
 /** Is told the number of each call that an event sets off. What it gives back is told the answer, before the page is. */

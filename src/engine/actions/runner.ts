@@ -144,8 +144,8 @@ export class ActionRunner {
       return;
     }
     if (action.type === 'search' && (tap.event.values?.searchString ?? '').length < this.shortestSearch()) return;
-    this.page.saveForm();
-    const { onCall } = tap.event;
+    const { onCall, isFromForm } = tap.event;
+    if (!isFromForm) this.page.saveForm();
     const sending = { call: { ...actionCall(action, this.inputValues, this.engine.states), onCall }, own };
     // Whatever waits in a queue is sent in any case, and so is what the shopper has set.
     const isRepeated = !action.queue && !onCall && this.onTheirWay.some((other) => isSame(sending, other));

@@ -4,6 +4,7 @@ import type { Fields, Of, RecordType } from '../../records/record';
 import type { ContextState } from '../state/contextState';
 import { keyText, type NodeContext } from './node';
 import { partName } from './partName';
+import { ReactiveValue } from './reactive';
 import type { AnyDefinition, ComponentType, DrawnComponent, ViewProps } from './registry';
 import { type NodeScope, NodeScopeContext } from './scope';
 import { pathsOf, type Settled, type Surroundings, settle, type Trigger } from './settle';
@@ -15,6 +16,8 @@ export interface Self {
   /** The name of an inner part, "promo_icon" for the part "icon" of the component "promo"; none without a key. */
   part(suffix: string): string | undefined;
   readonly context: NodeContext | undefined;
+  /** The entry of the page's state that a property follows: what the shopper enters is kept there, too. */
+  pathOf(property: string): string | undefined;
   /** What a padding goes around, when it was made by the padding keys of another component. */
   readonly wrapped?: ReactNode;
 }
@@ -108,7 +111,7 @@ class Parts implements Self {
   readonly context: NodeContext | undefined;
 
   constructor(
-    record: AnyDefinition,
+    private readonly record: AnyDefinition,
     private readonly key: string | undefined,
     readonly wrapped: ReactNode,
   ) {
@@ -118,5 +121,10 @@ class Parts implements Self {
 
   part(suffix: string): string | undefined {
     return partName(this.key, suffix);
+  }
+
+  pathOf(property: string): string | undefined {
+    const value: unknown = Reflect.get(this.record, property);
+    return value instanceof ReactiveValue ? value.reactivePath : undefined;
   }
 }

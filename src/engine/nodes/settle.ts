@@ -10,7 +10,7 @@ import { ReactiveValue } from './reactive';
 export type Trigger = (
   values?: ActionEvent['values'],
   input?: string,
-  more?: Pick<ActionEvent, 'onCall' | 'isAlone'>,
+  more?: Pick<ActionEvent, 'onCall' | 'isAlone' | 'isFromForm'>,
 ) => void;
 
 /** What a drawing function gets for a field: the value that holds now, and for an action its trigger. */

@@ -1,8 +1,11 @@
 /** An input inside a "form". */
 export interface FormField {
-  /** Shows what is wrong with the value; true when nothing is. */
-  validate(): boolean;
-  /** Adds the value to the page's input values. */
+  /** What the shopper fills in: it gets the focus when its value is the first that is wrong. */
+  readonly element: HTMLElement | null;
+  isValid(): boolean;
+  /** Shows what is wrong with the value. */
+  showFault(): void;
+  /** Adds the value to the page's input values. What it runs for that says `isFromForm`. */
   save(): void;
 }
 
@@ -16,9 +19,28 @@ export class PageForm {
     return () => void this.fields.delete(field);
   }
 
-  /** All fields show what is wrong with them. Only when nothing is, they are saved. */
+  /**
+   * The fields are saved when nothing is wrong in any of them. Faults show when the shopper has pressed something that
+   * sends the form: a page also sends while it loads and while a field is being filled in.
+   */
   save(): void {
-    const valid = [...this.fields].map((field) => field.validate());
-    if (valid.every(Boolean)) for (const field of this.fields) field.save();
+    const faulty = [...this.fields].filter((field) => !field.isValid());
+    if (faulty.length === 0) for (const field of this.fields) field.save();
+    else if (this.isPressed()) {
+      for (const field of faulty) field.showFault();
+      const [first] = faulty.flatMap(({ element }) => element ?? []).sort(inPageOrder);
+      first?.focus({ preventScroll: true });
+      first?.scrollIntoView({ block: 'center', behavior: 'smooth' });
+    }
   }
+
+  /** Whether this happens because of a press outside the fields. */
+  private isPressed(): boolean {
+    const press = globalThis.event;
+    return press?.type === 'click' && ![...this.fields].some(({ element }) => element?.contains(press.target as Node));
+  }
+}
+
+function inPageOrder(one: HTMLElement, other: HTMLElement): number {
+  return one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_PRECEDING ? 1 : -1;
 }

@@ -1,0 +1,11 @@
+import { component, useNodeScope } from '../../engine/nodes/component';
+import { FormContext } from '../fields/useFormField';
+import { drawColumn } from '../layout/flex';
+import { FormDefinition } from './laterDefinitions';
+
+/** The page looks at the fields in here before it sends anything. */
+export const form = component(
+  FormDefinition,
+  (properties, self) => <FormContext value={useNodeScope().form}>{drawColumn(properties, self)}</FormContext>,
+  { wholeNode: true },
+);
