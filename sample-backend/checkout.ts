@@ -8,7 +8,7 @@ import { pictureAddress } from './pictures';
 export function cartPage(call: Call) {
   return {
     type: 'page',
-    appBar: topBar([heading('Your cart')]),
+    appBar: topBar([expanded(heading('Your cart')), ...(sumOf(cartOf(call)) > 0 ? [emptying(call)] : [])]),
     body: [node('container', { padding: '16', child: cartContent(call) })],
     bottomBar: tabs('cart'),
   };
@@ -43,10 +43,34 @@ export function thanksPage({ origin }: Call) {
   };
 }
 
-/** POST /api/cart/change, /show and /order. */
+/** Asks before it takes everything out. */
+function emptying({ origin }: Call): PageNode {
+  return node('iconButton', {
+    icon: { iconName: 'trash', semanticLabel: 'Empty the cart' },
+    variant: 'inherit',
+    onTap: {
+      type: 'get',
+      url: 'action:action_confirmation',
+      parameters: {
+        messageType: 'dialog',
+        title: 'Empty the cart?',
+        message: 'Everything in it will be gone.',
+        confirmationLabel: 'Empty it',
+        confirmationEvent: `${origin}/api/cart/empty`,
+        confirmationType: 'post',
+        discardLabel: 'Keep it',
+      },
+    },
+  });
+}
+
+/** POST /api/cart/change, /show, /empty and /order. */
 export function changeCart(call: Call): Answer | undefined {
   const cart = cartOf(call);
   switch (call.name) {
+    case 'empty':
+      for (const id of cart.keys()) cart.set(id, 0);
+      return { action: { reload: true, ...changed(call) } };
     case 'order':
       for (const id of cart.keys()) cart.set(id, 0);
       return { action: { goTo: '/thanks', closePage: true, cleanStack: true, ...changed(call) } };

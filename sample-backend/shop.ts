@@ -38,7 +38,10 @@ export function shopPage(call: Call): Answer | undefined {
     // For so many seconds the app may show the page again by itself, also without a network.
     lifeTime: call.name === 'cart' ? 0 : 600,
     // Amounts may have changed on the page that covered this one.
-    action: { onPageResumed: [{ action: `${call.origin}/api/cart/show`, type: 'post' }] },
+    action: {
+      onPageResumed: [{ action: `${call.origin}/api/cart/show`, type: 'post' }],
+      closeModal: call.fields.sort !== undefined,
+    },
   };
 }
 
@@ -97,12 +100,46 @@ function categoryPage(call: Call) {
     type: 'page',
     appBar: backBar([expanded(heading(category.name)), cartButton(call)]),
     body: body([
-      productList(
-        call,
-        products.filter((product) => product.category === category.id),
-      ),
+      column([
+        sorting(call),
+        space(12),
+        productList(call, products.filter((product) => product.category === category.id).sort(orders[orderOf(call)])),
+      ]),
     ]),
   };
+}
+
+const orders: Readonly<Record<string, (one: Product, other: Product) => number>> = {
+  'Our choice': () => 0,
+  'Cheapest first': (one, other) => one.price - other.price,
+  'Dearest first': (one, other) => other.price - one.price,
+  'By name': (one, other) => one.name.localeCompare(other.name),
+};
+
+function orderOf({ fields: { sort = '' } }: Call): string {
+  return Object.hasOwn(orders, sort) ? sort : 'Our choice';
+}
+
+/** Says how the products are sorted, and opens the other ways. */
+function sorting(call: Call): PageNode {
+  const names = Object.keys(orders);
+  const choices = names.map((name, index) =>
+    node('listItem', {
+      text: name,
+      selected: name === orderOf(call),
+      onPressed: { type: 'get', url: 'action:update_page_parameters', parameters: { id: call.fields.id, sort: name } },
+      last: index === names.length - 1,
+    }),
+  );
+  return node(
+    'tray',
+    {
+      trayType: 'pulldown',
+      child: row([node('icon', { iconName: 'sliders' }), gap(8), text(orderOf(call))], { mainAxisSize: 'min' }),
+      content: column(choices),
+    },
+    'sort',
+  );
 }
 
 function productPage(call: Call) {
