@@ -19,6 +19,8 @@ const cases: Readonly<Record<string, () => Promise<number>>> = {
   },
   open: opening,
   partial: replacing,
+  key: () => typing(40),
+  'key-1': () => typing(1),
   sheet: openingTray,
 };
 
@@ -76,6 +78,48 @@ async function changing(count: number): Promise<number> {
         }
       }),
   );
+  remove();
+  return result;
+}
+
+/** Keystrokes in one field of a form, each bound to the page's state, against setting the same texts by hand. */
+async function typing(count: number): Promise<number> {
+  await loadAll();
+  const children = Array.from({ length: count }, (_, index) => ({
+    type: 'inputText',
+    key: `field ${index}`,
+    parameters: {
+      label: `Field ${index}`,
+      formId: `field-${index}`,
+      initialValue: { value: '', reactivePath: `field-${index}` },
+      context: { id: 'bench', contextData: [] },
+      validators: [{ required: 'Empty' }, { '[^0-9]': 'Digits only' }],
+    },
+  }));
+  const body = [{ type: 'form', parameters: { children } }];
+  const { element, remove } = show(<PageView document={{ type: 'page', body }} scope={newScope()} />);
+  const input = (await appearing(element, `[data-testid="field ${count - 1}"] input`)) as HTMLInputElement;
+  const byHand = document.body.appendChild(element.cloneNode(true)) as HTMLElement;
+  const other = [...byHand.querySelectorAll('input')].at(-1) as HTMLInputElement;
+  const texts = Array.from({ length: 200 }, (_, index) => String(10 ** 6 + index));
+  const result = await ratio(
+    () =>
+      time(() => {
+        for (const text of texts) {
+          input.value = text;
+          input.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertText' }));
+          layOut(input);
+        }
+      }),
+    () =>
+      time(() => {
+        for (const text of texts) {
+          other.value = text;
+          layOut(other);
+        }
+      }),
+  );
+  byHand.remove();
   remove();
   return result;
 }

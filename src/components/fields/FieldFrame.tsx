@@ -2,7 +2,8 @@ import type { ComponentProps, ReactNode } from 'react';
 import { look } from '../../design/look';
 import { InputTextLabelStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
-import type { SpaceToken } from '../../design/tokens';
+import type { ColorToken, SpaceToken } from '../../design/tokens';
+import { copy } from '../../records/record';
 import { Icon, type IconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './FieldFrame.module.css';
@@ -18,6 +19,8 @@ export interface FieldLooks {
   readonly optional?: Letters | undefined;
   readonly hint?: Letters | undefined;
   readonly error?: Letters | undefined;
+  /** Also that of the label while something is wrong. */
+  readonly errorColor?: ColorToken | undefined;
   readonly errorIcon?: IconProps | undefined;
   /** Between the icon and the error. */
   readonly iconGap?: SpaceToken | undefined;
@@ -49,7 +52,8 @@ interface FieldFrameProps extends FieldTexts {
 /** A control of a form with its label, what helps to fill it in and what is wrong with it. */
 export function FieldFrame({ id, label, hint, error, looks = {}, children, ...props }: FieldFrameProps): ReactNode {
   const style = useStyle(InputTextLabelStyle);
-  const alarm = error ? { color: looks.error?.color ?? style.errorTextColor } : undefined;
+  const errorColor = looks.errorColor ?? style.errorTextColor;
+  const alarm = error ? { color: errorColor } : undefined;
   return (
     <div className={`${css.frame} ${props.className ?? ''}`} data-testid={props.testId}>
       <div data-testid={props.labelTestId}>
@@ -57,23 +61,29 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
           <label id={`${id}-label`} htmlFor={id}>
             <Text
               className={css.word}
-              fontSize={style.labelFontSize}
-              fontWeight={style.labelFontWeight}
-              {...looks.label}
+              {...copy<Letters>(
+                { fontSize: style.labelFontSize, fontWeight: style.labelFontWeight },
+                looks.label ?? {},
+              )}
               {...alarm}
             >
               {label}
             </Text>
+            {props.optionalText !== undefined && ' '}
             {props.optionalText !== undefined && (
               <Text
                 className={css.word}
-                fontSize={style.optionalTextFontSize}
-                fontWeight={style.optionalTextFontWeight}
-                color={style.optionalTextColor}
-                {...looks.optional}
+                {...copy<Letters>(
+                  {
+                    fontSize: style.optionalTextFontSize,
+                    fontWeight: style.optionalTextFontWeight,
+                    color: style.optionalTextColor,
+                  },
+                  looks.optional ?? {},
+                )}
                 {...alarm}
               >
-                {` (${props.optionalText})`}
+                {`(${props.optionalText})`}
               </Text>
             )}
           </label>
@@ -81,10 +91,14 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
         {hint && (
           <div id={`${id}-hint`}>
             <Text
-              fontSize={style.hintTextFontSize}
-              lineHeight={style.hintTextLineHeight}
-              color={style.hintTextColor}
-              {...looks.hint}
+              {...copy<Letters>(
+                {
+                  fontSize: style.hintTextFontSize,
+                  lineHeight: style.hintTextLineHeight,
+                  color: style.hintTextColor,
+                },
+                looks.hint ?? {},
+              )}
             >
               {hint}
             </Text>
@@ -95,18 +109,26 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
           {error && (
             <div className={`${css.error} ${look({ gap: looks.iconGap ?? style.iconRightMargin })}`}>
               <Icon
-                name={style.errorIconName}
-                family={style.errorIconFontFamily}
-                size={style.errorIconSize}
-                color={alarm?.color === 'inherit' ? undefined : alarm?.color}
-                {...looks.errorIcon}
+                {...copy<IconProps>(
+                  {
+                    name: style.errorIconName,
+                    family: style.errorIconFontFamily,
+                    size: style.errorIconSize,
+                    color: errorColor,
+                  },
+                  looks.errorIcon ?? {},
+                )}
               />
               <Text
-                fontSize={style.errorTextFontSize}
-                fontWeight={style.errorTextFontWeight}
-                lineHeight={style.errorTextLineHeight}
+                {...copy<Letters>(
+                  {
+                    fontSize: style.errorTextFontSize,
+                    fontWeight: style.errorTextFontWeight,
+                    lineHeight: style.errorTextLineHeight,
+                  },
+                  looks.error ?? {},
+                )}
                 {...alarm}
-                {...looks.error}
               >
                 {error}
               </Text>

@@ -73,17 +73,21 @@ const InputTextProperties = record('InputTextDefinition', {
   ...header,
   label: bound.text(),
   errorText: bound.text(''),
+  /** Helps to fill the field in; it stands under the label. */
   hintText: bound.text(),
+  /** False: the label says so with the "optionalText". */
   isRequired: bound.truth(true),
   enabled: bound.truth(true),
   maxLength: bound.integer(),
   onChanged: action(),
   optionalText: bound.text(),
+  /** The name under which requests carry the text. */
   formId: bound.text(''),
   initialValue: bound.text(''),
   textAlign: bound.oneOf(textAlign)('left'),
   inputAction: bound.oneOf(textInputAction)(),
   keyboardType: bound.oneOf(textInputType)('text'),
+  /** What a field that is read only shows of the "productProvider" around it. */
   keyProvider: bound.text(),
   placeHolder: bound.text(),
   showPasswordText: bound.text(),
@@ -94,13 +98,17 @@ const InputTextProperties = record('InputTextDefinition', {
   dense: bound.truth(false),
   bold: bound.truth(false),
   readOnly: bound.truth(false),
+  /** A password: nobody can read or copy it. */
   obscure: bound.truth(false),
   onBlur: action(),
   onSaved: action(),
+  /** After each change, when no validator has found anything. */
   onValid: action(),
   onInvalid: action(),
   onFocusChange: action(),
+  /** How it is written: `mask`, `currency`, `allow`, `deny`, `range` or `noLeadingZeros`, as in the examples. */
   inputFormatters: bound.maps(),
+  /** Each has "required" or a pattern for what must not be in the text, and the message for it. */
   validators: bound.maps(),
   prefixWidget: node(),
   prefixIcon: nested(IconDefinition)(),
@@ -147,11 +155,14 @@ export const SearchDefinition = record('SearchDefinition', {
   errorText: bound.text(),
   hintText: bound.text(),
   onSaved: action(),
+  /** When typing rests. */
   onChanged: action(),
   onClear: action(),
   onItemSelected: action(),
+  /** When Enter is pressed and when the form is sent. */
   onSubmitted: action(),
   onFocusChange: action(),
+  /** Where to search. */
   options: listOf(SearchOption)(),
   styleOverrides: nested(SearchStyleOverrides)(),
   allowEmoji: bound.truth(false),

@@ -1,11 +1,11 @@
 import { undrawn } from '../../engine/nodes/component';
 import { older } from '../older';
+import { fileUploader } from './FileUploader';
 import {
   AvatarDefinition,
   AvatarLegacyProperties,
   BarcodeDefinition,
   BarcodeLegacyProperties,
-  FileUploaderDefinition,
   QrCodeDefinition,
   VideoPlayerDefinition,
 } from './laterDefinitions';
@@ -24,7 +24,7 @@ export const components = {
   qrCode: undrawn(QrCodeDefinition),
   avatar,
   circleAvatar: avatar,
-  fileUploader: undrawn(FileUploaderDefinition),
+  fileUploader,
   barcode: undrawn(BarcodeDefinition, {
     older: {
       record: BarcodeLegacyProperties,

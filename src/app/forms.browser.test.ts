@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { startApp } from './testing';
+
+const field = (formId: string, more: object = {}) => ({
+  type: 'inputText',
+  key: formId,
+  parameters: { label: formId, formId, validators: [{ required: `No ${formId}` }], ...more },
+});
+const post = (path: string) => ({ type: 'post', url: `${location.origin}/api${path}` });
+
+async function openForm(children: readonly object[]) {
+  const body = [
+    { type: 'form', parameters: { children } },
+    { type: 'button', key: 'send', parameters: { text: 'Send', onTap: post('/cart') } },
+  ];
+  const nothing = () => Response.json({});
+  const home = () => Response.json({ render: [{ type: 'page', body }] });
+  const app = await startApp('/', { '/home': home, '/cart': nothing, '/product': nothing, '/delete': nothing });
+  await expect.poll(() => app.element.querySelector('input')).not.toBe(null);
+  const input = (key: string) => app.element.querySelector(`[data-testid="${key}"] input`) as HTMLInputElement;
+  const sent = async (path: string) => {
+    const found = app.requests.findLast(({ url }) => url.endsWith(path));
+    return Object.fromEntries(new URLSearchParams(await found?.clone().text()));
+  };
+  return { ...app, input, sent };
+}
+
+test('Sending a form shows all faults and leads to the first; when they are mended, its texts are sent', async () => {
+  const { element, input, sent, close } = await openForm([
+    field('name'),
+    field('street'),
+    field('door', { validators: [] }),
+  ]);
+  const send = element.querySelector('[data-testid="send"] button') as HTMLElement;
+  const faults = () => [...element.querySelectorAll('[aria-invalid]')].map((shown) => (shown as HTMLInputElement).name);
+
+  await userEvent.type(input('name'), 'Zoe');
+  await userEvent.click(send);
+  await expect.poll(faults).toEqual(['street']);
+  expect(document.activeElement).toBe(input('street'));
+  expect(input('street')).toHaveAccessibleDescription('No street');
+
+  await userEvent.keyboard('Main Street 5');
+  expect(faults()).toEqual([]);
+  await userEvent.click(send);
+  await expect.poll(() => sent('/cart')).toMatchObject({ name: 'Zoe', street: 'Main Street 5', door: '' });
+  close();
+});
+
+test('What a field sends while it is filled in asks for no other field, and a form is saved once', async () => {
+  const code = field('code', { onChanged: post('/product'), onValid: post('/delete'), onSaved: post('/delete') });
+  const { element, input, sent, requests, close } = await openForm([field('name'), code]);
+  await userEvent.type(input('code'), '1');
+  await expect.poll(() => sent('/product')).toMatchObject({ code: '1' });
+  expect(element.querySelector('[aria-invalid]')).toBe(null);
+  expect(document.activeElement).toBe(input('code'));
+  await userEvent.type(input('name'), 'Zoe');
+  const before = requests.length;
+  await userEvent.click(element.querySelector('[data-testid="send"] button') as HTMLElement);
+  await expect.poll(() => sent('/cart')).toMatchObject({ name: 'Zoe', code: '1' });
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(requests.length - before).toBeLessThanOrEqual(3);
+  close();
+});

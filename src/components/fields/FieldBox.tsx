@@ -1,0 +1,23 @@
+import type { ReactNode } from 'react';
+import { type Declarations, look } from '../../design/look';
+import type { ColorToken } from '../../design/tokens';
+import css from './FieldBox.module.css';
+
+interface FieldBoxProps {
+  readonly edge: { readonly rest: ColorToken; readonly focused: ColorToken; readonly faulty: ColorToken };
+  /** The rest of its look: letters, padding, `minHeight`, `borderWidth`, `borderRadius`, `background`. */
+  readonly looks: Declarations;
+  readonly className?: string | undefined;
+  readonly testId?: string | undefined;
+  readonly children: ReactNode;
+}
+
+/** The box around what is typed. Its edge tells where the shopper is, and where something is wrong. */
+export function FieldBox({ edge, looks, className = '', testId, children }: FieldBoxProps): ReactNode {
+  const edges = { '--edge': edge.rest, '--focused-edge': edge.focused, '--faulty-edge': edge.faulty };
+  return (
+    <div className={`${css.box} ${look({ ...looks, ...edges })} ${className}`} data-testid={testId}>
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,187 @@
+import { type ReactNode, use, useId, useLayoutEffect, useState } from 'react';
+import { InputTextStyle } from '../../design/styles/inputs';
+import { useStyle } from '../../design/ThemeScope';
+import { component, type Self, useNodeScope } from '../../engine/nodes/component';
+import { toText } from '../../engine/nodes/convert';
+import { NodeView } from '../../engine/nodes/NodeView';
+import type { Settled } from '../../engine/nodes/settle';
+import type { Of } from '../../records/record';
+import { Pressable } from '../buttons/Pressable';
+import { Icon, iconProps } from '../pictures/Icon';
+import { ProvidedDataContext } from '../text/providedValues';
+import { Text } from '../text/Text';
+import { InputTextDefinition } from './definitions';
+import { FieldBox } from './FieldBox';
+import { controlNames, FieldFrame } from './FieldFrame';
+import { handOver, olderInputText } from './handOver';
+import css from './InputText.module.css';
+import { enterKey, keyboards, leaveOnEnter } from './keyboard';
+import { labelLooks } from './labelLooks';
+import type { TypedText } from './TypedText';
+import { useTypedText } from './useTypedText';
+
+type Properties = Settled<Of<typeof InputTextDefinition>>;
+
+/** A field for one line of text. */
+export const inputText = component(
+  InputTextDefinition,
+  (properties, self) => {
+    const { label, hintText: hint, enabled, obscure, placeHolder } = properties;
+    const own = properties.styleOverrides;
+    const style = useStyle(InputTextStyle);
+    const id = useId();
+    const typed = useInputText(properties, self);
+    const [isHidden, setHidden] = useState(true);
+    const error = typed.fault || properties.errorText;
+    const labelColor = enabled
+      ? (own?.enabledLabelColor ?? style.enabledLabelColor)
+      : (own?.disabledLabelColor ?? style.disabledLabelColor);
+    const looks = labelLooks(own?.inputTextLabelStyleOverrides ?? style.inputLabelStyleOverrides);
+    const toggle = isHidden ? properties.showPasswordText : properties.hidePasswordText;
+    return (
+      <FieldFrame
+        id={id}
+        label={label}
+        hint={hint}
+        error={error}
+        optionalText={properties.isRequired ? undefined : properties.optionalText}
+        looks={{ ...looks, label: { ...looks.label, color: labelColor }, gap: own?.topMargin ?? style.topMargin }}
+        testId={self.root['data-testid']}
+        labelTestId={self.part('input_text_label')}
+      >
+        <FieldBox {...boxOf(properties, style)}>
+          <Prefix field={properties} id={id} />
+          <input
+            {...keyboards[properties.keyboardType]}
+            {...controlNames(id, { hint, error })}
+            {...(typed.fault !== undefined && { 'aria-invalid': true })}
+            {...(obscure && { autoComplete: 'current-password', autoCapitalize: 'none', spellCheck: false })}
+            ref={typed.attach}
+            type={obscure && isHidden ? 'password' : 'text'}
+            name={properties.formId || undefined}
+            placeholder={placeHolder}
+            aria-label={label ? undefined : (placeHolder ?? hint)}
+            enterKeyHint={enterKey(properties.inputAction)}
+            disabled={!enabled}
+            readOnly={properties.readOnly}
+            onKeyDown={leaveOnEnter}
+            onCopy={obscure ? refuse : undefined}
+            onCut={obscure ? refuse : undefined}
+          />
+          {properties.suffixWidget ? (
+            <div className={css.side}>
+              <NodeView node={properties.suffixWidget} />
+            </div>
+          ) : (
+            obscure &&
+            toggle && (
+              // The keyboard stays: the press must not take the focus out of the field
+              <Pressable className={css.toggle} onPress={() => setHidden(!isHidden)} onMouseDown={refuse}>
+                <Text fontSize={own?.obscureTextFontSize ?? style.obscureTextFontSize} testId={self.part('text')}>
+                  {toggle}
+                </Text>
+              </Pressable>
+            )
+          )}
+        </FieldBox>
+      </FieldFrame>
+    );
+  },
+  { older: olderInputText, handOver },
+);
+
+/** The field's text, and what the page hears of it. */
+function useInputText(properties: Properties, self: Self): TypedText {
+  const { formId, obscure, readOnly, keyProvider = '', onValid, onInvalid } = properties;
+  const { inputValues } = useNodeScope();
+  const { productProvider } = use(ProvidedDataContext);
+  const provided = readOnly ? productProvider?.[keyProvider] : undefined;
+  const typed = useTypedText(self, {
+    ...properties,
+    property: 'initialValue',
+    given: properties.initialValue,
+    onTyped(text) {
+      inputValues.add({ [formId]: text, value: text });
+      properties.onChanged?.({ value: text }, text);
+    },
+    onSaved(text) {
+      inputValues.add({ [formId]: text });
+      properties.onSaved?.(undefined, text, { isFromForm: true });
+    },
+    onFocusChange(hasFocus, text) {
+      properties.onFocusChange?.(undefined, String(hasFocus));
+      if (!hasFocus) properties.onBlur?.({ value: text }, text);
+    },
+    onChecked(isValid) {
+      const tell = isValid ? onValid : onInvalid;
+      if (tell) setTimeout(() => tell(undefined, undefined, { isFromForm: true }));
+    },
+  });
+  useLayoutEffect(() => {
+    if (obscure) inputValues.markSecret(formId, 'value');
+  }, [inputValues, formId, obscure]);
+  useLayoutEffect(() => {
+    if (provided !== undefined && provided !== null) typed.replace(toText(provided));
+  }, [typed, provided]);
+  return typed;
+}
+
+function Prefix({ field, id }: { readonly field: Properties; readonly id: string }): ReactNode {
+  const { prefixIcon, prefixWidget, styleOverrides: own } = field;
+  const style = useStyle(InputTextStyle);
+  if (!prefixIcon && !prefixWidget) return null;
+  return (
+    <label
+      htmlFor={id}
+      className={css.side}
+      style={{
+        minWidth: own?.prefixIconMinWidth ?? style.prefixIconMinWidth,
+        minHeight: own?.prefixIconMinHeight ?? style.prefixIconMinHeight,
+        marginInlineEnd: own?.prefixIconRightPadding ?? style.prefixIconRightPadding,
+      }}
+    >
+      {prefixIcon ? <Icon {...iconProps(prefixIcon)} size="large" /> : <NodeView node={prefixWidget} />}
+    </label>
+  );
+}
+
+function boxOf({ size, dense, bold, enabled, textAlign, styleOverrides: own }: Properties, style: InputTextStyle) {
+  const isLarge = size === 'large';
+  const color = enabled
+    ? (own?.defaultTextColor ?? style.defaultTextColor)
+    : (own?.disabledTextColor ?? style.disabledTextColor);
+  const padding = isLarge
+    ? (own?.largeContentPadding ?? style.largeContentPadding)
+    : (own?.shortContentPadding ?? style.shortContentPadding);
+  const edge = enabled
+    ? (own?.enabledBorderColor ?? own?.defaultBorderColor ?? own?.enabledLabelColor ?? style.enabledBorderColor)
+    : (own?.disabledBorderColor ?? own?.disabledLabelColor ?? style.disabledLabelColor);
+  return {
+    edge: { rest: edge, focused: color, faulty: own?.errorBorderColor ?? style.errorBorderColor },
+    looks: {
+      minHeight: own?.boxSize ?? (isLarge ? style.boxSizeLarge : style.boxSizeMedium),
+      // The field is as high as its box, with the text in the middle; more is only what the document asks for.
+      paddingTop: own?.contentTopPadding,
+      paddingBottom: own?.contentBottomPadding,
+      paddingInlineStart: own?.contentLeftPadding ?? padding,
+      paddingInlineEnd: own?.contentRightPadding ?? padding,
+      borderWidth: own?.borderWidth ?? style.borderWidth,
+      borderRadius: own?.borderRadius ?? style.borderRadius,
+      background: own?.backgroundColor ?? style.backgroundColor,
+      color,
+      fontFamily: own?.defaultTextFontFamily ?? style.defaultTextFontFamily,
+      fontSize: own?.defaultTextFontSize ?? style.defaultTextFontSize,
+      fontWeight: own?.textFontWeight ?? (bold ? style.boldTextFontWeight : style.defaultTextFontWeight),
+      lineHeight: dense ? '1' : '1.2',
+      wordSpacing: own?.textWordSpacing ?? style.textWordSpacing,
+      // What is written from the right begins there.
+      '--align': textAlign === 'left' || textAlign === 'start' ? undefined : textAlign,
+      '--placeholder': own?.placeholderTextColor ?? style.placeholderTextColor,
+      '--placeholder-weight': own?.placeholderTextFontWeight ?? style.placeholderTextFontWeight,
+    },
+  } as const;
+}
+
+function refuse(event: { preventDefault(): void }): void {
+  event.preventDefault();
+}

@@ -1,0 +1,162 @@
+import { type ReactNode, useId, useSyncExternalStore } from 'react';
+import { look } from '../../design/look';
+import { InputTextAreaStyle } from '../../design/styles/inputs';
+import { useStyle } from '../../design/ThemeScope';
+import { component, useNodeScope } from '../../engine/nodes/component';
+import { copy } from '../../records/record';
+import { older } from '../older';
+import { Text } from '../text/Text';
+import { InputTextAreaDefinition, TextFieldProperties } from './definitions';
+import { FieldBox } from './FieldBox';
+import { controlNames, FieldFrame, type FieldLooks } from './FieldFrame';
+import { characters } from './formatters';
+import css from './InputTextArea.module.css';
+import type { TypedText } from './TypedText';
+import { useTypedText } from './useTypedText';
+
+/** A field for several lines of text. It grows with them. */
+export const inputTextArea = component(
+  InputTextAreaDefinition,
+  (properties, self) => {
+    const { label, hintText: hint, errorText: error, disabled, placeholder, formId, maxCharacter } = properties;
+    const { inputValues } = useNodeScope();
+    const theme = useStyle(InputTextAreaStyle);
+    const style = copy(theme, (properties.styleOverrides ?? {}) as Partial<InputTextAreaStyle>);
+    const id = useId();
+    const typed = useTypedText(self, {
+      property: 'initialValue',
+      given: properties.initialValue,
+      allowEmoji: properties.allowEmoji,
+      maxLength: maxCharacter,
+      formId,
+      onTyped(text) {
+        inputValues.add({ [formId]: text });
+        properties.onChanged?.({ value: text }, text);
+      },
+      onSaved(text) {
+        inputValues.add({ [formId]: text });
+        properties.onSaved?.(undefined, text, { isFromForm: true });
+      },
+      onFocusChange: (hasFocus) => properties.onFocusChange?.(undefined, String(hasFocus)),
+    });
+    const least = style.minLines ?? style.maxLines ?? 1;
+    return (
+      <FieldFrame
+        id={id}
+        label={label}
+        hint={hint}
+        error={error}
+        optionalText={properties.isRequired ? undefined : properties.optionalText}
+        looks={looksOf(style)}
+        testId={self.root['data-testid']}
+        labelTestId={self.part('label')}
+      >
+        <FieldBox
+          edge={{
+            rest: style.inputTextAreaTextFielTextBorderColor,
+            focused: style.inputTextAreaTextFielTextFocusedBorderColor,
+            faulty: style.inputTextAreaTextFielTextBorderColorError,
+          }}
+          looks={{
+            padding: style.inputTextAreaTextFielTextInputContentPadding,
+            borderWidth: style.inputTextAreaTextFielTextBorderSide,
+            borderRadius: style.inputTextAreaTextFielTextBorderRadius,
+            background: style.inputTextAreaTextFieldFillColor,
+            color: disabled ? 'qx-color-interface-label-secondary' : style.inputTextAreaTextFieldContentColor,
+            fontFamily: style.inputTextAreaTextFieldContentFontFamily,
+            fontSize: style.inputTextAreaTextFieldContentFontSize,
+            fontWeight: style.inputTextAreaTextFieldContentFontWeight,
+            lineHeight: style.inputTextAreaTextFieldContentLineHeight,
+            '--placeholder': style.inputTextAreaTextFieldPlaceholderColor,
+            '--placeholder-weight': style.inputTextAreaTextFieldPlaceholderFontWeight,
+          }}
+          testId={self.part('field')}
+        >
+          <textarea
+            {...controlNames(id, { hint, error })}
+            ref={typed.attach}
+            className={`${css.area} ${look({ '--least': String(least), '--most': String(style.maxLines ?? 1000) })}`}
+            rows={Math.max(least, 3)}
+            name={formId || undefined}
+            placeholder={placeholder}
+            aria-label={label ? undefined : (placeholder ?? hint)}
+            disabled={disabled}
+          />
+        </FieldBox>
+        {properties.counter && maxCharacter !== undefined && (
+          <Counter typed={typed} most={maxCharacter} style={style} />
+        )}
+      </FieldFrame>
+    );
+  },
+  {
+    older: {
+      record: TextFieldProperties,
+      rules: {
+        maxCharacter: { from: 'maxLength' },
+        placeholder: { from: 'placeHolder' },
+        disabled: { from: 'enabled', as: older.not },
+        onChanged: { from: 'action' },
+      },
+    },
+  },
+);
+
+interface CounterProps {
+  readonly typed: TypedText;
+  readonly most: number;
+  readonly style: InputTextAreaStyle;
+}
+
+function Counter({ typed, most, style }: CounterProps): ReactNode {
+  const text = useSyncExternalStore(typed.subscribe, typed.current);
+  return (
+    <Text
+      className={look({ paddingBottom: style.inputTextAreaTextFieldCounterBottomSpace })}
+      align="end"
+      fontSize={style.inputTextAreaTextFieldCounterFontSize}
+      lineHeight={style.inputTextAreaTextFieldCounterLineHeight}
+      color={style.inputTextAreaTextFieldCounterColor}
+    >
+      {`${characters(text).length}/${most}`}
+    </Text>
+  );
+}
+
+function looksOf(style: InputTextAreaStyle): FieldLooks {
+  return {
+    label: {
+      fontSize: style.inputTextAreaLabelTextFontSize,
+      fontWeight: style.inputTextAreaLabelTextFontWeight,
+      lineHeight: style.inputTextAreaLabelTextLineHeight,
+      color: style.inputTextAreaLabelTextColor,
+    },
+    optional: {
+      fontSize: style.inputTextAreaLabelTextOptionalTextFontSize,
+      fontWeight: style.inputTextAreaLabelTextOptionalTextFontWeight,
+      lineHeight: style.inputTextAreaLabelTextOptionalTextLineHeight,
+      color: style.inputTextAreaLabelTextOptionalTextColor,
+    },
+    hint: {
+      fontFamily: style.inputTextAreaTextFieldHintTextFontFamily,
+      fontSize: style.inputTextAreaTextFieldHintTextFontSize,
+      fontWeight: style.inputTextAreaTextFieldHintTextFontWeight,
+      lineHeight: style.inputTextAreaTextFieldHintTextLineHeight,
+      color: style.inputTextAreaTextFieldHintTextColor,
+    },
+    error: {
+      fontFamily: style.inputTextAreaLabelTextErrorFontFamily,
+      fontSize: style.inputTextAreaLabelTextErrorFontSize,
+      fontWeight: style.inputTextAreaLabelTextErrorFontWeight,
+      lineHeight: style.inputTextAreaLabelTextErrorLineHeight,
+    },
+    errorColor: style.inputTextAreaLabelTextErrorColor,
+    errorIcon: {
+      name: style.inputTextAreaLabelErrorIconName,
+      size: style.inputTextAreaLabelErrorIconSize,
+      color: style.inputTextAreaLabelErrorIconColor,
+    },
+    iconGap: style.inputTextAreaLabelErrorIconSpaceRight,
+    gap: style.inputTextAreaTextFieldTopSpacing,
+  };
+}

@@ -1,0 +1,190 @@
+import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
+import { letterSize } from '../../design/letterSize';
+import { look } from '../../design/look';
+import { SearchStyle } from '../../design/styles/inputs';
+import { useStyle } from '../../design/ThemeScope';
+import { component, type Self, useNodeScope } from '../../engine/nodes/component';
+import type { Settled, Trigger } from '../../engine/nodes/settle';
+import type { Of } from '../../records/record';
+import { IconButton } from '../buttons/IconButton';
+import { older } from '../older';
+import { Icon } from '../pictures/Icon';
+import { SearchDefinition, TextFieldProperties } from './definitions';
+import { FieldBox } from './FieldBox';
+import { controlNames, FieldFrame } from './FieldFrame';
+import css from './Search.module.css';
+import type { TypedText } from './TypedText';
+import { useTypedText } from './useTypedText';
+
+type Properties = Settled<Of<typeof SearchDefinition>>;
+
+/** A field that searches while the shopper types. */
+export const search = component(
+  SearchDefinition,
+  (properties, self) => {
+    const { disabled, errorText: error, hintText, styleOverrides: own } = properties;
+    const { inputValues, closeLabel } = useNodeScope();
+    const style = useStyle(SearchStyle);
+    const id = useId();
+    const { typed, submit } = useSearch(properties, self);
+    const hasText = useSyncExternalStore(typed.subscribe, () => typed.current() !== '');
+    const { errorLabelStyle: label, prefixIconWidgetStyle: icon, suffixIconWidgetStyle: cross } = style;
+    const { size } = properties;
+    const clear = () => {
+      typed.clear();
+      inputValues.take('searchString');
+      properties.onClear?.();
+    };
+    return (
+      <FieldFrame
+        id={id}
+        error={error}
+        looks={{
+          error: { fontFamily: style.fontFamily, fontSize: label.fontSize, fontWeight: label.fontWeight },
+          errorColor: label.color,
+          errorIcon: { name: label.icon, family: label.iconFontFamily, size: label.iconSize, color: label.iconCollor },
+          iconGap: label.spacing,
+          gap: label.padding,
+        }}
+        testId={self.root['data-testid']}
+      >
+        <FieldBox
+          edge={{
+            rest: 'qx-color-interface-surface-clear',
+            focused: 'qx-color-interface-surface-clear',
+            faulty: style.errorBorderColor,
+          }}
+          looks={{
+            minHeight: own?.height ?? style[`${size}Height`],
+            paddingBlock: own?.paddingY ?? style[`${size}PaddingY`],
+            paddingInlineStart: own?.spaceRight ?? style[`${size}SpaceRight`],
+            paddingInlineEnd: own?.spaceLeft ?? style[`${size}SpaceLeft`],
+            borderWidth: style.borderWidth,
+            borderRadius: style.borderRadius,
+            background: style.fillColor,
+            color: style.fontColor,
+            fontFamily: own?.fontFamily ? JSON.stringify(own.fontFamily) : style.fontFamily,
+            fontSize: own?.fontSize === undefined ? style[`${size}FontSize`] : letterSize(own.fontSize),
+            fontWeight: style.fontWeight,
+            wordSpacing: style.wordSpacing,
+            '--placeholder': style.hintColor,
+          }}
+        >
+          {properties.options && (
+            <Options
+              options={properties.options}
+              onItemSelected={properties.onItemSelected}
+              disabled={disabled}
+              testId={self.part('single_selection_dropdown')}
+            />
+          )}
+          <label htmlFor={id} className={`${css.icon} ${look({ marginInlineEnd: icon.paddingRight })}`}>
+            <Icon
+              name={icon.icon}
+              family={icon.iconFontFamily}
+              color={hasText ? icon.iconCollorFilled : icon.iconCollor}
+              testId={self.part('icon')}
+            />
+          </label>
+          <input
+            {...controlNames(id, { error })}
+            ref={typed.attach}
+            type="search"
+            enterKeyHint="search"
+            name={properties.formId || undefined}
+            placeholder={hintText}
+            aria-label={hintText || icon.icon}
+            autoComplete="off"
+            readOnly={disabled}
+            onKeyDown={(event) => {
+              if (event.key === 'Enter' && !event.nativeEvent.isComposing) submit();
+            }}
+            data-testid={self.part('textField')}
+          />
+          {hasText && (
+            <IconButton
+              icon={{ name: cross.icon, family: cross.iconFontFamily }}
+              variant={cross.variant}
+              size={cross.size}
+              label={closeLabel}
+              onTap={disabled ? undefined : clear}
+              testId={self.part('suffix_icon')}
+            />
+          )}
+        </FieldBox>
+      </FieldFrame>
+    );
+  },
+  { older: { record: TextFieldProperties, rules: { disabled: { from: 'enabled', as: older.not } } } },
+);
+
+/** The shopper's words, sent when typing rests or when Enter is pressed. */
+function useSearch(properties: Properties, self: Self): { typed: TypedText; submit: () => void } {
+  const { debounceDurationMs } = useStyle(SearchStyle);
+  const latest = useRef(properties);
+  useLayoutEffect(() => {
+    latest.current = properties;
+  });
+  const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(waiting.current), []);
+  const tell = (trigger: Trigger | undefined, text: string, more?: Parameters<Trigger>[2]) =>
+    trigger?.({ searchString: text, [latest.current.formId]: text }, text, more);
+  const report = () => {
+    clearTimeout(waiting.current);
+    waiting.current = undefined;
+    // The shopper has gone on to another page, which now lies over this one.
+    if (!typed.element?.closest('[inert]')) tell(latest.current.onChanged, typed.current());
+  };
+  const typed = useTypedText(self, {
+    property: 'text',
+    given: properties.text,
+    formId: properties.formId,
+    allowEmoji: properties.allowEmoji,
+    onTyped() {
+      clearTimeout(waiting.current);
+      waiting.current = setTimeout(report, properties.styleOverrides?.debounceTimerMs ?? debounceDurationMs);
+    },
+    onSaved: (text) => tell(properties.onSubmitted, text, { isFromForm: true }),
+    onFocusChange: (hasFocus) => properties.onFocusChange?.(undefined, String(hasFocus)),
+  });
+  const submit = () => {
+    const { onSubmitted } = latest.current;
+    if (onSubmitted && typed.current() !== '') {
+      clearTimeout(waiting.current);
+      waiting.current = undefined;
+      tell(onSubmitted, typed.current());
+    } else if (waiting.current !== undefined) report();
+    typed.element?.blur();
+  };
+  return { typed, submit };
+}
+
+interface OptionsProps extends Pick<Properties, 'onItemSelected' | 'disabled'> {
+  readonly options: NonNullable<Properties['options']>;
+  readonly testId: string | undefined;
+}
+
+/** Where to search. The phone shows the list in its own way. */
+function Options({ options, disabled, onItemSelected, testId }: OptionsProps): ReactNode {
+  const { searchFeldOptionsWidgetStyle: style } = useStyle(SearchStyle);
+  return (
+    <div className={`${css.options} ${look({ maxWidth: style.width })}`}>
+      <select
+        disabled={disabled}
+        aria-label={options[0]?.semanticLabel ?? options[0]?.label}
+        onChange={({ target }) => {
+          const place = String(target.selectedIndex);
+          onItemSelected?.({ selectedItem: place }, place);
+        }}
+        data-testid={testId}
+      >
+        {options.map(({ label, value, key }, index) => (
+          <option key={key ?? `${value} ${index}`} value={value}>
+            {label}
+          </option>
+        ))}
+      </select>
+      <Icon name="chevron_down" size="tiny" />
+    </div>
+  );
+}

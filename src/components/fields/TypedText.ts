@@ -1,0 +1,164 @@
+import { toText } from '../../engine/nodes/convert';
+import type { NodeContext } from '../../engine/nodes/node';
+import type { NodeScope } from '../../engine/nodes/scope';
+import type { FormField } from '../../engine/pages/form';
+import { type Listener, Listeners } from '../../engine/state/listeners';
+import type { Check } from './faults';
+import { type Format, followTyping } from './typing';
+
+/** What the document wants of a field at the moment. */
+export interface TextRules {
+  /** The name of the text among the page's input values. */
+  readonly formId: string;
+  readonly format?: Format | undefined;
+  readonly check?: Check | undefined;
+  readonly onTyped: (text: string) => void;
+  readonly onSaved: (text: string) => void;
+  readonly onFocusChange?: ((hasFocus: boolean, text: string) => void) | undefined;
+  /** After each look at the text, when whatever the shopper did is over. */
+  readonly onChecked?: ((isValid: boolean) => void) | undefined;
+}
+
+/** So long typing has to rest before the field speaks of a fault, in milliseconds. A mended one goes at once. */
+const rest = 1000;
+
+/**
+ * What stands in a text field, from its first drawing until it goes. The input holds it, so a keystroke draws nothing:
+ * only what shows something else than before is drawn anew.
+ */
+export class TypedText implements FormField {
+  element: HTMLInputElement | HTMLTextAreaElement | null = null;
+  /** The message of the fault that shows, which may be empty. */
+  fault: string | undefined;
+  private text: string;
+  private isTyped = false;
+  private hasFocus = false;
+  /** Keeps the text in the page's state. */
+  private keep: ((text: string) => void) | undefined;
+  private resting: ReturnType<typeof setTimeout> | undefined;
+  private readonly listeners = new Listeners();
+
+  constructor(
+    private given: string,
+    public rules: TextRules,
+    private readonly scope: Pick<NodeScope, 'states' | 'inputValues'>,
+  ) {
+    this.text = given;
+  }
+
+  readonly subscribe = (listener: Listener) => this.listeners.add(listener);
+
+  readonly current = (): string => this.text;
+
+  /** For the input's `ref`. Its text stands in no attribute, where scripts and logs could come by it. */
+  readonly attach = (input: HTMLInputElement | HTMLTextAreaElement | null) => {
+    if (!input) return undefined;
+    this.element = input;
+    input.value = this.text;
+    const end = followTyping(input, { format: () => this.rules.format, onTyped: () => this.typed() });
+    const focus = () => this.changeFocus(input === document.activeElement);
+    input.addEventListener('focus', focus);
+    input.addEventListener('blur', focus);
+    return () => {
+      end();
+      clearTimeout(this.resting);
+      input.removeEventListener('focus', focus);
+      input.removeEventListener('blur', focus);
+      this.element = null;
+    };
+  };
+
+  /** Keeps the text and an entry of the page's state alike. The result ends it. */
+  follow(contextId: NodeContext['id'], path: string): (() => void) | undefined {
+    const state = this.scope.states.find(contextId);
+    // Typing sets off nobody who watches the state, but conditions see the new text.
+    this.keep = (text) => state?.write(path, text);
+    return state?.subscribe(path, () => this.replace(toText(state.get(path) ?? '')));
+  }
+
+  /** The backend's text. It counts when it is another one than before; else what the shopper has made of it stays. */
+  give(given: string): void {
+    if (given !== this.given) this.replace(given);
+    this.given = given;
+    // A new document of the page has begun without the texts that are still on screen.
+    const { formId } = this.rules;
+    if (this.isTyped && this.scope.inputValues.get(formId) === undefined)
+      this.scope.inputValues.add({ [formId]: this.text });
+  }
+
+  /** Takes the place of what is there, without being typed. */
+  replace(text: string): void {
+    if (text === this.text) return;
+    this.text = text;
+    if (this.element) this.element.value = text;
+    if (this.fault !== undefined) this.show(this.faultNow());
+    this.listeners.tell();
+  }
+
+  /** As if the shopper had deleted it all. */
+  clear(): void {
+    if (!this.element) return;
+    this.element.value = '';
+    this.element.focus();
+    this.typed();
+  }
+
+  isValid(): boolean {
+    const isValid = this.faultNow() === undefined;
+    this.rules.onChecked?.(isValid);
+    return isValid;
+  }
+
+  showFault(): void {
+    this.show(this.faultNow());
+  }
+
+  save(): void {
+    this.rules.onSaved(this.text);
+  }
+
+  private typed(): void {
+    const before = this.text;
+    this.text = this.element?.value ?? '';
+    if (this.text === before) return;
+    this.isTyped = true;
+    this.keep?.(this.text);
+    this.rules.onTyped(this.text);
+    this.look();
+    this.listeners.tell();
+  }
+
+  /** A fault is told when the shopper pauses or goes on, not in the middle of a word. */
+  private look(): void {
+    clearTimeout(this.resting);
+    const isValid = this.isValid();
+    if (isValid || this.fault !== undefined) this.show(this.faultNow());
+    else this.resting = setTimeout(() => this.showFault(), rest);
+  }
+
+  private show(fault: string | undefined): void {
+    clearTimeout(this.resting);
+    if (fault === this.fault) return;
+    this.fault = fault;
+    this.listeners.tell();
+  }
+
+  private faultNow(): string | undefined {
+    return this.rules.check?.(this.text);
+  }
+
+  private changeFocus(hasFocus: boolean): void {
+    // An app that goes to the background leaves the field, too, and comes back to it.
+    if (hasFocus === this.hasFocus) return;
+    this.hasFocus = hasFocus;
+    if (!hasFocus && this.isTyped) {
+      const finished = this.rules.format?.atTheEnd(this.text) ?? this.text;
+      if (this.element && finished !== this.text) {
+        this.element.value = finished;
+        this.typed();
+      }
+      this.showFault();
+    }
+    this.rules.onFocusChange?.(hasFocus, this.text);
+  }
+}

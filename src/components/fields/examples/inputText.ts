@@ -1,0 +1,96 @@
+import { type Examples, node, open, send } from '../../../../sample-backend/nodes';
+
+export const about = 'A field for one line of text.';
+
+const digits = { '#': '[0-9]' };
+
+export const examples: Examples = {
+  'With a label': node('inputText', { label: 'Street and number', placeHolder: '12 Harbour Street', formId: 'street' }),
+  'With help, and one that may stay empty': node('inputText', {
+    label: 'Floor',
+    hintText: 'So that nobody has to ring at every door.',
+    isRequired: false,
+    optionalText: 'optional',
+    formId: 'floor',
+    size: 'large',
+  }),
+  'Something is wrong': node('inputText', {
+    label: 'Voucher',
+    initialValue: 'SUMMER',
+    errorText: 'This voucher has expired.',
+    formId: 'voucher',
+  }),
+  'Rules for the text: what must not be in it': node('inputText', {
+    label: 'Name on the bell',
+    formId: 'bell',
+    keyboardType: 'name',
+    validators: [{ required: 'Tell us whose bell to ring.' }, { '[0-9]': 'A name has no digits.' }],
+  }),
+  'A phone number in one of two masks': node('inputText', {
+    label: 'Phone',
+    keyboardType: 'phone',
+    placeHolder: '(11) 98765-4321',
+    formId: 'phone',
+    inputFormatters: [
+      { mask: { format: '(##) ####-####', filter: digits } },
+      { mask: { format: '(##) #####-####', filter: digits } },
+    ],
+  }),
+  'An amount that grows from the right': node('inputText', {
+    label: 'Tip',
+    keyboardType: 'number',
+    prefixWidget: node('text', { text: 'R$' }),
+    formId: 'tip',
+    inputFormatters: [{ currency: { format: '###.###,##' } }],
+  }),
+  'A number within limits': node('inputText', {
+    label: 'How many guests?',
+    keyboardType: 'number',
+    initialValue: '4',
+    formId: 'guests',
+    inputFormatters: [{ range: { min: 1, max: 40 } }],
+  }),
+  'A password': node('inputText', {
+    label: 'Password',
+    obscure: true,
+    showPasswordText: 'Show',
+    hidePasswordText: 'Hide',
+    formId: 'password',
+    size: 'large',
+  }),
+  'Parts before and after the text': node('inputText', {
+    label: 'Voucher',
+    prefixIcon: { iconName: 'tag' },
+    suffixWidget: node('textButton', { label: 'Use it', onPressed: send('/voucher') }),
+    formId: 'voucher',
+    size: 'large',
+  }),
+  'Locked, and to be read only': [
+    node('inputText', { label: 'Country', initialValue: 'Portugal', enabled: false, formId: 'country' }),
+    node('inputText', {
+      label: 'Order number',
+      initialValue: '2026-1184',
+      readOnly: true,
+      formId: 'order',
+      paddingTop: 16,
+    }),
+  ],
+  'Colours and sizes of its own': node('inputText', {
+    label: 'Message on the card',
+    initialValue: 'Happy birthday!',
+    bold: true,
+    textAlign: 'center',
+    formId: 'message',
+    styleOverrides: {
+      backgroundColor: 'qx-color-semantic-info-background',
+      enabledBorderColor: 'qx-color-semantic-info-text',
+      borderRadius: 'qx-radius-8',
+      boxSize: 56,
+      inputTextLabelStyleOverrides: { labelFontSize: 'qx-font-size-4' },
+    },
+  }),
+  'One that searches is drawn as a search field': node('inputText', {
+    placeHolder: 'Search for products',
+    onChanged: { ...open('/search'), type: 'search' },
+  }),
+};

@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { drawNodes } from '../testing';
+
+const context = { id: 'page', contextData: [{ path: 'city', value: 'Cali' }] };
+const bound = { value: '', reactivePath: 'city' };
+
+function draw(type: string, parameters: object) {
+  const drawn = drawNodes([{ type, key: 'x', parameters }]);
+  const input = drawn.element.querySelector('input, textarea') as HTMLInputElement;
+  return { ...drawn, input };
+}
+
+const told = ({ runs }: ReturnType<typeof draw>) =>
+  runs.map(({ action, event }) => [action.url, event.input, event.values] as const);
+
+test.each(['inputText', 'inputTextArea'])('The text of a bound %s and the state are one', async (type) => {
+  const { input, states, remove } = draw(type, { initialValue: bound, context });
+  const state = states.find('page');
+  expect(input.value).toBe('Cali');
+  let changes = 0;
+  state?.subscribeAll(() => changes++);
+  await userEvent.type(input, '!');
+  // Whoever watches the state hears of it with the next change only.
+  expect([state?.get('city'), changes]).toEqual(['Cali!', 0]);
+  state?.set('city', 'Cali');
+  expect(input.value).toBe('Cali');
+  remove();
+});
+
+test('What the shopper typed stays until the backend has another text', async () => {
+  const field = (initialValue: string, label: string) => [
+    { type: 'inputText', key: 'x', parameters: { initialValue, label } },
+  ];
+  const { element, redraw, remove } = drawNodes(field('Cali', 'City'));
+  const input = element.querySelector('input') as HTMLInputElement;
+  await userEvent.type(input, '!');
+  redraw(field('Cali', 'Your city'));
+  expect([input.value, input.labels?.[0]?.textContent]).toEqual(['Cali!', 'Your city']);
+  redraw(field('Lima', 'Your city'));
+  expect(input.value).toBe('Lima');
+  remove();
+});
+
+test('A fault shows when the shopper goes on, and goes as soon as it is mended', async () => {
+  const validators = [{ required: 'Empty' }, { '^.{1,4}$': 'Too short' }];
+  const { element, input, remove } = draw('inputText', { label: 'Code', validators });
+  await userEvent.type(input, '123');
+  expect(element.textContent).toBe('Code');
+  input.blur();
+  await expect.poll(() => element.textContent).toBe('CodeToo short');
+  await userEvent.type(input, '45');
+  expect(element.textContent).toBe('Code');
+  // Typing that rests is enough, too.
+  await userEvent.clear(input);
+  await expect.poll(() => element.textContent).toBe('CodeEmpty');
+  remove();
+});
+
+test('A password is nowhere to be seen, and its names are secret', async () => {
+  const obscure = { formId: 'pin', obscure: true, showPasswordText: 'Show', hidePasswordText: 'Hide', maxLines: 3 };
+  const drawn = draw('inputText', { ...obscure, initialValue: 'first', onBlur: { url: '/left' } });
+  const { element, input, remove } = drawn;
+  await userEvent.type(input, 'secret');
+  expect([input.type, input.value, element.innerHTML.includes('first')]).toEqual(['password', 'firstsecret', false]);
+  await userEvent.click(element.querySelector('button') as HTMLElement);
+  expect([input.type, document.activeElement === input, element.textContent]).toEqual(['text', true, 'Hide']);
+  input.select();
+  expect(input.dispatchEvent(new ClipboardEvent('copy', { cancelable: true, bubbles: true }))).toBe(false);
+  remove();
+});
+
+test('A search is told when typing rests, once and with all of it', async () => {
+  const parameters = { formId: 'words', onChanged: { url: '/typed' }, onSubmitted: { url: '/entered' } };
+  const drawn = draw('search', { ...parameters, styleOverrides: { debounceTimerMs: 300 } });
+  await userEvent.type(drawn.input, 'wat');
+  expect(told(drawn)).toEqual([]);
+  await expect.poll(() => told(drawn)).toEqual([['/typed', 'wat', { searchString: 'wat', words: 'wat' }]]);
+  await userEvent.type(drawn.input, 'er{Enter}');
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  expect(told(drawn).slice(1)).toEqual([['/entered', 'water', { searchString: 'water', words: 'water' }]]);
+  drawn.remove();
+});
+
+test('Enter sends a search that is still waiting where nothing else is tied to it', async () => {
+  const drawn = draw('search', { onChanged: { url: '/typed' } });
+  await userEvent.type(drawn.input, 'tea{Enter}');
+  expect(told(drawn).map(([url, input]) => [url, input])).toEqual([['/typed', 'tea']]);
+  await userEvent.click(drawn.find('x_suffix_icon'));
+  expect([drawn.input.value, document.activeElement === drawn.input]).toEqual(['', true]);
+  drawn.remove();
+});
+
+test('The counter counts characters as people do', async () => {
+  const { element, input, remove } = draw('inputTextArea', { maxCharacter: 10, counter: true, initialValue: 'a' });
+  await userEvent.type(input, 'cafe\u0301');
+  expect(element.textContent).toBe('5/10');
+  remove();
+});

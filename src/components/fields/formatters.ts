@@ -1,0 +1,133 @@
+import { integer, isMap, type JsonMap, mapOf, readEach, required, text } from '../../records/kinds';
+import { record } from '../../records/record';
+import { maskFormatter } from './mask';
+import type { Format, Formatter } from './typing';
+
+interface Limits {
+  readonly allowEmoji?: boolean | undefined;
+  readonly maxLength?: number | undefined;
+}
+
+/** The rules of a document: first the plain ones in their order, then all masks as one. One that can't be read is off. */
+export function formatOf(
+  rules: readonly JsonMap[] = [],
+  { allowEmoji, maxLength }: Limits,
+  report: (error: unknown) => void,
+): Format {
+  const isMask = (rule: JsonMap) => 'mask' in rule;
+  const kindOf = (rule: JsonMap) => Object.keys(kinds).find((kind) => kind in rule) as keyof typeof kinds | undefined;
+  const plain = rules.filter((rule) => !isMask(rule) && kindOf(rule));
+  const masks = readEach(rules.filter(isMask), ({ mask }) => Mask.read(mask), report);
+  const formatters = [
+    ...readEach(plain, (rule) => kinds[kindOf(rule) ?? 'allow'](rule[kindOf(rule) ?? 'allow']), report),
+    ...readEach(masks.length > 0 ? [masks] : [], maskFormatter, report),
+    ...(allowEmoji ? [] : [without(emoji)]),
+    ...(maxLength === undefined ? [] : [atMost(maxLength)]),
+  ];
+  const least = plain.flatMap(({ range }) => (isMap(range) && typeof range.min === 'number' ? range.min : []));
+  return {
+    whileTyping: (now, before) => formatters.reduce((typed, format) => format(typed, before), now),
+    atTheEnd: (typed) => least.reduce((number, min) => (Number(number) < min ? String(min) : number), typed),
+    takesPaste: !plain.some((rule) => kindOf(rule) === 'currency'),
+  };
+}
+
+const Mask = record('Mask', { format: required(text()), filter: required(mapOf(text)()) });
+const Currency = record('Currency', { length: integer(3), format: required(text()), filter: text('[0-9]') });
+const Range = record('Range', { min: integer(), max: integer() });
+
+/** Of several keys in one rule the first of these counts. */
+const kinds = {
+  currency: currencyFormatter,
+  allow: (pattern: unknown): Formatter => only(new RegExp(text.read(pattern), 'g')),
+  deny: (pattern: unknown): Formatter => without(new RegExp(text.read(pattern), 'g')),
+  range: rangeFormatter,
+  noLeadingZeros: (): Formatter => withoutLeadingZeros,
+};
+
+/**
+ * Pictures, and many signs that are none: the euro sign, the trade mark sign, curly quotes. Letters of all languages
+ * stay, and so do the signs that join them.
+ */
+const emoji =
+  /(?:(?![\p{L}\p{Nl}\u200c\u200d]|(?!\u20e3)\p{M})[\u00a9\u00ae\u2000-\u3300\u{1f000}-\u{1fbff}][\u200d\ufe0f]*)+/gu;
+
+function without(pattern: RegExp): Formatter {
+  const rest = (part: string) => part.replace(pattern, '');
+  return ({ text, caret }) => ({ text: rest(text), caret: rest(text.slice(0, caret)).length });
+}
+
+function only(pattern: RegExp): Formatter {
+  const matches = (part: string) => (part.match(pattern) ?? []).join('');
+  return ({ text, caret }, before) => {
+    const kept = matches(text);
+    // A pattern for the whole text finds nothing in it as soon as one character is wrong.
+    if (!kept && text && matches(before.text)) return before;
+    return { text: kept, caret: Math.min(kept.length, matches(text.slice(0, caret)).length) };
+  };
+}
+
+const withoutLeadingZeros: Formatter = ({ text, caret }) => {
+  const rest = text.replace(/^0+(?=.)/, '');
+  return { text: rest, caret: Math.max(0, caret - (text.length - rest.length)) };
+};
+
+/** Whole numbers. The lower limit counts when the shopper leaves the field, or no number could be begun. */
+function rangeFormatter(rule: unknown): Formatter {
+  const { max = Number.POSITIVE_INFINITY } = Range.read(rule);
+  return (now, before) => {
+    if (now.text === '') return { text: '0', caret: 1 };
+    const isWhole = /^\s*[+-]?\d+\s*$/.test(now.text);
+    if (!isWhole || Number(now.text) > max) return before;
+    if (before.text !== '0') return now;
+    // The 0 that was there gives way to what is typed beside it.
+    const { text, caret } = now;
+    if (Number(text) === 0) return before;
+    return text.slice(caret) === '0'
+      ? { text: text.slice(0, caret), caret }
+      : { text: text.replace('0', ''), caret: caret - 1 };
+  };
+}
+
+/** Amounts grow from the right: with "#.###,##" the keys 5, 3, 7 write 0,05, then 0,53, then 5,37. */
+function currencyFormatter(rule: unknown): Formatter {
+  const { length, format, filter } = Currency.read(rule);
+  const fits = new RegExp(filter);
+  const places = format.split('#').length - 1;
+  const digitsIn = (part: string) => [...part].filter((char) => !isFixed(char) && fits.test(char)).join('');
+  const isFixed = (char: string) => char !== '#' && format.includes(char);
+  return (now, before) => {
+    const digits = digitsIn(now.text).replace(/^0+/, '').padStart(length, '0');
+    if (digits.length > places) return before;
+    let text = '';
+    let left = digits.length;
+    for (const char of [...format].reverse()) {
+      if (left === 0) break;
+      text = (char === '#' ? digits.charAt(--left) : char) + text;
+    }
+    const behind = digitsIn(now.text.slice(now.caret)).length;
+    let caret = text.length;
+    while (caret > 0 && digitsIn(text.slice(caret)).length < behind) caret--;
+    // Between a digit and the sign behind it, so that the next deletion finds a digit.
+    while (caret > 0 && isFixed(text.charAt(caret - 1))) caret--;
+    return { text, caret };
+  };
+}
+
+/** Counts characters as people do. What is typed too much doesn't come in; nothing falls out at the end. */
+function atMost(most: number): Formatter {
+  return (now, before) => {
+    const extra = now.text.length > most ? characters(now.text).length - most : 0;
+    if (extra <= 0 || now.text.length < before.text.length) return now;
+    const ahead = characters(now.text.slice(0, now.caret));
+    const kept = ahead.slice(0, Math.max(0, ahead.length - extra)).join('');
+    return { text: kept + now.text.slice(now.caret), caret: kept.length };
+  };
+}
+
+export function characters(words: string): string[] {
+  segmenter ??= new Intl.Segmenter(undefined, { granularity: 'grapheme' });
+  return Array.from(segmenter.segment(words), ({ segment }) => segment);
+}
+
+let segmenter: Intl.Segmenter | undefined;

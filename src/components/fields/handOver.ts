@@ -1,0 +1,45 @@
+import type { Older } from '../../engine/nodes/merge';
+import { readMerged } from '../../engine/nodes/merge';
+import { type Bindable, ReactiveValue } from '../../engine/nodes/reactive';
+import type { JsonMap } from '../../records/kinds';
+import { InputTextDefinition, InputTextLegacyProperties } from './definitions';
+
+export const olderInputText: Older = {
+  record: InputTextLegacyProperties,
+  rules: { onChanged: { from: 'action' }, size: { from: 'size' } },
+};
+
+/**
+ * An "inputText" that searches is a search field, and one with several lines a text area. What is typed into a
+ * field with "obscure" must stay hidden, which only the text field itself does.
+ */
+export function handOver(parameters: JsonMap) {
+  const field = readMerged(InputTextDefinition, olderInputText, parameters);
+  if (field.obscure) return undefined;
+  if (field.onChanged?.type === 'search') return { type: 'search', parameters: searchParameters(field) };
+  const several = written(field.keyboardType) === 'multiline' || (written(field.maxLines) ?? 1) > 1;
+  return several ? { type: 'inputTextArea', parameters } : undefined;
+}
+
+function searchParameters(field: ReturnType<typeof InputTextDefinition.read>): JsonMap {
+  const { context, stateObservers, formId, size, enabled, allowEmoji, onSaved, onChanged, ...rest } =
+    InputTextDefinition.write(field) as JsonMap;
+  return {
+    context,
+    stateObservers,
+    formId,
+    size,
+    enabled,
+    allowEmoji,
+    onSaved,
+    onChanged,
+    onSubmitted: onChanged,
+    text: rest.initialValue,
+    hintText: rest.hintText ?? rest.placeHolder,
+  };
+}
+
+/** The value that the document writes, also where the field follows the page's state. */
+function written<T>(value: Bindable<T> | undefined): T | undefined {
+  return value instanceof ReactiveValue ? value.value : value;
+}

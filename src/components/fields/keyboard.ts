@@ -1,0 +1,56 @@
+import type { InputHTMLAttributes, KeyboardEvent } from 'react';
+import type { textInputAction, textInputType } from '../../design/enumerations';
+
+type KeyboardType = (typeof textInputType.names)[number];
+type InputAction = (typeof textInputAction.names)[number];
+type Attributes = Pick<
+  InputHTMLAttributes<HTMLInputElement>,
+  'inputMode' | 'autoComplete' | 'autoCapitalize' | 'spellCheck' | 'enterKeyHint'
+>;
+
+/** The keys that the phone offers, and what it may fill in by itself. */
+export const keyboards: Readonly<Record<KeyboardType, Attributes>> = {
+  text: {},
+  multiline: {},
+  datetime: { autoComplete: 'off' },
+  number: { inputMode: 'numeric' },
+  phone: { inputMode: 'tel', autoComplete: 'tel' },
+  url: { inputMode: 'url', autoComplete: 'url', autoCapitalize: 'none', spellCheck: false },
+  emailAddress: { inputMode: 'email', autoComplete: 'email', autoCapitalize: 'none', spellCheck: false },
+  name: { autoComplete: 'name', autoCapitalize: 'words', spellCheck: false },
+  streetAddress: { autoComplete: 'street-address', autoCapitalize: 'words', spellCheck: false },
+  visiblePassword: { autoComplete: 'off', autoCapitalize: 'none', spellCheck: false },
+};
+
+/** What the keyboard writes on its Enter key. */
+export function enterKey(action: InputAction | undefined): Attributes['enterKeyHint'] {
+  switch (action) {
+    case undefined:
+    case 'none':
+    case 'unspecified':
+      return undefined;
+    case 'go':
+    case 'search':
+    case 'send':
+    case 'next':
+    case 'previous':
+      return action;
+    case 'newline':
+      return 'enter';
+    default:
+      return 'done';
+  }
+}
+
+/** Enter leads on to the next field where the key says so; else the shopper is done, and the keyboard goes. */
+export function leaveOnEnter(event: KeyboardEvent<HTMLInputElement>): void {
+  const { key, nativeEvent, currentTarget: input } = event;
+  if (key !== 'Enter' || nativeEvent.isComposing) return;
+  const steps = { next: 1, previous: -1 }[input.enterKeyHint] ?? 0;
+  const fields = [...document.querySelectorAll<HTMLElement>('input, textarea')].filter(
+    (field) => field === input || (!field.matches(':disabled, [readonly], [inert] *') && field.checkVisibility()),
+  );
+  const next = steps === 0 ? undefined : fields[fields.indexOf(input) + steps];
+  if (next) next.focus();
+  else input.blur();
+}

@@ -1,0 +1,117 @@
+import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { type Drawn, drawNodes } from '../testing';
+
+let drawn: Drawn | undefined;
+afterEach(() => drawn?.remove());
+
+function field(parameters: object): HTMLInputElement {
+  drawn = drawNodes([{ type: 'inputText', key: 'x', parameters }]);
+  const input = drawn.element.querySelector('input');
+  if (!input) throw new Error('There is no field.');
+  input.focus();
+  return input;
+}
+
+const shown = ({ value, selectionStart }: HTMLInputElement) =>
+  `${value.slice(0, selectionStart ?? 0)}|${value.slice(selectionStart ?? 0)}`;
+
+const digits = { '#': '[0-9]' };
+const phone = [
+  { mask: { format: '(##) ####-####', filter: digits } },
+  { mask: { format: '(##) #####-####', filter: digits } },
+];
+const country = [{ mask: { format: '+55 (##) #####-####', filter: digits } }];
+const plate = [{ mask: { format: 'AAA-####', filter: { ...digits, A: '[A-Za-z]' } } }];
+const price = [{ currency: { format: '#.###.###,##' } }];
+const back = '{Backspace}';
+const left = '{ArrowLeft}';
+const undo = '{Control>}z{/Control}';
+const redo = '{Control>}y{/Control}';
+
+test.each<[rules: object[], keys: string, text: string]>([
+  [phone, '1', '(1|'],
+  [phone, '12', '(12)|'],
+  [phone, '123', '(12) 3|'],
+  [phone, '1x2', '(12)|'],
+  [phone, '1234567890', '(12) 3456-7890|'],
+  [phone, '12345678901', '(12) 34567-8901|'],
+  [phone, '123456789012', '(12) 34567-8901|'],
+  [phone, `123${back}`, '(12)|'],
+  [phone, `12${back}`, '(1|'],
+  [phone, `12${back}${back}`, '|'],
+  [phone, `123456${left}${left}9`, '(12) 349|5-6'],
+  [phone, `123456${left}${left}${left}${left}${left}{Backspace}`, '(1|3) 456'],
+  [phone, `123456{Home}{Delete}`, '|(23) 456'],
+  [phone, `12345678901${left}${left}0`, '(12) 34567-89|01'],
+  [phone, `1234${undo}`, '(12) 3|'],
+  [phone, `1234${undo}${undo}${redo}`, '(12) 3|'],
+  [country, '5', '+55 (5|'],
+  [country, '55119', '+55 (55) 119|'],
+  [country, `11${back}`, '+55 (1|'],
+  [plate, 'a1bc12', 'abc-12|'],
+  [price, '5', '0,05|'],
+  [price, '5379', '53,79|'],
+  [price, '123456', '1.234,56|'],
+  [price, `5379${back}${back}`, '0,53|'],
+  [price, `5379${back}${back}${back}${back}${back}`, '0,00|'],
+  [price, `53x7`, '5,37|'],
+  [price, `123456${left}${left}${left}9`, '12.349|,56'],
+  [price, `123456${left}${left}${left}${left}${left}${left}${back}7`, '17|.234,56'],
+  [price, '1234567890', '1.234.567,89|'],
+  [[{ noLeadingZeros: false }], '007', '7|'],
+  [[{ range: { min: 10, max: 150 } }], '15', '15|'],
+  [[{ range: { max: 150 } }], '1515', '15|'],
+  [[{ range: { max: 150 } }], `0${left}10`, '10|'],
+  [[{ allow: '[a-z]' }], 'a1bC', 'ab|'],
+  [[{ allow: '^[0-9]{0,3}$' }], '12a3', '123|'],
+  [[{ deny: '[0-9]' }], `ab1c${left}2d`, 'abd|c'],
+  [[{ deny: '[' }, { allow: '[0-9]' }], 'a1', '1|'],
+])('%o: typing %s writes %s', async (inputFormatters, keys, text) => {
+  const input = field({ inputFormatters });
+  await userEvent.keyboard(keys);
+  expect(shown(input)).toBe(text);
+});
+
+test.each<[parameters: object, pasted: string, text: string]>([
+  [{ inputFormatters: phone }, '11 98765-4321', '(11) 98765-4321|'],
+  [{ inputFormatters: country }, '+5511987654321', '+55 (11) 98765-4321|'],
+  [{ inputFormatters: price }, '12', '|'],
+  [{ inputFormatters: [{ range: { max: 500 } }], initialValue: '0' }, '100', '100|'],
+  [{}, 'Zoë 😀👨‍👩‍👧 © می‌روم', 'Zoë   می‌روم|'],
+  [{ allowEmoji: true, maxLength: 3 }, 'a👨‍👩‍👧bc', 'a👨‍👩‍👧b|'],
+])('%o: pasting %s writes %s', async (parameters, pasted, text) => {
+  const input = field(parameters);
+  const source = document.createElement('textarea');
+  document.body.append(source);
+  source.value = pasted;
+  source.select();
+  await userEvent.copy();
+  source.remove();
+  input.focus();
+  input.setSelectionRange(input.value.length, input.value.length);
+  await userEvent.paste();
+  expect(shown(input)).toBe(text);
+});
+
+test('What an input method composes is left alone until it is done', () => {
+  const input = field({ inputFormatters: [{ deny: 'n' }], formId: 'name' });
+  const compose = (value: string) => {
+    input.value = value;
+    input.dispatchEvent(new InputEvent('input', { inputType: 'insertCompositionText', isComposing: true }));
+  };
+  input.dispatchEvent(new CompositionEvent('compositionstart'));
+  compose('n');
+  compose('ni');
+  expect(input.value).toBe('ni');
+  input.dispatchEvent(new CompositionEvent('compositionend'));
+  expect(input.value).toBe('i');
+});
+
+test('A number below the least one is mended when the shopper goes on', async () => {
+  const input = field({ inputFormatters: [{ range: { min: 10 } }] });
+  await userEvent.keyboard('3');
+  expect(input.value).toBe('3');
+  input.blur();
+  expect(input.value).toBe('10');
+});

@@ -1,0 +1,94 @@
+export interface Typed {
+  readonly text: string;
+  readonly caret: number;
+}
+
+/** What becomes of an edit. `before` is what stood there when it began. */
+export type Formatter = (now: Typed, before: Typed) => Typed;
+
+/** How a field writes what is typed into it. */
+export interface Format {
+  readonly whileTyping: Formatter;
+  /** When the shopper leaves the field. */
+  readonly atTheEnd: (text: string) => string;
+  /** A pasted amount could mean something else here: "12" would become 0.12. */
+  readonly takesPaste: boolean;
+}
+
+type Input = HTMLInputElement | HTMLTextAreaElement;
+
+interface Typing {
+  readonly format: () => Format | undefined;
+  /** The text has changed by the shopper's hand: typed, pasted, dictated, filled in, undone. */
+  readonly onTyped: () => void;
+}
+
+/**
+ * Writes what comes into an input as its format wants it. What an input method is still composing stays as it is until
+ * it is done: it would lose its place. The result ends it.
+ */
+export function followTyping(input: Input, { format, onTyped }: Typing): () => void {
+  const end = new AbortController();
+  const past: Typed[] = [];
+  const future: Typed[] = [];
+  let before = typedIn(input);
+  /** The browser forgets its own history when a text is written by script. */
+  let isRewritten = false;
+
+  const write = ({ text, caret }: Typed) => {
+    input.value = text;
+    input.setSelectionRange(caret, caret);
+  };
+  const take = () => {
+    const now = typedIn(input);
+    const wanted = format()?.whileTyping(now, before) ?? now;
+    if (wanted.text !== now.text) {
+      isRewritten = true;
+      write(wanted);
+    }
+    if (wanted.text !== before.text) {
+      past.push(before);
+      future.length = 0;
+    }
+    before = typedIn(input);
+  };
+  const step = (event: Event, from: Typed[], to: Typed[]) => {
+    if (!isRewritten) return;
+    event.preventDefault();
+    const next = from.pop();
+    if (!next) return;
+    to.push(typedIn(input));
+    write(next);
+    before = next;
+    onTyped();
+  };
+  const listen = <E extends Event>(type: string, listener: (event: E) => void) =>
+    input.addEventListener(type, listener as (event: Event) => void, { signal: end.signal });
+
+  listen('beforeinput', (event: InputEvent) => {
+    if (event.inputType === 'historyUndo') step(event, past, future);
+    else if (event.inputType === 'historyRedo') step(event, future, past);
+    else if (event.inputType === 'insertFromPaste' && format()?.takesPaste === false) event.preventDefault();
+    else if (!event.isComposing) before = typedIn(input);
+  });
+  listen('keydown', (event: KeyboardEvent) => {
+    if (!(event.ctrlKey || event.metaKey) || event.altKey) return;
+    const key = event.key.toLowerCase();
+    if (key === 'y' || (key === 'z' && event.shiftKey)) step(event, future, past);
+    else if (key === 'z') step(event, past, future);
+  });
+  listen('input', (event: InputEvent) => {
+    if (!event.isComposing) take();
+    onTyped();
+  });
+  listen('compositionend', () => {
+    const composed = input.value;
+    take();
+    if (input.value !== composed) onTyped();
+  });
+  return () => end.abort();
+}
+
+function typedIn({ value, selectionEnd }: Input): Typed {
+  return { text: value, caret: selectionEnd ?? value.length };
+}

@@ -1,0 +1,91 @@
+import { assetUrl } from '../../design/assets';
+import { look } from '../../design/look';
+import { FileUploaderStyle } from '../../design/styles/inputs';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { Button } from '../buttons/Button';
+import { Alert } from '../overlays/Alert';
+import { Text } from '../text/Text';
+import css from './FileUploader.module.css';
+import { FileUploaderDefinition } from './laterDefinitions';
+
+const pictures = {
+  image: ['uploadImage', 'uploadErrorImage'],
+  document: ['uploadDocument', 'uploadErrorDocument'],
+  file: ['uploadFile', 'uploadErrorFile'],
+} as const;
+
+const fits = {
+  fill: 'fill',
+  contain: 'contain',
+  cover: 'cover',
+  fitWidth: 'contain',
+  fitHeight: 'contain',
+  none: 'none',
+  scaleDown: 'scale-down',
+} as const;
+
+/** A place for a file. Choosing and sending one is what its action does. */
+export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...properties }, self) => {
+  const style = useStyle(FileUploaderStyle);
+  const picture = style[pictures[properties.variant][hasError ? 1 : 0]];
+  const frame = look({
+    padding: style.containerMargin,
+    '--radius': style.radius,
+    '--line': hasError ? style.errorColor : style.dotColor,
+    '--dashes': style.dashPattern.join(' '),
+  });
+  const name = properties.semanticLabel ? { role: 'group', 'aria-label': properties.semanticLabel } : {};
+  return (
+    <div {...self.root} {...name} className={`${css.uploader} ${frame}`}>
+      <svg className={css.outline} aria-hidden="true">
+        <rect />
+      </svg>
+      {hasError && (
+        <div className={`${css.alert} ${look({ padding: style.alertPadding, paddingBottom: 0 })}`} role="alert">
+          <Alert
+            alertType="error"
+            message={properties.errorText}
+            actions={[
+              {
+                key: self.part('action_error'),
+                text: properties.errorButtonText,
+                onTap: () => properties.errorButtonFunction?.(),
+              },
+            ]}
+            testId={self.part('alert')}
+          />
+        </div>
+      )}
+      <img
+        src={assetUrl(picture, style.packageName)}
+        alt=""
+        width={style.imageWidth}
+        height={style.imageHeight}
+        className={look({
+          objectFit: fits[style.imageFit],
+          marginTop: hasError ? style.imageErrorTopPadding : style.imageTopPadding,
+          marginBottom: style.imageBottomPadding,
+        })}
+      />
+      <Text
+        align={style.textAlign}
+        fontFamily={style.textFontFamily}
+        fontSize={style.textFontSize}
+        fontWeight={style.textFontWeight}
+        lineHeight={style.textLineHeight}
+        testId={self.part('boxText')}
+      >
+        {properties.boxText}
+      </Text>
+      <div className={look({ paddingTop: style.buttonTopPadding })}>
+        <Button
+          text={properties.buttonText}
+          variant="secondary"
+          onTap={properties.onBrowsePressed}
+          testId={self.part('button')}
+        />
+      </div>
+    </div>
+  );
+});
