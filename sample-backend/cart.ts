@@ -31,6 +31,10 @@ export function sumOf(cart: Cart): number {
   return linesOf(cart).reduce((sum, { product, count }) => sum + product.price * count, 0);
 }
 
+export function countOf(cart: Cart): number {
+  return linesOf(cart).reduce((sum, { count }) => sum + count, 0);
+}
+
 export function change(cart: Cart, id: string, step: number): void {
   cart.set(id, Math.min(Math.max((cart.get(id) ?? 0) + step, 0), 99));
 }

@@ -1,5 +1,5 @@
 import type { Answer, Call } from './call';
-import { cartOf, change, deliveryFee, linesOf, sumOf } from './cart';
+import { cartOf, change, countOf, deliveryFee, linesOf, sumOf } from './cart';
 import { findProduct, money } from './catalogue';
 import { column, expanded, heading, node, note, open, type PageNode, row, send, set, space, text } from './nodes';
 import { amount, amountId, bottomBar, cartLabel, delivery, productList, tabs, topBar } from './parts';
@@ -8,9 +8,9 @@ import { pictureAddress } from './pictures';
 export function cartPage(call: Call) {
   return {
     type: 'page',
-    appBar: topBar([expanded(heading('Your cart')), ...(sumOf(cartOf(call)) > 0 ? [emptying(call)] : [])]),
+    appBar: topBar('Your cart', sumOf(cartOf(call)) > 0 ? [emptying(call)] : []),
     body: [node('container', { padding: '16', child: cartContent(call) })],
-    bottomBar: tabs('cart'),
+    bottomBar: tabs(call, 2),
   };
 }
 
@@ -45,10 +45,11 @@ export function thanksPage({ origin }: Call) {
 
 /** Asks before it takes everything out. */
 function emptying({ origin }: Call): PageNode {
-  return node('iconButton', {
-    icon: { iconName: 'trash', semanticLabel: 'Empty the cart' },
-    variant: 'inherit',
-    onTap: {
+  return node('topNavigationAction', {
+    icon: { iconName: 'trash' },
+    semanticLabel: 'Empty the cart',
+    styleOverrides: { iconButtonVariant: 'inherit' },
+    onPressed: {
       type: 'get',
       url: 'action:action_confirmation',
       parameters: {
@@ -89,7 +90,10 @@ function changesIn({ fields }: Call): readonly { id: string; by: string }[] {
 
 /** Pages that the app has kept show the cart as it was. */
 function changed(call: Call) {
-  return { cleanAllCache: true, reactions: [label(call)] };
+  return {
+    cleanAllCache: true,
+    reactions: [set('cart', 'label', cartLabel(call)), set('cart', 'count', countOf(cartOf(call)))],
+  };
 }
 
 /** Whatever a page shows of the cart, as it is now. */
@@ -104,10 +108,6 @@ function shownAgain(call: Call) {
     ),
     { targetNodeId: 'cart-content', widget: cartContent(call) },
   ];
-}
-
-function label(call: Call) {
-  return set('cart', 'label', cartLabel(call));
 }
 
 function cartContent(call: Call): PageNode {

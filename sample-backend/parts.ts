@@ -1,5 +1,5 @@
 import type { Call } from './call';
-import { cartOf, sumOf } from './cart';
+import { cartOf, countOf, sumOf } from './cart';
 import { money, type Product } from './catalogue';
 import {
   between,
@@ -26,23 +26,9 @@ const line = node('divider', {
   styleOverrides: { color: 'qx-color-neutral-30', topMargin: 'qx-space-0', bottomMargin: 'qx-space-0' },
 });
 
-export function topBar(content: readonly PageNode[]): PageNode {
-  return bar('16,8,16,8', content);
-}
-
-/** A top bar that leads back to the page before. */
-export function backBar(content: readonly PageNode[]): PageNode {
-  const back = node('iconButton', {
-    icon: { iconName: 'back', semanticLabel: 'Back' },
-    variant: 'inherit',
-    onTap: open('action:close_page'),
-  });
-  return bar('8,8,16,8', [back, gap(4), ...content]);
-}
-
-function bar(padding: string, content: readonly PageNode[]): PageNode {
-  const inside = node('container', { padding, constraints: { minHeight: 56 }, child: row(content) });
-  return node('container', { color: 'qx-custom-component-surface', child: column([inside, line]) });
+/** On a first page with the logo, on all others with a way back. */
+export function topBar(title: string, actions: readonly PageNode[]): PageNode {
+  return node('topNavigation', { title, semanticBack: 'Back', alignment: 'centerLeft', actions });
 }
 
 export function bottomBar(content: PageNode): PageNode {
@@ -53,7 +39,7 @@ export function bottomBar(content: PageNode): PageNode {
 export function cartButton(call: Call): PageNode {
   return node('button', {
     text: { value: 'Cart', reactivePath: 'label' },
-    context: { id: 'cart', keepState: true, contextData: [{ path: 'label', value: cartLabel(call) }] },
+    context: cartState(call),
     size: 'small',
     variant: 'secondary',
     iconType: 'leading',
@@ -63,31 +49,34 @@ export function cartButton(call: Call): PageNode {
   });
 }
 
+/** What all pages show of the cart. */
+function cartState(call: Call) {
+  const contextData = [
+    { path: 'label', value: cartLabel(call) },
+    { path: 'count', value: countOf(cartOf(call)) },
+  ];
+  return { id: 'cart', keepState: true, contextData };
+}
+
 export function cartLabel(call: Call): string {
   const sum = sumOf(cartOf(call));
   return sum > 0 ? money(sum) : 'Cart';
 }
 
-export function tabs(current: string): PageNode {
-  const tab = (name: string, label: string, iconName: string) => {
-    const color = name === current ? 'qx-color-brand-primary-text' : 'qx-color-interface-label-secondary';
-    return expanded(
-      node('gestureDetector', {
-        action: open(`/${name}`),
-        child: column(
-          [
-            node('icon', { iconName, styleOverrides: { color } }),
-            space(2),
-            text(label, { color, fontSize: 'qx-font-size-1', fontWeight: 'qx-font-weight-medium' }),
-          ],
-          { crossAxisAlignment: 'center', paddingTop: 'qx-space-2', paddingBottom: 'qx-space-2' },
-        ),
-      }),
-    );
-  };
-  return bottomBar(
-    row([tab('home', 'Home', 'home'), tab('categories', 'Categories', 'grid'), tab('cart', 'Cart', 'shopping_cart')]),
-  );
+/** The way to the shop's main pages. The first page that has it makes them the app's tabs. */
+export function tabs(call: Call, current: number): PageNode {
+  const tab = (semanticLabel: string, iconName: string, more = {}) =>
+    node('item', { semanticLabel, icon: { iconName }, ...more });
+  const count = { value: countOf(cartOf(call)), reactivePath: 'count' };
+  return node('navBottomBar', {
+    selectedIndex: current,
+    actions: [open('/home'), open('/categories'), open('/cart')],
+    children: [
+      tab('Home', 'home'),
+      tab('Categories', 'grid'),
+      tab('Cart', 'shopping_cart', { counter: count, context: cartState(call) }),
+    ],
+  });
 }
 
 /** A part of a page under its heading. */

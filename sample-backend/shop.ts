@@ -4,7 +4,6 @@ import { cartPage, thanksPage } from './checkout';
 import { between, column, expanded, gap, heading, node, note, open, type PageNode, row, space, text } from './nodes';
 import {
   amount,
-  backBar,
   bottomBar,
   cartButton,
   grid,
@@ -59,7 +58,7 @@ function home(call: Call) {
   ]);
   return {
     type: 'page',
-    appBar: topBar([expanded(address), gap(12), cartButton(call)]),
+    appBar: node('topNavigation', { title: address, hideLogo: true, actions: [cartButton(call)] }),
     body: body([
       hero(call),
       row(
@@ -72,7 +71,7 @@ function home(call: Call) {
       section('Today’s offers', productGrid(call, products.filter(isOffer))),
       section('Popular now', productList(call, products.filter((product) => !isOffer(product)).slice(0, 4))),
     ]),
-    bottomBar: tabs('home'),
+    bottomBar: tabs(call, 0),
   };
 }
 
@@ -87,9 +86,9 @@ function categoriesPage(call: Call) {
   );
   return {
     type: 'page',
-    appBar: topBar([expanded(heading('Categories')), cartButton(call)]),
+    appBar: topBar('Categories', [cartButton(call)]),
     body: body([grid(tiles)]),
-    bottomBar: tabs('categories'),
+    bottomBar: tabs(call, 1),
   };
 }
 
@@ -98,7 +97,7 @@ function categoryPage(call: Call) {
   if (!category) return undefined;
   return {
     type: 'page',
-    appBar: backBar([expanded(heading(category.name)), cartButton(call)]),
+    appBar: topBar(category.name, [cartButton(call)]),
     body: body([
       column([
         sorting(call),
@@ -148,7 +147,7 @@ function productPage(call: Call) {
   const others = products.filter(({ category, id }) => category === product.category && id !== product.id);
   return {
     type: 'page',
-    appBar: backBar([node('spacer'), cartButton(call)]),
+    appBar: topBar('', [cartButton(call)]),
     body: body([
       node('card', { bottomPadding: 0, child: node('center', { child: picture(call, product.id, 220) }) }),
       column([

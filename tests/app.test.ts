@@ -136,7 +136,7 @@ test('without a network a tap on the tab of a page keeps the page', async () => 
   const content = page.getByText('12 Harbour Street');
   await content.waitFor();
   await context.setOffline(true);
-  await page.getByText('Home', { exact: true }).tap();
+  await page.getByRole('button', { name: 'Home' }).tap();
   await page.getByRole('status').getByText('No internet connection').waitFor();
   expect(await content.isVisible()).toBe(true);
 });

@@ -25,6 +25,8 @@ const longestWay = 3;
 export class OpenPages {
   private readonly controllers = new Map<string, PageController>();
   private pages: readonly OpenPage[] = [];
+  /** The pages of the other tabs. */
+  private waiting: readonly OpenPage[] = [];
   private move: Move | undefined;
   /** How many pages in a row have led to the one on top. */
   private ledOn = 0;
@@ -49,7 +51,7 @@ export class OpenPages {
 
   /** The network is back. What could not be loaded is tried again, below the page on top when it is next seen. */
   retry(): void {
-    for (const { id } of this.pages) {
+    for (const { id } of [...this.waiting, ...this.pages]) {
       const controller = this.controllers.get(id);
       controller?.scope.reports.sendAll();
       if (!controller?.isStandIn) continue;
@@ -71,26 +73,32 @@ export class OpenPages {
 
   private follow(): void {
     const before = this.pages;
+    const waited = this.waiting;
     this.pages = this.navigation.pages;
+    this.waiting = this.navigation.waiting;
     const [from, to] = [before.at(-1), this.pages.at(-1)];
     if (from && to && from.id !== to.id) {
       const enters = !before.some(({ id }) => id === to.id);
       this.move = enters ? { upper: to, lower: from, enters } : { upper: from, lower: to, enters };
     }
-    const closed = before.filter((page) => !this.pages.some(({ id }) => id === page.id));
+    const still = new Set([...this.waiting, ...this.pages].map(({ id }) => id));
+    const closed = [...waited, ...before].filter(({ id }) => !still.has(id));
     const changed = from?.id !== to?.id;
     const covered = changed && from && !closed.includes(from) ? this.controllers.get(from.id) : undefined;
     covered?.pause();
     if (to && changed) {
       const isLedOn = this.move?.enters && from && !this.controllers.get(from.id)?.content.page;
       this.ledOn = isLedOn ? this.ledOn + 1 : 0;
-      this.bringUp(to);
+      this.bringUp(
+        to,
+        waited.some(({ id }) => id === to.id),
+      );
     }
     this.arrange();
     for (const page of closed) this.close(page, page === from && !this.move?.enters);
   }
 
-  private bringUp(page: OpenPage): void {
+  private bringUp(page: OpenPage, hasWaited: boolean): void {
     const known = this.controllers.get(page.id);
     const controller = known ?? this.create(page);
     this.controllers.set(page.id, controller);
@@ -98,6 +106,7 @@ export class OpenPages {
     else if (this.ledOn > longestWay) controller.giveUp();
     else controller.start();
     if (known && !page.valid) controller.reload();
+    else if (known?.content.page && hasWaited) controller.reload({ inBackground: true });
   }
 
   private close({ id }: OpenPage, popped: boolean): void {
@@ -109,10 +118,10 @@ export class OpenPages {
 
   private arrange(): void {
     const { move } = this;
-    const shown = [...this.pages];
-    const top = shown.at(-1);
-    if (move?.enters && !shown.some(({ id }) => id === move.lower.id)) shown.splice(-1, 0, move.lower);
-    if (move && !move.enters) shown.push(move.upper);
+    const top = this.pages.at(-1);
+    const shown = [...this.tabs(), ...this.pages.slice(1)];
+    const gone = move?.enters ? move.lower : move?.upper;
+    if (gone && !shown.some(({ id }) => id === gone.id)) shown.push(gone);
     const layers: Layer[] = [];
     for (const page of shown) {
       const controller =
@@ -124,6 +133,13 @@ export class OpenPages {
     }
     this.arranged = layers;
     this.listeners.tell();
+  }
+
+  /** The first page and those that wait, always in the same order: an element that moves forgets how far it was scrolled. */
+  private tabs(): readonly OpenPage[] {
+    const tabs = [...this.waiting, ...this.pages.slice(0, 1)];
+    const order = [...this.controllers.keys()];
+    return tabs.sort((one, other) => order.indexOf(one.id) - order.indexOf(other.id));
   }
 
   private overlaysOf({ id }: OpenPage): readonly OpenOverlay[] {

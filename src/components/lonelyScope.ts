@@ -5,7 +5,7 @@ import { PageForm } from '../engine/pages/form';
 import { ContextDataStore } from '../engine/state/contextData';
 import { createRegistry } from './registry';
 
-const lonelyGround: Ground = { close: () => {}, guard: () => () => {} };
+const lonelyGround: Ground = { close: () => {}, guard: () => () => {}, depth: () => 0, subscribe: () => () => {} };
 
 /** The surroundings of a page that is drawn by itself, for tests and measurements. */
 export function lonelyScope(parts: Partial<NodeScope>): NodeScope {

@@ -1,11 +1,11 @@
 import { undrawn } from '../../engine/nodes/component';
 import { older } from '../older';
+import { counter } from './counterComponent';
 import {
   BadgeCategoryDefinition,
   BadgeDefinition,
   BadgeLegacyProperties,
   BarChartDefinition,
-  CounterDefinition,
   DonutChartDefinition,
   SectionEmptyStateDefinition,
   StepDefinition,
@@ -36,5 +36,5 @@ export const components = {
   table: undrawn(TableDefinition),
   tableCell: undrawn(TableCellDefinition),
   tableHeader: undrawn(TableHeaderDefinition),
-  counter: undrawn(CounterDefinition),
+  counter,
 };

@@ -1,7 +1,4 @@
 import { undrawn } from '../../engine/nodes/component';
-import type { Older } from '../../engine/nodes/merge';
-import { isMap } from '../../records/kinds';
-import { prepared } from '../../records/record';
 import { older } from '../older';
 import {
   BottomBarFlexDefinition,
@@ -10,77 +7,30 @@ import {
   IndicatorDefinition,
   IndicatorLegacyProperties,
   IndicatorListDefinition,
-  NavBottomBarDefinition,
   PaginationDefinition,
   SideNavDefinition,
   SliverTopNavigationDefinition,
   SliverTopNavigationLegacyProperties,
   TabsDefinition,
-  TopNavigationActionDefinition,
-  TopNavigationActionLegacyProperties,
-  TopNavigationDefinition,
-  TopNavigationLegacyProperties,
-} from './definitions';
-
-const color = { from: 'color', as: older.color, wins: true };
-const backgroundColor = { from: 'backgroundColor', as: older.color, wins: true };
+} from './laterDefinitions';
+import { olderActions, olderBackground, olderColor } from './olderKeys';
 
 const sliverTopNavigation = undrawn(SliverTopNavigationDefinition, {
   older: {
     record: SliverTopNavigationLegacyProperties,
     rules: {
-      actions: { from: 'action', as: older.list },
-      'styleOverrides.backgroundColor': backgroundColor,
-      'styleOverrides.backButtonIconColor': color,
-      'styleOverrides.titleColor': color,
+      actions: olderActions,
+      'styleOverrides.backgroundColor': olderBackground,
+      'styleOverrides.backButtonIconColor': olderColor,
+      'styleOverrides.titleColor': olderColor,
     },
   },
 });
-
-const olderTopNavigation: Older = {
-  record: TopNavigationLegacyProperties,
-  rules: {
-    actions: { from: 'action', as: older.list },
-    'styleOverrides.backgroundColor': {
-      ...backgroundColor,
-      first: [['overrideElevation', 'qx-color-interface-surface-clear']],
-    },
-    'styleOverrides.backButtonIconColor': color,
-    'styleOverrides.titleColor': color,
-  },
-};
-
-/** An "appBar" is a top navigation that never stands out from the page. */
-const AppBarDefinition = prepared(TopNavigationDefinition, (bar) => ({
-  ...bar,
-  styleOverrides: { ...(isMap(bar.styleOverrides) ? bar.styleOverrides : undefined), hasElevation: false },
-}));
-
-const topNavigationAction = undrawn(TopNavigationActionDefinition, {
-  older: {
-    record: TopNavigationActionLegacyProperties,
-    rules: {
-      onPressed: { from: 'action' },
-      'styleOverrides.iconColor': color,
-      'styleOverrides.iconColorBeingPressed': color,
-      'styleOverrides.iconColorNotBeingPressed': color,
-      'styleOverrides.backgroundColor': backgroundColor,
-      'styleOverrides.backgroundColorBeingPressed': backgroundColor,
-      'styleOverrides.backgroundColorNotBeingPressed': backgroundColor,
-    },
-  },
-});
-
-const navBottomBar = undrawn(NavBottomBarDefinition, { padding: 'no' });
 
 export const components = {
   flexibleSpaceBar: undrawn(FlexibleSpaceBarDefinition),
   sliverTopNavigation,
   sliverAppBar: sliverTopNavigation,
-  topNavigation: undrawn(TopNavigationDefinition, { older: olderTopNavigation, padding: 'no' }),
-  appBar: undrawn(AppBarDefinition, { older: olderTopNavigation, padding: 'no' }),
-  topNavigationAction,
-  appBarAction: topNavigationAction,
   indicator: undrawn(IndicatorDefinition, {
     older: {
       record: IndicatorLegacyProperties,
@@ -90,8 +40,6 @@ export const components = {
       },
     },
   }),
-  navBottomBar,
-  bottomBar: navBottomBar,
   tabs: undrawn(TabsDefinition, { padding: 'no' }),
   pagination: undrawn(PaginationDefinition, { padding: 'no' }),
   bottomBarFlex: undrawn(BottomBarFlexDefinition, {

@@ -1,77 +1,19 @@
 import {
   alignment,
-  boxShape,
   brandSize,
   brandVariant,
-  collapseMode,
   iconButtonSize,
   iconButtonVariant,
   iconFontFamily,
-  onOff,
-  size,
-  topNavigationSelectorPosition,
 } from '../../design/enumerations';
 import { color, space } from '../../design/tokens';
 import { ActionDefinition, action } from '../../engine/actions/records';
-import { asText, bound, plain } from '../../engine/nodes/fields';
+import { bound, plain } from '../../engine/nodes/fields';
 import { header, node, nodes } from '../../engine/nodes/node';
-import { anything, listOf, oneOf, present, real, required, spelled, text, truth } from '../../records/kinds';
-import { nested, prepared, record } from '../../records/record';
+import type { Settled } from '../../engine/nodes/settle';
+import { anything, isMap, listOf, present, real, spelled, text, truth } from '../../records/kinds';
+import { nested, type Of, prepared, record } from '../../records/record';
 import { IconDefinition, LegacyIconProperties } from '../pictures/definitions';
-
-export const FlexibleSpaceBarDefinition = record('FlexibleSpaceBarDefinition', {
-  ...header,
-  centerTitle: bound.truth(),
-  title: bound.node(),
-  background: bound.node(),
-  collapseMode: bound.oneOf(collapseMode)('parallax'),
-  stretchModes: listOf(text)(['zoomBackground']),
-  expandedTitleScale: bound.real(1.5),
-});
-
-export const SliverTopNavigationStyleOverrides = record('SliverTopNavigationStyleOverrides', {
-  topNavigationPadding: bound.oneOf(space)(),
-  brandSize: bound.oneOf(brandSize)(),
-  brandVariant: bound.oneOf(brandVariant)(),
-  elevation: bound.real(),
-  selectorIcon: bound.text(),
-  backButtonIcon: bound.text(),
-  backgroundColor: bound.oneOf(color)(),
-  backButtonIconColor: bound.oneOf(color)(),
-  titleColor: bound.oneOf(color)(),
-  selectorIconFontFamily: bound.oneOf(iconFontFamily)(),
-  backButtonIconFontFamily: bound.oneOf(iconFontFamily)(),
-  hasElevation: bound.truth(),
-});
-
-export const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
-  ...header,
-  title: present(anything()),
-  actions: bound.nodes(),
-  flexibleSpace: bound.node(),
-  bottom: bound.node(),
-  semanticBack: bound.text(),
-  expandedHeight: real(),
-  collapsedHeight: bound.real(),
-  pinned: bound.truth(true),
-  floating: bound.truth(false),
-  snap: bound.truth(false),
-  forceElevated: bound.truth(true),
-  stretch: bound.truth(false),
-  hideLogo: bound.truth(false),
-  logoAction: action(),
-  selectorAction: action(),
-  selectorItems: listOf(anything)(),
-  selectorContentOverride: bound.node(),
-  selectorHeader: bound.node(),
-  willPopAfterSelect: bound.truth(true),
-  styleOverrides: nested(SliverTopNavigationStyleOverrides)(),
-  bottomPreferedSize: bound.real(56),
-  alignment: bound.oneOf(alignment)(),
-  selectorPosition: bound.oneOf(topNavigationSelectorPosition)('title'),
-  bottomSelectorText: bound.text(),
-  toolbarHeight: bound.real(56),
-});
 
 export const TopNavigationStyleOverrides = record('TopNavigationStyleOverrides', {
   topNavigationPadding: plain(space)(),
@@ -105,6 +47,12 @@ export const TopNavigationDefinition = record('TopNavigationDefinition', {
   alignment: plain(alignment)(),
 });
 
+/** What all top bars have in common, those that collapse too. */
+export type Bar = Omit<
+  Settled<Of<typeof TopNavigationDefinition>>,
+  'bottom' | 'flexibleSpace' | 'expandedHeight' | keyof typeof header
+>;
+
 export const TopNavigationActionStyleOverrides = record('TopNavigationActionStyleOverrides', {
   size: bound.oneOf(iconButtonSize)(),
   iconButtonVariant: bound.oneOf(iconButtonVariant)(),
@@ -125,133 +73,23 @@ export const TopNavigationActionDefinition = record('TopNavigationActionDefiniti
   styleOverrides: nested(TopNavigationActionStyleOverrides)(),
 });
 
-export const IndicatorStyleOverrides = record('IndicatorStyleOverrides', {
-  diameter: bound.real(),
-  shape: bound.oneOf(boxShape)(),
-  animationDuration: bound.integer(),
-});
-
-export const IndicatorDefinition = record('IndicatorDefinition', {
-  ...header,
-  color: bound.oneOf(color)('qx-color-neutral-40'),
-  semanticLabel: bound.text(),
-  size: bound.oneOf(size)('large'),
-  styleOverrides: nested(IndicatorStyleOverrides)(),
-});
-
-export const NavBottomBarDefinition = record('NavBottomBarDefinition', {
+const NavBottomBar = record('NavBottomBarDefinition', {
   ...header,
   selectedIndex: bound.integer(0),
+  /** One for each child. Where it gives no "index" among its parameters, that is its place, from 0. */
   actions: listOf(ActionDefinition)([]),
+  /** "semanticLabel", "icon", "counter" and "styleOverrides" of each tab stand in its parameters. */
   children: bound.nodes([]),
 });
 
-export const TabsStyleOverrides = record('TabsStyleOverrides', {
-  spacer: bound.real(),
-  indicatorColor: bound.oneOf(color)(),
-  backgroundTabColor: bound.oneOf(color)(),
-});
+export const NavBottomBarDefinition = prepared(NavBottomBar, (bar) =>
+  Array.isArray(bar.actions) ? { ...bar, actions: bar.actions.map(withPlace) } : bar,
+);
 
-export const TabsDefinition = record('TabsDefinition', {
-  ...header,
-  semanticLabel: bound.text(),
-  spacer: bound.oneOf(oneOf(['none', 'small', 'medium', 'large']))('none'),
-  titles: required(listOf(text)()),
-  horizontalScroll: bound.oneOf(onOff)('off'),
-  contents: required(bound.nodes()),
-  styleOverrides: nested(TabsStyleOverrides)(),
-});
-
-export const PaginationStyleOverrides = record('PaginationStyleOverrides', {
-  fontFamily: bound.text(),
-  fontColorDefault: bound.oneOf(color)(),
-  fontColorDisabled: bound.oneOf(color)(),
-  fontColorFocus: bound.oneOf(color)(),
-  fontColorFilled: bound.oneOf(color)(),
-  iconColor: bound.oneOf(color)(),
-  iconColorDisabled: bound.oneOf(color)(),
-  borderColorButton: bound.oneOf(color)(),
-  borderColorIndicator: bound.oneOf(color)(),
-  borderColorIndicatorFilledFocus: bound.oneOf(color)(),
-  leftIcon: bound.text(),
-  rightIcon: bound.text(),
-  iconFontFamilyLeft: bound.oneOf(iconFontFamily)(),
-  iconFontFamilyRight: bound.oneOf(iconFontFamily)(),
-});
-
-export const PaginationDefinition = record('PaginationDefinition', {
-  ...header,
-  size: bound.integer(1),
-  semanticLabel: bound.text(),
-  semanticMinus: bound.text(),
-  semanticPlus: bound.text(),
-  preposition: required(bound.text()),
-  state: bound.oneOf(oneOf(['defaults', 'disabled', 'focus', 'filled']))('defaults'),
-  onChanged: action(),
-  styleOverrides: nested(PaginationStyleOverrides)(),
-});
-
-export const BottomBarFlexStyleOverrides = record('BottomBarFlexStyleOverrides', {
-  backgroundColor: bound.oneOf(color)(),
-  borderTopColor: bound.oneOf(color)(),
-  horizontalPadding: bound.real(),
-  verticalPadding: bound.real(),
-});
-
-export const BottomBarFlexDefinition = record('BottomBarFlexDefinition', {
-  ...header,
-  child: present(bound.node()),
-  styleOverrides: nested(BottomBarFlexStyleOverrides)(),
-});
-
-export const IndicatorListStyleOverrides = record('IndicatorListStyleOverrides', {
-  indicatorBetweenPadding: bound.oneOf(space)(),
-  indicatorSpacing: bound.oneOf(space)(),
-  unselectedIndicatorColor: bound.oneOf(color)(),
-  selectedIndicatorColor: bound.oneOf(color)(),
-});
-
-export const IndicatorListDefinition = record('IndicatorListDefinition', {
-  ...header,
-  current: required(bound.integer()),
-  itemCount: required(bound.integer()),
-  styleOverrides: nested(IndicatorListStyleOverrides)(),
-});
-
-export const SideNavStyleOverrides = record('SideNavStyleOverrides', {
-  footerSize: bound.integer(),
-  backIcon: nested(IconDefinition)(),
-  backIconFontFamily: bound.oneOf(iconFontFamily)(),
-  itemColorNotSelected: bound.oneOf(color)(),
-  itemColorSelected: bound.oneOf(color)(),
-});
-
-export const SideNavDefinition = record('SideNavDefinition', {
-  ...header,
-  semanticLabel: bound.text(),
-  selectedIndex: required(bound.integer()),
-  body: required(bound.nodes()),
-  footer: bound.nodes(),
-  onChanged: action(),
-  styleOverrides: nested(SideNavStyleOverrides)(),
-});
-
-export const SliverTopNavigationLegacyProperties = record('SliverTopNavigationLegacyProperties', {
-  title: present(anything()),
-  color: text(),
-  backgroundColor: text(),
-  action: node(),
-  flexibleSpace: node(),
-  bottom: node(),
-  semanticBack: text(),
-  expandedHeight: required(real()),
-  collapsedHeight: real(),
-  pinned: truth(false),
-  floating: truth(false),
-  snap: truth(false),
-  forceElevated: truth(false),
-  stretch: truth(false),
-});
+function withPlace(action: unknown, place: number): unknown {
+  if (!isMap(action)) return action;
+  return { ...action, parameters: { index: String(place), ...(isMap(action.parameters) && action.parameters) } };
+}
 
 export const CounterStyleOverrides = record('CounterStyleOverrides', {
   size: bound.real(),
@@ -277,25 +115,6 @@ export const NavBottomBarItemDefinition = prepared(NavBottomBarItem, ({ title, .
   ...item,
 }));
 
-export const SideNavItemStyleOverrides = record('SideNavItemStyleOverrides', {
-  iconColor: plain(color)(),
-  fontSize: real(),
-  fontFamily: text(),
-  fontColor: plain(color)(),
-  itemColorSelected: plain(color)(),
-  itemColorNotSelected: plain(color)(),
-  iconColorSelected: plain(color)(),
-  iconColorNotSelected: plain(color)(),
-});
-
-export const SideNavItemDefinition = record('SideNavItemDefinition', {
-  ...header,
-  semanticLabel: text(),
-  title: required(text()),
-  icon: required(nested(IconDefinition)()),
-  styleOverrides: nested(SideNavItemStyleOverrides)(),
-});
-
 export const TopNavigationLegacyProperties = record('TopNavigationLegacyProperties', {
   title: present(anything()),
   color: text(),
@@ -316,19 +135,4 @@ export const TopNavigationActionLegacyProperties = record('TopNavigationActionLe
   action: action(),
   semanticLabel: text(),
   key: text(),
-});
-
-export const IndicatorLegacyProperties = record('IndicatorLegacyProperties', {
-  diameter: real(8),
-  color: text('gray_400'),
-  semanticLabel: text(),
-});
-
-export const BottomBarFlexLegacyProperties = record('BottomBarFlexLegacyProperties', {
-  horizontalPadding: real(),
-  verticalPadding: real(),
-  backgroundColor: asText(),
-  backgroudColor: asText(),
-  topBorder: truth(true),
-  child: present(node()),
 });

@@ -1,14 +1,24 @@
+import type { ReactNode } from 'react';
 import { look } from '../../design/look';
 import { BrandStyle } from '../../design/styles/pictures';
 import { useStyle, useThemeMode } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
+import type { Props } from '../../engine/nodes/settle';
 import { BrandDefinition } from './definitions';
 import { Picture } from './Picture';
 
+type BrandProps = Props<typeof BrandDefinition, CodeProps>;
+
+interface CodeProps {
+  /** It stands on a ground of its own, which a dark theme leaves as it is. */
+  readonly keepsColor?: boolean | undefined;
+}
+
 /** The shop's logo. A dark theme shows the version for dark grounds whatever "color" says. */
-export const brand = component(BrandDefinition, ({ variant, color, size }, self) => {
+export function Brand(props: BrandProps): ReactNode {
+  const { variant = 'wordmark', color = 'standard', size = 'medium', keepsColor = false, testId } = props;
   const style = useStyle(BrandStyle);
-  const version = useThemeMode() === 'dark' ? 'OnDark' : versions[color];
+  const version = useThemeMode() === 'dark' && !keepsColor ? 'OnDark' : versions[color];
   const [height, verticalWidth] = sizes[size];
   const vertical = variant === 'vertical';
   return (
@@ -17,10 +27,14 @@ export const brand = component(BrandDefinition, ({ variant, color, size }, self)
       package={style.package}
       {...(vertical ? { width: style[verticalWidth] } : { height: style[height] })}
       className={look({ [vertical ? 'height' : 'width']: 'auto', aspectRatio: 'auto' })}
-      testId={self.root['data-testid']}
+      testId={testId}
     />
   );
-});
+}
+
+export const brand = component(BrandDefinition, ({ key, ...properties }, self) => (
+  <Brand {...properties} testId={self.root['data-testid']} />
+));
 
 const forms = { wordmark: 'brand', icon: 'brandLogo', vertical: 'verticalBrand' } as const;
 

@@ -53,6 +53,10 @@ export interface Ground {
   close(): void;
   /** Asks before the shopper goes back from here; "false" keeps it open. The result ends the asking. */
   guard(mayLeave: () => boolean): () => void;
+  /** How many pages, dialogs and trays lie below it; -1 while another tab has taken its place. */
+  readonly depth: () => number;
+  /** Tells when that may have changed. */
+  readonly subscribe: (listener: Listener) => () => void;
 }
 
 /** The page around a component, as far as components need it. */

@@ -9,7 +9,12 @@ export class TestOverlays {
   private readonly listeners = new Listeners();
 
   readonly cover = ({ id = String(this.open.length), view, onOpen, ...rest }: Overlay): Ground => {
-    const ground: Ground = { close: () => this.close(id), guard: () => () => {} };
+    const ground: Ground = {
+      close: () => this.close(id),
+      guard: () => () => {},
+      depth: () => 1,
+      subscribe: () => () => {},
+    };
     if (this.open.some((overlay) => overlay.id === id)) return ground;
     onOpen?.();
     this.change([...this.open, { ...rest, id, view: view(ground) }]);

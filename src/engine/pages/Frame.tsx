@@ -29,7 +29,13 @@ export function Frame(props: FrameProps): ReactNode {
       {high && floating}
       {children}
       {!high && floating}
-      {bottomBar && <div className={`${css.bottom} ${look({ background: props.bottomColor })}`}>{bottomBar}</div>}
+      {bottomBar && (
+        <div
+          className={`${css.bottom} ${props.bottomColor ? css.colored : ''} ${look({ background: props.bottomColor })}`}
+        >
+          {bottomBar}
+        </div>
+      )}
     </div>
   );
 }

@@ -47,7 +47,7 @@ export function boxes(): ComponentRegistry<DrawnComponent> {
   return new ComponentRegistry<DrawnComponent>().add({ box, input, button });
 }
 
-const ground: Ground = { close: () => {}, guard: () => () => {} };
+const ground: Ground = { close: () => {}, guard: () => () => {}, depth: () => 0, subscribe: () => () => {} };
 
 /** Opens a page whose calls wait until the test answers them. */
 export function openPage(options: Partial<PageOptions> = {}) {

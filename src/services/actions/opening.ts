@@ -34,6 +34,8 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
   if (isEntrance(path, app) && current?.id === request.page && current?.address === address) {
     // A tap on the page's own tab: the page stays, whatever comes of the request.
     app.runOnPage({ action: 'action:reload_page', type: 'get', parameters: {} });
+  } else if (navigation.bottomBarRoutes.includes(path) && !isOn(own.clearStack)) {
+    navigation.openTab({ ...page, introAnimation: introAnimation ?? 'fade' });
   } else if (isOn(own.clearStack) || isEntrance(path, app)) {
     navigation.pushAlone({ ...page, introAnimation: introAnimation ?? 'fade' });
   } else if (replaceRoute === 'true' && navigation.pages.some((open) => open.path === path)) {

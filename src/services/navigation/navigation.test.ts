@@ -48,6 +48,20 @@ test('a dialog lies over its page and goes with it', () => {
   expect([navigation.entries.length, onClose.mock.calls.length]).toEqual([1, 2]);
 });
 
+test('tabs keep their pages beside each other, each with nothing below it', () => {
+  const { navigation, paths } = opened('/home');
+  navigation.bottomBarRoutes = ['/home', '/cart'];
+  const home = navigation.current?.id;
+  navigation.push(page('/product'));
+  navigation.openTab(page('/cart'));
+  expect([paths(), navigation.waiting.map(({ path }) => path)]).toEqual([['/cart'], ['/home']]);
+  navigation.invalidate({ keepTop: true });
+  navigation.openTab(page('/home'));
+  expect([paths(), navigation.current]).toMatchObject([['/home'], { id: home, valid: false }]);
+  navigation.pushAlone(page('/login'));
+  expect(navigation.waiting).toEqual([]);
+});
+
 test('a tray is still there when the shopper comes back to it, a menu is not', () => {
   const { navigation } = opened('/home');
   navigation.cover({ id: 'tray', view: () => null });

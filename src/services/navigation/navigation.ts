@@ -55,6 +55,7 @@ export class Navigation {
   /** The routes of the bottom bar's tabs. The first page with such a bar sets them. */
   bottomBarRoutes: readonly string[] = [];
   private stack: readonly Entry[] = [];
+  private besides: readonly OpenPage[] = [];
   private readonly listeners = new Listeners();
   private lastOpening = { page: undefined as OpenPage | undefined, time: 0 };
   private pathBefore: string | undefined;
@@ -69,13 +70,18 @@ export class Navigation {
     return this.stack.filter(isPage);
   }
 
+  /** The pages of the other tabs. They wait beside the open ones, with their place and what was typed into them. */
+  get waiting(): readonly OpenPage[] {
+    return this.besides;
+  }
+
   /** The page on top. */
   get current(): OpenPage | undefined {
     return this.stack.findLast(isPage);
   }
 
   find(id: string | undefined): OpenPage | undefined {
-    return this.pages.find((page) => page.id === id);
+    return [...this.pages, ...this.besides].find((page) => page.id === id);
   }
 
   /** The route that was on top before the latest page opened. */
@@ -94,7 +100,20 @@ export class Navigation {
 
   /** The page takes the place of all others. */
   pushAlone(request: PageRequest): void {
+    this.besides = [];
     this.open(request, []);
+  }
+
+  /** Shows the page of a tab, with nothing below it. One that was open before comes back as it was left. */
+  openTab(request: PageRequest): void {
+    const [first] = this.pages;
+    const tabs = [...this.besides, ...(first && this.bottomBarRoutes.includes(first.path) ? [first] : [])];
+    const known = tabs.find(({ address }) => address === request.address);
+    this.besides = tabs.filter(({ path }) => path !== request.path);
+    if (known) {
+      this.pathBefore = this.current?.path;
+      this.change([{ ...known, ...request }]);
+    } else this.open(request, []);
   }
 
   /** The page takes the place of the latest one with this route and of all above it, but never of the first page. */
@@ -124,6 +143,8 @@ export class Navigation {
         this.guards.add(guard);
         return () => void this.guards.delete(guard);
       },
+      depth: () => this.stack.findIndex((entry) => entry.id === id),
+      subscribe: this.subscribe,
     };
   }
 
@@ -161,12 +182,14 @@ export class Navigation {
   /** All pages load again when they are next on top, or all but the one on top. */
   invalidate({ keepTop }: { readonly keepTop: boolean }): void {
     const top = this.current;
+    this.besides = this.besides.map((page) => ({ ...page, valid: false }));
     this.change(
       this.stack.map((entry) => (isPage(entry) && !(keepTop && entry === top) ? { ...entry, valid: false } : entry)),
     );
   }
 
   update(id: string, changes: Partial<Pick<OpenPage, 'parameters' | 'theme' | 'valid'>>): void {
+    this.besides = this.besides.map((page) => (page.id === id ? { ...page, ...changes } : page));
     this.change(this.stack.map((entry) => (entry.id === id && isPage(entry) ? { ...entry, ...changes } : entry)));
   }
 
@@ -199,6 +222,8 @@ export class Navigation {
   private change(entries: readonly Entry[]): void {
     const closed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
     this.stack = entries;
+    // The browser's buttons may lead back to a page that waits.
+    this.besides = this.besides.filter((page) => !entries.some(({ id }) => id === page.id));
     this.listeners.tell();
     for (const entry of closed) if (!isPage(entry)) entry.onClose?.();
   }

@@ -1,0 +1,38 @@
+import type { ReactNode } from 'react';
+import { look } from '../../design/look';
+import { CounterStyle } from '../../design/styles/badges';
+import { useStyle } from '../../design/ThemeScope';
+import { partName } from '../../engine/nodes/partName';
+import type { Props } from '../../engine/nodes/settle';
+import { Text } from '../text/Text';
+import css from './Counter.module.css';
+import type { CounterDefinition } from './definitions';
+
+/** How many there are, in a bubble. */
+export function Counter(props: Props<typeof CounterDefinition>): ReactNode {
+  const { counter = 0, size = 'small', styleOverrides: own = {}, testId } = props;
+  const style = useStyle(CounterStyle);
+  const height = own.size ?? style[`${size}Height`];
+  const bubble = look({
+    minWidth: height,
+    minHeight: height,
+    paddingInline: style[`${size}HorizontalPadding`],
+    backgroundColor: own.backgroundColor ?? style.backgroundColor,
+    borderRadius: style.borderRadius,
+  });
+  return (
+    <div className={`${css.counter} ${bubble}`} data-testid={testId}>
+      <Text
+        fontFamily={style.fontFamily}
+        fontSize={style.fontSize}
+        fontWeight={style.fontWeight}
+        lineHeight={style.lineHeight}
+        align={style.textAlign}
+        color={own.textColor ?? style.textColor}
+        testId={partName(testId, 'counter')}
+      >
+        {counter < 100 ? String(counter) : '99+'}
+      </Text>
+    </div>
+  );
+}

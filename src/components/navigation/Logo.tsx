@@ -1,0 +1,60 @@
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { TopNavigationStyle } from '../../design/styles/navigation';
+import { useStyle, useThemeMode } from '../../design/ThemeScope';
+import { type ColorToken, tokenVar } from '../../design/tokens';
+import { Pressable } from '../buttons/Pressable';
+import { Brand } from '../pictures/brand';
+import type { Bar } from './definitions';
+import css from './Logo.module.css';
+
+/** The shop's logo at the start of a top bar. */
+export function Logo({ bar, testId }: { bar: Bar; testId: string | undefined }): ReactNode {
+  const { logoAction, styleOverrides: own } = bar;
+  const style = useStyle(TopNavigationStyle);
+  const { place, isLight } = useLightness(own?.backgroundColor);
+  const brand = (
+    <Brand
+      variant={own?.brandVariant ?? style.brandVariant}
+      size={own?.brandSize ?? style.brandSize}
+      color={isLight ? 'onColor' : 'standard'}
+      keepsColor={own?.backgroundColor !== undefined}
+    />
+  );
+  return (
+    <div ref={place} className={css.logo}>
+      {logoAction ? (
+        <Pressable label="logo" onPress={() => logoAction()} testId={testId}>
+          {brand}
+        </Pressable>
+      ) : (
+        <span data-testid={testId}>{brand}</span>
+      )}
+    </div>
+  );
+}
+
+/** Whether a colour is light without being white. What a token stands for, only the page's theme knows. */
+function useLightness(color: ColorToken | undefined) {
+  const place = useRef<HTMLDivElement>(null);
+  const mode = useThemeMode();
+  const [isLight, setLight] = useState(false);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another mode has other colours
+  useLayoutEffect(() => {
+    const { current } = place;
+    if (!current || !color) return setLight(false);
+    current.style.color = tokenVar(color);
+    const light = luminance(getComputedStyle(current).color);
+    current.style.color = '';
+    setLight(light > 0.5 && light < 1);
+  }, [color, mode]);
+  return { place, isLight };
+}
+
+/** From 0 for black to 1 for white, as eyes see it. */
+function luminance(color: string): number {
+  const [red = 0, green = 0, blue = 0] = (color.match(/[\d.]+/g) ?? []).map((part) => {
+    const share = Number(part) / 255;
+    return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
+  });
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+}

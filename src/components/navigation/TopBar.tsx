@@ -1,0 +1,102 @@
+import { lazy, type ReactNode, Suspense, useMemo, useSyncExternalStore } from 'react';
+import { look } from '../../design/look';
+import { IconButtonStyle } from '../../design/styles/buttons';
+import { TopNavigationStyle } from '../../design/styles/navigation';
+import { useStyle } from '../../design/ThemeScope';
+import { type Self, useNodeScope } from '../../engine/nodes/component';
+import { NodeList, NodeView } from '../../engine/nodes/NodeView';
+import { NodeDefinition } from '../../engine/nodes/node';
+import { isMap } from '../../records/kinds';
+import { Pressable } from '../buttons/Pressable';
+import layout from '../layout/layout.module.css';
+import { Icon } from '../pictures/Icon';
+import { Text } from '../text/Text';
+import type { Bar } from './definitions';
+import { Logo } from './Logo';
+import css from './TopBar.module.css';
+
+const Selector = lazy(() => import('./Selector').then((module) => ({ default: module.Selector })));
+
+interface Props {
+  readonly bar: Bar;
+  readonly self: Self;
+}
+
+/** The row of a top bar: the way back or the logo, the title, and the actions. */
+export function TopBar({ bar, self }: Props): ReactNode {
+  const { actions, hideLogo, selectorItems = [], styleOverrides: own } = bar;
+  const style = useStyle(TopNavigationStyle);
+  const { ground, closeLabel } = useNodeScope();
+  const leadsBack = useSyncExternalStore(ground.subscribe, ground.depth) > 0;
+  const { alignment = leadsBack ? 'center' : 'centerLeft' } = bar;
+  const title = <Title bar={bar} self={self} />;
+  return (
+    <div className={`${css.row} ${look({ paddingInline: own?.topNavigationPadding ?? style.topNavigationPadding })}`}>
+      {!hideLogo && leadsBack && (
+        <Pressable
+          className={`${css.back} ${look({ color: own?.backButtonIconColor ?? own?.titleColor ?? 'qx-color-interface-label-primary' })}`}
+          label={bar.semanticBack ?? closeLabel}
+          onPress={ground.close}
+          testId={self.part('back_button')}
+        >
+          <Icon
+            name={own?.backButtonIcon ?? style.backButtonIcon}
+            family={own?.backButtonIconFontFamily ?? style.backButtonIconFontFamily}
+          />
+        </Pressable>
+      )}
+      {!hideLogo && !leadsBack && <Logo bar={bar} testId={self.part('logo')} />}
+      {hideLogo && leadsBack && alignment !== 'centerLeft' && <Balance />}
+      <div className={`${layout.aligned} ${css.middle} ${look(placeOf(alignment))}`}>
+        {selectorItems.length > 0 ? (
+          <Suspense fallback={title}>
+            <Selector bar={bar} testId={self.part('selector')}>
+              {title}
+            </Selector>
+          </Suspense>
+        ) : (
+          title
+        )}
+      </div>
+      {actions.length > 0 ? (
+        <div className={css.actions}>
+          <NodeList nodes={actions} />
+        </div>
+      ) : (
+        !hideLogo && leadsBack && alignment !== 'centerRight' && <Balance />
+      )}
+    </div>
+  );
+}
+
+function Title({ bar: { title, styleOverrides }, self }: Props): ReactNode {
+  const node = useMemo(() => (isMap(title) ? NodeDefinition.read(title) : undefined), [title]);
+  if (node) return <NodeView node={node} />;
+  return (
+    <Text
+      fontFamily="qx-font-family-heading"
+      fontSize="qx-font-size-5"
+      fontWeight="qx-font-weight-semibold"
+      color={styleOverrides?.titleColor}
+      maxLines={1}
+      testId={self.part('title_text')}
+    >
+      {String(title ?? '')}
+    </Text>
+  );
+}
+
+/** As wide as an action, so that the title stands in the middle. */
+function Balance(): ReactNode {
+  const { actionSize, actionSpacing } = useStyle(TopNavigationStyle);
+  const width = useStyle(IconButtonStyle)[`${actionSize}SizeContainer`];
+  return <div className={`${css.balance} ${look({ width, marginInlineStart: actionSpacing })}`} />;
+}
+
+function placeOf(alignment: string) {
+  const [, down = '', across = ''] = /^(top|bottom|center)(Left|Right|Center)?$/.exec(alignment) ?? [];
+  return {
+    alignItems: { top: 'start', bottom: 'end' }[down] ?? 'center',
+    justifyContent: { Left: 'start', Right: 'end' }[across] ?? 'center',
+  };
+}

@@ -1,0 +1,72 @@
+import {
+  column,
+  type Examples,
+  heading,
+  node,
+  note,
+  open,
+  type PageDocument,
+  type PageNode,
+  text,
+} from '../../../../sample-backend/nodes';
+
+const action = (iconName: string, semanticLabel: string) =>
+  node('topNavigationAction', { icon: { iconName }, semanticLabel, onPressed: open('/cart') });
+
+const search = action('search', 'Search');
+const cart = action('shopping_cart', 'Cart');
+
+function page(parameters: Readonly<Record<string, unknown>>, body: readonly PageNode[] = []): PageDocument {
+  return { type: 'page', appBar: node('topNavigation', parameters, 'top'), body };
+}
+
+const place = (name: string, street: string) =>
+  column([text(name, { fontWeight: 'qx-font-weight-semibold' }), note(street)], { padding: 'qx-space-2' });
+
+export const about =
+  'The bar at the top of a page: the logo on a first page and the way back on others, the title, and what can be done.';
+
+export const examples: Examples = {
+  'A title and actions': page({ title: 'Categories', semanticBack: 'Back', actions: [search, cart] }),
+  'The title opens a choice, and "selectedItem" says what was chosen': page({
+    title: 'Harbour Street',
+    selectorHeader: heading('Where to?'),
+    selectorItems: [place('Harbour Street', '12, second floor'), place('Office', 'Market Square 3')],
+    selectorAction: open('/home'),
+    actions: [cart],
+  }),
+  'Something below the title': page({
+    title: 'Drinks',
+    bottom: node('button', { text: 'Sort and filter', size: 'small', variant: 'secondary', onTap: open('/cart') }),
+  }),
+  'Over a picture': page({
+    title: 'Cold drinks',
+    hideLogo: true,
+    flexibleSpace: node('image', { path: '/api/pictures/banner_cold_drinks.svg', fill: 'fill' }),
+    styleOverrides: { titleColor: 'qx-custom-white' },
+    actions: [cart],
+  }),
+  'Colours of its own': page({
+    title: 'Members',
+    alignment: 'center',
+    logoAction: open('/home'),
+    styleOverrides: {
+      backgroundColor: 'qx-color-brand-primary-basis',
+      titleColor: 'qx-custom-white',
+      brandVariant: 'icon',
+      brandSize: 'medium',
+      hasElevation: false,
+    },
+    actions: [cart],
+  }),
+  'Its own title': page({
+    hideLogo: true,
+    title: column([note('Delivery in 25 minutes'), text('12 Harbour Street')]),
+    actions: [cart],
+  }),
+  'An older document': {
+    type: 'page',
+    appBar: node('appBar', { title: 'Pay', color: 'white', backgroundColor: 'blue_500', action: cart }),
+    body: [],
+  },
+};

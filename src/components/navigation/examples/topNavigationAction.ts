@@ -1,0 +1,27 @@
+import { type Examples, node, open, row } from '../../../../sample-backend/nodes';
+
+const action = (iconName: string, semanticLabel: string, parameters: Readonly<Record<string, unknown>> = {}) =>
+  node('topNavigationAction', { icon: { iconName }, semanticLabel, onPressed: open('/cart'), ...parameters });
+
+const variants = ['primary', 'secondary', 'tertiary', 'inherit'];
+
+export const about = 'A button at the end of a top bar.';
+
+export const examples: Examples = {
+  'As the theme wants it': row([action('search', 'Search'), action('shopping_cart', 'Cart')]),
+  Variants: row(
+    variants.map((iconButtonVariant) => action('heart', iconButtonVariant, { styleOverrides: { iconButtonVariant } })),
+  ),
+  'Larger, and further apart': row(
+    ['search', 'shopping_cart'].map((icon) =>
+      action(icon, icon, { styleOverrides: { size: 'large', actionSpacing: 'qx-space-6' } }),
+    ),
+  ),
+  'Out of use': action('trash', 'Empty the cart', { onPressed: null }),
+  'An older document': node('appBarAction', {
+    icon: { iconName: 'search' },
+    semanticLabel: 'Search',
+    color: 'primary',
+    action: open('/cart'),
+  }),
+};

@@ -1,0 +1,105 @@
+import { useMemo, useState, useSyncExternalStore } from 'react';
+import { look } from '../../design/look';
+import { BottomNavItemStyle, NavBottomBarStyle } from '../../design/styles/navigation';
+import { useStyle } from '../../design/ThemeScope';
+import { cssShadow } from '../../design/values';
+import { component, useNodeScope } from '../../engine/nodes/component';
+import type { NodeContext, NodeDefinition } from '../../engine/nodes/node';
+import type { AnyDefinition } from '../../engine/nodes/registry';
+import { Stateful } from '../../engine/nodes/Stateful';
+import { copy } from '../../records/record';
+import { Pressable } from '../buttons/Pressable';
+import { Counter } from '../data/Counter';
+import { Icon, iconProps } from '../pictures/Icon';
+import { NavBottomBarDefinition, NavBottomBarItemDefinition } from './definitions';
+import css from './navBottomBar.module.css';
+
+/** The tabs of the app. Each page that belongs to one has the bar at its bottom. */
+export const navBottomBar = component(
+  NavBottomBarDefinition,
+  ({ selectedIndex, actions, children }, self) => {
+    const style = useStyle(NavBottomBarStyle);
+    const item = useStyle(BottomNavItemStyle);
+    const [selected, select] = useSelected(selectedIndex);
+    const surface = look({
+      backgroundColor: style.navBarColor,
+      boxShadow: cssShadow(style.boxShadow),
+      '--active': item.activeIconColor,
+      '--inactive': item.inactiveIconColor,
+    });
+    return (
+      <nav {...self.root} className={`${css.bar} ${surface}`}>
+        {children.map((child, index) => (
+          <Pressable
+            // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
+            key={index}
+            className={`${css.item} ${look({ minHeight: item.containerHeight, backgroundColor: item.containerColor })}`}
+            aria-current={index === selected ? 'page' : undefined}
+            onPress={() => {
+              select(index);
+              actions[index]?.({}, String(index));
+            }}
+            testId={self.part(`gesture_detector_${index}`)}
+          >
+            <Item node={child} context={self.context} />
+          </Pressable>
+        ))}
+        {children.length > 0 && (
+          <div
+            className={`${css.place} ${look({ width: `${100 / children.length}%`, transitionDuration: `${style.transitionDuration}ms`, '--place': String(selected) })}`}
+          >
+            <div
+              className={look({
+                width: style.indicatorWidth,
+                height: style.indicatorHeight,
+                backgroundColor: style.indicatorColor,
+              })}
+            />
+          </div>
+        )}
+      </nav>
+    );
+  },
+  { padding: 'no' },
+);
+
+/** A tap moves the mark at once. When another page has taken over, this one stands for its own tab again. */
+function useSelected(given: number) {
+  const { ground } = useNodeScope();
+  const isAside = useSyncExternalStore(ground.subscribe, ground.depth) < 0;
+  const [tapped, setTapped] = useState({ index: given, given });
+  if (tapped.given !== given || (isAside && tapped.index !== given)) setTapped({ index: given, given });
+  return [tapped.index, (index: number) => setTapped({ index, given })] as const;
+}
+
+function Item({ node, context }: { node: NodeDefinition; context: NodeContext | undefined }) {
+  const properties = useMemo(() => NavBottomBarItemDefinition.read(node.parameters) as AnyDefinition, [node]);
+  const own = properties.context ?? node.context;
+  const record = useMemo(
+    () => copy(properties, { key: node.key, context: own ?? context }),
+    [properties, node, own, context],
+  );
+  const view = <content.LiveView record={record} />;
+  if (!own) return view;
+  return (
+    <Stateful node={node} context={own} observers={node.stateObservers}>
+      {view}
+    </Stateful>
+  );
+}
+
+/** What is on a tab. It may follow the page's state. */
+const content = component(NavBottomBarItemDefinition, ({ icon, counter = 0, semanticLabel, styleOverrides }, self) => {
+  const given = icon && iconProps(icon);
+  const label = semanticLabel ?? given?.label ?? given?.name?.replaceAll('_', ' ');
+  return (
+    <>
+      <Icon {...given} size="large" color={undefined} label={label} testId={self.part('icon')} />
+      {counter > 0 && (
+        <div className={`${css.counter} ${look({ '--digits': String(String(counter).length) })}`}>
+          <Counter counter={counter} styleOverrides={styleOverrides} testId={self.part('counter')} />
+        </div>
+      )}
+    </>
+  );
+});
