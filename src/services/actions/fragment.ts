@@ -10,16 +10,14 @@ export async function loadFragment(request: ActionRequest, app: AppParts): Promi
   return hasNothingToShow(result) ? standIn(app) : result;
 }
 
-async function askForFragment({ target = '', method, parameters = {} }: ActionRequest, app: AppParts) {
+async function askForFragment(request: ActionRequest, app: AppParts) {
+  const { target = '', method, parameters = {} } = request;
   if (target === '') return emptyResult;
   const { navigation, messages } = app;
   messages.hide();
   if (!target.startsWith('/')) return callBackend({ target, method, parameters }, app);
-  const { path, query } = readAddress(target);
-  if (navigation.pages.length > 1 && navigation.bottomBarRoutes.includes(path)) {
-    return openPage({ target, parameters }, app);
-  }
-  const route = await resolveRoute(path, app);
-  const own = { ...parameters, ...query, replaceRoute: 'true', introAnimation: 'fade' };
-  return route ? openPage({ target: path, parameters: own }, app) : emptyResult;
+  const { path } = readAddress(target);
+  if (navigation.pages.length > 1 && navigation.bottomBarRoutes.includes(path)) return openPage(request, app);
+  const own = { ...parameters, replaceRoute: 'true', introAnimation: 'fade' };
+  return (await resolveRoute(path, app)) ? openPage({ ...request, parameters: own }, app) : emptyResult;
 }
