@@ -1,4 +1,4 @@
-import { type HTMLAttributes, type MouseEvent, type ReactNode, useEffect, useRef } from 'react';
+import { type HTMLAttributes, type MouseEvent, type ReactNode, type Ref, useEffect, useRef } from 'react';
 import css from './Pressable.module.css';
 
 interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick'> {
@@ -9,6 +9,7 @@ interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick'> {
   readonly busy?: boolean | undefined;
   /** What screen readers say in place of the content. */
   readonly label?: string | undefined;
+  readonly ref?: Ref<HTMLButtonElement> | undefined;
   readonly testId?: string | undefined;
 }
 

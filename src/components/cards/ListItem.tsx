@@ -3,8 +3,7 @@ import { ListItemStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { partName } from '../../engine/nodes/partName';
-import type { Settled } from '../../engine/nodes/settle';
-import type { Of } from '../../records/record';
+import type { Props } from '../../engine/nodes/settle';
 import { IconButton } from '../buttons/IconButton';
 import { PressArea } from '../buttons/Pressable';
 import { older } from '../older';
@@ -15,55 +14,59 @@ import { Divider } from './Divider';
 import css from './ListItem.module.css';
 import { ListItemDefinition, ListItemLegacyProperties } from './laterDefinitions';
 
+type ListItemProps = Props<typeof ListItemDefinition>;
+
 /** One row of a list. */
+export function ListItem({ padding = 'padding16', styleOverrides: own, testId, ...props }: ListItemProps) {
+  const { leadingImage, leadingIcon, trailingIcon } = props;
+  const style = useStyle(ListItemStyle);
+  const row = look({
+    '--height': leadingImage ? style.heightWithImage : style.heightWithoutImage,
+    '--sides': own?.horizontalPadding ?? (padding === 'padding0' ? 0 : style[padding]),
+    '--icon-gap': style.iconInnerPadding,
+    background: props.selected
+      ? (own?.selectedColor ?? style.selectedColor)
+      : (own?.defaultColor ?? style.defaultColor),
+  });
+  const image = look({ width: style.imageWidth });
+  return (
+    <PressArea
+      className={`${css.item} ${row}`}
+      onPress={props.onPressed}
+      current={props.selected}
+      label={props.semanticLabel}
+      testId={testId}
+      buttonTestId={partName(testId, 'item')}
+    >
+      {leadingImage && <Picture path={leadingImage} fill={style.imageFill} className={`${css.image} ${image}`} />}
+      {leadingIcon && !leadingImage && (
+        <span className={css.leading}>
+          <ItemIcon icon={iconProps(leadingIcon)} onPressed={props.leadingIconOnPressed} />
+        </span>
+      )}
+      <ItemText {...props} style={style} testId={partName(testId, 'text_list_item')} />
+      {trailingIcon && (
+        <span className={css.trailing}>
+          <ItemIcon
+            icon={iconProps(trailingIcon)}
+            onPressed={props.trailingIconOnPressed}
+            testId={partName(testId, 'icon_list_item')}
+          />
+        </span>
+      )}
+      {!props.last && (
+        <Divider
+          styleOverrides={{ topMargin: style.dividerTopMargin, bottomMargin: style.dividerBottomMargin }}
+          className={css.divider}
+        />
+      )}
+    </PressArea>
+  );
+}
+
 export const listItem = component(
   ListItemDefinition,
-  ({ key, ...properties }, self) => {
-    const { leadingImage, leadingIcon, trailingIcon, padding, styleOverrides: own } = properties;
-    const style = useStyle(ListItemStyle);
-    const row = look({
-      '--height': leadingImage ? style.heightWithImage : style.heightWithoutImage,
-      '--sides': own?.horizontalPadding ?? (padding === 'padding0' ? 0 : style[padding]),
-      '--icon-gap': style.iconInnerPadding,
-      background: properties.selected
-        ? (own?.selectedColor ?? style.selectedColor)
-        : (own?.defaultColor ?? style.defaultColor),
-    });
-    const image = look({ width: style.imageWidth });
-    return (
-      <PressArea
-        className={`${css.item} ${row}`}
-        onPress={properties.onPressed}
-        current={properties.selected}
-        label={properties.semanticLabel}
-        testId={self.root['data-testid']}
-        buttonTestId={self.part('item')}
-      >
-        {leadingImage && <Picture path={leadingImage} fill={style.imageFill} className={`${css.image} ${image}`} />}
-        {leadingIcon && !leadingImage && (
-          <span className={css.leading}>
-            <ItemIcon icon={iconProps(leadingIcon)} onPressed={properties.leadingIconOnPressed} />
-          </span>
-        )}
-        <ItemText {...properties} style={style} testId={self.part('text_list_item')} />
-        {trailingIcon && (
-          <span className={css.trailing}>
-            <ItemIcon
-              icon={iconProps(trailingIcon)}
-              onPressed={properties.trailingIconOnPressed}
-              testId={self.part('icon_list_item')}
-            />
-          </span>
-        )}
-        {!properties.last && (
-          <Divider
-            styleOverrides={{ topMargin: style.dividerTopMargin, bottomMargin: style.dividerBottomMargin }}
-            className={css.divider}
-          />
-        )}
-      </PressArea>
-    );
-  },
+  ({ key, ...properties }, self) => <ListItem {...properties} testId={self.root['data-testid']} />,
   {
     older: {
       record: ListItemLegacyProperties,
@@ -109,11 +112,8 @@ function ItemText({ text, subText, leadingImage, textOverflow, style, testId }: 
   );
 }
 
-type ItemProperties = Settled<Of<typeof ListItemDefinition>>;
-
-interface ItemTextProps extends Pick<ItemProperties, 'text' | 'subText' | 'leadingImage' | 'textOverflow'> {
+interface ItemTextProps extends Pick<ListItemProps, 'text' | 'subText' | 'leadingImage' | 'textOverflow' | 'testId'> {
   readonly style: ListItemStyle;
-  readonly testId?: string | undefined;
 }
 
 function ItemIcon({ icon, onPressed, testId }: ItemIconProps) {

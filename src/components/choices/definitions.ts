@@ -19,7 +19,7 @@ import {
   space,
 } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
-import { bound, plain } from '../../engine/nodes/fields';
+import { bound, plain, written } from '../../engine/nodes/fields';
 import { header, node, nodes } from '../../engine/nodes/node';
 import { integer, isMap, listOf, oneOf, real, required, text, truth } from '../../records/kinds';
 import { nested, prepared, record } from '../../records/record';
@@ -304,37 +304,37 @@ export const MultipleSelectionDropdownDefinition = record('MultipleSelectionDrop
 });
 
 export const OptionSelectStyleOverrides = record('OptionSelectStyleOverrides', {
-  minHeight: bound.real(),
-  icon: bound.text(),
-  padding: bound.oneOf(space)(),
-  spacingBottom: bound.oneOf(space)(),
-  innerPadding: bound.oneOf(space)(),
-  backgorund: bound.oneOf(color)(),
-  iconColor: bound.oneOf(color)(),
-  selectedIconColor: bound.oneOf(color)(),
-  borderColor: bound.oneOf(color)(),
-  borderColorSelected: bound.oneOf(color)(),
-  borderSize: bound.oneOf(border)(),
-  borderSizeTapping: bound.oneOf(border)(),
-  borderRadius: bound.oneOf(radius)(),
-  iconSize: bound.oneOf(iconSize)(),
-  elevation: bound.oneOf(elevation)(),
+  minHeight: written(bound.real)(),
+  icon: written(bound.text)(),
+  padding: written(bound.oneOf(space))(),
+  spacingBottom: written(bound.oneOf(space))(),
+  innerPadding: written(bound.oneOf(space))(),
+  backgorund: written(bound.oneOf(color))(),
+  iconColor: written(bound.oneOf(color))(),
+  selectedIconColor: written(bound.oneOf(color))(),
+  borderColor: written(bound.oneOf(color))(),
+  borderColorSelected: written(bound.oneOf(color))(),
+  borderSize: written(bound.oneOf(border))(),
+  borderSizeTapping: written(bound.oneOf(border))(),
+  borderRadius: written(bound.oneOf(radius))(),
+  iconSize: written(bound.oneOf(iconSize))(),
+  elevation: written(bound.oneOf(elevation))(),
 });
 
 export const OptionSelectDefinition = record('OptionSelectDefinition', {
   ...header,
-  child: bound.node(),
-  value: bound.any(),
-  selectedValue: bound.text(),
+  child: written(bound.node)(),
+  value: written(bound.any)(),
+  selectedValue: written(bound.text)(),
   onTap: action(),
-  selected: bound.truth(false),
-  elevation: bound.truth(false),
-  shrinkWrap: bound.truth(true),
-  enabled: bound.truth(true),
-  variant: bound.oneOf(optionSelectVariant)('single'),
-  kind: bound.oneOf(optionSelectKind)('defaultState'),
-  formId: bound.text(''),
-  corner: bound.oneOf(size)('medium'),
+  selected: written(bound.truth)(false),
+  elevation: written(bound.truth)(false),
+  shrinkWrap: written(bound.truth)(true),
+  enabled: written(bound.truth)(true),
+  variant: written(bound.oneOf(optionSelectVariant))('single'),
+  kind: written(bound.oneOf(optionSelectKind))('defaultState'),
+  formId: written(bound.text)(''),
+  corner: written(bound.oneOf(size))('medium'),
   styleOverrides: nested(OptionSelectStyleOverrides)(),
 });
 

@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
-import type { iconSize } from '../../design/enumerations';
+import { iconFontFamily, type iconSize } from '../../design/enumerations';
 import { type IconFontFamily, iconByCode, iconFor, whenMissing } from '../../design/icons';
 import { look } from '../../design/look';
 import { IconStyle } from '../../design/styles/pictures';
 import { useStyle } from '../../design/ThemeScope';
-import type { ColorToken } from '../../design/tokens';
+import type { ColorToken, FontSizeToken } from '../../design/tokens';
+import type { Glyph } from '../../design/values';
 import { component } from '../../engine/nodes/component';
-import type { Settled } from '../../engine/nodes/settle';
-import type { Of } from '../../records/record';
+import type { Props } from '../../engine/nodes/settle';
 import { IconDefinition } from './definitions';
 import css from './Icon.module.css';
 
@@ -17,8 +17,8 @@ export interface IconProps {
   readonly code?: number | undefined;
   /** "PavoIcons" when not given. */
   readonly family?: IconFontFamily | undefined;
-  /** A step of the theme, "large" when not given, or pixels. */
-  readonly size?: IconSize | number | undefined;
+  /** A step of the theme, "large" when not given, pixels, or as high as letters of a size. */
+  readonly size?: IconSize | FontSizeToken | number | undefined;
   /** The colour of the text around it when not given. */
   readonly color?: ColorToken | undefined;
   /** Read out to those who can't see it; an icon without label is decoration. */
@@ -39,7 +39,7 @@ export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, 
     return undefined;
   }, [url, family]);
   if (!url || url === missing) return null;
-  const side = typeof size === 'number' ? size : style[sizes[size]];
+  const side = isStep(size) ? style[sizes[size]] : size;
   // Older phones know the mask only by its prefixed name, and newer ones know both.
   const drawing = look({ WebkitMaskImage: `url("${url}")`, width: side, height: side, color });
   const named = label ? { role: 'img', 'aria-label': label } : { 'aria-hidden': true };
@@ -47,7 +47,7 @@ export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, 
 }
 
 /** The icon that a document describes: `<Icon {...iconProps(leftIcon)} />`. */
-export function iconProps(icon: Settled<Of<typeof IconDefinition>>): IconProps {
+export function iconProps(icon: Props<typeof IconDefinition>): IconProps {
   return {
     name: icon.iconName,
     code: icon.iconCode,
@@ -58,6 +58,11 @@ export function iconProps(icon: Settled<Of<typeof IconDefinition>>): IconProps {
   };
 }
 
+/** The icon that a theme gives by its place in a font. */
+export function glyphProps({ iconCode: code, iconFontFamily: family }: Glyph): IconProps {
+  return { code, family: iconFontFamily.has(family) ? family : undefined };
+}
+
 export const icon = component(IconDefinition, (properties, self) => {
   const style = useStyle(IconStyle);
   const given = iconProps(properties);
@@ -65,3 +70,7 @@ export const icon = component(IconDefinition, (properties, self) => {
 });
 
 const sizes = { tiny: 'tinySize', medium: 'mediumSize', large: 'largeSize', xlarge: 'xLargeSize' } as const;
+
+function isStep(size: NonNullable<IconProps['size']>): size is IconSize {
+  return Object.hasOwn(sizes, size);
+}

@@ -101,8 +101,9 @@ class LiveRecord implements Surroundings {
   }
 
   trigger(action: Parameters<NodeScope['run']>[0]): Trigger {
-    return (values, input, more) =>
+    const run: Trigger = (values, input, more) =>
       this.scope.run(action, { contextId: this.record.context?.id, input, values, ...more });
+    return Object.assign(run, { parameters: action.parameters });
   }
 }
 

@@ -4,7 +4,7 @@ import { type FieldKind, fieldKind, type Kind, mapOf, type Names, real } from '.
 import { plainText } from '../../records/values';
 import { parseReal, toInteger, toMap, toReal, toText, toTruth } from './convert';
 import { node, nodes } from './node';
-import { bindable, bindableList } from './reactive';
+import { type Bindable, bindable, bindableList, ReactiveValue } from './reactive';
 
 /**
  * The kinds of a component's properties. A document may write each value out or bind it to the page's state,
@@ -31,6 +31,15 @@ export const bound = {
   /** A member of an enumeration or a design token. A name that the list lacks counts as not given. */
   oneOf: <N extends string>(kind: Names<N>) => bindable<N>(lenient(kind)),
 };
+
+/** A property that documents may bind, but that doesn't follow the state: what is written beside the path counts. */
+export function written<T>(kind: FieldKind<Bindable<T>>): FieldKind<T> {
+  const read = (value: unknown) => {
+    const found = kind.read(value);
+    return found instanceof ReactiveValue ? (found.value as T) : found;
+  };
+  return fieldKind<T>({ ...kind, read });
+}
 
 /** Any value, as its text. */
 export const asText = fieldKind(converted(toText));

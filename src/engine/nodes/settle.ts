@@ -7,11 +7,11 @@ import { type header, NodeDefinition } from './node';
 import { ReactiveValue } from './reactive';
 
 /** Runs the action that the document ties to an event. */
-export type Trigger = (
-  values?: ActionEvent['values'],
-  input?: string,
-  more?: Pick<ActionEvent, 'onCall' | 'isAlone' | 'isFromForm'>,
-) => void;
+export interface Trigger {
+  (values?: ActionEvent['values'], input?: string, more?: Pick<ActionEvent, 'onCall' | 'isAlone' | 'isFromForm'>): void;
+  /** What the action itself adds to the page's input values. */
+  readonly parameters?: ActionDefinition['parameters'];
+}
 
 /** What a drawing function gets for a field: the value that holds now, and for an action its trigger. */
 export type Settled<V> =

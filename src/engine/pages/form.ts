@@ -12,6 +12,18 @@ export interface FormField {
 /** The inputs that are looked at before a page sends anything. */
 export class PageForm {
   private readonly fields = new Set<FormField>();
+  private forms = 0;
+
+  /** The page has a "form" on screen, wherever that is. */
+  get isShown(): boolean {
+    return this.forms > 0;
+  }
+
+  /** A "form" has come on screen. The result is for when it goes. */
+  show(): () => void {
+    this.forms++;
+    return () => void this.forms--;
+  }
 
   /** The result takes the field away again. */
   add(field: FormField): () => void {

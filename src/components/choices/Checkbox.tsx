@@ -1,0 +1,163 @@
+import { type ReactNode, type RefObject, useRef, useState } from 'react';
+import { look } from '../../design/look';
+import { CheckboxFieldStyle } from '../../design/styles/choices';
+import { useStyle } from '../../design/ThemeScope';
+import { component, useNodeScope } from '../../engine/nodes/component';
+import { partName } from '../../engine/nodes/partName';
+import { useFormField } from '../fields/useFormField';
+import { older } from '../older';
+import { glyphProps } from '../pictures/Icon';
+import { Text } from '../text/Text';
+import { CheckboxDefinition, CheckboxLegacyProperties } from './definitions';
+import { ErrorLine, useErrorNames } from './ErrorLine';
+import { InputRow } from './InputRow';
+import css from './inputs.module.css';
+import { useChoice } from './useChoice';
+import { useReport } from './useReport';
+
+interface CheckboxProps {
+  /** Undefined: neither checked nor unchecked. */
+  readonly value: boolean | undefined;
+  readonly onPress: () => void;
+  readonly disabled?: boolean | undefined;
+  readonly label?: string | undefined;
+  /** Shows only below a label. */
+  readonly error?: string | undefined;
+  readonly maxLines?: number | undefined;
+  /** What screen readers say in place of the label. */
+  readonly semanticLabel?: string | undefined;
+  readonly inputRef?: RefObject<HTMLInputElement | null> | undefined;
+  readonly testId?: string | undefined;
+}
+
+/** A check box with its label. */
+export function Checkbox({
+  value,
+  onPress,
+  disabled,
+  label,
+  error,
+  inputRef,
+  testId,
+  ...props
+}: CheckboxProps): ReactNode {
+  const style = useStyle(CheckboxFieldStyle);
+  const { id, names } = useErrorNames(error);
+  const fill = disabled ? style.disabledColor : style.enabledColor;
+  const box = (
+    <input
+      type="checkbox"
+      ref={(input) => {
+        if (input) input.indeterminate = value === undefined;
+        if (inputRef) inputRef.current = input;
+      }}
+      className={`${css.check} ${look({
+        '--size': style.checkboxSize,
+        '--round': style.round,
+        '--mark': style.checkColor,
+        '--fill': fill,
+        '--edge': error ? style.errorColor : fill,
+      })}`}
+      checked={value === true}
+      disabled={disabled}
+      onChange={onPress}
+      aria-label={props.semanticLabel ?? label}
+      {...names}
+      data-testid={label ? partName(testId, 'checkbox') : testId}
+    />
+  );
+  if (!label) return box;
+  return (
+    <InputRow input={box} gap={style.leftLabelPadding} testId={testId}>
+      <Text
+        maxLines={props.maxLines}
+        textOverflow="ellipsis"
+        color={disabled ? style.disabledTextColor : style.enabledTextColor}
+        fontFamily={style.textLabelFontFamily}
+        fontSize={style.textLabelFontSize}
+        lineHeight={style.textLineHeight}
+        testId={partName(testId, 'label')}
+      >
+        {label}
+      </Text>
+      <ErrorLine
+        id={id}
+        icon={{ ...glyphProps(style.errorIcon), size: style.iconSize, color: style.iconColor }}
+        gap={style.spaceBetweenIconAndText}
+        padding={style.topErrorPadding}
+        letters={{
+          maxLines: 2,
+          textOverflow: 'ellipsis',
+          color: style.textErrorColor,
+          fontFamily: style.textErrorFontFamily,
+          fontSize: style.textErrorFontSize,
+        }}
+        testId={partName(testId, 'label_error_container')}
+      >
+        {error}
+      </ErrorLine>
+    </InputRow>
+  );
+}
+
+export const checkbox = component(
+  CheckboxDefinition,
+  ({ text, formId, initialValue, enabled, tristate, requireText, maxLines, semanticLabel, ...actions }, self) => {
+    const choice = useChoice<boolean | undefined>(initialValue, self);
+    const [isLookedAt, setLookedAt] = useState(false);
+    const input = useRef<HTMLInputElement>(null);
+    const report = useReport();
+    const { inputValues } = useNodeScope();
+    const value = choice.current();
+    const isMissing = () => requireText !== undefined && choice.current() === false;
+    useFormField({
+      get element() {
+        return input.current;
+      },
+      isValid: () => !isMissing(),
+      showFault: () => setLookedAt(true),
+      save() {
+        if (enabled) inputValues.add({ [formId]: textOf(choice.current()) });
+      },
+    });
+    const press = () => {
+      const next = tristate ? after(value) : !value;
+      choice.choose(next);
+      setLookedAt(true);
+      const values = { [formId]: textOf(next) };
+      report(actions.onChanged, values, String(next === true));
+      if (next !== undefined) (next ? actions.onChecked : actions.onUnchecked)?.({}, String(next));
+    };
+    return (
+      <Checkbox
+        value={value}
+        onPress={press}
+        disabled={!enabled}
+        label={text}
+        error={isLookedAt && isMissing() ? requireText : undefined}
+        maxLines={maxLines}
+        semanticLabel={semanticLabel}
+        inputRef={input}
+        testId={self.root['data-testid']}
+      />
+    );
+  },
+  {
+    older: {
+      record: CheckboxLegacyProperties,
+      rules: {
+        text: { from: 'label.parameters.text', as: older.text },
+        'styleOverrides.enabledColor': { from: 'color', as: older.color, wins: true },
+      },
+    },
+  },
+);
+
+function after(value: boolean | undefined): boolean | undefined {
+  return value === undefined ? false : value ? undefined : true;
+}
+
+/** Backends read "null" for a box that is neither. */
+function textOf(value: boolean | undefined): string {
+  return String(value ?? null);
+}

@@ -1,0 +1,107 @@
+import { look } from '../../design/look';
+import { ChipStyle } from '../../design/styles/choices';
+import { useStyle } from '../../design/ThemeScope';
+import { component, useNodeScope } from '../../engine/nodes/component';
+import { Pressable } from '../buttons/Pressable';
+import { Icon, iconProps } from '../pictures/Icon';
+import { Text } from '../text/Text';
+import css from './Chip.module.css';
+import { ChipDefinition } from './definitions';
+import { useChoice } from './useChoice';
+import { useSaved } from './useSaved';
+
+/** A small label that is chosen with a tap, and given up with another one. */
+export const chip = component(
+  ChipDefinition,
+  ({ label, leftIcon, disabled, selected, semanticLabel, variant, formId, onTap, styleOverrides: own = {} }, self) => {
+    const style = { ...useStyle(ChipStyle), ...given(own) };
+    const choice = useChoice(selected, self);
+    const { inputValues } = useNodeScope();
+    const isChosen = choice.current();
+    const isRemovable = variant === 'removable';
+    const isChecked = isChosen && !isRemovable;
+    const isLit = isRemovable || isChecked;
+    useSaved(() => {
+      if (!disabled) inputValues.add({ [formId]: String(choice.current()) });
+    });
+    const press = () => {
+      const next = !choice.current();
+      choice.choose(next);
+      onTap?.({ [formId]: String(next) }, String(next));
+    };
+    const litColor = disabled ? style.backgroundDisabledColor : style.backgroundHighlightColor;
+    const face = look({
+      minHeight: style.height,
+      paddingBlock: `${style.topPadding} ${style.bottomPadding}`,
+      paddingInline: `${isChecked || leftIcon ? style.leftPadding : style.rightPadding} ${style.rightPadding}`,
+      background: own.backgroundColor ?? (isLit ? litColor : style.backgroundDefaultColor),
+      '--line': isLit ? 0 : style.borderWidth,
+      '--line-color': style.borderColor,
+      borderRadius: style.cornerRadius,
+    });
+    return (
+      <Pressable
+        className={`${css.chip} ${face}`}
+        onPress={press}
+        disabled={disabled}
+        label={semanticLabel}
+        aria-pressed={isChosen}
+        testId={self.root['data-testid']}
+      >
+        {isChecked ? (
+          <span className={look({ marginInlineEnd: style.leftIconPadding })}>
+            <Icon
+              name={style.checkIconName}
+              family={style.checkIconFontFamily}
+              size={own.checkIconSize ?? 'medium'}
+              color={style.checkIconColor}
+              testId={self.part('icon')}
+            />
+          </span>
+        ) : (
+          leftIcon && (
+            <span className={look({ marginInline: style.leftIconPadding })}>
+              <Icon
+                {...iconProps(leftIcon)}
+                size={own.leftIconSize ?? 'medium'}
+                color={disabled ? style.disabledLeftIconColor : style.defaultLeftIconColor}
+                label={undefined}
+                testId={self.part('icon')}
+              />
+            </span>
+          )
+        )}
+        <Text
+          className={css.label}
+          maxLines={1}
+          color={disabled ? style.disabledLabelColor : style.defaultLabelColor}
+          fontFamily={style.fontFamily}
+          fontSize={style.fontSize}
+          fontWeight={style.fontWeight}
+          lineHeight={style.lineHeight}
+          testId={self.part('label')}
+        >
+          {label}
+        </Text>
+        {isRemovable && (
+          <span className={look({ marginInlineStart: style.iconRemoveLeftPadding })}>
+            <Icon
+              name={style.closeIconName}
+              family={style.closeIconFontFamily}
+              size="tiny"
+              color={disabled ? style.disabledIconRemoveColor : style.defaultIconRemoveColor}
+              testId={self.part('close_icon')}
+            />
+          </span>
+        )}
+      </Pressable>
+    );
+  },
+);
+
+/** The overrides that the document gives. */
+function given<T extends object>(own: T): { [K in keyof T]?: NonNullable<T[K]> } {
+  return Object.fromEntries(Object.entries(own).filter(([, value]) => value !== undefined)) as ReturnType<
+    typeof given<T>
+  >;
+}

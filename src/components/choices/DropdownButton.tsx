@@ -1,0 +1,105 @@
+import { type ReactNode, type RefObject, useId } from 'react';
+import { look } from '../../design/look';
+import { DropdownButtonStyle } from '../../design/styles/buttons';
+import { useStyle } from '../../design/ThemeScope';
+import { partName } from '../../engine/nodes/partName';
+import type { Props } from '../../engine/nodes/settle';
+import { Pressable } from '../buttons/Pressable';
+import { controlNames, FieldFrame } from '../fields/FieldFrame';
+import { Icon, iconProps } from '../pictures/Icon';
+import { Text } from '../text/Text';
+import css from './DropdownButton.module.css';
+import type { SingleSelectionDropdownDefinition } from './definitions';
+
+type Looks = Pick<
+  Props<typeof SingleSelectionDropdownDefinition>,
+  'buttonPrefixIcon' | 'formVariant' | 'label' | 'size' | 'styleOverrides' | 'width' | 'testId'
+>;
+
+interface DropdownButtonProps extends Looks {
+  readonly error: string | undefined;
+  /** There is more than one thing to choose from. */
+  readonly hasChoice: boolean;
+  readonly buttonRef: RefObject<HTMLButtonElement | null>;
+  readonly enabled: boolean;
+  /** Without it there is nothing to choose. */
+  readonly onPress: (() => void) | undefined;
+  /** What is chosen, or what asks for a choice. */
+  readonly children: string | undefined;
+}
+
+/** The closed face of a dropdown. */
+export function DropdownButton(props: DropdownButtonProps): ReactNode {
+  const { size = 'medium', formVariant, styleOverrides: own = {}, error, onPress, testId } = props;
+  const style = useStyle(DropdownButtonStyle);
+  const id = useId();
+  const label = formVariant ? props.label : undefined;
+  const color = props.enabled ? (own.enabledColor ?? style.enabledColor) : (own.disabledColor ?? style.disabledColor);
+  const errorColor = own.errorColor ?? style.errorColor;
+  const face = look({
+    minHeight: own[`${size}ButtonHeight`] ?? style[`${size}ButtonHeight`],
+    paddingInlineStart: own.textLeftPadding ?? style.textLeftPadding,
+    borderRadius: formVariant
+      ? (own.formVariantBorderRadius ?? style.formVariantBorderRadius)
+      : (own.buttonBorderRadius ?? style.buttonBorderRadius),
+    background: own.fillColor ?? style.fillColor,
+    color,
+    '--line': own.borderWidth ?? style.borderWidth,
+    '--line-color': own.borderColor ?? (error ? errorColor : style.borderColor),
+  });
+  const letters = { fontFamily: style.fontFamily, fontWeight: own.fontWeight ?? style.fontweight };
+  return (
+    <FieldFrame
+      id={id}
+      label={label}
+      error={error}
+      looks={{
+        label: {
+          ...letters,
+          color: own.enabledColor ?? style.enabledColor,
+          fontSize: style.labelFontSize,
+          lineHeight: style.labelLineHeight,
+          styleOverrides: { fontFamily: own.fontFamily, fontSize: own.labelFontSize, lineHeight: own.labelLineHeigh },
+        },
+        error: { color: errorColor },
+        gap: style.labelPaddingBottom,
+      }}
+      className={look({ width: props.width })}
+      testId={testId}
+      labelTestId={partName(testId, 'label')}
+    >
+      <Pressable
+        className={`${css.button} ${face}`}
+        ref={props.buttonRef}
+        onPress={props.enabled ? onPress : undefined}
+        {...controlNames(id, { error })}
+        aria-haspopup="dialog"
+        aria-labelledby={label ? `${id}-label ${id}` : undefined}
+        testId={partName(testId, 'text_form_field')}
+      >
+        {props.buttonPrefixIcon && <Icon {...iconProps(props.buttonPrefixIcon)} size="large" />}
+        <Text
+          className={css.text}
+          maxLines={1}
+          textOverflow="ellipsis"
+          {...letters}
+          color="inherit"
+          fontSize={size === 'small' ? style.textFontSizeSmall : style.textFontSize}
+          styleOverrides={{ fontFamily: own.fontFamily, fontSize: own.textFontSize }}
+        >
+          {props.children}
+        </Text>
+        {props.hasChoice && (
+          <Icon
+            {...(own.suffixIcon
+              ? iconProps(own.suffixIcon)
+              : { name: style.suffixIcon, family: own.iconFontFamily ?? style.iconFontFamily })}
+            size="medium"
+            color={undefined}
+            testId={partName(testId, 'icon')}
+          />
+        )}
+      </Pressable>
+    </FieldFrame>
+  );
+}

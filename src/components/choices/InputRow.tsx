@@ -1,0 +1,23 @@
+import type { ReactNode } from 'react';
+import { look } from '../../design/look';
+import type { SpaceToken } from '../../design/tokens';
+import css from './inputs.module.css';
+
+interface InputRowProps {
+  readonly input: ReactNode;
+  /** Between the input and the words. */
+  readonly gap: SpaceToken | number;
+  readonly testId?: string | undefined;
+  readonly children: ReactNode;
+}
+
+/** An input with words beside it. A tap on them counts as well. */
+export function InputRow({ input, gap, testId, children }: InputRowProps): ReactNode {
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the input comes from outside
+    <label className={css.row} data-testid={testId}>
+      {input}
+      <span className={`${css.words} ${look({ paddingInlineStart: gap })}`}>{children}</span>
+    </label>
+  );
+}

@@ -1,0 +1,68 @@
+import { component } from '../../engine/nodes/component';
+import { keyText } from '../../engine/nodes/node';
+import { PressArea } from '../buttons/Pressable';
+import { useTray } from '../overlays/useTray';
+import { Icon } from '../pictures/Icon';
+import { Text } from '../text/Text';
+import { SelectPocDefinition, SelectPocItemDefinition } from './definitions';
+import css from './SelectPoc.module.css';
+import { TrayOption } from './TrayOption';
+import { useChoice } from './useChoice';
+
+/** Where the order goes: the chosen delivery point, and a tray with all of them. */
+export const selectPoc = component(
+  SelectPocDefinition,
+  ({ selectedIndex = 0, children, title, semanticClose, semanticLabel, action }, self) => {
+    const points = children.map(({ parameters }) => SelectPocItemDefinition.read(parameters));
+    const choice = useChoice(selectedIndex, self);
+    const place = points[choice.current()] ? choice.current() : 0;
+    const tray = useTray({ trayType: 'fixedHeader', list: true, title, semanticClose, testId: self.part('tray') });
+    const choose = (index: number) => {
+      choice.choose(index);
+      const { id = '', skeleton = null } = points[index] ?? {};
+      action?.({ pocId: id, index_poc: String(index), skeleton });
+    };
+    return (
+      <>
+        <PressArea
+          className={css.face}
+          label={semanticLabel && `${semanticLabel} ${points[place]?.poc ?? ''}`}
+          onPress={tray.open}
+          testId={self.root['data-testid']}
+          buttonTestId={self.part('gesture_detector')}
+        >
+          <Text
+            className={css.name}
+            maxLines={2}
+            textOverflow="ellipsis"
+            fontSize="qx-font-size-5"
+            minFontSize="qx-font-size-5"
+            fontWeight="qx-font-weight-semibold"
+            testId={self.part('poc')}
+          >
+            {points[place]?.poc}
+          </Text>
+          {points.length > 1 && <Icon name="chevron_down" size="medium" testId={self.part('icon')} />}
+        </PressArea>
+        {tray.draw(
+          points.map((point, index) => (
+            <TrayOption
+              key={point.id}
+              text={point.poc}
+              subText={point.subText}
+              leadingIcon={index === place ? check : undefined}
+              selected={index === place}
+              last={index === points.length - 1}
+              semanticLabel={point.semanticLabel}
+              textOverflow={point.textOverflow}
+              onChoose={() => choose(index)}
+              testId={keyText(point)}
+            />
+          )),
+        )}
+      </>
+    );
+  },
+);
+
+const check = { iconName: 'check' };

@@ -1,0 +1,65 @@
+import { look } from '../../design/look';
+import { SliderStyle } from '../../design/styles/choices';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { real } from '../../records/kinds';
+import { IconButton } from '../buttons/IconButton';
+import { SliderDefinition } from './definitions';
+import css from './Slider.module.css';
+import { useChoice } from './useChoice';
+
+/** A number from 0 up, on a line and with a button for one step less or more. */
+export const slider = component(
+  SliderDefinition,
+  ({ range, steps: asked, semanticLabel, semanticMinus, semanticPlus, onChanged }, self) => {
+    const style = useStyle(SliderStyle);
+    const choice = useChoice(0, self);
+    const steps = Math.max(1, asked);
+    const step = range / steps;
+    const value = Math.min(choice.current(), range);
+    const set = (next: number) => {
+      choice.choose(next);
+      onChanged({ value: real.text(next) }, real.text(next));
+    };
+    const line = look({
+      '--dot': style.sliderDotColor,
+      '--before': style.sliderLineColor,
+      '--after': style.sliderLineColor,
+      '--track': style.trackHeight,
+      marginBottom: style.heightSpaceButtonSlider,
+    });
+    const icons = { variant: 'inherit', size: 'medium' } as const;
+    return (
+      <div className={css.whole} data-testid={self.root['data-testid']}>
+        <input
+          type="range"
+          className={`${css.slider} ${line}`}
+          aria-label={semanticLabel}
+          aria-valuetext={String(value)}
+          // Whole steps: a third of ten has no end.
+          min={0}
+          max={steps}
+          value={Math.round(value / step)}
+          onChange={({ target }) => set(target.valueAsNumber === steps ? range : target.valueAsNumber * step)}
+          data-testid={self.part('slider')}
+        />
+        <div className={css.buttons}>
+          <IconButton
+            {...icons}
+            icon={{ name: style.leftIcon, family: style.iconFontFamilyLeft }}
+            label={semanticMinus}
+            onTap={value > 0 ? () => set(value - step < 1 ? 0 : value - step) : undefined}
+            testId={self.part('minus_button')}
+          />
+          <IconButton
+            {...icons}
+            icon={{ name: style.rightIcon, family: style.iconFontFamilyRight }}
+            label={semanticPlus}
+            onTap={value < range ? () => set(value + step > range - 1 ? range : value + step) : undefined}
+            testId={self.part('plus_button')}
+          />
+        </div>
+      </div>
+    );
+  },
+);

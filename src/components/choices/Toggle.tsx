@@ -1,0 +1,109 @@
+import { look } from '../../design/look';
+import { ToggleStyle } from '../../design/styles/choices';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { older } from '../older';
+import { glyphProps, iconProps } from '../pictures/Icon';
+import { Text } from '../text/Text';
+import { ToggleDefinition, ToggleLegacyProperties } from './definitions';
+import { ErrorLine, useErrorNames } from './ErrorLine';
+import css from './inputs.module.css';
+import { useChoice } from './useChoice';
+
+/** A switch with its label. Its actions write what it means; it is no part of the page's form. */
+export const toggle = component(
+  ToggleDefinition,
+  ({ value, isDisabled, label, errorMessage: error, semanticLabel, styleOverrides: own = {}, ...actions }, self) => {
+    const style = useStyle(ToggleStyle);
+    const choice = useChoice(value, self);
+    const { id, names } = useErrorNames(error);
+    const { track, active } = colorsOf({ isDisabled, hasError: error !== undefined }, own, style);
+    const change = () => {
+      const next = !choice.current();
+      choice.choose(next);
+      for (const action of [actions.onChanged, next ? actions.onTrue : actions.onFalse]) {
+        action?.({ value: String(next) }, String(next));
+      }
+    };
+    return (
+      <label className={css.row} data-testid={self.root['data-testid']}>
+        <input
+          type="checkbox"
+          role="switch"
+          aria-checked={choice.current()}
+          className={`${css.switch} ${look({ '--scale': String(style.scale), '--off': track, '--on': active })}`}
+          checked={choice.current()}
+          disabled={isDisabled}
+          onChange={change}
+          aria-label={semanticLabel ?? label}
+          {...names}
+          data-testid={self.part('switch')}
+        />
+        {label !== undefined && (
+          <span
+            className={`${css.words} ${look({ paddingInlineStart: own.labelPaddingLeft ?? style.labelPaddingLeft })}`}
+          >
+            <Text
+              color={own.color ?? style.fontColor}
+              fontFamily={style.fontFamily}
+              fontSize={style.fontSize}
+              fontWeight="qx-font-weight-normal"
+              styleOverrides={{ fontSize: own.fontSize, fontFamily: own.fontFamily }}
+              testId={self.part('label')}
+            >
+              {label}
+            </Text>
+            <ErrorLine
+              id={id}
+              icon={{
+                ...(own.iconError ? iconProps(own.iconError) : glyphProps(style.iconError)),
+                size: own.iconErrorSize ?? style.iconErrorSize,
+                color: own.iconErrorColor ?? style.iconErrorColor,
+              }}
+              gap={own.iconSpacing ?? style.iconSpacing}
+              padding={own.errorMessagePaddingTop ?? style.errorMessagePaddingTop}
+              letters={{
+                color: own.errorMessageColor ?? style.errorMessageFontColor,
+                fontFamily: style.errorMessageFontFamily,
+                fontSize: style.errorMessageFontSize,
+                fontWeight: 'qx-font-weight-normal',
+                styleOverrides: { fontSize: own.errorMessageFontSize, fontFamily: own.errorMessageFontFamily },
+              }}
+              testId={self.part('error_message')}
+            >
+              {error}
+            </ErrorLine>
+          </span>
+        )}
+      </label>
+    );
+  },
+  {
+    older: {
+      record: ToggleLegacyProperties,
+      rules: {
+        'styleOverrides.trackColor': { from: 'trackColor', as: older.color, wins: true },
+        'styleOverrides.activeColor': { from: 'activeColor', as: older.color, wins: true },
+      },
+      style: 'if present',
+    },
+  },
+);
+
+type Colors = Partial<
+  Pick<
+    ToggleStyle,
+    'trackColor' | 'activeColor' | 'trackColorDisabled' | 'activeColorDisabled' | 'activeColorErrorMessage'
+  >
+>;
+
+function colorsOf(
+  { isDisabled, hasError }: { isDisabled: boolean; hasError: boolean },
+  own: Colors,
+  style: ToggleStyle,
+) {
+  const pick = (name: keyof Colors) => own[name] ?? style[name];
+  if (isDisabled) return { track: pick('trackColorDisabled'), active: pick('activeColorDisabled') };
+  if (hasError) return { track: pick('activeColorErrorMessage'), active: pick('activeColorErrorMessage') };
+  return { track: pick('trackColor'), active: pick('activeColor') };
+}

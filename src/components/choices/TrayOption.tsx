@@ -1,0 +1,17 @@
+import type { ComponentProps, ReactNode } from 'react';
+import { useNodeScope } from '../../engine/nodes/component';
+import { ListItem } from '../cards/ListItem';
+
+interface TrayOptionProps extends Omit<ComponentProps<typeof ListItem>, 'onPressed'> {
+  readonly onChoose: () => void;
+}
+
+/** One of several things in a tray. A press chooses it and closes the tray. */
+export function TrayOption({ onChoose, ...item }: TrayOptionProps): ReactNode {
+  const { close } = useNodeScope().ground;
+  const choose = () => {
+    onChoose();
+    close();
+  };
+  return <ListItem {...item} onPressed={choose} />;
+}

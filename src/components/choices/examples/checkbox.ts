@@ -1,0 +1,35 @@
+import { type Examples, node, send } from '../../../../sample-backend/nodes';
+
+export const about = 'One thing that the shopper wants or does not want.';
+
+export const examples: Examples = {
+  'Chosen and not chosen': [
+    node('checkbox', { text: 'Ring the bell', formId: 'bell', initialValue: true }, 'bell'),
+    node('checkbox', { text: 'Leave it at the door', formId: 'door' }, 'door'),
+  ],
+  'Needed before the order is sent': [
+    node('checkbox', { text: 'I am over 18 years old', formId: 'age', requireText: 'We have to ask' }, 'age'),
+    node('button', { text: 'Order', onTap: send('/order') }),
+  ],
+  'Neither, for a box that stands for several others': node(
+    'checkbox',
+    { text: 'All drinks', formId: 'all', tristate: true, initialValue: true },
+    'all',
+  ),
+  'Out of use': [
+    node('checkbox', { text: 'Deliver on Sunday', enabled: false }, 'sunday'),
+    node('checkbox', { text: 'Take the empty bottles back', enabled: false, initialValue: true }, 'empties'),
+  ],
+  'Long words on two lines': node(
+    'checkbox',
+    {
+      text: 'If something is sold out, bring me what comes closest to it, at the same price or below',
+      maxLines: 2,
+    },
+    'replacement',
+  ),
+  'An older document': node('checkbox', {
+    formId: 'news',
+    label: { type: 'text', parameters: { text: 'Tell me about offers' } },
+  }),
+};

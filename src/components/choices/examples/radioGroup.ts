@@ -1,0 +1,35 @@
+import { type Examples, node } from '../../../../sample-backend/nodes';
+
+const radio = (value: string, label: string, more: object = {}) => ({
+  key: value,
+  value,
+  label,
+  selectedValue: '',
+  ...more,
+});
+
+export const about = 'One of several things, all in sight.';
+
+export const examples: Examples = {
+  'One of three': node(
+    'radioGroup',
+    {
+      formId: 'payment',
+      groupValue: 'card',
+      radios: [radio('card', 'Card'), radio('cash', 'Cash at the door'), radio('invoice', 'Invoice')],
+    },
+    'payment',
+  ),
+  'Something is wrong with one': node(
+    'radioGroup',
+    {
+      formId: 'bank',
+      groupValue: 'old',
+      radios: [
+        radio('old', 'Card that ends in 4711', { errorMessage: 'This card has run out' }),
+        radio('new', 'Card that ends in 0815'),
+      ],
+    },
+    'bank',
+  ),
+};
