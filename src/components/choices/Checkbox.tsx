@@ -102,8 +102,8 @@ export function Checkbox({
 
 export const checkbox = component(
   CheckboxDefinition,
-  ({ text, formId, initialValue, enabled, tristate, requireText, maxLines, semanticLabel, ...actions }, self) => {
-    const choice = useChoice<boolean | undefined>(initialValue, self);
+  ({ text, formId, enabled, tristate, requireText, maxLines, semanticLabel, ...actions }, self) => {
+    const choice = useChoice(self, (now): boolean | undefined => now.initialValue);
     const [isLookedAt, setLookedAt] = useState(false);
     const input = useRef<HTMLInputElement>(null);
     const report = useReport();

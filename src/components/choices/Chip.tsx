@@ -13,9 +13,9 @@ import { useSaved } from './useSaved';
 /** A small label that is chosen with a tap, and given up with another one. */
 export const chip = component(
   ChipDefinition,
-  ({ label, leftIcon, disabled, selected, semanticLabel, variant, formId, onTap, styleOverrides: own = {} }, self) => {
+  ({ label, leftIcon, disabled, semanticLabel, variant, formId, onTap, styleOverrides: own = {} }, self) => {
     const style = { ...useStyle(ChipStyle), ...given(own) };
-    const choice = useChoice(selected, self);
+    const choice = useChoice(self, (now) => now.selected);
     const { inputValues } = useNodeScope();
     const isChosen = choice.current();
     const isRemovable = variant === 'removable';

@@ -13,9 +13,9 @@ import { useDropdown } from './useDropdown';
 /** A button that shows some of several options. A press on it opens a tray where they are ticked. */
 export const multipleSelectionDropdown = component(
   MultipleSelectionDropdownDefinition,
-  ({ key, children: options, selectedIndexes = [], onItemsSelected, onBottomSheetClose, ...properties }, self) => {
+  ({ key, children: options, onItemsSelected, onBottomSheetClose, ...properties }, self) => {
     const style = useStyle(MultipleSelectionDropdownStyle);
-    const choice = useChoice(selectedIndexes, self);
+    const choice = useChoice(self, (now) => now.selectedIndexes ?? []);
     /** In the order in which they were ticked. */
     const places = () => choice.current().filter((place) => options[place]);
     const join = (name: 'label' | 'value') =>

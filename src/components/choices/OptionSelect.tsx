@@ -30,10 +30,7 @@ const GroupContext = createContext<Group | undefined>(undefined);
 /** A frame around anything, which is chosen with a tap: by itself, or as one of a group. */
 export const optionSelect = component(
   OptionSelectDefinition,
-  (
-    { child, value, selectedValue, selected, enabled, formId, onTap, corner, styleOverrides: own, ...properties },
-    self,
-  ) => {
+  ({ child, value, enabled, formId, onTap, corner, styleOverrides: own, ...properties }, self) => {
     const style = useStyle(OptionSelectStyle);
     const group = useContext(GroupContext);
     const ownName = useId();
@@ -42,7 +39,9 @@ export const optionSelect = component(
     const several = group ? group.several : properties.variant === 'multiple';
     const sign = group?.sign ?? properties.kind;
     const text = plainText(value ?? null);
-    const choice = useChoice(several ? selected || value === true : selectedValue === text, self);
+    const choice = useChoice(self, (now) =>
+      several ? now.selected || now.value === true : now.selectedValue === plainText(now.value ?? null),
+    );
     const isChosen = group && !several ? group.chosen === text : choice.current();
     const choose = () => {
       const next = several ? !choice.current() : true;
@@ -108,29 +107,26 @@ export const optionSelect = component(
 );
 
 /** Options one below the other. */
-export const optionSelectGroup = component(
-  OptionSelectGroupDefinition,
-  ({ children, selectedValue, variant, kind }, self) => {
-    const choice = useChoice(selectedValue, self);
-    const name = useId();
-    const chosen = choice.current();
-    const group = useMemo(
-      () => ({
-        ...{ name, chosen, sign: kind, several: variant === 'multiple' },
-        choose: (value: string) => choice.choose(value),
-      }),
-      [name, chosen, kind, variant, choice],
-    );
-    const options = useMemo(() => children.map((option) => copy(option, { type: 'optionSelect' })), [children]);
-    return (
-      <div role={group.several ? 'group' : 'radiogroup'} className={css.group} {...self.root}>
-        <GroupContext value={group}>
-          <NodeList nodes={options} />
-        </GroupContext>
-      </div>
-    );
-  },
-);
+export const optionSelectGroup = component(OptionSelectGroupDefinition, ({ children, variant, kind }, self) => {
+  const choice = useChoice(self, (now) => now.selectedValue);
+  const name = useId();
+  const chosen = choice.current();
+  const group = useMemo(
+    () => ({
+      ...{ name, chosen, sign: kind, several: variant === 'multiple' },
+      choose: (value: string) => choice.choose(value),
+    }),
+    [name, chosen, kind, variant, choice],
+  );
+  const options = useMemo(() => children.map((option) => copy(option, { type: 'optionSelect' })), [children]);
+  return (
+    <div role={group.several ? 'group' : 'radiogroup'} className={css.group} {...self.root}>
+      <GroupContext value={group}>
+        <NodeList nodes={options} />
+      </GroupContext>
+    </div>
+  );
+});
 
 const corners = { small: 'borderRadiusSmall', medium: 'borderRadiusMedium', large: 'borderRadiusLarge' } as const;
 

@@ -85,37 +85,34 @@ export function Radio({ group, checked, onPress, disabled, label, error, testId 
   );
 }
 
-export const radioGroup = component(
-  RadioGroupDefinition,
-  ({ radios, groupValue, formId, onChanged, onSaved }, self) => {
-    const choice = useChoice(groupValue, self);
-    const group = useId();
-    const { inputValues } = useNodeScope();
-    const report = useReport();
-    const valuesOf = (value: string) => (formId === undefined ? {} : { [formId]: value });
-    useSaved(() => {
-      const value = choice.current();
-      inputValues.add(valuesOf(value));
-      onSaved?.(valuesOf(value), value, { isFromForm: true });
-    });
-    return (
-      <div role="radiogroup" className={css.group} data-testid={self.root['data-testid']}>
-        {radios.map((radio, index) => (
-          <Radio
-            key={radio.value}
-            group={group}
-            checked={radio.value === choice.current()}
-            onPress={() => {
-              choice.choose(radio.value);
-              report(radio.onChanged, { [formId ?? '']: radio.value, value: radio.value }, radio.value);
-              report(onChanged, valuesOf(radio.value), radio.value);
-            }}
-            label={radio.label}
-            error={radio.errorMessage}
-            testId={keyText(radio) ?? self.part(String(index))}
-          />
-        ))}
-      </div>
-    );
-  },
-);
+export const radioGroup = component(RadioGroupDefinition, ({ radios, formId, onChanged, onSaved }, self) => {
+  const choice = useChoice(self, (now) => now.groupValue);
+  const group = useId();
+  const { inputValues } = useNodeScope();
+  const report = useReport();
+  const valuesOf = (value: string) => (formId === undefined ? {} : { [formId]: value });
+  useSaved(() => {
+    const value = choice.current();
+    inputValues.add(valuesOf(value));
+    onSaved?.(valuesOf(value), value, { isFromForm: true });
+  });
+  return (
+    <div role="radiogroup" className={css.group} data-testid={self.root['data-testid']}>
+      {radios.map((radio, index) => (
+        <Radio
+          key={radio.value}
+          group={group}
+          checked={radio.value === choice.current()}
+          onPress={() => {
+            choice.choose(radio.value);
+            report(radio.onChanged, { [formId ?? '']: radio.value, value: radio.value }, radio.value);
+            report(onChanged, valuesOf(radio.value), radio.value);
+          }}
+          label={radio.label}
+          error={radio.errorMessage}
+          testId={keyText(radio) ?? self.part(String(index))}
+        />
+      ))}
+    </div>
+  );
+});

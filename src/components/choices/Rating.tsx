@@ -13,12 +13,9 @@ import { useSaved } from './useSaved';
 /** A row of stars, or whatever the document has in their place. */
 export const rating = component(
   RatingDefinition,
-  (
-    { rating, minRating, itemCount, allowUnselect, formId, semanticLabel, styleOverrides: own, ...properties },
-    self,
-  ) => {
+  ({ minRating, itemCount, allowUnselect, formId, semanticLabel, styleOverrides: own, ...properties }, self) => {
     const style = useStyle(RatingStyle);
-    const choice = useChoice(rating, self);
+    const choice = useChoice(self, (now) => now.rating);
     const group = useId();
     const { inputValues } = useNodeScope();
     const { onChanged, onSaved, lowRatingThreshold = -1, highRatingThreshold = Number.POSITIVE_INFINITY } = properties;

@@ -9,71 +9,68 @@ import css from './SegmentedControls.module.css';
 import { useChoice } from './useChoice';
 
 /** Two or three words side by side, of which one holds. */
-export const segmentedControls = component(
-  SegmentedControlsDefinition,
-  ({ initialSelection, items, onChanged }, self) => {
-    const style = useStyle(SegmentedControlsStyle);
-    const group = useId();
-    const choice = useChoice(placeOf(initialSelection, items.length), self);
-    const chosen = choice.current();
-    const choose = (index: number) => {
-      choice.choose(index);
-      const item = items[index];
-      if (item !== undefined) onChanged?.({ selectedItem: item }, item);
-    };
-    useChange(items.length, () => {
-      if (items.length > 0) choose(0);
-    });
-    const bar = look({
-      minHeight: style.containerHeight,
-      background: style.containerColor,
-      borderRadius: style.containerBorderRadius,
-      '--count': String(items.length),
-      '--time': `${style.transitionDuration}ms`,
-      '--thumb': style.indicatorColor,
-      '--thumb-radius': style.indicatorBorderRadius,
-      '--thumb-shadow': style.indicatorBoxShadow,
-    });
-    return (
-      <div
-        role="radiogroup"
-        className={`${css.bar} ${bar} ${look({ '--chosen': String(chosen) })}`}
-        data-testid={self.root['data-testid']}
-      >
-        {items.map((item, index) => (
-          <label
-            // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
-            key={index}
-            className={`${css.segment} ${look({ paddingInline: style.itemHorizontalSpacing })}`}
-            data-testid={self.part(`item_${index}`)}
+export const segmentedControls = component(SegmentedControlsDefinition, ({ items, onChanged }, self) => {
+  const style = useStyle(SegmentedControlsStyle);
+  const group = useId();
+  const choice = useChoice(self, (now) => placeOf(now.initialSelection, items.length));
+  const chosen = choice.current();
+  const choose = (index: number) => {
+    choice.choose(index);
+    const item = items[index];
+    if (item !== undefined) onChanged?.({ selectedItem: item }, item);
+  };
+  useChange(items.length, () => {
+    if (items.length > 0) choose(0);
+  });
+  const bar = look({
+    minHeight: style.containerHeight,
+    background: style.containerColor,
+    borderRadius: style.containerBorderRadius,
+    '--count': String(items.length),
+    '--time': `${style.transitionDuration}ms`,
+    '--thumb': style.indicatorColor,
+    '--thumb-radius': style.indicatorBorderRadius,
+    '--thumb-shadow': style.indicatorBoxShadow,
+  });
+  return (
+    <div
+      role="radiogroup"
+      className={`${css.bar} ${bar} ${look({ '--chosen': String(chosen) })}`}
+      data-testid={self.root['data-testid']}
+    >
+      {items.map((item, index) => (
+        <label
+          // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
+          key={index}
+          className={`${css.segment} ${look({ paddingInline: style.itemHorizontalSpacing })}`}
+          data-testid={self.part(`item_${index}`)}
+        >
+          <input
+            type="radio"
+            name={group}
+            className={css.input}
+            checked={index === chosen}
+            onChange={() => choose(index)}
+            aria-label={item}
+          />
+          <Text
+            maxLines={1}
+            align={style.itemTextAlign}
+            textOverflow={style.itemTextOverflow}
+            color={index === chosen ? style.selectedItemFontColor : style.unselectedItemFontColor}
+            fontFamily={style.itemFontFamily}
+            fontSize={style.itemFontSize}
+            fontWeight={style.itemFontWeight}
+            lineHeight={style.itemLineHeight}
+            testId={self.part(`text_${index}`)}
           >
-            <input
-              type="radio"
-              name={group}
-              className={css.input}
-              checked={index === chosen}
-              onChange={() => choose(index)}
-              aria-label={item}
-            />
-            <Text
-              maxLines={1}
-              align={style.itemTextAlign}
-              textOverflow={style.itemTextOverflow}
-              color={index === chosen ? style.selectedItemFontColor : style.unselectedItemFontColor}
-              fontFamily={style.itemFontFamily}
-              fontSize={style.itemFontSize}
-              fontWeight={style.itemFontWeight}
-              lineHeight={style.itemLineHeight}
-              testId={self.part(`text_${index}`)}
-            >
-              {item}
-            </Text>
-          </label>
-        ))}
-      </div>
-    );
-  },
-);
+            {item}
+          </Text>
+        </label>
+      ))}
+    </div>
+  );
+});
 
 function placeOf(selection: 'left' | 'middle' | 'right', count: number): number {
   if (selection === 'left' || (selection === 'middle' && count < 3)) return 0;

@@ -12,9 +12,9 @@ import { useChoice } from './useChoice';
 /** Where the order goes: the chosen delivery point, and a tray with all of them. */
 export const selectPoc = component(
   SelectPocDefinition,
-  ({ selectedIndex = 0, children, title, semanticClose, semanticLabel, action }, self) => {
+  ({ children, title, semanticClose, semanticLabel, action }, self) => {
     const points = children.map(({ parameters }) => SelectPocItemDefinition.read(parameters));
-    const choice = useChoice(selectedIndex, self);
+    const choice = useChoice(self, (now) => now.selectedIndex ?? 0);
     const place = points[choice.current()] ? choice.current() : 0;
     const tray = useTray({ trayType: 'fixedHeader', list: true, title, semanticClose, testId: self.part('tray') });
     const choose = (index: number) => {

@@ -14,9 +14,9 @@ import { useDropdown } from './useDropdown';
 /** A button that shows one of several options. A press on it opens a tray with all of them. */
 export const singleSelectionDropdown = component(
   SingleSelectionDropdownDefinition,
-  ({ key, children: options, selectedIndex, onItemSelected, onBottomSheetClose, ...properties }, self) => {
+  ({ key, children: options, onItemSelected, onBottomSheetClose, ...properties }, self) => {
     const style = useStyle(SingleSelectionDropdownStyle);
-    const choice = useChoice(selectedIndex, self);
+    const choice = useChoice(self, (now) => now.selectedIndex);
     // Nobody has to choose the only option.
     const place = () => (options.length === 1 ? 0 : (choice.current() ?? -1));
     const chosen = () => options[place()];

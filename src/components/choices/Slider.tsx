@@ -13,7 +13,7 @@ export const slider = component(
   SliderDefinition,
   ({ range, steps: asked, semanticLabel, semanticMinus, semanticPlus, onChanged }, self) => {
     const style = useStyle(SliderStyle);
-    const choice = useChoice(0, self);
+    const choice = useChoice(self, () => 0);
     const steps = Math.max(1, asked);
     const step = range / steps;
     const value = Math.min(choice.current(), range);
@@ -23,8 +23,7 @@ export const slider = component(
     };
     const line = look({
       '--dot': style.sliderDotColor,
-      '--before': style.sliderLineColor,
-      '--after': style.sliderLineColor,
+      '--line': style.sliderLineColor,
       '--track': style.trackHeight,
       marginBottom: style.heightSpaceButtonSlider,
     });

@@ -13,9 +13,9 @@ import { useChoice } from './useChoice';
 /** A switch with its label. Its actions write what it means; it is no part of the page's form. */
 export const toggle = component(
   ToggleDefinition,
-  ({ value, isDisabled, label, errorMessage: error, semanticLabel, styleOverrides: own = {}, ...actions }, self) => {
+  ({ isDisabled, label, errorMessage: error, semanticLabel, styleOverrides: own = {}, ...actions }, self) => {
     const style = useStyle(ToggleStyle);
-    const choice = useChoice(value, self);
+    const choice = useChoice(self, (now) => now.value);
     const { id, names } = useErrorNames(error);
     const { track, active } = colorsOf({ isDisabled, hasError: error !== undefined }, own, style);
     const change = () => {

@@ -1,6 +1,12 @@
+import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { type Drawn, drawNodes } from '../testing';
+import { ThemeScope } from '../../design/ThemeScope';
+import { findTheme } from '../../design/theme';
+import { TestOverlays } from '../../engine/overlays/testing';
+import { PageHost } from '../../engine/pages/PageHost';
+import { openPage } from '../../engine/pages/testing';
+import { components, type Drawn, drawNodes } from '../testing';
 
 let drawn: Drawn | undefined;
 afterEach(() => drawn?.remove());
@@ -116,4 +122,96 @@ test.each<[type: string, parameters: object, presses: string[], told: string[]]>
   for (const testId of presses) await press(testId);
   await expect.poll(told).toEqual(expected);
   expect(drawn.problems).toEqual([]);
+});
+
+/** What shows as chosen. */
+function chosen(): string {
+  const inputs = [...document.querySelectorAll<HTMLInputElement>('input')].map((input) =>
+    input.type === 'range' ? input.value : Number(input.checked),
+  );
+  const buttons = [...document.querySelectorAll('button')].map((button) => button.ariaPressed ?? button.textContent);
+  return [...inputs, ...buttons].join(' ');
+}
+
+const other = (value: string) => ({ ...radios[0], key: value, value, label: value });
+const range = (start: number) => ({ initialValue: { start, end: 4 }, max: 4, steps: 4, onChanged });
+
+test.each<[type: string, parameters: object, press: string, after: string, newer: object, then: string]>([
+  ['checkbox', { text: 'Yes', initialValue: true }, 'x', '0', { initialValue: false }, '0'],
+  ['toggle', { value: true }, 'x', '0', { value: false }, '0'],
+  ['radioGroup', { radios: [other('a'), other('b')] }, 'b', '0 1', { groupValue: 'a' }, '1 0'],
+  ['chip', { label: 'Vegan', selected: true }, 'x', 'false', { selected: false }, 'false'],
+  ['segmentedControls', { items: ['a', 'b', 'c'] }, 'x_item_1', '0 1 0', { initialSelection: 'right' }, '0 0 1'],
+  ['singleSelectionDropdown', { children: options }, 'c', 'C', { selectedIndex: 1 }, 'B'],
+  ['multipleSelectionDropdown', { children: options }, 'x_option_1', 'B', { selectedIndexes: [2, 0] }, 'C, A'],
+  ['optionSelectGroup', { children: frames }, 'b', '0 1', { selectedValue: 'a' }, '1 0'],
+  ['rating', { itemCount: 3 }, 'x_rating_bar_rating_2', '0 1 0', { rating: 3 }, '0 0 1'],
+  ['slider', { range: 4, steps: 4, onChanged }, 'x_plus_button', '1  ', {}, '1  '],
+])('what is chosen in a %s stays until the document says something else', async (...row) => {
+  const [type, parameters, place, after, newer, then] = row;
+  const page = (more: object, beside: object[] = []) => [...beside, node(type, { ...parameters, ...more })];
+  drawn = drawNodes(page({}));
+  const isInTray = type.endsWith('Dropdown');
+  if (isInTray) await press('x_text_form_field');
+  await press(place);
+  const closed = () => (isInTray ? find('x_text_form_field').textContent : chosen());
+  await expect.poll(closed).toBe(after);
+  drawn.redraw(page({}, [node('text', { text: 'New' }, 'new')]));
+  expect(closed()).toBe(after);
+  drawn.redraw([]);
+  drawn.redraw(page({}));
+  expect(closed()).toBe(after);
+  drawn.redraw(page(newer));
+  expect(closed()).toBe(then);
+});
+
+test('a range is told when it rests, and its ends neither pass each other nor leave the line', async () => {
+  drawn = drawNodes([node('rangeSlider', { ...range(1), formId: 'f', styleOverrides: { debounceDurationMs: 50 } })]);
+  const [from, to] = drawn.element.querySelectorAll('input');
+  await userEvent.fill(to as Element, '3');
+  await userEvent.fill(from as Element, '9');
+  await userEvent.keyboard('{Enter}');
+  expect([from?.value, to?.value]).toEqual(['3', '3']);
+  await expect.poll(() => told()?.at(-1)).toBe('/change {"start":3.0,"end":3.0} {"f":"{start: 3.0, end: 3.0}"}');
+  const [, , first] = drawn.element.querySelectorAll('input');
+  first?.focus();
+  await userEvent.keyboard('{ArrowLeft}{ArrowLeft}');
+  expect([from?.value, to?.value]).toEqual(['1', '3']);
+});
+
+test('a form sends what is chosen and what the same tap has changed, and asks for what is missing', async () => {
+  const state = { id: 'page', contextData: [{ path: 'cold', value: true }] };
+  const bound = { value: false, reactivePath: 'cold' };
+  const clear = { targetId: 'page', path: 'cold', expression: { operation: 'set', value: false } };
+  const hold = { children: options, formId: 'time', onItemSelected: go('/never') };
+  const host = openPage({ components, cover: new TestOverlays().cover });
+  const element = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(element);
+  root.render(
+    <ThemeScope theme={findTheme()}>
+      <PageHost controller={host.page} />
+    </ThemeScope>,
+  );
+  const children = [
+    node('checkbox', { text: 'Cold', formId: 'cold', initialValue: bound, context: state }, 'cold'),
+    node('checkbox', { text: 'Over 18', formId: 'age', requireText: 'Needed' }, 'age'),
+    node('checkbox', { text: 'Off', formId: 'off', enabled: false }, 'off'),
+    node('singleSelectionDropdown', { ...hold, selectedIndex: 1 }, 'time'),
+    node('button', { text: 'Send', onTap: { ...go('/send'), reactions: [clear] } }, 'send'),
+  ];
+  const render = { body: [{ type: 'form', parameters: { children } }] };
+  await host.answer('action:load_page', { render });
+  await expect.poll(() => element.querySelector('[data-testid=send_button]')).toBeTruthy();
+  await press('send_button');
+  await expect.poll(() => element.textContent).toContain('Needed');
+  expect(document.activeElement).toBe(find('age_checkbox'));
+  await host.answer('/send', {});
+  await press('age');
+  await press('send_button');
+  const [[, sent] = []] = host.sent();
+  expect(sent).toMatchObject({ age: 'true', cold: 'false', time: 'b', 'Galvor:index': '1' });
+  expect(sent).not.toHaveProperty('off');
+  host.page.close();
+  root.unmount();
+  element.remove();
 });

@@ -1,10 +1,9 @@
-import { undrawn } from '../../engine/nodes/component';
 import { checkbox } from './Checkbox';
 import { chip } from './Chip';
-import { RangeSliderDefinition } from './definitions';
 import { multipleSelectionDropdown } from './MultipleDropdown';
 import { optionSelect, optionSelectGroup } from './OptionSelect';
 import { radioGroup } from './Radio';
+import { rangeSlider } from './RangeSlider';
 import { rating } from './Rating';
 import { segmentedControls } from './SegmentedControls';
 import { selectPoc } from './SelectPoc';
@@ -17,7 +16,7 @@ export const components = {
   chip,
   selectPoc,
   slider,
-  rangeSlider: undrawn(RangeSliderDefinition),
+  rangeSlider,
   toggle,
   switch: toggle,
   radioGroup,

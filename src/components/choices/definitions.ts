@@ -103,7 +103,7 @@ export const RangeSliderStyleOverrides = record('RangeSliderStyleOverrides', {
 
 export const RangeSliderDefinition = record('RangeSliderDefinition', {
   ...header,
-  formId: bound.text(''),
+  formId: written(bound.text)(''),
   semanticLabel: bound.text(),
   min: bound.real(0),
   max: bound.real(1),

@@ -6,20 +6,29 @@ import { equal } from '../../records/values';
 
 /**
  * What the shopper has chosen in one control. It counts from the tap on, not from the next drawing: the request that
- * the tap sends carries it already.
+ * the tap sends carries it already. What is given counts in the same way, each time that it changes.
  */
 export class Choice<T> {
+  private seen: T;
   private chosen: T;
   private readonly listeners = new Listeners();
 
   constructor(
-    private given: T,
+    public given: () => T,
     before?: Choice<T>,
   ) {
-    this.chosen = before && equal(before.given, given) ? before.chosen : given;
+    this.seen = given();
+    this.chosen = before && equal(before.seen, this.seen) ? before.chosen : this.seen;
   }
 
-  readonly current = (): T => this.chosen;
+  readonly current = (): T => {
+    const now = this.given();
+    if (!equal(now, this.seen)) {
+      this.seen = now;
+      this.chosen = now;
+    }
+    return this.chosen;
+  };
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
@@ -27,25 +36,22 @@ export class Choice<T> {
     this.chosen = value;
     this.listeners.tell();
   }
-
-  /** What the document or the page's state gives counts when it changes, and not each time that it is drawn. */
-  follow(given: T): void {
-    if (equal(this.given, given)) return;
-    this.given = given;
-    this.chosen = given;
-  }
 }
 
 /** The choices of controls that are off the screen for now, such as those in a closed tray. */
 const left = new WeakMap<PageForm, Map<string, Choice<unknown>>>();
 
-/** Begins with what is given. The shopper's choice then stays until something else is given. */
-export function useChoice<T>(given: T, { root, context }: Self): Choice<T> {
+/**
+ * Begins with what the document or the page's state gives. The shopper's choice then stays until that gives something
+ * else.
+ */
+export function useChoice<P, T>(self: Self<P>, givenBy: (properties: P) => T): Choice<T> {
   const { form } = useNodeScope();
-  const key = root['data-testid'];
-  const name = key && JSON.stringify([key, context?.id]);
+  const key = self.root['data-testid'];
+  const name = key && JSON.stringify([key, self.context?.id]);
+  const given = () => givenBy(self.now());
   const [choice] = useState(() => new Choice(given, name ? (left.get(form)?.get(name) as Choice<T>) : undefined));
-  choice.follow(given);
+  choice.given = given;
   useSyncExternalStore(choice.subscribe, choice.current);
   useEffect(() => {
     if (!name) return;

@@ -10,7 +10,7 @@ import { type NodeScope, NodeScopeContext } from './scope';
 import { pathsOf, type Settled, type Surroundings, settle, type Trigger } from './settle';
 
 /** What a drawing function knows of its own node, besides its properties. */
-export interface Self {
+export interface Self<Properties = unknown> {
   /** Goes on the component's outermost element: `<div {...self.root}>`. */
   readonly root: { readonly 'data-testid'?: string };
   /** The name of an inner part, "promo_icon" for the part "icon" of the component "promo"; none without a key. */
@@ -18,6 +18,8 @@ export interface Self {
   readonly context: NodeContext | undefined;
   /** The entry of the page's state that a property follows: what the shopper enters is kept there, too. */
   pathOf(property: string): string | undefined;
+  /** The properties as they hold at this moment, even if the screen doesn't show it yet. */
+  now(): Properties;
   /** What a padding goes around, when it was made by the padding keys of another component. */
   readonly wrapped?: ReactNode;
 }
@@ -30,20 +32,21 @@ type Rest = Omit<ComponentType, 'definition'>;
  */
 export function component<F extends Fields>(
   definition: RecordType<F>,
-  draw: (properties: Settled<Of<RecordType<F>>>, self: Self) => ReactNode,
+  draw: (properties: Settled<Of<RecordType<F>>>, self: Self<Settled<Of<RecordType<F>>>>) => ReactNode,
   rest: Rest = {},
 ): DrawnComponent {
   type Properties = Settled<Of<RecordType<F>>>;
 
   function StillView({ record, wrapped }: ViewProps) {
-    return draw(record as Properties, new Parts(record, keyText(record), wrapped));
+    return draw(record as Properties, new Parts(record, keyText(record), wrapped) as Self<Properties>);
   }
 
   function LiveView({ record, wrapped }: ViewProps) {
     const scope = useNodeScope();
     const live = useMemo(() => new LiveRecord(record, scope), [record, scope]);
     const settled = useSyncExternalStore(live.subscribe, live.current);
-    return draw(settled as Properties, new Parts(record, keyText(settled as AnyDefinition), wrapped));
+    const self = new Parts(record, keyText(settled as AnyDefinition), wrapped, live);
+    return draw(settled as Properties, self as Self<Properties>);
   }
 
   StillView.displayName = LiveView.displayName = definition.name;
@@ -115,6 +118,7 @@ class Parts implements Self {
     private readonly record: AnyDefinition,
     private readonly key: string | undefined,
     readonly wrapped: ReactNode,
+    private readonly live?: LiveRecord,
   ) {
     this.root = key === undefined ? {} : { 'data-testid': key };
     this.context = record.context;
@@ -127,5 +131,9 @@ class Parts implements Self {
   pathOf(property: string): string | undefined {
     const value: unknown = Reflect.get(this.record, property);
     return value instanceof ReactiveValue ? value.reactivePath : undefined;
+  }
+
+  now(): unknown {
+    return this.live ? this.live.current() : this.record;
   }
 }

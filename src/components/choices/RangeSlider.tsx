@@ -1,0 +1,190 @@
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { rem } from '../../design/letterSize';
+import { look } from '../../design/look';
+import { RangeSliderStyle } from '../../design/styles/choices';
+import { InputTextStyle } from '../../design/styles/inputs';
+import { useStyle } from '../../design/ThemeScope';
+import { component, useNodeScope } from '../../engine/nodes/component';
+import { real } from '../../records/kinds';
+import { FieldBox } from '../fields/FieldBox';
+import { controlNames, FieldFrame } from '../fields/FieldFrame';
+import { leaveOnEnter } from '../fields/keyboard';
+import { Text } from '../text/Text';
+import { RangeSliderDefinition } from './definitions';
+import css from './Slider.module.css';
+import { useChoice } from './useChoice';
+import { useReport } from './useReport';
+import { useSaved } from './useSaved';
+
+interface Range {
+  readonly start: number;
+  readonly end: number;
+}
+
+/** From one number to another, by two dots on a line or by typing them. */
+export const rangeSlider = component(
+  RangeSliderDefinition,
+  ({ formId, min, max, steps: asked, onChanged, onSaved, styleOverrides: own, ...labels }, self) => {
+    const style = useStyle(RangeSliderStyle);
+    const { inputValues } = useNodeScope();
+    const report = useReport();
+    const choice = useChoice(self, ({ initialValue: { start, end } }): Range => ({ start, end }));
+    const range = choice.current();
+    const steps = Math.max(1, asked);
+    const step = (max - min) / steps;
+    const stepOf = (number: number) => Math.min(steps, Math.max(0, Math.round((number - min) / step)));
+    const numberAt = (place: number) => (place === steps ? max : min + place * step);
+    const line = useRef<HTMLDivElement>(null);
+    const rest = useRest(own?.debounceDurationMs ?? style.debounceDurationMs);
+    const move = (next: Range) => {
+      choice.choose(next);
+      rest.after(() => {
+        // The shopper has gone on to another page, which now lies over this one.
+        if (line.current?.closest('[inert]')) return;
+        report(onChanged, { [formId]: textOf(choice.current()) }, jsonOf(choice.current()));
+      });
+    };
+    /** Neither end passes the other. */
+    const moves = {
+      start: (start: number) => move({ start: Math.min(start, choice.current().end), end: choice.current().end }),
+      end: (end: number) => move({ start: choice.current().start, end: Math.max(end, choice.current().start) }),
+    };
+    useSaved(() => {
+      rest.stop();
+      inputValues.add({ [formId]: textOf(choice.current()) });
+      onSaved?.({}, jsonOf(choice.current()), { isFromForm: true });
+    });
+    const ends = ['start', 'end'] as const;
+    const looks = look({
+      '--dot': own?.sliderDotColor ?? style.sliderDotColor,
+      '--line': own?.sliderInactiveColor ?? style.sliderInactiveColor,
+      '--chosen-line': own?.sliderActiveColor ?? style.sliderActiveColor,
+      '--track': style.trackHeight,
+    });
+    return (
+      <fieldset className={css.whole} aria-label={labels.semanticLabel} data-testid={self.root['data-testid']}>
+        <div className={`${css.ends} ${look({ marginBottom: style.inputWrapperBottomSpacing })}`}>
+          {ends.map((end) => (
+            <NumberField
+              key={end}
+              label={labels[`${end}Label`]}
+              value={range[end]}
+              most={max}
+              onTyped={(number) => moves[end](numberAt(stepOf(number)))}
+              testId={self.part(`${end}_label`)}
+            />
+          ))}
+        </div>
+        <div
+          ref={line}
+          className={`${css.range} ${looks}`}
+          style={{ '--start': stepOf(range.start) / steps, '--end': stepOf(range.end) / steps } as object}
+          data-testid={self.part('slider')}
+        >
+          {ends.map((end) => (
+            <input
+              key={end}
+              type="range"
+              // Where both dots are at the right end, only the first one can move.
+              className={`${css.slider} ${end === 'start' && range.start > (min + max) / 2 ? css.above : ''}`}
+              aria-label={labels[`${end}Label`] ?? (end === 'start' ? '≥' : '≤')}
+              aria-valuetext={range[end].toFixed(0)}
+              min={0}
+              max={steps}
+              value={stepOf(range[end])}
+              onChange={({ target }) => moves[end](numberAt(target.valueAsNumber))}
+            />
+          ))}
+        </div>
+        <div className={`${css.ends} ${look({ marginTop: style.labelsWrapperTopSpacing, gap: style.labelsSpacing })}`}>
+          {[labels.minLabel, labels.maxLabel].map((label, index) => (
+            <Text
+              // biome-ignore lint/suspicious/noArrayIndexKey: there are always two
+              key={index}
+              align={index === 0 ? 'start' : 'end'}
+              color={style.labelColor}
+              fontFamily={style.labelFontFamily}
+              fontSize={style.labelFontSize}
+              lineHeight={style.labelLineHeight}
+            >
+              {label}
+            </Text>
+          ))}
+        </div>
+      </fieldset>
+    );
+  },
+);
+
+interface NumberFieldProps {
+  readonly label: string | undefined;
+  readonly value: number;
+  readonly most: number;
+  /** The shopper has typed a number and left the field. */
+  readonly onTyped: (number: number) => void;
+  readonly testId: string | undefined;
+}
+
+function NumberField({ label, value, most, onTyped, testId }: NumberFieldProps): ReactNode {
+  const { inputTextWidth } = useStyle(RangeSliderStyle);
+  const style = useStyle(InputTextStyle);
+  const id = useId();
+  const [typed, setTyped] = useState<string>();
+  const shown = value.toFixed(0);
+  return (
+    <FieldFrame id={id} label={label} className={look({ width: rem(inputTextWidth) })} testId={testId}>
+      <FieldBox
+        edge={{ rest: style.enabledBorderColor, focused: style.defaultTextColor, faulty: style.errorBorderColor }}
+        looks={{
+          minHeight: style.boxSizeMedium,
+          paddingInline: style.shortContentPadding,
+          borderWidth: style.borderWidth,
+          borderRadius: style.borderRadius,
+          background: style.backgroundColor,
+          color: style.defaultTextColor,
+          fontFamily: style.defaultTextFontFamily,
+          fontSize: style.defaultTextFontSize,
+        }}
+      >
+        <input
+          {...controlNames(id, {})}
+          inputMode="numeric"
+          autoComplete="off"
+          enterKeyHint="done"
+          aria-label={label ? undefined : shown}
+          value={typed ?? shown}
+          onChange={({ target }) => {
+            const digits = target.value.replace(/\D/g, '').replace(/^0+(?=\d)/, '');
+            setTyped(Number(digits) > most ? String(Math.trunc(most)) : digits);
+          }}
+          onKeyDown={leaveOnEnter}
+          onBlur={() => {
+            if (typed && typed !== shown) onTyped(Number(typed));
+            setTyped(undefined);
+          }}
+        />
+      </FieldBox>
+    </FieldFrame>
+  );
+}
+
+/** Does something when nothing has moved for so many milliseconds. */
+function useRest(milliseconds: number) {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const stop = () => clearTimeout(timer.current);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  const after = (then: () => void) => {
+    stop();
+    timer.current = setTimeout(then, milliseconds);
+  };
+  return { after, stop };
+}
+
+/** Backends read ranges in this form, which is no JSON. */
+function textOf({ start, end }: Range): string {
+  return `{start: ${real.text(start)}, end: ${real.text(end)}}`;
+}
+
+function jsonOf({ start, end }: Range): string {
+  return `{"start":${real.text(start)},"end":${real.text(end)}}`;
+}

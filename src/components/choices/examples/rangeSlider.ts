@@ -1,0 +1,28 @@
+import { type Examples, node } from '../../../../sample-backend/nodes';
+
+export const about = 'From one number to another, such as the prices that the shopper looks for.';
+
+const onChanged = { type: 'internal' };
+
+export const examples: Examples = {
+  'Prices in steps of five': node(
+    'rangeSlider',
+    {
+      ...{ formId: 'price', semanticLabel: 'Price', min: 0, max: 100, steps: 20, onChanged },
+      ...{ initialValue: { start: 10, end: 60 }, startLabel: 'From', endLabel: 'To', minLabel: '€0', maxLabel: '€100' },
+    },
+    'price',
+  ),
+  'Colours of its own': node(
+    'rangeSlider',
+    {
+      ...{ formId: 'size', min: 1, max: 5, steps: 4, initialValue: { start: 2, end: 4 }, onChanged },
+      styleOverrides: {
+        sliderDotColor: 'qx-color-semantic-info-basis',
+        sliderActiveColor: 'qx-color-semantic-info-basis',
+        sliderInactiveColor: 'qx-color-semantic-info-background',
+      },
+    },
+    'size',
+  ),
+};
