@@ -108,10 +108,6 @@ export class BrowserHistory {
   }
 }
 
-/** Hidden texts stay in memory: the browser may write its history to the disk. */
 function toStep(entry: Entry): Step {
-  if (!isPage(entry)) return Step.read({ id: entry.id });
-  const parameters = { ...entry.parameters };
-  for (const key of entry.secretKeys ?? []) delete parameters[key];
-  return Step.read({ ...entry, parameters });
+  return Step.read(isPage(entry) ? entry : { id: entry.id });
 }

@@ -96,6 +96,13 @@ function isRefused({ responseCode, render }: JsonMap): boolean {
   return responseCode === 401 && !(isMap(page) && Object.keys(page).length > 0);
 }
 
+const bodyMethods = ['POST', 'PUT', 'PATCH', 'DELETE'] as const;
+
+/** Whether such a request carries its parameters in a body. Those of any other stand in its address. */
+export function hasBody(method: string): boolean {
+  return bodyMethods.some((name) => name === method.toUpperCase());
+}
+
 /** Parameters that the address has no place for go into the query of a GET, and into the form of anything else. */
 async function outgoingRequest(call: BackendCall, parts: NetworkParts): Promise<OutgoingRequest> {
   const { country = 'countryCode', language = 'language' } = storedLocale(parts.device.store);
@@ -104,7 +111,7 @@ async function outgoingRequest(call: BackendCall, parts: NetworkParts): Promise<
   const { protocol, host, pathname, searchParams } = new URL(text);
   if (!/^https?:$/.test(protocol)) throw new Error(`The backend has no addresses that begin with "${protocol}".`);
 
-  const method = (['POST', 'PUT', 'PATCH', 'DELETE'] as const).find((name) => name === call.method.toUpperCase());
+  const method = bodyMethods.find((name) => name === call.method.toUpperCase());
   const query = { ...Object.fromEntries(searchParams), ...(method ? {} : unused) };
   const address = new URL(`${protocol}//${host}${pathname}`);
   address.search = String(new URLSearchParams(await fillParameters(query, parts, unused)));

@@ -5,7 +5,7 @@ import css from './FieldBox.module.css';
 
 interface FieldBoxProps {
   readonly edge: { readonly rest: ColorToken; readonly focused: ColorToken; readonly faulty: ColorToken };
-  /** The rest of its look: letters, padding, `minHeight`, `borderWidth`, `borderRadius`, `background`. */
+  /** The rest of its look: letters, `minHeight`, `borderWidth`, `background` and, around the text, `--pad-start` ... */
   readonly looks: Declarations;
   readonly className?: string | undefined;
   readonly testId?: string | undefined;

@@ -98,6 +98,8 @@ function useInputText(properties: Properties, self: Self): TypedText {
   const provided = readOnly ? productProvider?.[keyProvider] : undefined;
   const typed = useTypedText(self, {
     ...properties,
+    // Nobody can mend what is locked.
+    validators: properties.enabled ? properties.validators : undefined,
     property: 'initialValue',
     given: properties.initialValue,
     onTyped(text) {
@@ -160,11 +162,11 @@ function boxOf({ size, dense, bold, enabled, textAlign, styleOverrides: own }: P
     edge: { rest: edge, focused: color, faulty: own?.errorBorderColor ?? style.errorBorderColor },
     looks: {
       minHeight: own?.boxSize ?? (isLarge ? style.boxSizeLarge : style.boxSizeMedium),
-      // The field is as high as its box, with the text in the middle; more is only what the document asks for.
-      paddingTop: own?.contentTopPadding,
-      paddingBottom: own?.contentBottomPadding,
-      paddingInlineStart: own?.contentLeftPadding ?? padding,
-      paddingInlineEnd: own?.contentRightPadding ?? padding,
+      // The box is higher than its text needs, unless the letters are large.
+      '--pad-top': own?.contentTopPadding ?? 'qx-space-2',
+      '--pad-bottom': own?.contentBottomPadding ?? 'qx-space-2',
+      '--pad-start': own?.contentLeftPadding ?? padding,
+      '--pad-end': own?.contentRightPadding ?? padding,
       borderWidth: own?.borderWidth ?? style.borderWidth,
       borderRadius: own?.borderRadius ?? style.borderRadius,
       background: own?.backgroundColor ?? style.backgroundColor,

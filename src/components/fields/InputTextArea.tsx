@@ -2,6 +2,7 @@ import { type ReactNode, useId, useSyncExternalStore } from 'react';
 import { look } from '../../design/look';
 import { InputTextAreaStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
+import type { SpaceToken } from '../../design/tokens';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { copy } from '../../records/record';
 import { older } from '../older';
@@ -58,7 +59,7 @@ export const inputTextArea = component(
             faulty: style.inputTextAreaTextFielTextBorderColorError,
           }}
           looks={{
-            padding: style.inputTextAreaTextFielTextInputContentPadding,
+            ...paddingOf(style.inputTextAreaTextFielTextInputContentPadding),
             borderWidth: style.inputTextAreaTextFielTextBorderSide,
             borderRadius: style.inputTextAreaTextFielTextBorderRadius,
             background: style.inputTextAreaTextFieldFillColor,
@@ -101,6 +102,10 @@ export const inputTextArea = component(
     },
   },
 );
+
+function paddingOf(space: SpaceToken) {
+  return { '--pad-top': space, '--pad-bottom': space, '--pad-start': space, '--pad-end': space };
+}
 
 interface CounterProps {
   readonly typed: TypedText;

@@ -56,9 +56,10 @@ export const search = component(
           }}
           looks={{
             minHeight: own?.height ?? style[`${size}Height`],
-            paddingBlock: own?.paddingY ?? style[`${size}PaddingY`],
-            paddingInlineStart: own?.spaceRight ?? style[`${size}SpaceRight`],
-            paddingInlineEnd: own?.spaceLeft ?? style[`${size}SpaceLeft`],
+            '--pad-top': own?.paddingY ?? style[`${size}PaddingY`],
+            '--pad-bottom': own?.paddingY ?? style[`${size}PaddingY`],
+            '--pad-start': own?.spaceRight ?? style[`${size}SpaceRight`],
+            '--pad-end': own?.spaceLeft ?? style[`${size}SpaceLeft`],
             borderWidth: style.borderWidth,
             borderRadius: style.borderRadius,
             background: style.fillColor,

@@ -22,6 +22,9 @@ export interface TextRules {
 /** So long typing has to rest before the field speaks of a fault, in milliseconds. A mended one goes at once. */
 const rest = 1000;
 
+/** A press on a button ends the typing. The button must not move away under the finger, so the fault waits for it. */
+const press = 300;
+
 /**
  * What stands in a text field, from its first drawing until it goes. The input holds it, so a keystroke draws nothing:
  * only what shows something else than before is drawn anew.
@@ -104,9 +107,7 @@ export class TypedText implements FormField {
   }
 
   isValid(): boolean {
-    const isValid = this.faultNow() === undefined;
-    this.rules.onChecked?.(isValid);
-    return isValid;
+    return this.check() === undefined;
   }
 
   showFault(): void {
@@ -130,10 +131,20 @@ export class TypedText implements FormField {
 
   /** A fault is told when the shopper pauses or goes on, not in the middle of a word. */
   private look(): void {
+    const fault = this.check();
+    if (fault === undefined || this.fault !== undefined) this.show(fault);
+    else this.showSoon(rest);
+  }
+
+  private check(): string | undefined {
+    const fault = this.faultNow();
+    this.rules.onChecked?.(fault === undefined);
+    return fault;
+  }
+
+  private showSoon(pause: number): void {
     clearTimeout(this.resting);
-    const isValid = this.isValid();
-    if (isValid || this.fault !== undefined) this.show(this.faultNow());
-    else this.resting = setTimeout(() => this.showFault(), rest);
+    this.resting = setTimeout(() => this.showFault(), pause);
   }
 
   private show(fault: string | undefined): void {
@@ -157,7 +168,7 @@ export class TypedText implements FormField {
         this.element.value = finished;
         this.typed();
       }
-      this.showFault();
+      this.showSoon(press);
     }
     this.rules.onFocusChange?.(hasFocus, this.text);
   }

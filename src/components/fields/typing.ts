@@ -23,6 +23,9 @@ interface Typing {
   readonly onTyped: () => void;
 }
 
+/** So many edits can be taken back. */
+const steps = 100;
+
 /**
  * Writes what comes into an input as its format wants it. What an input method is still composing stays as it is until
  * it is done: it would lose its place. The result ends it.
@@ -48,6 +51,7 @@ export function followTyping(input: Input, { format, onTyped }: Typing): () => v
     }
     if (wanted.text !== before.text) {
       past.push(before);
+      if (past.length > steps) past.shift();
       future.length = 0;
     }
     before = typedIn(input);

@@ -167,6 +167,22 @@ test.each(['in a queue', 'in a document'])('actions that come together %s: new p
   ]);
 });
 
+test('hidden text is sent in a body only, and no page keeps it', async () => {
+  const app = await testApp();
+  const secret = { secretKeys: ['pin'] };
+  await app.run('/product', { pin: '1234', id: '7' }, 'navigation', secret);
+  expect(app.navigation.current?.parameters).toEqual({ id: '7' });
+  await app.run('action:update_page_parameters', { pin: '1234', id: '8', url: 'sign-in', type: 'post' }, 'get', secret);
+  expect(app.navigation.current?.parameters).toEqual({ id: '8' });
+  await app.run('seen', { pin: '1234', id: '9' }, 'get', secret);
+  await app.run('paid', { pin: '1234' }, 'post', secret);
+  expect(app.asked().map(({ url, parameters }) => [url, parameters.pin])).toEqual([
+    ['sign-in', '1234'],
+    ['seen', undefined],
+    ['paid', '1234'],
+  ]);
+});
+
 test('preferences are stored, but nobody is signed in by a page', async () => {
   const app = await testApp();
   await app.run('action:save_user_preference', { key: 'size', value: 'large', url: 'x' });

@@ -26,6 +26,11 @@ export interface ActionRequest {
   readonly inList?: boolean;
 }
 
+/** The parameters without hidden text, for whatever is written down: addresses, caches, the way back. */
+export function withoutSecrets({ parameters = {}, secretKeys = [] }: ActionRequest): Texts {
+  return Object.fromEntries(Object.entries(parameters).filter(([key]) => !secretKeys.includes(key)));
+}
+
 /** What handlers work with. */
 export interface AppParts {
   readonly navigation: Navigation;

@@ -1,18 +1,21 @@
 import { type ActionResult, emptyResult, failedResult, unansweredResult } from '../../engine/actions/response';
 import { readPage } from '../../engine/pages/scaffold';
+import { hasBody } from '../../network/network';
 import type { Texts } from '../../network/parts';
 import { findRoute, type Route } from '../../network/routes';
 import { isMap, map, text } from '../../records/kinds';
 import { record } from '../../records/record';
 import { errorPage, noNetworkPage } from '../pages/builtInPages';
 import { clearSession, signOut } from '../session/signOut';
-import { type ActionRequest, type AppParts, isOn } from './handler';
+import { type ActionRequest, type AppParts, isOn, withoutSecrets } from './handler';
 import { runPageChecks } from './pageChecks';
 import { loadResources } from './resources';
 
 /** Asks the backend at the address that the action names. */
 export async function callBackend(request: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { target: url = '', method = 'get', parameters = {} } = request;
+  const { target: url = '', method = 'get' } = request;
+  // Only a body is read by nobody on the way.
+  const parameters = hasBody(method) ? (request.parameters ?? {}) : withoutSecrets(request);
   const force = isOn(parameters.forceUpdate);
   const result = await app.network.request({ url, method, parameters: sentParameters(parameters), force });
   if (isOn(parameters.silentLogout) && app.device.isOnline()) await clearSession(app, { keepConfiguration: true });
@@ -50,20 +53,19 @@ export async function reloadPage({ page: id }: ActionRequest, app: AppParts): Pr
 
 /** Calls the backend at "url", or loads the page again when there is none. */
 export async function fetchOrReload(request: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { parameters = {}, inList, page } = request;
+  const { parameters = {}, secretKeys, inList, page } = request;
   const { url, type, ...own } = parameters;
   if (url === undefined) return reloadPage({ page }, app);
   const sent = inList ? { agregated: JSON.stringify([own]) } : own;
-  return callBackend({ target: url, method: type, parameters: sent }, app);
+  return callBackend({ target: url, method: type, parameters: sent, secretKeys }, app);
 }
 
 /** The page that asks for it gets new parameters, and is fetched with them. */
 export async function updatePageParameters(request: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { parameters = {} } = request;
   const { navigation } = app;
   const page = navigation.find(request.page) ?? navigation.current;
   if (!page) return emptyResult;
-  const { url, type, contextId, ...own } = parameters;
+  const { url, type, contextId, ...own } = withoutSecrets(request);
   navigation.update(page.id, { parameters: own });
   return fetchOrReload({ ...request, page: page.id }, app);
 }

@@ -3,12 +3,13 @@ import { type ActionResult, emptyResult, failedResult } from '../../engine/actio
 import { findRoute } from '../../network/routes';
 import { isOwnAddress, readAddress, readLink } from '../navigation/address';
 import { isOpenToLinks, specialRoutes } from '../navigation/specialRoutes';
-import { type ActionRequest, type AppParts, isOn } from './handler';
+import { type ActionRequest, type AppParts, isOn, withoutSecrets } from './handler';
 import { reloadPage } from './loading';
 
 /** Opens the page or the outside address that the action names. */
 export async function openPage(request: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { target = '', parameters = {}, secretKeys } = request;
+  const { target = '' } = request;
+  const parameters = withoutSecrets(request);
   const { navigation } = app;
   if (target === '' || target === '/') return emptyResult;
   if (isInternal(target)) return failedResult;
@@ -30,7 +31,7 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
     return reloadPage({ page: current.id }, app);
   }
 
-  const page = { path, address, parameters: own, secretKeys, introAnimation };
+  const page = { path, address, parameters: own, introAnimation };
   if (isEntrance(path, app) && current?.id === request.page && current?.address === address) {
     // A tap on the page's own tab: the page stays, whatever comes of the request.
     app.runOnPage({ action: 'action:reload_page', type: 'get', parameters: {} });

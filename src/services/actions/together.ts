@@ -1,9 +1,10 @@
 import type { ActionCall } from '../../engine/actions/call';
 import type { ActionResult } from '../../engine/actions/response';
+import { hasBody } from '../../network/network';
 import type { Texts } from '../../network/parts';
 import { isMap, type JsonMap } from '../../records/kinds';
 import { plainText } from '../../records/values';
-import { type Handler, isOn } from './handler';
+import { type Handler, isOn, withoutSecrets } from './handler';
 import { sentParameters, updatePageParameters } from './loading';
 
 /*
@@ -13,12 +14,14 @@ import { sentParameters, updatePageParameters } from './loading';
 
 /** One call to the backend for all of these. */
 export function together(calls: readonly ActionCall[]): ActionCall {
-  const agregated = JSON.stringify(calls.map(({ parameters }) => sentParameters(parameters)));
+  const isHidden = calls.every(({ type }) => hasBody(type));
+  const sets = calls.map((call) => sentParameters(isHidden ? call.parameters : withoutSecrets(call)));
+  const agregated = JSON.stringify(sets);
   const steering = ['forceUpdate', 'silentLogout'].filter((key) => calls.some((call) => isOn(call.parameters[key])));
   return {
     ...(calls.at(-1) as ActionCall),
     parameters: { agregated, ...Object.fromEntries(steering.map((key) => [key, 'true'])) },
-    secretKeys: calls.some(({ secretKeys }) => secretKeys.length > 0) ? ['agregated'] : [],
+    secretKeys: isHidden && calls.some(({ secretKeys }) => secretKeys.length > 0) ? ['agregated'] : [],
   };
 }
 

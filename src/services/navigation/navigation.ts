@@ -12,8 +12,6 @@ export interface PageRequest {
   /** The route with the query that it was opened with. It stands in the browser's address bar. */
   readonly address: string;
   readonly parameters: Texts;
-  /** The parameters that hold hidden text. */
-  readonly secretKeys?: readonly string[] | undefined;
   readonly introAnimation?: string | undefined;
 }
 
