@@ -1,3 +1,4 @@
+import { use } from 'react';
 import { type Declarations, look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
 import { parseReal } from '../../engine/nodes/convert';
@@ -40,10 +41,9 @@ export const container = component(
       properties.clipBehavior === 'none' ? '' : css.clipped,
       box,
     ];
-    const content = child && <NodeView node={child} />;
     return (
       <div {...self.root} className={classes.join(' ')}>
-        {isLimited ? <HeightLimit value="all">{content}</HeightLimit> : content}
+        <HeightLimit value={isLimited ? 'all' : use(HeightLimit)}>{child && <NodeView node={child} />}</HeightLimit>
       </div>
     );
   },

@@ -74,10 +74,9 @@ export const spacer = component(
   { padding: 'no' },
 );
 
-/** What a limited height around means for those inside. */
+/** What a limited height around means for those inside: a column offers its own only to those that share it. */
 function offering(limits: Readonly<Record<Limit, Limit>>, content: ReactNode): ReactNode {
-  const around = use(HeightLimit);
-  return limits[around] === around ? content : <HeightLimit value={limits[around]}>{content}</HeightLimit>;
+  return <HeightLimit value={limits[use(HeightLimit)]}>{content}</HeightLimit>;
 }
 
 type Limit = ContextType<typeof HeightLimit>;

@@ -42,14 +42,15 @@ export const positioned = component(
       height,
       '--fill-width': hasWidth ? '100vw' : 'auto',
     });
-    const content = <NodeView node={child} />;
     return (
       <div
         {...self.root}
         className={`${css.positioned} ${hasHeight ? layout.limited : ''} ${place}`}
         data-outside={sticksOut || undefined}
       >
-        {hasHeight ? <HeightLimit value="all">{content}</HeightLimit> : content}
+        <HeightLimit value={hasHeight ? 'all' : 'none'}>
+          <NodeView node={child} />
+        </HeightLimit>
       </div>
     );
   },
