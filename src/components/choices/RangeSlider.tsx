@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { rem } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { RangeSliderStyle } from '../../design/styles/choices';
@@ -75,8 +75,15 @@ export const rangeSlider = component(
             />
           ))}
         </div>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: keyboards and screen readers move the dots */}
+        {/* biome-ignore lint/a11y/useKeyWithClickEvents: keyboards and screen readers move the dots */}
         <div
           ref={line}
+          onClick={(event) => {
+            if (event.target !== event.currentTarget) return;
+            const number = numberAt(stepOf(min + placeOf(event) * (max - min)));
+            moves[Math.abs(number - range.start) < Math.abs(number - range.end) ? 'start' : 'end'](number);
+          }}
           className={`${css.range} ${looks}`}
           style={{ '--start': stepOf(range.start) / steps, '--end': stepOf(range.end) / steps } as object}
           data-testid={self.part('slider')}
@@ -166,6 +173,13 @@ function NumberField({ label, value, most, onTyped, testId }: NumberFieldProps):
       </FieldBox>
     </FieldFrame>
   );
+}
+
+/** How far along the line a press is, from 0 to 1. The dots stay 22 pixels from its ends. */
+function placeOf({ currentTarget: line, clientX }: MouseEvent<HTMLElement>): number {
+  const { left, width } = line.getBoundingClientRect();
+  const place = (clientX - left - 22) / (width - 44);
+  return line.matches(':dir(rtl)') ? 1 - place : place;
 }
 
 /** Does something when nothing has moved for so many milliseconds. */

@@ -177,6 +177,8 @@ test('a range is told when it rests, and its ends neither pass each other nor le
   first?.focus();
   await userEvent.keyboard('{ArrowLeft}{ArrowLeft}');
   expect([from?.value, to?.value]).toEqual(['1', '3']);
+  await userEvent.click(find('x_slider'), { position: { x: 388, y: 22 } });
+  expect([from?.value, to?.value]).toEqual(['1', '4']);
 });
 
 test('a form sends what is chosen and what the same tap has changed, and asks for what is missing', async () => {
