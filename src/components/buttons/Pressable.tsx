@@ -42,6 +42,8 @@ interface PressAreaProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick'> {
   readonly label?: string | undefined;
   /** It stands for what is chosen at the moment. */
   readonly current?: boolean | undefined;
+  /** Whether what a press shows is open. */
+  readonly expanded?: boolean | undefined;
   readonly testId?: string | undefined;
   /** The name of the button that keyboards and screen readers press. */
   readonly buttonTestId?: string | undefined;
@@ -49,7 +51,7 @@ interface PressAreaProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick'> {
 
 /** A box that can be pressed, around content that may hold buttons and fields itself: a card, a row of a list. */
 export function PressArea(props: PressAreaProps): ReactNode {
-  const { onPress, label, current, testId, buttonTestId, className = '', children, ...rest } = props;
+  const { onPress, label, current, expanded, testId, buttonTestId, className = '', children, ...rest } = props;
   const cover = useRef<HTMLButtonElement>(null);
   useEffect(() => {
     const area = cover.current?.parentElement;
@@ -81,6 +83,7 @@ export function PressArea(props: PressAreaProps): ReactNode {
         className={css.keyboardButton}
         aria-label={label}
         aria-current={current || undefined}
+        aria-expanded={expanded}
         data-testid={buttonTestId}
       />
       {children}

@@ -56,7 +56,13 @@ export const card = component(
 
 type CardProperties = Settled<Of<typeof CardDefinition>>;
 
-function surface(card: CardProperties, style: CardStyle, padding: CardStyle['padding'] | number | undefined): string {
+interface Surface extends Pick<CardProperties, 'border' | 'cornerRadius' | 'elevation'> {
+  readonly bottomPadding?: CardProperties['bottomPadding'];
+  readonly styleOverrides?: Partial<NonNullable<CardProperties['styleOverrides']>> | undefined;
+}
+
+/** The look of a card. Others that stand out from the page like one have it, too. */
+export function surface(card: Surface, style: CardStyle, padding: CardStyle['padding'] | number | undefined): string {
   const { border, cornerRadius, elevation, styleOverrides: own } = card;
   const flat = border === 'none' && elevation === 'elevation025';
   return look({

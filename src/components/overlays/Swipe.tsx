@@ -1,5 +1,6 @@
 import { type ReactNode, useRef } from 'react';
 import type { dismissDirection } from '../../design/enumerations';
+import { distance } from '../scrolling/pages';
 import css from './Swipe.module.css';
 
 interface Props {
@@ -35,21 +36,11 @@ export function Swipe({ direction, onStart, onEnd, children }: Props): ReactNode
 
 function putInPlace(room: HTMLElement | null): void {
   if (!room) return;
-  const { x, y } = distance(room);
+  const { x, y } = distance(room.firstElementChild ?? room, room);
   room.scrollBy(x, y);
 }
 
 function isInPlace(room: HTMLElement): boolean {
-  const { x, y } = distance(room);
+  const { x, y } = distance(room.firstElementChild ?? room, room);
   return Math.abs(x) + Math.abs(y) < 3;
-}
-
-/** How far the box is from the middle of its room. */
-function distance(room: HTMLElement) {
-  const place = room.getBoundingClientRect();
-  const box = (room.firstElementChild ?? room).getBoundingClientRect();
-  return {
-    x: (box.left + box.right - place.left - place.right) / 2,
-    y: (box.top + box.bottom - place.top - place.bottom) / 2,
-  };
 }

@@ -1,20 +1,12 @@
 import { undrawn } from '../../engine/nodes/component';
-import type { Rule } from '../../engine/nodes/merge';
 import { older } from '../older';
 import {
-  CarouselDefinition,
-  CarouselLegacyProperties,
   CustomScrollViewDefinition,
   CustomScrollViewLegacyProperties,
-  ExpandableSectionsDefinition,
-  ExpansionTileDefinition,
-  ExpansionTileLegacyProperties,
   GridItemDefinition,
   GridViewDefinition,
   GridViewLegacyProperties,
   ListViewDefinition,
-  PageViewDefinition,
-  PageViewLegacyProperties,
   RefreshIndicatorDefinition,
   ScrollConfigurationDefinition,
   SliverListDefinition,
@@ -23,37 +15,8 @@ import {
   TopNavigationBackgroundSliverDefinition,
 } from './definitions';
 
-/** A carousel of today's slides runs only when the document says so. */
-const hasOlderSlides: Rule['when'] = ({ children }) => children !== undefined;
-
-const carousel = undrawn(CarouselDefinition, {
-  older: {
-    record: CarouselLegacyProperties,
-    rules: {
-      haveInfiniteScroll: { from: 'infiniteScroll', when: hasOlderSlides },
-      haveAutoPlay: { from: 'autoPlay', when: hasOlderSlides },
-    },
-  },
-  padding: 'no',
-});
-
 export const components = {
   listView: undrawn(ListViewDefinition),
-  expansionTile: undrawn(ExpansionTileDefinition, {
-    older: {
-      record: ExpansionTileLegacyProperties,
-      rules: {
-        backgroundColor: { from: 'backgroundColor', as: older.color },
-        collapsedBackgroundColor: { from: 'collapsedBackgroundColor', as: older.color },
-        iconColor: { from: 'iconColor', as: older.color },
-        collapsedIconColor: { from: 'collapsedIconColor', as: older.color },
-        textColor: { from: 'textColor', as: older.color },
-        collapsedTextColor: { from: 'collapsedTextColor', as: older.color },
-        childrenPadding: { from: 'childrenPadding', as: older.space },
-        tilePadding: { from: 'tilePadding', as: older.space },
-      },
-    },
-  }),
   refreshIndicator: undrawn(RefreshIndicatorDefinition, { padding: 'no' }),
   sliverRefreshIndicator: undrawn(SliverRefreshIndicatorDefinition, { padding: 'no' }),
   scrollConfiguration: undrawn(ScrollConfigurationDefinition, { padding: 'no' }),
@@ -82,16 +45,6 @@ export const components = {
     },
   }),
   gridItem: undrawn(GridItemDefinition, { padding: 'no' }),
-  expandableSections: undrawn(ExpandableSectionsDefinition),
-  pageView: undrawn(PageViewDefinition, {
-    older: {
-      record: PageViewLegacyProperties,
-      rules: { 'styleOverrides.indicatorBottomPadding': { from: 'indicatorBottomPadding' } },
-    },
-    padding: 'no',
-  }),
   topNavigationBackgroundSliver: undrawn(TopNavigationBackgroundSliverDefinition, { padding: 'no' }),
   sliverStackLinkedScroll: undrawn(SliverStackLinkedScrollDefinition, { padding: 'no' }),
-  carousel,
-  carouselSlider: carousel,
 };

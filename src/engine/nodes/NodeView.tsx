@@ -66,6 +66,8 @@ function grouped(views: readonly ReactElement[]): ReactNode {
 interface Props {
   /** None where a component follows the page's state for its child, and that holds none. */
   readonly node: NodeDefinition | undefined;
+  /** Reads and draws it, whatever type it names: for parts that only stand in one kind of parent. */
+  readonly as?: DrawnComponent | undefined;
 }
 
 interface State {
@@ -100,22 +102,22 @@ export class NodeView extends Component<Props, State> {
   }
 
   override render(): ReactNode {
-    const { node } = this.props;
-    return node && this.state.fault === undefined ? draw(node, this.context, this.drawAgain) : null;
+    const { node, as } = this.props;
+    return node && this.state.fault === undefined ? draw(node, this.context, this.drawAgain, as) : null;
   }
 
   private readonly drawAgain = () => this.forceUpdate();
 }
 
-function draw(node: NodeDefinition, scope: NodeScope, drawAgain: () => void): ReactNode {
+function draw(node: NodeDefinition, scope: NodeScope, drawAgain: () => void, as?: DrawnComponent): ReactNode {
   try {
     const mistake = mistakeIn(node);
     if (mistake) throw mistake;
     if (node.template) return <NodeList nodes={nodes.read(expandTemplate(scope.templates, node))} />;
     const type = node.type ?? '';
-    const loading = scope.components.load(type);
+    const loading = as ? undefined : scope.components.load(type);
     if (loading) return <UntilLoaded node={node} loading={loading} then={drawAgain} />;
-    const { component, record, padding } = buildNode(scope.components, node, scope.templates);
+    const { component, record, padding } = buildNode(scope.components, node, scope.templates, as);
     const own = viewOf(component, record);
     const view = padding ? <Padding parameters={padding} around={own} /> : own;
     if (!record.context) return view;

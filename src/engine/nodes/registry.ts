@@ -96,9 +96,11 @@ export function buildNode<C extends ComponentType>(
   registry: ComponentRegistry<C>,
   node: NodeDefinition,
   templates: readonly StoredTemplate[],
+  /** Reads the node whatever type it names. */
+  as?: C,
 ): Built<C> {
   const type = node.type ?? '';
-  const component = registry.find(type);
+  const component = as ?? registry.find(type);
   if (!component) throw new Error(`There is no component of the type "${type}".`);
   const parameters = node.enableTemplates ? expandInner(templates, node.parameters) : node.parameters;
   const other = component.handOver?.(parameters);

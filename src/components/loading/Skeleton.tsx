@@ -1,0 +1,66 @@
+import { look } from '../../design/look';
+import { SkeletonLoaderStyle } from '../../design/styles/feedback';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { partName } from '../../engine/nodes/partName';
+import type { Props } from '../../engine/nodes/settle';
+import { Picture } from '../pictures/Picture';
+import { SkeletonLoaderDefinition, SkeletonLoaderLegacyProperties } from './definitions';
+import css from './Skeleton.module.css';
+
+type SkeletonProps = Props<typeof SkeletonLoaderDefinition, { readonly className?: string | undefined }>;
+
+/** Holds the place of something that is still loading. */
+export function Skeleton({
+  variant = 'single',
+  bodySize = 'medium',
+  imageVariant = 'circle',
+  ...props
+}: SkeletonProps) {
+  const { fade, semanticLabel, styleOverrides: own, className = '', testId } = props;
+  const style = useStyle(SkeletonLoaderStyle);
+  const isImage = variant === 'image';
+  const side = own?.imageSize ?? style.imageSize;
+  const box = look({
+    width: isImage ? side : (own?.width ?? style[`width${sizes[bodySize]}`]),
+    height: isImage ? side : (own?.height ?? style[`height${sizes[bodySize]}`]),
+    borderRadius: isImage && imageVariant === 'circle' ? 'qx-radius-full' : 'qx-radius-1',
+    '--back': own?.colorBack ?? style.colorBack,
+    '--effect': own?.colorEffect ?? style.colorEffect,
+    '--band': band(style.stops),
+  });
+  const label = semanticLabel === undefined ? {} : { role: 'img', 'aria-label': semanticLabel };
+  return (
+    <span {...label} className={`${css.skeleton} ${box} ${className}`} data-testid={testId}>
+      <span className={fade ? css.fading : css.shimmering} data-testid={partName(testId, 'skeleton_animation')} />
+      {isImage && (
+        <Picture
+          path={own?.imagePath ?? style.defaultImage}
+          package={style.packageName}
+          fill="fill"
+          fallback={null}
+          className={look({ opacity: style.opacity })}
+        />
+      )}
+    </span>
+  );
+}
+
+const sizes = { small: 'Small', medium: 'Medium', large: 'Large', xlarge: 'Xlarge' } as const;
+
+/** The light that runs over the box: brightest in its middle, and gone at both ends. */
+function band([from = 0, start = 0, middle = 0.5, end = 1, to = 1]: readonly number[]): string {
+  const at = (stop: number) => `${stop * 100}%`;
+  return `linear-gradient(90deg, transparent ${at(from)} ${at(start)}, var(--effect) ${at(middle)}, transparent ${at(end)} ${at(to)})`;
+}
+
+export const skeletonLoader = component(
+  SkeletonLoaderDefinition,
+  ({ key, ...properties }, self) => <Skeleton {...properties} testId={self.root['data-testid']} />,
+  {
+    older: {
+      record: SkeletonLoaderLegacyProperties,
+      rules: { 'styleOverrides.height': { from: 'height' }, 'styleOverrides.width': { from: 'width' } },
+    },
+  },
+);

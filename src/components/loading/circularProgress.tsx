@@ -1,0 +1,122 @@
+import type { ReactNode } from 'react';
+import { resolveColorName } from '../../design/colors';
+import { look } from '../../design/look';
+import { CircularProgressStyle } from '../../design/styles/feedback';
+import { useStyle } from '../../design/ThemeScope';
+import type { ColorToken } from '../../design/tokens';
+import { tokenValues } from '../../design/tokenValues';
+import { component, type Self } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import type { Settled } from '../../engine/nodes/settle';
+import type { Of } from '../../records/record';
+import { Icon } from '../pictures/Icon';
+import css from './circularProgress.module.css';
+import { CircularProgressPavoDefinition } from './definitions';
+
+/** A ring that fills clockwise, around what it is about. */
+export const circularProgressPavo = component(CircularProgressPavoDefinition, (properties, self) => {
+  const { value, child, styleOverrides: own } = properties;
+  const style = useStyle(CircularProgressStyle);
+  const size = sizes[properties.size];
+  const isLarge = properties.size === 'large';
+  const diameter = Math.max(0, own?.circleSize ?? style[`circleSize${size}`]);
+  const width = own?.circleWidth ?? style[`circleWidth${size}`];
+  const iconSpace = own?.iconContainerSize ?? style[`iconContainerSize${size}`];
+  const hasGoal = properties.goalIcon === 'on';
+  const part = Math.min(1, Math.max(0, value || 0));
+  const given = properties.progressColors?.flatMap((name) => resolveColorName(name) ?? []);
+  const ring = look({
+    width: diameter + iconSpace,
+    height: diameter + iconSpace,
+    '--circle': own?.circleColor ?? style.circleColor,
+    '--circle-width': width,
+    '--trail': own?.trailColor ?? style.trailColor,
+    '--progress': colorAt(value, given?.length ? given : style.progressColors),
+    '--progress-width': own?.progressWidth ?? (isLarge ? style.progressWidthLarge : style.progressWidthDefault),
+    '--pace': `${own?.progressAnimationInMs ?? style.progressDurationMs}ms`,
+  });
+  const middle = look({
+    width: diameter,
+    height: diameter,
+    padding: width,
+    paddingTop: hasGoal ? Math.max(width, iconSpace / 2) : undefined,
+  });
+  const trailWidth =
+    tokenValues.border[
+      own?.trailWidth ?? (properties.size === 'small' ? style.trailWidthSmall : style.trailWidthDefault)
+    ];
+  const trailGap = own?.trailGap ?? style[`trailGap${size}`];
+  const circle = { cx: '50%', cy: '50%', r: diameter / 2 };
+  return (
+    <div {...self.root} className={`${css.ring} ${ring}`}>
+      <svg
+        width={diameter}
+        height={diameter}
+        role="progressbar"
+        aria-label={properties.progressSemanticsLabel}
+        aria-valuenow={Math.round(part * 100)}
+      >
+        <circle {...circle} className={css.circle} />
+        {properties.trail === 'on' && <Trail diameter={diameter} width={trailWidth} gap={trailGap} />}
+        <circle {...circle} className={css.progress} pathLength={1} style={{ strokeDashoffset: 1 - part }} />
+      </svg>
+      {child && (
+        <div className={`${css.middle} ${middle}`}>
+          <NodeView node={child} />
+        </div>
+      )}
+      {hasGoal && <Goal properties={properties} self={self} />}
+    </div>
+  );
+});
+
+type RingProperties = Settled<Of<typeof CircularProgressPavoDefinition>>;
+
+/** A ring of small dots. Their number is even, so that one stands at the top and one at the bottom. */
+function Trail({ diameter, width, gap }: { diameter: number; width: number; gap: number }): ReactNode {
+  const step = 2 * width + gap;
+  const whole = step > 0 ? Math.floor((Math.PI * diameter - width) / step) : 0;
+  if (whole <= 0) return null;
+  return (
+    <circle
+      cx="50%"
+      cy="50%"
+      r={diameter / 2}
+      className={css.trail}
+      pathLength={whole + (whole % 2)}
+      strokeWidth={2 * width}
+    />
+  );
+}
+
+/** What waits at the end, on top of the ring */
+function Goal({ properties, self }: { properties: RingProperties; self: Self }): ReactNode {
+  const { size, goalIconSemanticsLabel: label, styleOverrides: own } = properties;
+  const style = useStyle(CircularProgressStyle);
+  const space = own?.iconContainerSize ?? style[`iconContainerSize${sizes[size]}`];
+  const inner = own?.iconInnerContainerSize ?? style[`iconInnerContainerSize${sizes[size]}`];
+  const disc = (side: number, backgroundColor: ColorToken) =>
+    `${css.disc} ${look({ width: side, height: side, backgroundColor, borderRadius: style.iconContainerRadius })}`;
+  return (
+    <div className={`${css.goal} ${disc(space, own?.iconContainerColor ?? style.iconContainerColor)}`}>
+      <div className={disc(inner, own?.iconInnerContainerColor ?? style.iconInnerContainerColor)}>
+        <Icon
+          name={own?.iconName ?? style.iconName}
+          family={own?.iconFontFamily ?? style.iconFontFamily}
+          size={own?.iconSize ?? style[`iconSize${sizes[size]}`]}
+          color={own?.iconColor ?? style.iconColor}
+          label={label}
+          testId={self.part('icon')}
+        />
+      </div>
+    </div>
+  );
+}
+
+const sizes = { small: 'Small', medium: 'Medium', large: 'Large' } as const;
+
+/** One colour for the first half, one for the second and one at the goal; a short list ends with its last. */
+function colorAt(value: number, colors: readonly ColorToken[]): ColorToken | undefined {
+  const index = value === 1 ? 4 : value >= 0.5 ? 2 : 0;
+  return colors[index] ?? colors.at(-1) ?? CircularProgressStyle.defaults.progressColors.at(-1);
+}

@@ -1,0 +1,37 @@
+import { type Examples, heading, node, note, wrap } from '../../../../sample-backend/nodes';
+
+export const about = 'A ring that fills clockwise, around what it is about.';
+
+const ring = (value: number, more: object, key: string) =>
+  node('circularProgressPavo', { value, progressSemanticsLabel: 'Points for a free delivery', ...more }, key);
+
+export const examples: Examples = {
+  'Small, medium and large': wrap([
+    ring(0.25, { size: 'small', child: note('25 %') }, 'small'),
+    ring(0.5, { child: heading('50 %') }, 'medium'),
+    ring(0.8, { size: 'large', child: heading('80 %') }, 'large'),
+  ]),
+  'With a goal, and dots on the way there': ring(
+    0.6,
+    { size: 'large', goalIcon: 'on', goalIconSemanticsLabel: 'A present', trail: 'on', child: heading('3 of 5') },
+    'goal',
+  ),
+  'Colours for the first half, the second half and the goal': wrap(
+    [0.3, 0.7, 1].map((value) =>
+      ring(
+        value,
+        {
+          size: 'small',
+          progressColors: [
+            'qxColorSemanticErrorBasis',
+            'qxColorSemanticErrorBasis',
+            'qxColorSemanticWarningBasis',
+            'qxColorSemanticWarningBasis',
+            'qxColorSemanticSuccessBasis',
+          ],
+        },
+        `colour-${value}`,
+      ),
+    ),
+  ),
+};

@@ -1,0 +1,75 @@
+import type { ReactNode } from 'react';
+import { look } from '../../design/look';
+import { CardStyle } from '../../design/styles/cards';
+import { LoadMoreStyle } from '../../design/styles/lists';
+import { useStyle } from '../../design/ThemeScope';
+import { component, type Self } from '../../engine/nodes/component';
+import type { Settled } from '../../engine/nodes/settle';
+import type { Of } from '../../records/record';
+import { LoadingDots } from '../buttons/LoadingDots';
+import { surface } from '../cards/Card';
+import { LoadMoreDefinition } from './definitions';
+import css from './loadMore.module.css';
+import { Skeleton } from './Skeleton';
+
+/** Stands at the end of a list while more of it loads, in the shape of what comes. */
+export const loadMore = component(LoadMoreDefinition, ({ loaderType, semanticLabel, styleOverrides: own }, self) => {
+  const style = { ...useStyle(LoadMoreStyle), ...own };
+  const spaces = look({
+    '--after-picture': style.squareSkeletonRightPadding,
+    '--between': style.rectangleSkeletonBottomPadding,
+    '--above-last': style.rectangleSkeletonTopPadding,
+    '--around-grid': style.gridSkeletonVerticalPadding,
+  });
+  const label = semanticLabel === undefined ? {} : { role: 'group', 'aria-label': semanticLabel };
+  const Shape = shapes[loaderType];
+  return (
+    <div {...self.root} {...label} className={`${css.more} ${spaces}`}>
+      <Shape self={self} />
+    </div>
+  );
+});
+
+interface ShapeProps {
+  readonly self: Self;
+}
+
+const shapes: Readonly<Record<Settled<Of<typeof LoadMoreDefinition>>['loaderType'], (props: ShapeProps) => ReactNode>> =
+  {
+    spinner: () => <LoadingDots />,
+    listTile: ({ self }) => (
+      <div className={css.row}>
+        <Skeleton styleOverrides={{ height: 80, width: 100 }} testId={self.part('skeleton_top')} />
+        <div className={css.lines}>
+          <Skeleton styleOverrides={{ height: 18 }} testId={self.part('skeleton_middle_1')} />
+          <Skeleton styleOverrides={{ height: 18 }} testId={self.part('skeleton_middle_2')} />
+          <Skeleton styleOverrides={{ height: 18 }} testId={self.part('skeleton_bottom')} />
+        </div>
+      </div>
+    ),
+    listProduct: ProductShape,
+    gridTile: () => (
+      <div className={css.grid}>
+        <Skeleton />
+        <Skeleton />
+      </div>
+    ),
+  };
+
+function ProductShape(): ReactNode {
+  const style = useStyle(CardStyle);
+  const card = { border: 'none', cornerRadius: 'radius4', elevation: 'elevation2' } as const;
+  return (
+    <div className={surface(card, style, style.padding)}>
+      <div className={css.row}>
+        <Skeleton styleOverrides={{ height: 100, width: 100 }} />
+        <div className={css.lines}>
+          <Skeleton styleOverrides={{ height: 32 }} />
+          <Skeleton styleOverrides={{ height: 18 }} />
+          <Skeleton styleOverrides={{ height: 18 }} />
+        </div>
+      </div>
+      <Skeleton styleOverrides={{ height: 30 }} className={css.last} />
+    </div>
+  );
+}

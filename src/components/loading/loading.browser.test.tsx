@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { drawNodes } from '../testing';
+
+test.each<[parameters: object, message: string | undefined, percent: string, width: number]>([
+  [{ progress: 0.456, label: 'Packing' }, 'Packing', '46%', 178],
+  [{ progress: 1, errorMessage: 'Refused', successMessage: 'Done' }, 'Refused', '100%', 390],
+  [{ progress: 1.2, successMessage: 'Done' }, 'Done', '120%', 390],
+  [{ progress: -1 }, undefined, '-100%', 0],
+  [{ percent: 50, label: '' }, undefined, '50%', 195],
+])('a progress meter of %o says %s and %s', (parameters, message, percent, width) => {
+  const { element, remove } = drawNodes([{ type: 'progressMeter', key: 'x', parameters }]);
+  const bar = element.querySelector('[role=progressbar]');
+  expect(element.querySelector('[data-testid=x_text_to_show]')?.textContent).toBe(message);
+  expect(bar?.getAttribute('aria-valuetext')).toBe(percent);
+  expect(bar?.firstElementChild?.getBoundingClientRect().width).toBeCloseTo(width, 0);
+  remove();
+});
+
+test.each([
+  [0.49, 'rgb(201, 32, 29)'],
+  [0.5, 'rgb(0, 0, 0)'],
+  [1, 'rgb(255, 255, 255)'],
+])('a ring at %d is %s', (value, stroke) => {
+  const name = { red: 'qxColorSemanticErrorText', black: 'qxColorNeutral100', white: 'qxColorNeutral0' };
+  const progressColors = [name.red, 'no colour', name.white, name.black, name.white, name.white];
+  const { element, remove } = drawNodes([{ type: 'circularProgressPavo', parameters: { value, progressColors } }]);
+  expect(getComputedStyle(element.querySelector('circle:last-child') as Element).stroke).toBe(stroke);
+  remove();
+});
+
+test.each([
+  ['listTile', 380, [100, 268, 228, 188]],
+  ['listTile', 90, [90, 0, 0, 0]],
+  ['listProduct', 380, [100, 236, 196, 156, 348]],
+])('what comes into a %s of %i px has parts of %o px', (loaderType, width, widths) => {
+  const { element, remove } = drawNodes([{ type: 'loadMore', parameters: { loaderType } }], { width });
+  const parts = [...element.querySelectorAll('[class*=skeleton]')].map((part) => part.getBoundingClientRect().width);
+  expect(parts.map(Math.round)).toEqual(widths);
+  remove();
+});

@@ -1,0 +1,74 @@
+import { look } from '../../design/look';
+import { ProgressMeterStyle } from '../../design/styles/feedback';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { Icon } from '../pictures/Icon';
+import { Text } from '../text/Text';
+import { ProgressMeterDefinition, ProgressMeterLegacyProperties } from './definitions';
+import css from './progressMeter.module.css';
+
+/** A bar that fills, under a text that says how it goes. */
+export const progressMeter = component(
+  ProgressMeterDefinition,
+  ({ label, labelPosition, size, errorMessage, successMessage, progress, semanticLabel }, self) => {
+    const style = useStyle(ProgressMeterStyle);
+    const state = errorMessage ? 'Error' : progress >= 1 ? 'Done' : 'Progressing';
+    const message = { Error: errorMessage, Done: successMessage, Progressing: label }[state];
+    const icon = { Error: style.errorIcon, Done: style.doneIcon, Progressing: undefined }[state];
+    const bar = look({
+      height: size === 'large' ? style.progressMeterLargeHeight : style.progressMeterSmallHeight,
+      borderRadius: style.progressMeterBorderRadius,
+      backgroundColor: style.progressMeterBackgroundColor,
+      '--fill': style[`progressMeter${state}Color`],
+      '--pace': `${style.transitionDuration}ms`,
+    });
+    const part = Math.min(1, Math.max(0, progress || 0));
+    const percent = Math.round((progress || 0) * 100);
+    return (
+      <div {...self.root} className={css.meter}>
+        {message && (
+          <div
+            className={`${css.message} ${look({ justifyContent: labelPosition, marginBottom: style.messageBottomSpacing })}`}
+          >
+            {icon && (
+              <span className={`${css.icon} ${look({ marginRight: style.iconRightSpacing })}`}>
+                <Icon
+                  name={icon.iconName}
+                  family={icon.fontFamily}
+                  size={style.iconSize}
+                  color={state === 'Error' ? style.errorIconColor : style.doneIconColor}
+                  testId={self.part('icon')}
+                />
+              </span>
+            )}
+            <Text
+              color={style[`message${state}Color`]}
+              fontSize={style.messageFontSize}
+              fontWeight={style.messageFontWeight}
+              fontFamily={style.messageFontFamily}
+              lineHeight={style.messageLineHeight}
+              testId={self.part('text_to_show')}
+            >
+              {message}
+            </Text>
+          </div>
+        )}
+        <div
+          className={`${css.bar} ${bar}`}
+          role="progressbar"
+          aria-label={semanticLabel ?? message}
+          aria-valuenow={percent}
+          aria-valuetext={`${percent}%`}
+        >
+          <div style={{ width: `${part * 100}%` }} />
+        </div>
+      </div>
+    );
+  },
+  {
+    older: {
+      record: ProgressMeterLegacyProperties,
+      rules: { progress: { from: 'percent', as: (percent: number) => percent / 100, wins: true } },
+    },
+  },
+);

@@ -1,0 +1,63 @@
+import { look } from '../../design/look';
+import { IndicatorStyle } from '../../design/styles/navigation';
+import { useStyle } from '../../design/ThemeScope';
+import type { ColorToken, SpaceToken } from '../../design/tokens';
+import { partName } from '../../engine/nodes/partName';
+import css from './PageDots.module.css';
+
+interface PageDotsProps {
+  readonly current: number;
+  readonly count: number;
+  readonly color?: ColorToken | undefined;
+  readonly selectedColor?: ColorToken | undefined;
+  /** On both sides of each dot */
+  readonly padding?: SpaceToken | undefined;
+  readonly className?: string | undefined;
+  readonly testId?: string | undefined;
+}
+
+/** Where the shopper is in a row of pages. Of many, only the dots around the current one show. */
+export function PageDots({ current, count, className = '', testId, ...looks }: PageDotsProps) {
+  const style = useStyle(IndicatorStyle);
+  const { indicatorDiameterDefault: diameter, minimumSizeDotList: whole } = style;
+  const scale = count > whole ? style.maximumScaleWidth : style.minimumScaleWidth;
+  const row = look({
+    minWidth: scale * diameter,
+    height: diameter,
+    '--color': looks.color ?? 'qx-color-interface-surface-secondary',
+    '--selected': looks.selectedColor ?? 'qx-color-semantic-info-basis',
+    '--padding': looks.padding ?? 'qx-space-05',
+    '--pace': `${style.indicatorAnimationDuration}ms`,
+    '--radius': style.indicatorShape === 'circle' ? '50%' : '0',
+  });
+  const dots = {
+    full: look({ width: diameter }),
+    medium: look({ width: style.indicatorDiameterMedium }),
+    small: look({ width: style.indicatorDiameterSmall }),
+    none: look({ width: 0, marginInline: 0 }),
+  };
+  return (
+    <span className={`${css.dots} ${row} ${className}`} data-testid={testId} aria-hidden="true">
+      {Array.from({ length: count }, (_, index) => (
+        <span
+          // biome-ignore lint/suspicious/noArrayIndexKey: a dot is its place
+          key={index}
+          className={dots[sizeOf(index, current, count, whole)]}
+          data-current={index === current || undefined}
+          data-testid={partName(testId, 'animated_container')}
+        />
+      ))}
+    </span>
+  );
+}
+
+/** A window of full dots at either end, and in the middle one that its neighbours shrink away from. */
+function sizeOf(index: number, current: number, count: number, whole: number): 'full' | 'medium' | 'small' | 'none' {
+  if (count <= whole) return 'full';
+  const end = count - whole;
+  const beyond = current < whole ? index - whole + 1 : current >= end ? end - index : Math.abs(index - current);
+  if (beyond <= 0) return 'full';
+  if (beyond === 1) return 'medium';
+  const isInMiddle = current >= whole && current < end;
+  return beyond < (isInMiddle ? whole : 3) ? 'small' : 'none';
+}

@@ -1,0 +1,85 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { drawNodes } from '../testing';
+
+const slide = (text: string, more: object = {}) => ({
+  type: 'carouselItem',
+  parameters: { child: { type: 'text', parameters: { text } }, ...more },
+});
+
+function draw(names: string, parameters: object, options?: Parameters<typeof drawNodes>[1]) {
+  const children = [...names].map((name) => slide(name));
+  const drawn = drawNodes([{ type: 'carousel', key: 'x', parameters: { children, ...parameters } }], options);
+  /** The text of the slide in the middle. */
+  const shown = () => {
+    const { left, top, width, height } = drawn.find('x').getBoundingClientRect();
+    const slide = document.elementFromPoint(left + width / 2, top + height / 3)?.closest('[data-testid^=x_item_]');
+    return slide?.textContent;
+  };
+  return { ...drawn, shown };
+}
+
+afterEach(() => vi.useRealTimers());
+
+test.each<[parameters: object, height: number]>([
+  [{}, 195],
+  [{ aspectRatio: 3 }, 130],
+  [{ aspectRatio: 0 }, 195],
+  [{ perPage: 0, styleOverrides: { height: 120 } }, 120],
+  [{ children: [] }, 0],
+  [{ children: [slide('a'), { type: 'container', parameters: { height: 300 } }] }, 316],
+  [{ children: [slide('a'), { type: 'image', parameters: { path: '/api/pictures/beer.svg' } }] }, 195],
+])('%o is %i px high', (parameters, height) => {
+  const { find, problems, remove } = draw('abc', parameters);
+  expect(find('x').getBoundingClientRect().height).toBeCloseTo(height, 0);
+  expect(problems).toEqual([]);
+  remove();
+});
+
+test.each<[names: string, parameters: object, way: string, seen: string]>([
+  ['abc', {}, '>>>><', 'bcaba'],
+  ['abc', {}, '<<', 'cb'],
+  ['ab', {}, '>><<<', 'babab'],
+  ['abcd', { haveInfiniteScroll: false }, '<>>>>', 'abcdd'],
+])('of the slides %s with %o the arrows %s show %s', async (names, parameters, way, seen) => {
+  for (const direction of ['ltr', 'rtl'] as const) {
+    const tap = { haveAutoPlay: false, interactionType: 'tap', ...parameters };
+    const { find, shown, remove } = draw(names, tap, { direction });
+    await expect.poll(shown).toBe('a');
+    for (const [step, arrow] of [...way].entries()) {
+      find(arrow === '>' ? 'x_next_button' : 'x_previous_button').click();
+      await expect.poll(shown).toBe(seen[step]);
+    }
+    remove();
+  }
+});
+
+test('slides go on by themselves, but not under the finger, under the focus or below something else', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const button = { type: 'button', key: 'go', parameters: { text: 'Go', onTap: { url: '/cart' } } };
+  const { element, find, remove } = draw('', {
+    haveAutoPlay: true,
+    children: [slide('a'), slide('b', { child: button })],
+  });
+  const scroller = find('x_item_0').parentElement?.parentElement as HTMLElement;
+  const scrolls = vi.spyOn(scroller, 'scrollTo');
+  const turns = (change: () => void) => {
+    change();
+    scrolls.mockClear();
+    vi.advanceTimersByTime(4500);
+    return scrolls.mock.calls.length;
+  };
+  expect(turns(() => scroller.dispatchEvent(new Event('touchstart')))).toBe(0);
+  expect(turns(() => scroller.dispatchEvent(new Event('touchend')))).toBe(1);
+  expect(turns(() => find('go_button').focus())).toBe(0);
+  expect(turns(() => find('go_button').blur())).toBe(1);
+  element.inert = true;
+  expect(turns(() => {})).toBe(0);
+  remove();
+});
+
+test('a tap runs the action of the slide', () => {
+  const { find, runs, remove } = draw('', { children: [slide('a', { action: { url: '/cart' } }), slide('b')] });
+  find('x_carousel_item_0').querySelector('button')?.click();
+  expect(runs.map(({ action }) => action.url)).toEqual(['/cart']);
+  remove();
+});

@@ -1,0 +1,199 @@
+import { type ReactNode, useRef } from 'react';
+import { look } from '../../design/look';
+import { CarouselStyle } from '../../design/styles/media';
+import { useStyle } from '../../design/ThemeScope';
+import type { SpaceToken } from '../../design/tokens';
+import { component, type Self, useNodeScope } from '../../engine/nodes/component';
+import type { Rule } from '../../engine/nodes/merge';
+import { NodeView } from '../../engine/nodes/NodeView';
+import type { NodeDefinition } from '../../engine/nodes/node';
+import type { Settled } from '../../engine/nodes/settle';
+import type { Of } from '../../records/record';
+import { IconButton } from '../buttons/IconButton';
+import { PressArea } from '../buttons/Pressable';
+import layout from '../layout/layout.module.css';
+import { PageDots } from '../navigation/PageDots';
+import css from './carousel.module.css';
+import { CarouselDefinition, CarouselItemDefinition, CarouselLegacyProperties } from './definitions';
+import { usePages } from './usePages';
+
+/** A carousel of today's slides runs only when the document says so. */
+const hasOlderSlides: Rule['when'] = ({ children }) => children !== undefined;
+
+/** Slides side by side. The shopper swipes them or presses arrows, or they go on by themselves. */
+export const carousel = component(
+  CarouselDefinition,
+  (properties, self) => {
+    const { children: slides, interactionType, haveInfiniteScroll, styleOverrides: own } = properties;
+    const style = useStyle(CarouselStyle);
+    const perPage = Math.max(1, properties.perPage);
+    const count = Math.ceil(slides.length / perPage);
+    const scroller = useRef<HTMLDivElement>(null);
+    const isEndless = haveInfiniteScroll && count > 1;
+    const pages = usePages(scroller, { count, isEndless, runs: properties.haveAutoPlay });
+    if (count === 0) return <div {...self.root} />;
+
+    const part = slides.length === 1 ? 0.97 : perPage === slides.length ? 1 : 0.9;
+    const isInFrame = properties.position === 'inFrame';
+    const dots = properties.indicator && count > 1 && (
+      <PageDots
+        {...dotLooks(properties, style)}
+        current={pages.shown}
+        count={count}
+        className={
+          isInFrame ? `${css.inside} ${look({ bottom: own?.indicatorSpacing ?? style.indicatorSpacing })}` : ''
+        }
+        testId={self.part('indicator_list')}
+      />
+    );
+    return (
+      <div {...self.root} className={css.carousel}>
+        <div className={`${css.frame} ${sizes(properties, part)}`}>
+          <div
+            ref={scroller}
+            className={css.scroller}
+            data-endless={isEndless || undefined}
+            data-still={interactionType === 'tap' || undefined}
+            data-enlarging={properties.enlargeCenterPage || undefined}
+            {...pages.handlers}
+          >
+            {Array.from({ length: count }, (_, page) => (
+              <div
+                // biome-ignore lint/suspicious/noArrayIndexKey: a page is its place
+                key={page}
+                className={css.page}
+                style={{ insetInlineStart: `${(pages.placeOf(page) - page) * part * 100}%` }}
+              >
+                {Array.from({ length: perPage }, (_, place) => {
+                  const index = page * perPage + place;
+                  const margins = marginsOf(index, slides.length, perPage, haveInfiniteScroll);
+                  return (
+                    <div key={index} className={`${css.slot} ${margins}`} data-testid={self.part(`item_${index}`)}>
+                      {slides[index] && (
+                        <div
+                          className={`${css.box} ${boxLook(properties, style)}`}
+                          data-testid={self.part(`carousel_item_${index}`)}
+                        >
+                          <Slide node={slides[index]} />
+                        </div>
+                      )}
+                    </div>
+                  );
+                })}
+              </div>
+            ))}
+          </div>
+          {isInFrame && dots}
+          {interactionType === 'tap' && count > 1 && <Arrows properties={properties} self={self} turn={pages.turn} />}
+        </div>
+        {!isInFrame && dots}
+      </div>
+    );
+  },
+  {
+    older: {
+      record: CarouselLegacyProperties,
+      rules: {
+        haveInfiniteScroll: { from: 'infiniteScroll', when: hasOlderSlides },
+        haveAutoPlay: { from: 'autoPlay', when: hasOlderSlides },
+      },
+    },
+    padding: 'no',
+  },
+);
+
+type CarouselProperties = Settled<Of<typeof CarouselDefinition>>;
+
+/** As high as the document says, or higher when a slide needs it: letters may be large. */
+function sizes({ aspectRatio, styleOverrides }: CarouselProperties, part: number): string {
+  const ratio = aspectRatio > 0 ? aspectRatio : CarouselDefinition.defaults.aspectRatio;
+  const height = styleOverrides?.height;
+  return look({
+    '--page': `${part * 100}%`,
+    '--height': height === undefined ? `${100 / Number(ratio)}%` : `${Math.max(0, height)}px`,
+    '--picture-ratio': String(height ? 600 / height : ratio),
+  });
+}
+
+function boxLook({ hasShadow, styleOverrides: own }: CarouselProperties, style: CarouselStyle): string {
+  return look({
+    marginBlock: own?.defaultItemPadding ?? style.defaultItemPadding,
+    borderRadius: own?.round ?? style.round,
+    boxShadow: hasShadow ? (own?.elevation ?? style.elevation) : undefined,
+    '--touched': String(own?.opacityDeactive ?? style.opacityDeactive),
+  });
+}
+
+function dotLooks({ theme, styleOverrides: own }: CarouselProperties, style: CarouselStyle) {
+  const selected = theme === 'dark' ? 'selectedIndicatorDarkColor' : 'selectedIndicatorLightColor';
+  return {
+    color: own?.unselectedIndicatorColor ?? style.unselectedIndicatorColor,
+    selectedColor: own?.[selected] ?? style[selected],
+    padding: own?.indicatorBetweenPadding ?? style.indicatorBetweenPadding,
+  };
+}
+
+/** The free room beside a slide, so that those of a page stand even and its neighbours look in. */
+function marginsOf(index: number, count: number, perPage: number, wraps: boolean): string {
+  const margins = (before: SpaceToken, after: SpaceToken) =>
+    look({ paddingInlineStart: before, paddingInlineEnd: after });
+  const page = Math.floor(index / perPage);
+  if (wraps && perPage === 1) return margins('qx-space-2', 'qx-space-2');
+  if (perPage === count) {
+    return margins(index === 0 ? 'qx-space-4' : 'qx-space-2', index === count - 1 ? 'qx-space-4' : 'qx-space-2');
+  }
+  if (page === 0) return margins('qx-space-0', 'qx-space-4');
+  if (page === Math.ceil(count / perPage) - 1) return margins('qx-space-4', 'qx-space-0');
+  return margins('qx-space-2', 'qx-space-2');
+}
+
+/** A slide carries its content and its action as parameters. A component without a "child" is a slide itself. */
+function Slide({ node }: { readonly node: NodeDefinition }): ReactNode {
+  const { components } = useNodeScope();
+  const isContent = node.parameters.child === undefined && components.has(node.type ?? '');
+  if (!isContent) return <NodeView node={node} as={carouselItem} />;
+  return (
+    <div className={`${layout.box} ${css.slide}`}>
+      <NodeView node={node} />
+    </div>
+  );
+}
+
+const carouselItem = component(
+  CarouselItemDefinition,
+  ({ action, semanticLabel, child }, self) => (
+    <PressArea
+      className={`${layout.box} ${css.slide}`}
+      onPress={action}
+      label={semanticLabel}
+      testId={self.root['data-testid']}
+    >
+      {child && <NodeView node={child} />}
+    </PressArea>
+  ),
+  { padding: 'no' },
+);
+
+interface ArrowsProps {
+  readonly properties: CarouselProperties;
+  readonly self: Self;
+  readonly turn: (by: number) => void;
+}
+
+function Arrows({ properties: { styleOverrides: own }, self, turn }: ArrowsProps): ReactNode {
+  const style = useStyle(CarouselStyle);
+  return (
+    <div className={`${css.arrows} ${look({ paddingInline: own?.tapIconPadding ?? style.tapIconPadding })}`}>
+      <IconButton
+        icon={{ name: own?.tapLeftIcon ?? style.tapLeftIcon }}
+        onTap={() => turn(-1)}
+        testId={self.part('previous_button')}
+      />
+      <IconButton
+        icon={{ name: own?.tapRightIcon ?? style.tapRightIcon }}
+        onTap={() => turn(1)}
+        testId={self.part('next_button')}
+      />
+    </div>
+  );
+}

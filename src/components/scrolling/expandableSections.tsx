@@ -1,0 +1,97 @@
+import { useId, useState } from 'react';
+import { look } from '../../design/look';
+import { CardStyle } from '../../design/styles/cards';
+import { ExpandableSectionsStyle } from '../../design/styles/lists';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { Pressable } from '../buttons/Pressable';
+import { surface } from '../cards/Card';
+import { Divider } from '../cards/Divider';
+import layout from '../layout/layout.module.css';
+import { Icon } from '../pictures/Icon';
+import { Text } from '../text/Text';
+import { ExpandableSectionsDefinition } from './definitions';
+import css from './expandableSections.module.css';
+import { Fold } from './Fold';
+import fold from './Fold.module.css';
+
+/** A card that shows its title, and its content when the title is pressed. */
+export const expandableSections = component(
+  ExpandableSectionsDefinition,
+  ({ title, content, state, semanticLabel, onHeaderTap, durationAnimation, styleOverrides: own }, self) => {
+    const style = useStyle(ExpandableSectionsStyle);
+    const [isOpen, setOpen] = useState(state !== 'collapsed');
+    const id = useId();
+    const toggle = () => {
+      // While it still moves, a press opens it, whichever way it goes.
+      const isMoving = document.getElementById(id)?.getAnimations().length;
+      const willOpen = !isOpen || Boolean(isMoving);
+      setOpen(willOpen);
+      onHeaderTap?.({ isExpanded: String(willOpen) }, String(willOpen));
+    };
+    const card = surface(
+      {
+        border: 'none',
+        cornerRadius: 'radius4',
+        elevation: 'elevation2',
+        styleOverrides: { boxShadow: own?.boxShadow },
+      },
+      useStyle(CardStyle),
+      style.padding,
+    );
+    const inset = look({
+      alignItems: 'flex-start',
+      paddingLeft: style.paddingContentLeft,
+      paddingRight: style.paddingContentRight,
+      paddingBottom: style.paddingContentBottom,
+    });
+    return (
+      <section {...self.root} className={`${css.section} ${card}`} aria-label={semanticLabel}>
+        <Pressable
+          className={`${css.header} ${look({ padding: style.paddingHeader, '--highlight': style.highlightColorHeader })}`}
+          aria-expanded={isOpen}
+          aria-controls={id}
+          onPress={toggle}
+          testId={self.part('ink_well')}
+        >
+          <Text
+            fontFamily={style.fontFamilyHeader}
+            lineHeight={style.lineHeightsHeader}
+            fontWeight={style.fontWeightsHeader}
+            fontSize="qx-font-size-3"
+            testId={self.part('title')}
+          >
+            {title}
+          </Text>
+          <span className={`${fold.chevron} ${look({ transitionDuration: `${durationAnimation}ms` })}`}>
+            <Icon
+              name={own?.iconHeader ?? style.iconHeader}
+              family={own?.iconFontFamily ?? style.iconFontFamily}
+              color={own?.iconColor ?? style.iconColor}
+              testId={self.part('icon')}
+            />
+          </span>
+        </Pressable>
+        <Fold id={id} isOpen={isOpen} milliseconds={durationAnimation}>
+          {state === 'expandedWithDivider' && (
+            <div className={look({ paddingLeft: style.paddingDividerLeft, paddingRight: style.paddingDividerRight })}>
+              <Divider
+                styleOverrides={{
+                  // A line without height is the thinnest there is.
+                  size: style.dividerHeight || 1,
+                  color: style.dividerColor,
+                  topMargin: style.paddingDividerTop,
+                  bottomMargin: style.paddingDividerBottom,
+                }}
+              />
+            </div>
+          )}
+          <div className={`${layout.column} ${inset}`}>
+            <NodeView node={content} />
+          </div>
+        </Fold>
+      </section>
+    );
+  },
+);

@@ -1,0 +1,4 @@
+import { expandableSections } from './expandableSections';
+import { expansionTile } from './expansionTile';
+
+export const components = { expandableSections, expansionTile };

@@ -1,0 +1,86 @@
+import { useEffect, useId, useState } from 'react';
+import { look } from '../../design/look';
+import type { ColorToken } from '../../design/tokens';
+import { component } from '../../engine/nodes/component';
+import { NodeList, NodeView } from '../../engine/nodes/NodeView';
+import { PressArea } from '../buttons/Pressable';
+import { placing } from '../layout/align';
+import { places } from '../layout/flex';
+import layout from '../layout/layout.module.css';
+import { older } from '../older';
+import { Icon } from '../pictures/Icon';
+import { ExpansionTileDefinition, ExpansionTileLegacyProperties } from './definitions';
+import css from './expansionTile.module.css';
+import { Fold } from './Fold';
+import fold from './Fold.module.css';
+
+const milliseconds = 200;
+
+/** A row that opens to show more below it. */
+export const expansionTile = component(
+  ExpansionTileDefinition,
+  ({ title, subtitle, leading, trailing, children, childrenPadding: padding, ...properties }, self) => {
+    const [isOpen, setOpen] = useState(properties.initiallyExpanded);
+    const [isDrawn, setDrawn] = useState(isOpen);
+    const id = useId();
+    if (isOpen && !isDrawn) setDrawn(true);
+    useEffect(() => {
+      if (isOpen) return;
+      const timer = setTimeout(() => setDrawn(false), milliseconds);
+      return () => clearTimeout(timer);
+    }, [isOpen]);
+    const either = (open?: ColorToken, closed?: ColorToken) => (isOpen ? open : closed);
+    const tile = look({
+      backgroundColor: either(properties.backgroundColor, properties.collapsedBackgroundColor),
+      color: either(properties.textColor, properties.collapsedTextColor),
+    });
+    const inside = look({ padding, alignItems: places[properties.expandedCrossAxisAlignment] });
+    return (
+      <div {...self.root} className={`${css.tile} ${tile}`} data-open={isOpen || undefined}>
+        <PressArea
+          className={`${css.header} ${look({ padding })}`}
+          expanded={isOpen}
+          onPress={() => setOpen(!isOpen)}
+          buttonTestId={self.part('expansion_tile')}
+        >
+          {leading && <NodeView node={leading} />}
+          <div className={css.texts}>
+            <NodeView node={title} />
+            {subtitle && <NodeView node={subtitle} />}
+          </div>
+          {trailing ? (
+            <NodeView node={trailing} />
+          ) : (
+            <span className={`${fold.chevron} ${look({ transitionDuration: `${milliseconds}ms` })}`}>
+              <Icon name="chevron_down" color={either(properties.iconColor, properties.collapsedIconColor)} />
+            </span>
+          )}
+        </PressArea>
+        <Fold id={id} isOpen={isOpen} milliseconds={milliseconds}>
+          {(isDrawn || properties.maintainState) && (
+            <div className={`${layout.aligned} ${look(placing(properties.expandedAlignment))}`}>
+              <div className={`${layout.column} ${inside}`}>
+                <NodeList nodes={children} />
+              </div>
+            </div>
+          )}
+        </Fold>
+      </div>
+    );
+  },
+  {
+    older: {
+      record: ExpansionTileLegacyProperties,
+      rules: {
+        backgroundColor: { from: 'backgroundColor', as: older.color },
+        collapsedBackgroundColor: { from: 'collapsedBackgroundColor', as: older.color },
+        iconColor: { from: 'iconColor', as: older.color },
+        collapsedIconColor: { from: 'collapsedIconColor', as: older.color },
+        textColor: { from: 'textColor', as: older.color },
+        collapsedTextColor: { from: 'collapsedTextColor', as: older.color },
+        childrenPadding: { from: 'childrenPadding', as: older.space },
+        tilePadding: { from: 'tilePadding', as: older.space },
+      },
+    },
+  },
+);

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { drawNodes } from '../testing';
+
+const page = (height: number) => ({ type: 'container', parameters: { height } });
+
+test('swiped pages are as high as the one that shows, and the dots go on the last one', async () => {
+  const parameters = { indicator: true, children: [page(100), page(300), page(40)] };
+  const { find, remove } = drawNodes([{ type: 'pageView', key: 'x', parameters }]);
+  const pages = find('x_page_view');
+  const dots = () => getComputedStyle(find('x_indicator')).visibility;
+  expect([pages.clientHeight, dots()]).toEqual([100, 'visible']);
+  pages.scrollBy({ left: 390 });
+  await expect.poll(() => [pages.clientHeight, dots()]).toEqual([300, 'visible']);
+  pages.scrollBy({ left: 390 });
+  await expect.poll(() => [pages.clientHeight, dots()]).toEqual([40, 'hidden']);
+  remove();
+});
+
+test('in a place with a height they fill it', () => {
+  const pageView = { type: 'pageView', key: 'x', parameters: { children: [page(100), page(400)] } };
+  const { find, remove } = drawNodes([{ type: 'sizedBox', parameters: { height: 240, child: pageView } }]);
+  expect(find('x_page_view').clientHeight).toBe(240);
+  remove();
+});

@@ -1,0 +1,56 @@
+import { use, useState } from 'react';
+import { look } from '../../design/look';
+import { component } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import layout from '../layout/layout.module.css';
+import { PageDots } from '../navigation/PageDots';
+import { HeightLimit } from '../text/heightLimit';
+import { PageViewDefinition, PageViewLegacyProperties } from './definitions';
+import { positionOf } from './pages';
+import css from './pageView.module.css';
+
+/** Pages that are swiped. They are as high as their place or, where that has no height, as the page that shows. */
+export const pageView = component(
+  PageViewDefinition,
+  ({ children: pages, indicator, scrollDirection, reverse, pageSnapping, styleOverrides: own }, self) => {
+    const [position, setPosition] = useState(0);
+    const shown = Math.min(position, pages.length - 1);
+    const isLimited = use(HeightLimit) === 'all';
+    const padding = look({
+      paddingTop: own?.indicatorTopPadding ?? 0,
+      paddingBottom: own?.indicatorBottomPadding ?? 'qx-space-4',
+    });
+    return (
+      <div {...self.root} className={`${layout.column} ${layout.tall} ${css.pageView}`}>
+        <div
+          className={css.scroller}
+          data-direction={scrollDirection}
+          data-reverse={reverse || undefined}
+          data-free={!pageSnapping || undefined}
+          data-limited={isLimited || undefined}
+          data-testid={self.part('page_view')}
+          onScroll={({ currentTarget }) => setPosition(positionOf(currentTarget).page)}
+        >
+          {pages.map((page, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a page is its place
+            <div key={index} className={`${layout.box} ${css.page}`} data-shown={index === shown || undefined}>
+              <NodeView node={page} />
+            </div>
+          ))}
+        </div>
+        {indicator && pages.length > 1 && (
+          <div className={`${css.indicator} ${padding}`} data-last={shown === pages.length - 1 || undefined}>
+            <PageDots current={shown} count={pages.length} testId={self.part('indicator')} />
+          </div>
+        )}
+      </div>
+    );
+  },
+  {
+    older: {
+      record: PageViewLegacyProperties,
+      rules: { 'styleOverrides.indicatorBottomPadding': { from: 'indicatorBottomPadding' } },
+    },
+    padding: 'no',
+  },
+);

@@ -1,0 +1,19 @@
+interface Distance {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** The page that is nearest to the middle of what scrolls, and how far it is from there. */
+export function positionOf(scroller: Element): Distance & { readonly page: number } {
+  const distances = [...scroller.children].map((page) => distance(page, scroller));
+  const lengths = distances.map(({ x, y }) => Math.abs(x) + Math.abs(y));
+  const page = Math.max(0, lengths.indexOf(Math.min(...lengths)));
+  return { x: 0, y: 0, ...distances[page], page };
+}
+
+/** How far the middle of one box is from that of another, in pixels to the right and down. */
+export function distance(one: Element, other: Element): Distance {
+  const a = one.getBoundingClientRect();
+  const b = other.getBoundingClientRect();
+  return { x: (a.left + a.right - b.left - b.right) / 2, y: (a.top + a.bottom - b.top - b.bottom) / 2 };
+}

@@ -1,0 +1,114 @@
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { distance, positionOf } from './pages';
+
+interface Options {
+  readonly count: number;
+  /** After the last page comes the first. */
+  readonly isEndless: boolean;
+  /** The pages go on by themselves. */
+  readonly runs: boolean;
+}
+
+/** So long a page stands before the next one comes, in milliseconds. */
+const rest = 4000;
+
+/**
+ * Follows a row of pages while it scrolls. A row without end is a long strip with each page in it only once: all stand
+ * around the one that shows, and those that are left behind go on ahead.
+ */
+export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEndless, runs }: Options) {
+  const [position, setPosition] = useState({ shown: 0, place: 0, leansBack: false });
+  const shown = Math.min(position.shown, count - 1);
+  const isByHand = useRef(false);
+
+  /** Where a page stands on the strip. */
+  const placeOf = (page: number) => {
+    if (!isEndless) return page;
+    // Of two pages each is before and after the other: it stands where the finger moves.
+    const before = Math.floor((position.leansBack ? count : count - 1) / 2);
+    return position.place + ((page - shown + count + before) % count) - before;
+  };
+
+  const follow = () => {
+    if (!scroller.current) return;
+    const { page, x } = positionOf(scroller.current);
+    const leansBack = x * readingDirection(scroller.current) > 2;
+    if (page === shown && leansBack === position.leansBack) return;
+    if (page !== shown && isByHand.current) navigator.vibrate?.(10);
+    setPosition({ shown: page, place: placeOf(page), leansBack });
+  };
+
+  /** The strip is so long that another width moves all pages far away. */
+  const stay = useEffectEvent((box: HTMLElement) => {
+    const page = box.children[shown];
+    if (page) box.scrollTo({ left: box.scrollLeft + distance(page, box).x, behavior: 'instant' });
+  });
+  const isEmpty = count === 0;
+  useLayoutEffect(() => {
+    const box = scroller.current;
+    if (!box || isEmpty) return;
+    let width = 0;
+    const observer = new ResizeObserver(() => {
+      if (box.clientWidth === width) return;
+      width = box.clientWidth;
+      stay(box);
+    });
+    observer.observe(box);
+    return () => observer.disconnect();
+  }, [scroller, isEmpty]);
+
+  const turn = (by: number) => {
+    if (!scroller.current) return;
+    isByHand.current = false;
+    // The page has to be there before the browser looks for a place to stop.
+    if (isEndless) flushSync(() => setPosition({ ...position, shown, leansBack: by < 0 }));
+    const { page, x } = positionOf(scroller.current);
+    const width = scroller.current.children[page]?.clientWidth ?? 0;
+    // "scrollBy" would stop at the page that is still on its way.
+    scroller.current.scrollTo({
+      left: scroller.current.scrollLeft + x + by * width * readingDirection(scroller.current),
+    });
+  };
+
+  const goOn = useEffectEvent(() => turn(!isEndless && shown === count - 1 ? -shown : 1));
+  const goesOn = runs && count > 1;
+  useEffect(() => {
+    const box = scroller.current;
+    if (!box || !goesOn || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+    let timer: ReturnType<typeof setTimeout>;
+    const stop = () => clearTimeout(timer);
+    const wait = () => {
+      stop();
+      timer = setTimeout(() => {
+        if (isWatched(box)) goOn();
+        wait();
+      }, rest);
+    };
+    wait();
+    box.addEventListener('touchstart', stop, { passive: true });
+    box.addEventListener('touchend', wait);
+    box.addEventListener('touchcancel', wait);
+    return () => {
+      stop();
+      box.removeEventListener('touchstart', stop);
+      box.removeEventListener('touchend', wait);
+      box.removeEventListener('touchcancel', wait);
+    };
+  }, [scroller, goesOn]);
+
+  const onTouchStart = () => {
+    isByHand.current = true;
+  };
+  return { shown, placeOf, turn, handlers: { onScroll: follow, onTouchStart } };
+}
+
+/** On screen, with nothing over it, and not in use by a keyboard. */
+function isWatched(box: Element): boolean {
+  const { top, bottom } = box.getBoundingClientRect();
+  return !document.hidden && bottom > 0 && top < innerHeight && !box.matches(':focus-within, [inert] *');
+}
+
+function readingDirection(box: Element): 1 | -1 {
+  return getComputedStyle(box).direction === 'rtl' ? -1 : 1;
+}
