@@ -60,7 +60,7 @@ function home(call: Call) {
     type: 'page',
     appBar: node('topNavigation', { title: address, hideLogo: true, actions: [cartButton(call)] }),
     body: body([
-      hero(call),
+      offers(call),
       row(
         between(
           gap(12),
@@ -176,20 +176,29 @@ function body(parts: readonly PageNode[]): readonly PageNode[] {
   return [column(between(space(28), parts), { padding: 'qx-space-4' })];
 }
 
-function hero({ origin }: Call): PageNode {
-  return node('card', {
-    bottomPadding: 0,
-    onPressed: open('/category?id=drinks'),
-    header: node('image', {
-      path: pictureAddress(origin, 'banner_cold_drinks'),
-      aspectRatio: 'rectangle2',
-      fill: 'fill',
-    }),
-    child: row([
-      expanded(column([heading('Ice-cold drinks'), note('From the fridge to your door')])),
-      gap(12),
-      node('icon', { iconName: 'arrow_right' }),
-    ]),
+/** What the shop would like to be seen first. */
+function offers({ origin }: Call): PageNode {
+  const offer = (picture: string, title: string, words: string, url: string): PageNode => ({
+    type: 'carouselItem',
+    parameters: {
+      action: open(url),
+      child: node('container', {
+        color: 'qx-custom-component-surface',
+        child: column([
+          node('image', { path: pictureAddress(origin, picture), aspectRatio: 'rectangle2', fill: 'fill' }),
+          column([heading(title), note(words)], { padding: 'qx-space-4' }),
+        ]),
+      }),
+    },
+  });
+  return node('carousel', {
+    haveAutoPlay: true,
+    indicator: true,
+    children: [
+      offer('banner_cold_drinks', 'Ice-cold drinks', 'From the fridge to your door', '/category?id=drinks'),
+      offer('banner_snacks', 'Snacks for tonight', 'Crisps, nuts and something sweet', '/category?id=snacks'),
+      offer('banner_groceries', 'Fresh every morning', 'Fruit, bread and milk', '/category?id=fresh'),
+    ],
   });
 }
 

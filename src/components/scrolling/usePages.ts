@@ -48,7 +48,8 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
   useLayoutEffect(() => {
     const box = scroller.current;
     if (!box || isEmpty) return;
-    let width = 0;
+    let width = box.clientWidth;
+    stay(box);
     const observer = new ResizeObserver(() => {
       if (box.clientWidth === width) return;
       width = box.clientWidth;
@@ -61,9 +62,9 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
   const turn = (by: number) => {
     if (!scroller.current) return;
     isByHand.current = false;
-    // The page has to be there before the browser looks for a place to stop.
-    if (isEndless) flushSync(() => setPosition({ ...position, shown, leansBack: by < 0 }));
     const { page, x } = positionOf(scroller.current);
+    // The next page has to be there before the browser looks for a place to stop.
+    flushSync(() => setPosition({ shown: page, place: placeOf(page), leansBack: by < 0 }));
     const width = scroller.current.children[page]?.clientWidth ?? 0;
     // "scrollBy" would stop at the page that is still on its way.
     scroller.current.scrollTo({
