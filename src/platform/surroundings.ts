@@ -2,13 +2,14 @@
 
 /** The status bar takes this colour when the app is installed. `color` is written as in style sheets. */
 export function paintStatusBar(color: string): void {
-  metaTag('theme-color').content = color;
+  describe(metaTag('theme-color'), color);
 }
 
 /** The window's name in the phone's list of apps and in the browser's history; the app's own for a page without one. */
 export function nameWindow(name: string): void {
   appName ??= document.title;
-  document.title = name || appName;
+  const title = name || appName;
+  if (document.title !== title) document.title = title;
 }
 
 let appName: string | undefined;
@@ -17,9 +18,12 @@ let appName: string | undefined;
 export function makeRoomForKeyboard(room: boolean): void {
   const viewport = metaTag('viewport');
   const rest = viewport.content.replace(/,? *interactive-widget=[\w-]*/, '');
-  const content = `${rest}, interactive-widget=${room ? 'resizes-content' : 'overlays-content'}`;
-  // The browser lays out the page anew, even when the text is the same.
-  if (viewport.content !== content) viewport.content = content;
+  describe(viewport, `${rest}, interactive-widget=${room ? 'resizes-content' : 'overlays-content'}`);
+}
+
+/** The browser acts on each text, up to laying out the page anew, even when it is the same. */
+function describe(tag: HTMLMetaElement, content: string): void {
+  if (tag.content !== content) tag.content = content;
 }
 
 function metaTag(name: string): HTMLMetaElement {
