@@ -22,7 +22,7 @@ export const card = component(
     const content = child && <NodeView node={child} />;
     return (
       <PressArea
-        className={`${layout.column} ${css.card} ${header ? css.headed : ''} ${surface(properties, style, header ? undefined : padding)}`}
+        className={`${layout.column} ${layout.clipped} ${css.card} ${header ? css.headed : ''} ${surface(properties, style, header ? undefined : padding)}`}
         onPress={onPressed}
         label={semanticLabel}
         testId={self.root['data-testid']}

@@ -22,7 +22,11 @@ export const fittedBox = component(FittedBoxDefinition, ({ alignment, fit, clipB
     return () => observer.disconnect();
   }, [fit, alignment]);
   return (
-    <div {...self.root} ref={box} className={`${css.box} ${clipBehavior === 'none' ? '' : layout.clipped}`}>
+    <div
+      {...self.root}
+      ref={box}
+      className={`${layout.sized} ${css.box} ${clipBehavior === 'none' ? '' : layout.clipped}`}
+    >
       <div ref={content} className={css.content}>
         <NodeView node={child} />
       </div>

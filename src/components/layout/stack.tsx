@@ -45,7 +45,7 @@ export const positioned = component(
     return (
       <div
         {...self.root}
-        className={`${css.positioned} ${hasHeight ? layout.limited : ''} ${place}`}
+        className={`${layout.box} ${css.positioned} ${hasHeight ? layout.limited : ''} ${place}`}
         data-outside={sticksOut || undefined}
       >
         <HeightLimit value={hasHeight ? 'all' : 'none'}>

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { PressArea } from '../buttons/Pressable';
+import layout from '../layout/layout.module.css';
 import css from './WholePress.module.css';
 
 interface Props {
@@ -13,9 +14,9 @@ interface Props {
 /** Takes every press on what is in it. The buttons inside do nothing of their own. */
 export function WholePress({ onPress, testId, buttonTestId, children }: Props): ReactNode {
   return (
-    <PressArea className={css.area} onPress={onPress} testId={testId} buttonTestId={buttonTestId}>
+    <PressArea className={`${layout.box} ${css.area}`} onPress={onPress} testId={testId} buttonTestId={buttonTestId}>
       <div
-        className={css.content}
+        className={`${layout.box} ${css.content}`}
         onClickCapture={(event) => {
           // A keyboard has pressed a button inside.
           event.stopPropagation();

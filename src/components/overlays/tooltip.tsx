@@ -3,6 +3,7 @@ import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { useOverlay } from '../../engine/overlays/useOverlay';
 import { PressArea } from '../buttons/Pressable';
+import layout from '../layout/layout.module.css';
 import { Text } from '../text/Text';
 import { TooltipDefinition } from './definitions';
 import css from './tooltip.module.css';
@@ -11,6 +12,8 @@ import css from './tooltip.module.css';
 const lifetime = 2300;
 /** So long a finger rests on what it asks about. */
 const longPress = 500;
+
+const area = `${layout.box} ${css.area}`;
 
 /** Shows a short text beside its child: after a tap when it is "active", after a long press when it is "passive". */
 export const tooltip = component(
@@ -25,9 +28,9 @@ export const tooltip = component(
     };
     const content = child && <NodeView node={child} />;
     return (
-      <div {...self.root} className={css.area} style={{ anchorName }}>
+      <div {...self.root} className={area} style={{ anchorName }}>
         {interaction === 'active' ? (
-          <PressArea className={css.area} label={tooltip} onPress={show}>
+          <PressArea className={area} label={tooltip} onPress={show}>
             {content}
           </PressArea>
         ) : (
@@ -62,7 +65,7 @@ function LongPressArea({ label, onPress, children }: Props): ReactNode {
   const stop = () => clearTimeout(timer.current);
   return (
     <div
-      className={css.area}
+      className={area}
       onPointerDown={() => {
         timer.current = setTimeout(onPress, longPress);
       }}

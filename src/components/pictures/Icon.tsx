@@ -8,6 +8,7 @@ import type { ColorToken, FontSizeToken } from '../../design/tokens';
 import type { Glyph } from '../../design/values';
 import { component } from '../../engine/nodes/component';
 import type { Props } from '../../engine/nodes/settle';
+import layout from '../layout/layout.module.css';
 import { IconDefinition } from './definitions';
 import css from './Icon.module.css';
 
@@ -43,7 +44,7 @@ export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, 
   // Older phones know the mask only by its prefixed name, and newer ones know both.
   const drawing = look({ WebkitMaskImage: `url("${url}")`, width: side, height: side, color });
   const named = label ? { role: 'img', 'aria-label': label } : { 'aria-hidden': true };
-  return <span className={`${css.icon} ${drawing}`} data-testid={testId} {...named} />;
+  return <span className={`${layout.solid} ${css.icon} ${drawing}`} data-testid={testId} {...named} />;
 }
 
 /** The icon that a document describes: `<Icon {...iconProps(leftIcon)} />`. */

@@ -3,6 +3,7 @@ import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { PressArea } from '../buttons/Pressable';
+import layout from '../layout/layout.module.css';
 import css from './flipper.module.css';
 import { FlipperActionDefinition, FlipperDefinition } from './laterDefinitions';
 
@@ -12,16 +13,16 @@ export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchB
   const turned = isTurned ? css.turned : '';
   return (
     <Flip value={flip}>
-      <div {...self.root} className={css.place}>
+      <div {...self.root} className={layout.box}>
         <div
-          className={`${css.card} ${turned} ${look({ transitionDuration: `${durationMs}ms` })}`}
+          className={`${layout.box} ${css.card} ${turned} ${look({ transitionDuration: `${durationMs}ms` })}`}
           data-testid={self.part('flipper_provider')}
         >
-          <div className={css.front} inert={isTurned}>
+          <div className={`${layout.box} ${css.front}`} inert={isTurned}>
             <NodeView node={front} />
           </div>
           <PressArea
-            className={css.back}
+            className={`${layout.box} ${layout.limited} ${css.back}`}
             inert={!isTurned}
             onPress={flipOnTouchBack ? flip : undefined}
             testId={self.part('action_back_touch')}
@@ -45,7 +46,7 @@ const Flip = createContext<(() => void) | undefined>(undefined);
 
 function FlipArea({ testId, children }: { testId: string | undefined; children: ReactNode }): ReactNode {
   return (
-    <PressArea className={css.action} onPress={useContext(Flip)} testId={testId}>
+    <PressArea className={`${layout.box} ${css.action}`} onPress={useContext(Flip)} testId={testId}>
       {children}
     </PressArea>
   );

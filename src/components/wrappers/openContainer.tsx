@@ -4,6 +4,7 @@ import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { PageHost } from '../../engine/pages/PageHost';
 import { PressArea } from '../buttons/Pressable';
+import layout from '../layout/layout.module.css';
 import { older } from '../older';
 import { OpenContainerDefinition, OpenContainerLegacyProperties } from './laterDefinitions';
 import css from './openContainer.module.css';
@@ -42,7 +43,7 @@ export const openContainer = component(
     const box = look({ background: properties.closedColor, boxShadow: shadow(properties.closedElevation) });
     return (
       <PressArea
-        className={`${css.box} ${box}`}
+        className={`${layout.box} ${layout.clipped} ${css.box} ${box}`}
         onPress={tappable ? open : undefined}
         testId={self.root['data-testid']}
       >

@@ -24,7 +24,10 @@ export function Frame(props: FrameProps): ReactNode {
   const floating = floatingButton && <Floating location={floatingButtonLocation}>{floatingButton}</Floating>;
   const high = floatingButtonLocation.endsWith('Top');
   return (
-    <div className={`${css.frame} ${look({ background: props.background })}`} data-testid={props.testId}>
+    <div
+      className={`${css.frame} ${appBar ? css.topped : ''} ${look({ background: props.background })}`}
+      data-testid={props.testId}
+    >
       {appBar && <div className={css.top}>{appBar}</div>}
       {high && floating}
       {children}
@@ -44,7 +47,7 @@ function Floating({ location, children }: { location: string; children: ReactNod
   const [, mini, side, place] = /^(mini)?(start|center|end)(.*)$/i.exec(location) ?? [];
   return (
     <div className={css.floating} data-mini={mini} data-side={side?.toLowerCase()} data-place={place}>
-      <div>{children}</div>
+      <div className={css.button}>{children}</div>
     </div>
   );
 }
