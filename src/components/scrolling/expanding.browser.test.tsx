@@ -4,23 +4,24 @@ import { drawNodes } from '../testing';
 const content = { type: 'button', key: 'inside', parameters: { text: 'Pay', onTap: { url: '/pay' } } };
 
 test('a section opens and closes, tells so, and hides its content from everybody when it is closed', async () => {
-  const parameters = { title: 'Payment', content, onHeaderTap: { url: '/tapped' } };
+  // So slow that it is still on its way, however busy the machine is
+  const parameters = { title: 'Payment', content, onHeaderTap: { url: '/tapped' }, durationAnimation: 600_000 };
   const { find, runs, remove } = drawNodes([{ type: 'expandableSections', key: 'x', parameters }]);
   const header = find('x_ink_well');
   const inside = () => [header.ariaExpanded, find('inside_button').checkVisibility({ visibilityProperty: true })];
-  const settled = () =>
-    Promise.all(
-      find('x')
-        .getAnimations({ subtree: true })
-        .map(({ finished }) => finished),
-    );
+  const arrive = () => {
+    for (const animation of find('x').getAnimations({ subtree: true })) animation.finish();
+  };
   expect(inside()).toEqual(['false', false]);
   header.click();
   await expect.poll(inside).toEqual(['true', true]);
   // A press on what still moves opens it.
   header.click();
-  await settled();
+  await expect.poll(() => runs.length).toBe(2);
+  arrive();
   header.click();
+  await expect.poll(() => header.ariaExpanded).toBe('false');
+  arrive();
   await expect.poll(inside).toEqual(['false', false]);
   expect(runs.map(({ event }) => [event.input, event.values])).toEqual([
     ['true', { isExpanded: 'true' }],
