@@ -56,7 +56,7 @@ async function changing(count: number): Promise<number> {
     parameters: { text: { value: `Line ${index}`, reactivePath: `line-${index}` }, context },
   }));
   const scope = newScope();
-  const { element, remove } = show(<PageView document={{ type: 'page', body }} scope={scope} />);
+  const { element, remove } = show(<PageView document={JSON.parse(pageText(body))} scope={scope} />);
   const find = (index: number) => element.querySelector(`[data-testid="line-${index}"]`);
   while (!find(count - 1)) await nextTask();
   const lines = Array.from({ length: 20 }, (_, index) => ({ path: `line-${index}`, element: find(index) as Element }));
@@ -168,6 +168,8 @@ async function replacing(): Promise<number> {
     parameters: { ...parameters, nodeId: card.key },
   }));
   const { app, element, close } = await openApp({ '/start': cards }, '/start');
+  await appearing(element, '[data-testid="row 0"]');
+  app.pages.top?.content.scrollTo({ scrollExtentPercentage: 0, widgetKey: undefined });
   await appearing(element, '[data-testid="row 299"]');
   const byHand = document.body.appendChild(document.createElement('div'));
   byHand.innerHTML = element.innerHTML;

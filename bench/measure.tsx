@@ -24,7 +24,7 @@ export function newScope(): NodeScope {
   });
 }
 
-/** A page's document. One that starts further down is drawn in one go; others pause after their first screen. */
+/** A page's document. One that starts at some place is drawn in one go; others are drawn as the scroll comes near. */
 export function pageText(body: readonly unknown[]): string {
   return JSON.stringify({ type: 'page', initialScrollPosition: { scrollExtentPercentage: 0 }, body });
 }

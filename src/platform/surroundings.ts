@@ -26,6 +26,12 @@ function describe(tag: HTMLMetaElement, content: string): void {
   if (tag.content !== content) tag.content = content;
 }
 
+/** For a finger that drags `target`: the field that it types into gives up the keyboard, unless it is dragged itself. */
+export function putKeyboardAway(target: EventTarget): void {
+  const field = document.activeElement;
+  if (field !== target && field instanceof HTMLElement && field.matches('input, textarea')) field.blur();
+}
+
 function metaTag(name: string): HTMLMetaElement {
   const found = document.querySelector<HTMLMetaElement>(`meta[name="${name}"]`);
   if (found) return found;

@@ -10,7 +10,7 @@ import css from './stack.module.css';
 export const stack = component(StackDefinition, (properties, self) => {
   const { children, textDirection, fit, alignment, clipBehavior } = properties;
   const fills = fit === 'expand' || children.every(({ type }) => type === 'positioned');
-  const [vertical, side] = places[alignment];
+  const [vertical, side] = corners[alignment];
   const horizontal = side === 'center' || !textDirection ? side : physical[textDirection][side];
   const classes = [
     layout.stack,
@@ -56,7 +56,8 @@ export const positioned = component(
   },
 );
 
-const places = {
+/** Where the nine places lie: from top to bottom, and from start to end. */
+export const corners = {
   topStart: ['start', 'start'],
   topCenter: ['start', 'center'],
   topEnd: ['start', 'end'],

@@ -1,7 +1,8 @@
-import { Component, Fragment, type ReactElement, type ReactNode, startTransition, useEffect, useState } from 'react';
+import { Component, Fragment, type ReactElement, type ReactNode, useEffect, useMemo, useState } from 'react';
 import type { JsonMap } from '../../records/kinds';
 import { hash } from '../../records/values';
 import { useNodeScope } from './component';
+import { screenful, useGrowth } from './growth';
 import { keyText, mistakeIn, type NodeDefinition, nodes } from './node';
 import { type AnyDefinition, buildNode, type DrawnComponent } from './registry';
 import { reportFault, Stateful } from './Stateful';
@@ -9,44 +10,36 @@ import { type NodeScope, NodeScopeContext } from './scope';
 import { isLive } from './settle';
 import { expandTemplate } from './templates';
 
-/** So many nodes fill any phone's screen. */
-const screenful = 32;
-const portion = 100;
-
-interface ListProps {
+interface ListProps extends Pick<Props, 'as'> {
   readonly nodes: readonly NodeDefinition[];
-  /** Draws a long list in one go, too: for pages that start further down. */
-  readonly whole?: boolean;
 }
 
 /** Draws the nodes of a list, one after the other. */
-export function NodeList({ nodes, whole = false }: ListProps): ReactNode {
+export function NodeList({ nodes, as }: ListProps): ReactNode {
   // Decided once: a list that grows long must not be made anew, with all that was typed into it.
-  const [isLong] = useState(nodes.length > screenful);
-  return isLong ? <LongList nodes={nodes} whole={whole} /> : viewsOf(nodes);
+  const [isLong, setIsLong] = useState(nodes.length > 0 ? nodes.length > screenful : undefined);
+  if (isLong === undefined && nodes.length > 0) setIsLong(nodes.length > screenful);
+  return isLong ? <LongList nodes={nodes} as={as} /> : viewsOf(nodes, as);
 }
 
-/**
- * What the shopper sees first is drawn first. The rest follows in portions, each small enough that no touch has to wait
- * for it. They grow with the list, or its last ones would take for ever.
- */
-function LongList({ nodes, whole }: ListProps): ReactNode {
-  const [count, setCount] = useState(whole ? Number.POSITIVE_INFINITY : screenful);
-  const next = count + Math.max(portion, count / 4);
-  const isLast = next >= nodes.length;
-  useEffect(() => {
-    if (count < next) startTransition(() => setCount(isLast ? Number.POSITIVE_INFINITY : next));
-  }, [count, next, isLast]);
-  return grouped(viewsOf(nodes.slice(0, count)));
+function LongList({ nodes, as }: ListProps): ReactNode {
+  const views = useMemo(() => viewsOf(nodes, as), [nodes, as]);
+  const { count, end } = useGrowth(views);
+  return (
+    <>
+      {grouped(views.slice(0, count))}
+      {count < views.length && <template ref={end} />}
+    </>
+  );
 }
 
-function viewsOf(nodes: readonly NodeDefinition[]): ReactElement[] {
+function viewsOf(nodes: readonly NodeDefinition[], as?: DrawnComponent): ReactElement[] {
   const seen = new Set<string>();
   return nodes.map((node, index) => {
     let key = keyText(node) ?? String(index);
     if (seen.has(key)) key = `${key} ${index}`;
     seen.add(key);
-    return <NodeView key={key} node={node} />;
+    return <NodeView key={key} node={node} as={as} />;
   });
 }
 

@@ -18,9 +18,9 @@ export function EndOfPage({ page, onSeen }: { page: PageScaffold; onSeen: () => 
     const end = element.current;
     if (!end) return;
     let timer: ReturnType<typeof setInterval> | undefined;
-    const watch = ([latest]: IntersectionObserverEntry[]) => {
+    const watch = (entries: IntersectionObserverEntry[]) => {
       clearInterval(timer);
-      if (!latest?.isIntersecting) return;
+      if (!entries.at(-1)?.isIntersecting) return;
       onSeen();
       timer = setInterval(onSeen, patience);
     };

@@ -25,8 +25,8 @@ test('replacing one of 300 cards draws that card alone; texts, states and place 
     box(`card ${index}`, 50, { nodeId: `card ${index}`, children: [{ type: 'input', key: `input ${index}` }] }),
   );
   const cart = { id: 'cart', contextData: [{ path: 'count', value: 1 }] };
-  const { page } = await show({ body: [box('list', 0, { context: cart, children: cards })] });
-  await expect.poll(() => find('card 299')).toBeTruthy();
+  const fromFarDown = { initialScrollPosition: { scrollExtentPercentage: 1 } };
+  const { page } = await show({ body: [box('list', 0, { context: cart, children: cards })], ...fromFarDown });
   const input = find('input 7') as HTMLInputElement;
   input.value = 'typed';
   body().scrollTop = 200;
@@ -38,6 +38,26 @@ test('replacing one of 300 cards draws that card alone; texts, states and place 
   expect([...draws.keys()]).toEqual(['list', 'new card']);
   expect([find('input 7'), input.value, body().scrollTop]).toEqual([input, 'typed', 200]);
   expect(page.scope.states.find('cart')?.get('count')).toBe(2);
+});
+
+test('a long list is drawn as the scroll nears its rows, and keeps those that it has drawn', async () => {
+  const row = (index: number) => box(`row ${index}`, 50, { children: [{ type: 'input', key: `input ${index}` }] });
+  const rows = Array.from({ length: 600 }, (_, index) => row(index));
+  const { page } = await show({ body: [box('list', 0, { nodeId: 'list', children: rows })] });
+  const isDrawn = (index: number) => document.querySelector(`[data-testid="row ${index}"]`) !== null;
+  await expect.poll(() => isDrawn(90)).toBe(true);
+  await frames(10);
+  expect(isDrawn(500)).toBe(false);
+
+  (find('input 90') as HTMLInputElement).value = 'typed';
+  page.content.replace([{ targetNodeId: 'list', widget: box('list', 0, { children: [row(-2), row(-1), ...rows] }) }]);
+  await expect.poll(() => isDrawn(-1)).toBe(true);
+  const throwFar = () => {
+    body().scrollTop = 1e6;
+    return isDrawn(599);
+  };
+  await expect.poll(throwFar, { interval: 20 }).toBe(true);
+  expect((find('input 90') as HTMLInputElement).value).toBe('typed');
 });
 
 test('a new document in the place of the old one starts with its own state', async () => {

@@ -48,7 +48,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
       <div ref={screen} className={css.screen} aria-busy={!page || placeholder !== undefined}>
         {page && (
           <div className={css.layer} inert={placeholder !== undefined}>
-            <Page page={page} onEnd={loadMore} onPull={refresh} />
+            <Page page={page} onEnd={loadMore} onPull={refresh} whole={scrollTarget !== undefined} />
           </div>
         )}
         {placeholder && (

@@ -1,5 +1,7 @@
 import { memo, type ReactNode, useMemo } from 'react';
 import { writtenColor } from '../../design/colors';
+import { putKeyboardAway } from '../../platform/surroundings';
+import { ScreensAhead } from '../nodes/growth';
 import { NodeList, NodeView } from '../nodes/NodeView';
 import { type NodeScope, NodeScopeContext } from '../nodes/scope';
 import { Drawer } from './Drawer';
@@ -8,6 +10,7 @@ import { Frame } from './Frame';
 import { PageLook } from './PageLook';
 import css from './PageView.module.css';
 import { PullToRefresh } from './PullToRefresh';
+import { PagePullContext, usePagePull } from './pagePull';
 import { PictureQueue, PictureQueueContext } from './pictureQueue';
 import { type PageScaffold, readPage } from './scaffold';
 
@@ -28,9 +31,11 @@ interface PageProps {
   /** The end of a page that comes in parts is in sight. */
   readonly onEnd?: (() => void) | undefined;
   readonly onPull?: (() => Promise<void>) | undefined;
+  /** It scrolls to some place, so all above must be there. */
+  readonly whole?: boolean;
 }
 
-export const Page = memo(function Page({ page, onEnd, onPull }: PageProps): ReactNode {
+export const Page = memo(function Page({ page, onEnd, onPull, whole }: PageProps): ReactNode {
   const { themeDataOverride, concurrentImageRequests, backgroundColorLegacy: written } = page;
   const pictures = useMemo(() => new PictureQueue(concurrentImageRequests), [concurrentImageRequests]);
   const frame = (
@@ -42,7 +47,7 @@ export const Page = memo(function Page({ page, onEnd, onPull }: PageProps): Reac
       floatingButtonLocation={page.floatingActionButtonLocation}
       background={(written ? writtenColor(written) : undefined) ?? page.backgroundColor}
     >
-      <PageBody page={page} onEnd={onEnd} onPull={onPull} />
+      <PageBody page={page} onEnd={onEnd} onPull={onPull} whole={whole} />
       {page.drawer && (
         <Drawer label={asLabel(page.drawer.parameters.semanticLabel)}>
           <NodeView node={page.drawer} />
@@ -61,22 +66,24 @@ function asLabel(value: unknown): string {
   return typeof value === 'string' ? value : '☰';
 }
 
-function PageBody({ page, onEnd, onPull }: PageProps): ReactNode {
+function PageBody({ page, onEnd, onPull, whole }: PageProps): ReactNode {
   const { body, loadMore, updatePageUrl } = page;
+  const { pull, isTaken } = usePagePull(page, onPull);
+  const goesOn = onEnd && loadMore && updatePageUrl !== '';
   const still = page.physics === 'never';
-  const classes = [css.body, page.safeTop && css.safeTop, still && css.still, still && body.length === 1 && css.alone];
+  const alone = still && body.length === 1 && !goesOn;
+  const classes = [css.body, page.safeTop && css.safeTop, still && css.still, alone && css.alone];
+  const ahead = whole || page.initialScrollPosition ? Number.POSITIVE_INFINITY : page.bodyCacheExtentMultiplier;
   return (
-    <main className={classes.filter(Boolean).join(' ')}>
+    <main className={classes.filter(Boolean).join(' ')} onTouchMove={({ target }) => putKeyboardAway(target)}>
+      {pull && !isTaken && <PullToRefresh {...pull} />}
       <div className={css.content}>
-        {onPull && page.pullToRefresh && (
-          <PullToRefresh onRefresh={onPull} background={page.refreshIndicatorBackgroundColor} />
-        )}
-        <NodeList nodes={body} whole={page.initialScrollPosition !== undefined} />
-        {onEnd && loadMore && updatePageUrl !== '' ? (
-          <EndOfPage page={page} onSeen={onEnd} />
-        ) : (
-          page.extendBody && <div className={css.extension} />
-        )}
+        <ScreensAhead value={ahead}>
+          <PagePullContext value={pull}>
+            <NodeList nodes={body} />
+          </PagePullContext>
+        </ScreensAhead>
+        {goesOn ? <EndOfPage page={page} onSeen={onEnd} /> : page.extendBody && <div className={css.extension} />}
       </div>
     </main>
   );

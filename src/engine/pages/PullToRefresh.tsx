@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { look } from '../../design/look';
 import { RefreshIndicatorStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
@@ -10,26 +10,58 @@ import { followPull } from './pullGesture';
 
 const spinner = NodeDefinition.read({ type: 'loadingSpinner', parameters: { size: 'large', scheme: 'onLight' } });
 
-interface Props {
+export interface PullToRefreshProps {
   /** Runs when the shopper has pulled far enough; the spinner stays until the promise ends. */
   readonly onRefresh: () => Promise<void>;
   readonly background?: ColorToken | undefined;
 }
 
-/** Stands in what can be pulled down: its parent (positioned) follows the finger, and a spinner shows above it. */
-export function PullToRefresh({ onRefresh, background }: Props): ReactNode {
-  const band = useRef<HTMLDivElement>(null);
-  const [active, setActive] = useState(false);
+/** Lets all that follows it in its parent be pulled down, and shows a spinner in the gap. */
+export function PullToRefresh({ onRefresh, background }: PullToRefreshProps): ReactNode {
   const style = useStyle(RefreshIndicatorStyle);
-  const armedAt = style.indicatorSize;
-  useEffect(() => {
-    const content = band.current?.parentElement;
-    return content ? followPull(content, { armedAt, refresh: onRefresh, onActive: setActive }) : undefined;
-  }, [armedAt, onRefresh]);
   const colors = look({ background: background ?? style.backgroundColor, paddingBottom: style.bottomPadding });
   return (
-    <div ref={band} className={`${css.band} ${colors}`}>
-      {active && <NodeView node={spinner} />}
+    <PullControl armedAt={style.indicatorSize} onRefresh={onRefresh} className={colors}>
+      {(isPulled) => isPulled && <NodeView node={spinner} />}
+    </PullControl>
+  );
+}
+
+interface ControlProps {
+  /** So many pixels down, letting go starts the refresh. */
+  readonly armedAt: number;
+  /** So far down everything stays meanwhile; as far as above when not given. */
+  readonly extent?: number | undefined;
+  readonly onRefresh: () => Promise<void>;
+  readonly className?: string;
+  readonly testId?: string | undefined;
+  /** What shows in the gap. */
+  readonly children: (isPulled: boolean) => ReactNode;
+}
+
+export function PullControl({
+  armedAt,
+  extent = armedAt,
+  onRefresh,
+  className = '',
+  ...props
+}: ControlProps): ReactNode {
+  const control = useRef<HTMLDivElement>(null);
+  const pull = useRef<ReturnType<typeof followPull>>(undefined);
+  const [isPulled, setIsPulled] = useState(false);
+  const refresh = useEffectEvent(() => onRefresh());
+  useEffect(() => {
+    if (!control.current) return;
+    const options = { armedAt, extent, refresh: () => refresh(), onActive: setIsPulled };
+    pull.current = followPull(control.current, options);
+    return pull.current.end;
+  }, [armedAt, extent]);
+  return (
+    <div ref={control} className={css.control} data-testid={props.testId}>
+      <div className={`${css.band} ${className}`}>{props.children(isPulled)}</div>
+      <button type="button" className={css.button} onClick={() => void pull.current?.refresh()}>
+        ↻
+      </button>
     </div>
   );
 }

@@ -1,26 +1,34 @@
 interface Pull {
   /** So many pixels down, letting go starts the refresh. */
   readonly armedAt: number;
-  /** The content stays down until the promise ends. */
+  /** So far down everything stays meanwhile. */
+  readonly extent: number;
+  /** It ends with the promise. */
   refresh(): Promise<void>;
-  /** From the first movement until the content is back in its place. */
+  /** From the first movement until everything is back in its place. */
   onActive(active: boolean): void;
 }
 
-/** The content moves half as far as the finger: it should feel held. */
+/** Everything moves half as far as the finger: it should feel held. */
 const resistance = 0.5;
 /** A finger that turns back by so many pixels has changed its mind. */
 const turn = 12;
 
-/** Lets the shopper pull `content` down while it and all that scrolls in it is at its top. The result ends that. */
-export function followPull(content: HTMLElement, { armedAt, refresh, onActive }: Pull): () => void {
+/**
+ * Lets the shopper pull down what is in `control` and all that follows it, while everything that scrolls around the
+ * finger is at its top. `refresh` does the same without a finger, and `end` ends that.
+ */
+export function followPull(control: HTMLElement, { armedAt, extent, refresh, onActive }: Pull) {
+  const area = control.parentElement ?? control;
   let start: Touch | undefined;
   let furthest = 0;
   let refreshing = false;
 
   const moveTo = (distance: number, smoothly = true) => {
-    content.style.transition = smoothly ? 'translate 150ms ease-out' : '';
-    content.style.translate = distance > 0 ? `0 ${distance}px` : '';
+    for (const { style } of movedBy(control)) {
+      style.transition = smoothly ? 'translate 150ms ease-out' : '';
+      style.translate = distance > 0 ? `0 ${distance}px` : '';
+    }
   };
   const release = () => {
     start = undefined;
@@ -28,8 +36,21 @@ export function followPull(content: HTMLElement, { armedAt, refresh, onActive }:
     moveTo(0);
     onActive(false);
   };
+  const cancel = () => {
+    if (!refreshing && furthest > 0) release();
+  };
+  const run = async () => {
+    if (refreshing) return;
+    refreshing = true;
+    onActive(true);
+    moveTo(extent);
+    await refresh();
+    refreshing = false;
+    release();
+  };
   const onStart = ({ touches, target }: TouchEvent) => {
-    if (!refreshing) start = touches.length === 1 && isAtTop(target as Element, content) ? touches[0] : undefined;
+    cancel();
+    start = touches.length === 1 && isAtTop(target as Element) ? touches[0] : undefined;
   };
   const onMove = (event: TouchEvent) => {
     const [touch] = event.touches;
@@ -41,38 +62,43 @@ export function followPull(content: HTMLElement, { armedAt, refresh, onActive }:
       else onActive(true);
     }
     if (!start) return;
+    // Nor does another control around this one act.
+    event.stopPropagation();
     if (event.cancelable) event.preventDefault();
     furthest = Math.max(furthest, down);
     if (down < furthest - turn) release();
     else moveTo(Math.min(down * resistance, armedAt * 1.5), false);
   };
-  const onEnd = async () => {
+  const onEnd = () => {
     if (!start || refreshing || furthest === 0) return;
-    if (furthest * resistance >= armedAt) {
-      refreshing = true;
-      moveTo(armedAt);
-      await refresh();
-      refreshing = false;
-    }
-    release();
+    if (furthest * resistance >= armedAt) void run();
+    else release();
   };
 
-  content.addEventListener('touchstart', onStart, { passive: true });
-  content.addEventListener('touchmove', onMove, { passive: false });
-  content.addEventListener('touchend', onEnd);
-  content.addEventListener('touchcancel', release);
-  return () => {
-    content.removeEventListener('touchstart', onStart);
-    content.removeEventListener('touchmove', onMove);
-    content.removeEventListener('touchend', onEnd);
-    content.removeEventListener('touchcancel', release);
-    moveTo(0);
+  area.addEventListener('touchstart', onStart, { passive: true });
+  area.addEventListener('touchmove', onMove, { passive: false });
+  area.addEventListener('touchend', onEnd);
+  area.addEventListener('touchcancel', cancel);
+  return {
+    refresh: run,
+    end() {
+      area.removeEventListener('touchstart', onStart);
+      area.removeEventListener('touchmove', onMove);
+      area.removeEventListener('touchend', onEnd);
+      area.removeEventListener('touchcancel', cancel);
+      moveTo(0);
+    },
   };
 }
 
-function isAtTop(from: Element, content: Element): boolean {
-  const outside = content.parentElement?.parentElement;
-  for (let element: Element | null = from; element && element !== outside; element = element.parentElement) {
+function movedBy(control: HTMLElement): readonly HTMLElement[] {
+  const moved = [...control.children] as HTMLElement[];
+  for (let next = control.nextElementSibling; next; next = next.nextElementSibling) moved.push(next as HTMLElement);
+  return moved;
+}
+
+function isAtTop(from: Element): boolean {
+  for (let element: Element | null = from; element; element = element.parentElement) {
     if (element.scrollTop > 0) return false;
   }
   return true;

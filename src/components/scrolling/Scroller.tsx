@@ -1,0 +1,47 @@
+import type { ReactNode, Ref } from 'react';
+import type { scrollPhysics } from '../../design/enumerations';
+import type { Self } from '../../engine/nodes/component';
+import layout from '../layout/layout.module.css';
+import { HeightLimit } from '../text/heightLimit';
+import css from './Scroller.module.css';
+
+interface Manner {
+  readonly physics?: (typeof scrollPhysics.names)[number] | undefined;
+  /** Shows a bar that fingers can drag. */
+  readonly barred?: boolean | undefined;
+}
+
+interface Props extends Manner {
+  readonly self: Self;
+  /** The name of the part that scrolls. */
+  readonly part: string;
+  /** No higher than what is in it, whatever height its place has to give. */
+  readonly shrink?: boolean | undefined;
+  readonly label?: string | undefined;
+  /** The look of the part that scrolls, and of its place. */
+  readonly className?: string | undefined;
+  readonly placeClass?: string | undefined;
+  readonly contentRef?: Ref<HTMLDivElement> | undefined;
+  readonly children: ReactNode;
+}
+
+/** A list, grid or the like: what may scroll up and down in a page. */
+export function Scroller(props: Props): ReactNode {
+  const { self, part, shrink, label, className = '', placeClass = '', contentRef, children } = props;
+  const named = label === undefined ? {} : { role: 'group', 'aria-label': label };
+  return (
+    <div {...self.root} {...named} className={`${css.place} ${layout.wide} ${shrink ? '' : layout.tall} ${placeClass}`}>
+      <div
+        ref={contentRef}
+        className={`${css.scroller} ${mannerClass(props)} ${className}`}
+        data-testid={self.part(part)}
+      >
+        <HeightLimit value="none">{children}</HeightLimit>
+      </div>
+    </div>
+  );
+}
+
+export function mannerClass({ physics, barred }: Manner): string {
+  return `${css[physics ?? ''] ?? ''} ${barred ? css.barred : ''}`;
+}

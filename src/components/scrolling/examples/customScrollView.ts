@@ -1,0 +1,47 @@
+import { type Examples, heading, node, note, open, type PageNode } from '../../../../sample-backend/nodes';
+
+const names = ['Cola', 'Sparkling water', 'Orange juice', 'Lager beer', 'Sea salt chips', 'Dark chocolate', 'Coffee'];
+
+const rows = (count: number): PageNode[] =>
+  Array.from({ length: count }, (_, index) =>
+    node('listItem', { text: names[index % names.length], onPressed: open('/cart') }, `row ${index}`),
+  );
+
+const head = node('container', {
+  color: 'qx-custom-component-surface',
+  padding: '16',
+  child: heading('Your orders'),
+});
+
+const refreshable = { pullToRefresh: true, pullToRefreshAction: { type: 'get', url: 'action:reload_page' } };
+
+export const examples: Examples = {
+  'Parts that scroll as one; pulled down, the first one stays': {
+    type: 'page',
+    ...refreshable,
+    body: [
+      node('customScrollView', {
+        semanticLabel: 'Orders',
+        children: [head, node('sliverList', { children: rows(20) })],
+      }),
+    ],
+  },
+  'The only node of a page that doesn’t scroll': {
+    type: 'page',
+    physics: 'never',
+    body: [node('customScrollView', { children: [head, node('sliverList', { children: rows(20) })] })],
+  },
+  'An older document: "slivers"': node('customScrollView', {
+    shrinkWrap: true,
+    slivers: [node('sliverList', { topPadding: 0, horizontalPadding: 0, extendList: false, children: rows(2) })],
+  }),
+  'Where its place has a height, it scrolls by itself': node('sizedBox', {
+    height: 200,
+    child: node('customScrollView', {
+      children: [
+        note('All that follows scrolls with this line'),
+        node('sliverList', { topPadding: 8, children: rows(8) }),
+      ],
+    }),
+  }),
+};

@@ -1,0 +1,73 @@
+import {
+  between,
+  column,
+  type Examples,
+  gap,
+  heading,
+  node,
+  note,
+  open,
+  type PageNode,
+  text,
+} from '../../../../sample-backend/nodes';
+
+const names = ['Cola', 'Sparkling water', 'Orange juice', 'Lager beer', 'Sea salt chips', 'Dark chocolate', 'Coffee'];
+
+function row(index: number): PageNode {
+  const name = names[index % names.length] ?? '';
+  return node('listItem', { text: name, subText: `Order ${4800 - index}`, onPressed: open('/cart') }, `row ${index}`);
+}
+
+function offer(name: string, picture: string): PageNode {
+  return node('card', {
+    bottomPadding: 0,
+    onPressed: open(`/product?id=${picture}`),
+    child: column([
+      node('image', { path: `/api/pictures/${picture}.svg`, width: 112, height: 88 }),
+      text(name, { maxLines: 1, fontWeight: 'qx-font-weight-semibold' }),
+    ]),
+    styleOverrides: { padding: 12 },
+  });
+}
+
+const offers = [
+  offer('Cola', 'cola'),
+  offer('Coffee', 'coffee'),
+  offer('Avocado', 'avocado'),
+  offer('Cookies', 'cookies'),
+  offer('Cheese', 'cheese'),
+];
+
+export const examples: Examples = {
+  'In a page the list is as high as its rows, and the page scrolls': node('listView', {
+    topPadding: 0,
+    horizontalPadding: 0,
+    children: [row(0), row(1), row(2)],
+  }),
+  'Where its place has a height, it scrolls by itself; here with a bar that stays': node('sizedBox', {
+    height: 200,
+    child: node('listView', {
+      topPadding: 0,
+      horizontalPadding: 0,
+      isAlwaysShown: true,
+      children: Array.from({ length: 12 }, (_, index) => row(index)),
+    }),
+  }),
+  'Sideways, from edge to edge': node('listView', {
+    scrollDirection: 'horizontal',
+    topPadding: 0,
+    children: between(gap(12), offers),
+  }),
+  'Each row in the middle, and no more than two of them': node('listView', {
+    center: true,
+    itemCount: 2,
+    children: [text('Thank you for your order'), note('It is on its way'), note('Nobody sees this')],
+  }),
+  'A thousand rows: those far down are drawn when the scroll comes near': {
+    type: 'page',
+    body: [
+      column([heading('All orders')], { padding: 'qx-space-4' }),
+      node('listView', { topPadding: 0, children: Array.from({ length: 1000 }, (_, index) => row(index)) }),
+    ],
+  },
+};

@@ -1,0 +1,23 @@
+import { type Examples, heading, node, note, text } from '../../../../sample-backend/nodes';
+
+const list = node('sliverList', {
+  children: ['Order 4711', 'Order 4710', 'Order 4709'].map((name) => text(name, { padding: 'qx-space-4' })),
+});
+
+export const examples: Examples = {
+  'What shows below the heading when the list is pulled down': {
+    type: 'page',
+    body: [
+      node('customScrollView', {
+        children: [
+          heading('Your orders', { padding: 'qx-space-4' }),
+          node('sliverRefreshIndicator', {
+            onRefresh: { type: 'get', url: 'action:reload_page' },
+            child: note('Looking for newer ones …', { padding: 'qx-space-4' }),
+          }),
+          list,
+        ],
+      }),
+    ],
+  },
+};

@@ -1,0 +1,79 @@
+import { afterEach, expect, test } from 'vitest';
+import { type Drawn, drawPage } from '../testing';
+
+document.body.style.margin = '0';
+let drawn: Drawn<unknown>;
+afterEach(() => drawn.remove());
+
+const node = (type: string, parameters: object, key?: string) => ({ type, key, parameters });
+const row = (key: string, height = 100) => node('container', { height }, key);
+const rows = (count: number) => Array.from({ length: count }, (_, index) => row(`row ${index}`));
+const list = node('listView', { topPadding: 0, children: rows(20) }, 'list');
+const scrollView = node('customScrollView', { children: rows(20) }, 'list');
+
+test.each<[what: string, page: object, scroller: 'page' | 'list']>([
+  ['a list in a page that scrolls', { body: [list] }, 'page'],
+  ['a scroll view in one', { body: [node('column', { children: [row('top'), scrollView] })] }, 'page'],
+  ['a list in a box of a fixed height', { body: [node('sizedBox', { height: 300, child: list })] }, 'list'],
+  ['the only node of a page that doesn’t scroll', { physics: 'never', body: [scrollView] }, 'list'],
+  [
+    'what takes the free room of such a page',
+    { physics: 'never', body: [node('column', { children: [row('top'), node('expanded', { child: list })] })] },
+    'list',
+  ],
+])('%s: only one of both scrolls', (_, page, scroller) => {
+  drawn = drawPage(page);
+  const scrolling = [...drawn.element.querySelectorAll('main, main *')].filter((element) => {
+    element.scrollTop = 10;
+    return element.scrollTop > 0;
+  });
+  expect(scrolling).toEqual([
+    scroller === 'page' ? drawn.element.querySelector('main') : drawn.find('list').firstChild,
+  ]);
+});
+
+test('tiles of a grid stand as high up as there is room', async () => {
+  const tile = (key: string, crossAxisCellCount: number, height?: number) =>
+    node('gridItem', { crossAxisCellCount, fit: height !== undefined, child: row(key, height ?? 10) }, `${key} tile`);
+  const children = [tile('a', 2), tile('b', 1), tile('c', 1, 30), tile('d', 2), tile('e', 1), tile('f', 9)];
+  const spacing = { crossAxisSpacing: 15, mainAxisSpacing: 20 };
+  const measures = { crossAxisCount: 3, horizontalPadding: 'qx-space-0', topPadding: 'qx-space-0' };
+  drawn = drawPage({ body: [node('gridView', { fit: false, ...measures, stylesOverrides: spacing, children })] });
+  const places = () =>
+    ['a', 'b', 'c', 'd', 'e', 'f'].map((key) => {
+      const { x, y, width, height } = drawn.find(`${key} tile`).getBoundingClientRect();
+      return [x, y, width, height];
+    });
+  await expect.poll(places).toEqual([
+    [0, 0, 255, 120],
+    [270, 0, 120, 120],
+    [0, 140, 120, 30],
+    [135, 140, 255, 120],
+    [0, 190, 120, 120],
+    [0, 330, 390, 120],
+  ]);
+});
+
+test('a pull moves all below the first part of a scroll view, and asks once', async () => {
+  const onRefresh = { type: 'get', url: '/own' };
+  const inside = node('refreshIndicator', { onRefresh, child: row('inside') });
+  const head = row('head');
+  drawn = drawPage({ body: [node('customScrollView', { children: [head, inside, row('last')] })] });
+  pull(drawn.find('last'), 60);
+  expect(drawn.runs).toEqual([]);
+  pull(drawn.find('inside'), 60);
+  await expect.poll(() => drawn.find('inside').style.translate).toBe('');
+  pull(drawn.find('inside'), 200);
+  expect([drawn.find('inside').style.translate, drawn.find('last').style.translate]).toEqual(['0px 64px', '']);
+  expect(drawn.runs.map(({ action }) => action.url)).toEqual(['/own']);
+});
+
+function pull(target: HTMLElement, distance: number): void {
+  const touch = (type: string, clientY: number) => {
+    const touches = type === 'touchend' ? [] : [new Touch({ identifier: 1, target, clientX: 50, clientY })];
+    target.dispatchEvent(new TouchEvent(type, { touches, bubbles: true, cancelable: true }));
+  };
+  touch('touchstart', 100);
+  for (let moved = 10; moved <= distance; moved += 10) touch('touchmove', 100 + moved);
+  touch('touchend', 100 + distance);
+}

@@ -1,0 +1,76 @@
+import { createContext, type ReactElement, startTransition, use, useEffect, useRef, useState } from 'react';
+import { scrollerAround } from './scroller';
+
+/** So many nodes fill any phone's screen. */
+export const screenful = 32;
+
+/** How many screens ahead of the scroll the nodes of long lists are drawn, 5 when not given. Infinity draws all at once. */
+export const ScreensAhead = createContext<number | undefined>(undefined);
+
+/**
+ * How many of a long list's nodes are drawn: first a screenful, then more whenever the scroll comes near the last one.
+ * What is drawn stays, with all that was typed into it, also when nodes come or go above it. `end` stands behind the
+ * last one.
+ */
+export function useGrowth(views: readonly ReactElement[]) {
+  const ahead = use(ScreensAhead) ?? 5;
+  const [grown, setGrown] = useState({ views, count: screenful });
+  const count = ahead === Number.POSITIVE_INFINITY ? views.length : countNow(grown, views);
+  if (views !== grown.views || count !== grown.count) setGrown({ views, count });
+
+  const end = useRef<HTMLTemplateElement>(null);
+  const isWhole = count >= views.length;
+  useEffect(() => {
+    if (isWhole || !end.current) return;
+    return whenNear(end.current, ahead, (more) => startTransition(() => setGrown({ views, count: count + more })));
+  }, [views, count, isWhole, ahead]);
+  return { count, end };
+}
+
+function countNow(grown: { views: readonly ReactElement[]; count: number }, views: readonly ReactElement[]): number {
+  if (views === grown.views) return grown.count;
+  const drawn = new Set(grown.views.slice(0, grown.count).map(({ key }) => key));
+  return Math.max(screenful, 1 + views.findLastIndex(({ key }) => drawn.has(key)));
+}
+
+/** While nothing scrolls, nodes are drawn so many times further ahead: then a throw finds them there. */
+const foresight = 4;
+
+/** Tells how many nodes to add as soon as the scroll is near the last one before `end`. The result ends that. */
+function whenNear(end: Element, ahead: number, grow: (count: number) => void): () => void {
+  const root = scrollerAround(end);
+  const growSoon = () => {
+    const before = root?.scrollTop;
+    clearTimeout(timer);
+    timer = setTimeout(() => (root?.scrollTop === before ? grow(screenful) : growSoon()), 100);
+  };
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const observers = [
+    watch(end, { root, rootMargin: `${100 * ahead}%` }, ({ top, height }) =>
+      // So little that the scroll stays smooth, unless the shopper would soon see the end.
+      grow(top < 2 * innerHeight ? screenful : Math.ceil(innerHeight / 4 / Math.max(height, 20))),
+    ),
+    watch(end, { root, rootMargin: `${100 * ahead * foresight}%` }, growSoon),
+  ];
+  return () => {
+    clearTimeout(timer);
+    for (const observer of observers) observer.disconnect();
+  };
+}
+
+function watch(end: Element, options: IntersectionObserverInit, onNear: (last: DOMRect) => void): IntersectionObserver {
+  const list = end.parentElement;
+  const look = (entries: IntersectionObserverEntry[]) => {
+    const { target, isIntersecting, boundingClientRect: box } = entries.at(-1) as IntersectionObserverEntry;
+    if (isIntersecting) onNear(box);
+    else if (box.width === 0 && target !== list) observe(target.previousElementSibling);
+  };
+  const observer = new IntersectionObserver(look, options);
+  /** What takes no room is never near, so the one before it counts, or in the end the list itself. */
+  const observe = (node: Element | null) => {
+    observer.disconnect();
+    if (node ?? list) observer.observe((node ?? list) as Element);
+  };
+  observe(end.previousElementSibling);
+  return observer;
+}

@@ -1,0 +1,31 @@
+import { createContext, use, useCallback, useLayoutEffect, useMemo, useState } from 'react';
+import type { PullToRefreshProps } from './PullToRefresh';
+import type { PageScaffold } from './scaffold';
+
+interface PagePull extends PullToRefreshProps {
+  /** The result gives the control back to the page. */
+  take(): () => void;
+}
+
+export const PagePullContext = createContext<PagePull | undefined>(undefined);
+
+/** What the page does when it is pulled down, and whether the control for it stands somewhere inside. */
+export function usePagePull(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
+  const [takers, setTakers] = useState(0);
+  const take = useCallback(() => {
+    setTakers((count) => count + 1);
+    return () => setTakers((count) => count - 1);
+  }, []);
+  const background = page.refreshIndicatorBackgroundColor;
+  const onRefresh = page.pullToRefresh ? onPull : undefined;
+  const pull = useMemo(() => onRefresh && { onRefresh, background, take }, [onRefresh, background, take]);
+  return { pull, isTaken: takers > 0 };
+}
+
+/** For a part of the page that has a better place for the page's control than its upper edge. */
+export function useTakenPull(): PullToRefreshProps | undefined {
+  const pull = use(PagePullContext);
+  const take = pull?.take;
+  useLayoutEffect(() => take?.(), [take]);
+  return pull;
+}
