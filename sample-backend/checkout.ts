@@ -35,10 +35,7 @@ export function thanksPage({ origin }: Call) {
       ),
     ],
     bottomBar: bottomBar(
-      node('container', {
-        padding: '16,12,16,12',
-        child: node('button', { text: 'Back to the shop', size: 'large', shrinkWrapText: false, onTap: open('/home') }),
-      }),
+      node('button', { text: 'Back to the shop', size: 'large', shrinkWrapText: false, onTap: open('/home') }),
     ),
   };
 }

@@ -32,7 +32,10 @@ export function topBar(title: string, actions: readonly PageNode[]): PageNode {
 }
 
 export function bottomBar(content: PageNode): PageNode {
-  return node('container', { color: 'qx-custom-component-surface', child: column([line, content]) });
+  return node('bottomBarFlex', {
+    child: content,
+    styleOverrides: { horizontalPadding: 16, verticalPadding: 12, backgroundColor: 'qx-custom-component-surface' },
+  });
 }
 
 /** Shows what the products in the cart cost; all pages share that state. */

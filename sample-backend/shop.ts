@@ -159,14 +159,11 @@ function productPage(call: Call) {
       section('Goes well with it', productGrid(call, others.slice(0, 2))),
     ]),
     bottomBar: bottomBar(
-      node('container', {
-        padding: '16,12,16,12',
-        child: row([
-          expanded(price(product, 'qx-font-size-6')),
-          gap(12),
-          node('container', { width: 160, child: amount(call, product, 'large') }),
-        ]),
-      }),
+      row([
+        expanded(price(product, 'qx-font-size-6')),
+        gap(12),
+        node('container', { width: 160, child: amount(call, product, 'large') }),
+      ]),
     ),
   };
 }

@@ -131,6 +131,21 @@ test('without a network the page stays, and what could not be opened opens when 
   await shows('open');
 });
 
+test('a tab comes back as it was left', async () => {
+  await visit('/home');
+  const shown = page.locator('section:not([inert])');
+  const tab = (name: string) => shown.getByRole('button', { name });
+  const body = shown.locator('main');
+  await tab('Add Cola').waitFor();
+  await body.evaluate((main) => main.scrollTo(0, 300));
+  await tab('Categories').tap();
+  await shown.getByText('Beer & wine').tap();
+  await tab('Back').tap();
+  await tab('Home').tap();
+  await tab('Add Cola').waitFor();
+  expect(await body.evaluate((main) => main.scrollTop)).toBe(300);
+});
+
 test('without a network a tap on the tab of a page keeps the page', async () => {
   await visit('/home');
   const content = page.getByText('12 Harbour Street');

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { drawPage } from '../testing';
+import { drawNodes, drawPage } from '../testing';
 
 const label = (text: string) => ({ type: 'text', parameters: { text } });
 
@@ -37,5 +37,50 @@ test('title and arrow of a top bar open its choices, and the one tapped is told'
   [...(dialog()?.querySelectorAll('button') ?? [])].find(({ textContent }) => textContent === 'Office')?.click();
   expect(runs.map(({ action, event }) => [action.url, event.values])).toEqual([['/to', { selectedItem: '1' }]]);
   await expect.poll(dialog).toBeNull();
+  remove();
+});
+
+test('tabs follow the finger and the keys, and are as high as the page that shows', async () => {
+  const high = (height: number) => ({ type: 'sizedBox', parameters: { height } });
+  const parameters = { titles: ['A', 'B', 'C'], contents: [high(300), high(80)] };
+  const { element, find, remove } = drawNodes([{ type: 'tabs', key: 'x', parameters }]);
+  const selected = () => element.querySelector('[aria-selected=true]')?.textContent;
+  const pages = find('x_tab_bar_view');
+  expect([selected(), pages.clientHeight]).toEqual(['A', 300]);
+  pages.scrollTo({ left: pages.clientWidth, behavior: 'instant' });
+  await expect.poll(() => [selected(), pages.clientHeight]).toEqual(['B', 80]);
+  find('x_tab_1').focus();
+  await userEvent.keyboard('{ArrowRight}');
+  await expect.poll(selected).toBe('C');
+  await expect.element(find('x_tab_2')).toHaveFocus();
+  remove();
+});
+
+test('a menu counts the places of its footer on, and one that can not be read costs no other', async () => {
+  const place = (title?: string) => ({ type: 'item', parameters: { title, icon: { iconName: 'home' } } });
+  const lists = { body: [place('Home'), place(), place('Orders')], footer: [place('Settings')] };
+  const parameters = { ...lists, selectedIndex: 2, onChanged: { url: '/go' } };
+  const { element, runs, problems, remove } = drawNodes([{ type: 'sideNav', key: 'x', parameters }]);
+  const current = () => element.querySelector('[aria-current]')?.textContent;
+  expect(current()).toBe('Orders');
+  await userEvent.click(element.querySelector('[data-testid=x_gesture_detector_children_0]') as Element);
+  expect([current(), runs[0]?.event.values, problems.length]).toEqual(['Settings', { index: '3' }, 1]);
+  remove();
+});
+
+test('paging ends at the last page, and comes back when there are fewer', async () => {
+  const strip = (size: number) => [
+    { type: 'pagination', key: 'x', parameters: { size, preposition: 'of', onChanged: { url: '/page' } } },
+  ];
+  const { find, runs, redraw, remove } = drawNodes(strip(3));
+  const next = find('x_next_button') as HTMLButtonElement;
+  for (const _ of [1, 2]) await userEvent.click(next);
+  expect([find('x_text').textContent, next.disabled]).toEqual(['3 of 3', true]);
+  expect(runs.map(({ event }) => [event.input, event.values])).toEqual([
+    ['2', { indexValue: '2' }],
+    ['3', { indexValue: '3' }],
+  ]);
+  redraw(strip(2));
+  expect(find('x_text').textContent).toBe('2 of 2');
   remove();
 });

@@ -13,6 +13,7 @@ import { Counter } from '../data/Counter';
 import { Icon, iconProps } from '../pictures/Icon';
 import { NavBottomBarDefinition, NavBottomBarItemDefinition } from './definitions';
 import css from './navBottomBar.module.css';
+import { useItems } from './useItems';
 
 /** The tabs of the app. Each page that belongs to one has the bar at its bottom. */
 export const navBottomBar = component(
@@ -20,6 +21,7 @@ export const navBottomBar = component(
   ({ selectedIndex, actions, children }, self) => {
     const style = useStyle(NavBottomBarStyle);
     const item = useStyle(BottomNavItemStyle);
+    const items = useItems(NavBottomBarItemDefinition, children);
     const [selected, select] = useSelected(selectedIndex);
     const surface = look({
       backgroundColor: style.navBarColor,
@@ -41,7 +43,7 @@ export const navBottomBar = component(
             }}
             testId={self.part(`gesture_detector_${index}`)}
           >
-            <Item node={child} context={self.context} />
+            <Item node={child} properties={items[index]} context={self.context} />
           </Pressable>
         ))}
         {children.length > 0 && (
@@ -72,13 +74,19 @@ function useSelected(given: number) {
   return [tapped.index, (index: number) => setTapped({ index, given })] as const;
 }
 
-function Item({ node, context }: { node: NodeDefinition; context: NodeContext | undefined }) {
-  const properties = useMemo(() => NavBottomBarItemDefinition.read(node.parameters) as AnyDefinition, [node]);
-  const own = properties.context ?? node.context;
+interface ItemProps {
+  readonly node: NodeDefinition;
+  readonly properties: AnyDefinition | undefined;
+  readonly context: NodeContext | undefined;
+}
+
+function Item({ node, properties, context }: ItemProps) {
+  const own = properties?.context ?? node.context;
   const record = useMemo(
-    () => copy(properties, { key: node.key, context: own ?? context }),
+    () => properties && copy(properties, { key: node.key, context: own ?? context }),
     [properties, node, own, context],
   );
+  if (!record) return null;
   const view = <content.LiveView record={record} />;
   if (!own) return view;
   return (

@@ -43,7 +43,6 @@ export const examples: Examples = {
     title: 'Cold drinks',
     hideLogo: true,
     flexibleSpace: node('image', { path: '/api/pictures/banner_cold_drinks.svg', fill: 'fill' }),
-    styleOverrides: { titleColor: 'qx-custom-white' },
     actions: [cart],
   }),
   'Colours of its own': page({

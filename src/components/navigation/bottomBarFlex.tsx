@@ -1,0 +1,46 @@
+import { look } from '../../design/look';
+import { BottomBarFlexStyle } from '../../design/styles/navigation';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import layout from '../layout/layout.module.css';
+import { older } from '../older';
+import css from './bars.module.css';
+import { BottomBarFlexDefinition, BottomBarFlexLegacyProperties } from './laterDefinitions';
+
+/** A bar at the bottom of a page for whatever belongs there, such as the price and a button. */
+export const bottomBarFlex = component(
+  BottomBarFlexDefinition,
+  ({ child, styleOverrides: own }, self) => {
+    const style = useStyle(BottomBarFlexStyle);
+    const surface = look({
+      boxSizing: 'border-box',
+      alignItems: 'center',
+      minHeight: style.minimumHeight,
+      paddingInline: own?.horizontalPadding ?? 0,
+      paddingBlock: own?.verticalPadding ?? style.verticalPadding,
+      backgroundColor: own?.backgroundColor ?? style.backgroundColor,
+      borderTop: `1px solid ${own?.borderTopColor ?? style.topBorderColor}`,
+    });
+    return (
+      <div {...self.root} className={`${layout.box} ${css.bottom} ${surface}`}>
+        <NodeView node={child} />
+      </div>
+    );
+  },
+  {
+    older: {
+      record: BottomBarFlexLegacyProperties,
+      rules: {
+        'styleOverrides.backgroundColor': { from: ['backgroundColor', 'backgroudColor'], as: older.color },
+        'styleOverrides.borderTopColor': {
+          else: 'qx-color-interface-surface-clear',
+          when: ({ topBorder }) => !topBorder,
+        },
+        'styleOverrides.horizontalPadding': { from: 'horizontalPadding' },
+        'styleOverrides.verticalPadding': { from: 'verticalPadding' },
+      },
+    },
+    padding: 'no',
+  },
+);

@@ -1,0 +1,31 @@
+import {
+  type Examples,
+  expanded,
+  gap,
+  heading,
+  node,
+  open,
+  type PageDocument,
+  row,
+} from '../../../../sample-backend/nodes';
+
+const order = row([expanded(heading('$4.49')), gap(12), node('button', { text: 'Add to cart', onTap: open('/cart') })]);
+
+function page(parameters: Readonly<Record<string, unknown>>): PageDocument {
+  return { type: 'page', body: [], bottomBar: node('bottomBarFlex', { child: order, ...parameters }) };
+}
+
+export const about = 'A bar at the bottom of a page for whatever belongs there, such as the price and a button.';
+
+export const examples: Examples = {
+  'A price and a button': page({ styleOverrides: { horizontalPadding: 16 } }),
+  'Colours of its own': page({
+    styleOverrides: {
+      horizontalPadding: 24,
+      verticalPadding: 16,
+      backgroundColor: 'qx-color-brand-accent-neutral-background',
+      borderTopColor: 'qx-color-brand-primary-basis',
+    },
+  }),
+  'An older document': page({ backgroudColor: 'gray_200', topBorder: false, horizontalPadding: 16 }),
+};

@@ -1,0 +1,34 @@
+import { type Examples, node, open, type PageDocument, text } from '../../../../sample-backend/nodes';
+
+const place = (title: string, iconName: string, styleOverrides = {}) =>
+  node('item', { title, icon: { iconName }, styleOverrides });
+
+const body = [place('Home', 'home'), place('Orders', 'list'), place('Delivery points', 'map_pin')];
+
+function page(parameters: Readonly<Record<string, unknown>>): PageDocument {
+  const menu = { semanticLabel: 'Menu', selectedIndex: 0, body, onChanged: open('/home'), ...parameters };
+  return { type: 'page', body: [text('Swipe from the edge to open the menu.')], drawer: node('sideNav', menu, 'menu') };
+}
+
+export const about =
+  'The places that a page’s drawer leads to. "onChanged" gets the place of the tapped one as "index"; those of the footer count on after the others.';
+
+export const examples: Examples = {
+  'A menu': page({}),
+  'With places that stay in sight': page({
+    selectedIndex: 12,
+    body: [...body, ...Array.from({ length: 17 }, (_, index) => place(`Store ${index + 1}`, 'store'))],
+    footer: [place('Settings', 'settings'), place('Sign out', 'log_out')],
+  }),
+  'Colours of its own': page({
+    selectedIndex: 1,
+    body: [
+      place('Home', 'home'),
+      place('Offers', 'tag', {
+        itemColorSelected: 'qx-color-brand-primary-basis',
+        iconColorSelected: 'qx-custom-white',
+        fontColor: 'qx-custom-white',
+      }),
+    ],
+  }),
+};

@@ -1,0 +1,93 @@
+import { useState } from 'react';
+import { look } from '../../design/look';
+import { PaginationStyle } from '../../design/styles/navigation';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { Pressable } from '../buttons/Pressable';
+import { Icon } from '../pictures/Icon';
+import { Text } from '../text/Text';
+import { PaginationDefinition } from './laterDefinitions';
+import css from './pagination.module.css';
+
+/** Goes from page to page, and says which one it is and how many there are. */
+export const pagination = component(
+  PaginationDefinition,
+  (properties, self) => {
+    const { size, preposition, state, onChanged, styleOverrides: own } = properties;
+    const style = useStyle(PaginationStyle);
+    const [held, hold] = useState(1);
+    const page = Math.max(Math.min(held, size), 1);
+    const isFramed = state === 'focus' || state === 'filled';
+    const colors = {
+      defaults: own?.fontColorDefault ?? style.fontColorDefault,
+      disabled: own?.fontColorDisabled ?? style.fontColorDisabled,
+      focus: own?.fontColorFocus ?? style.fontColorFocus,
+      filled: own?.fontColorFilled ?? style.fontColorFilled,
+    };
+
+    const step = (side: 'previous' | 'next') => {
+      const isBack = side === 'previous';
+      const next = isBack ? page - 1 : page + 1;
+      const leadsOn = state !== 'disabled' && next >= 1 && next <= size;
+      const radius = { [isBack ? 'borderStartStartRadius' : 'borderStartEndRadius']: style.cornerRadiusButton };
+      const lower = { [isBack ? 'borderEndStartRadius' : 'borderEndEndRadius']: style.cornerRadiusButton };
+      const face = look({
+        ...radius,
+        ...lower,
+        width: style.widthButtons,
+        minHeight: style.heightComponent,
+        backgroundColor: style.backgroundColor,
+        border: `${style.borderButton} solid ${own?.borderColorButton ?? style.borderColorButton}`,
+        color: leadsOn ? (own?.iconColor ?? style.iconColor) : (own?.iconColorDisabled ?? style.iconColorDisabled),
+      });
+      const icon = isBack
+        ? { name: own?.leftIcon ?? style.leftIcon, family: own?.iconFontFamilyLeft ?? style.iconFontFamilyLeft }
+        : { name: own?.rightIcon ?? style.rightIcon, family: own?.iconFontFamilyRight ?? style.iconFontFamilyRight };
+      return (
+        <Pressable
+          className={`${css.button} ${face}`}
+          label={(isBack ? properties.semanticMinus : properties.semanticPlus) ?? icon.name.replaceAll('_', ' ')}
+          disabled={!leadsOn}
+          onPress={() => {
+            hold(next);
+            onChanged?.({ indexValue: String(next) }, String(next));
+          }}
+          testId={self.part(`${side}_button`)}
+        >
+          <Icon {...icon} size={style.iconSize} testId={self.part('icon')} />
+        </Pressable>
+      );
+    };
+
+    const frame = look({
+      minWidth: style.widthPageIndicator,
+      minHeight: style.heightComponent,
+      borderStyle: 'solid',
+      borderWidth: isFramed ? style.borderPageIndicator : `${style.borderPageIndicator} 0`,
+      borderColor: isFramed
+        ? (own?.borderColorIndicatorFilledFocus ?? style.borderColorIndicatorFilledFocus)
+        : (own?.borderColorIndicator ?? style.borderColorIndicator),
+    });
+    const named = properties.semanticLabel && { role: 'group', 'aria-label': properties.semanticLabel };
+    return (
+      <div {...self.root} {...named} className={css.strip}>
+        {step('previous')}
+        <div className={`${css.page} ${frame}`} aria-live="polite">
+          <Text
+            color={colors[state]}
+            fontFamily={style.fontFamily}
+            fontSize={style.fontSize}
+            fontWeight={style.fontWeight}
+            lineHeight={style.lineHeights}
+            styleOverrides={{ fontFamily: own?.fontFamily }}
+            testId={self.part('text')}
+          >
+            {state === 'filled' ? String(page) : `${page} ${preposition} ${size}`}
+          </Text>
+        </div>
+        {step('next')}
+      </div>
+    );
+  },
+  { padding: 'no' },
+);

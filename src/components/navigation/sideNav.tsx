@@ -1,0 +1,163 @@
+import { type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { look } from '../../design/look';
+import { SideNavItemStyle, SideNavStyle } from '../../design/styles/navigation';
+import { useStyle } from '../../design/ThemeScope';
+import type { ColorToken } from '../../design/tokens';
+import { component, useNodeScope } from '../../engine/nodes/component';
+import type { NodeContext, NodeDefinition } from '../../engine/nodes/node';
+import type { AnyDefinition } from '../../engine/nodes/registry';
+import { copy, type Of } from '../../records/record';
+import { IconButton } from '../buttons/IconButton';
+import { Pressable } from '../buttons/Pressable';
+import { Icon, iconProps } from '../pictures/Icon';
+import { Text } from '../text/Text';
+import { SideNavDefinition, SideNavItemDefinition } from './laterDefinitions';
+import css from './sideNav.module.css';
+import { useItems } from './useItems';
+
+/** What a page's drawer shows: places to go to, and some that stay in sight at its foot. A tap closes the drawer. */
+export const sideNav = component(
+  SideNavDefinition,
+  ({ selectedIndex, body, footer, onChanged, semanticLabel, styleOverrides: own }, self) => {
+    const style = useStyle(SideNavStyle);
+    const { ground, closeLabel } = useNodeScope();
+    const [selected, select] = useState(selectedIndex);
+    const places = useItems(SideNavItemDefinition, body);
+    const lasting = useItems(SideNavItemDefinition, footer ?? none);
+    const list = useRef<HTMLDivElement>(null);
+    // biome-ignore lint/correctness/useExhaustiveDependencies: only when the drawer opens
+    useLayoutEffect(() => {
+      const entry = list.current?.children[selected] as HTMLElement | undefined;
+      if (list.current && entry) list.current.scrollTop = entry.offsetTop;
+    }, []);
+
+    const entry = (item: Item | undefined, index: number, name: string) =>
+      item && (
+        <Entry
+          key={index}
+          item={item}
+          context={self.context}
+          isSelected={index === selected}
+          color={index === selected ? own?.itemColorSelected : own?.itemColorNotSelected}
+          onPress={() => {
+            select(index);
+            onChanged?.({ index: String(index) });
+            ground.close();
+          }}
+          testId={self.part(name)}
+        />
+      );
+    return (
+      <nav
+        {...self.root}
+        aria-label={semanticLabel}
+        className={`${css.menu} ${look({ background: style.backgroundColor })}`}
+      >
+        <div
+          className={`${css.head} ${look({ minHeight: style.headerHeight, paddingInlineStart: style.headerPaddingLeft })}`}
+        >
+          <IconButton
+            icon={{
+              name: own?.backIcon?.iconName ?? style.backIcon,
+              family: own?.backIconFontFamily ?? style.backIconFontFamily,
+            }}
+            variant="inherit"
+            label={closeLabel}
+            onTap={ground.close}
+            testId={self.part('back_button')}
+          />
+        </div>
+        <div
+          ref={list}
+          className={`${css.list} ${look({ paddingInline: `${style.listViewPaddingLeft} ${style.listViewPaddingRight}` })}`}
+        >
+          {places.map((item, index) => entry(item, index, `gesture_detector_${index}`))}
+        </div>
+        {footer && (
+          <div
+            className={`${css.foot} ${look({
+              paddingBlock: `${style.columnFooterPaddingTop} ${style.columnFooterPaddingBottom}`,
+              paddingInline: `${style.columnFooterPaddingLeft} ${style.columnFooterPaddingRight}`,
+            })}`}
+          >
+            {lasting.map((item, index) => entry(item, body.length + index, `gesture_detector_children_${index}`))}
+          </div>
+        )}
+      </nav>
+    );
+  },
+  { padding: 'no' },
+);
+
+type Item = Of<typeof SideNavItemDefinition>;
+
+const none: readonly NodeDefinition[] = [];
+
+interface EntryProps {
+  readonly item: Item;
+  readonly context: NodeContext | undefined;
+  readonly isSelected: boolean;
+  readonly color: ColorToken | undefined;
+  readonly onPress: () => void;
+  readonly testId: string | undefined;
+}
+
+function Entry({ item, context, isSelected, color, onPress, testId }: EntryProps): ReactNode {
+  const style = useStyle(SideNavItemStyle);
+  const own = item.styleOverrides;
+  const colors = isSelected
+    ? {
+        backgroundColor: own?.itemColorSelected ?? color ?? style.backgroundColorSelected,
+        color: own?.iconColorSelected ?? style.itemIconColorSelected,
+        '--text': own?.fontColor ?? style.itemTextColorSelected,
+      }
+    : {
+        backgroundColor: own?.itemColorNotSelected ?? color ?? style.backgroundColorNotSelected,
+        color: own?.iconColorNotSelected ?? style.itemIconColorNotSelected,
+        '--text': own?.fontColor ?? style.itemTextColorNotSelected,
+      };
+  const face = look({
+    ...colors,
+    minHeight: style.itemSize,
+    marginBlock: `${style.itemPaddingTop} ${style.itemPaddingBottom}`,
+    borderRadius: style.itemRadius,
+    paddingInlineStart: style.itemIconPaddingLeft,
+  });
+  const record = useMemo(() => copy(item as AnyDefinition, { context: item.context ?? context }), [item, context]);
+  return (
+    <Pressable
+      className={`${css.entry} ${face}`}
+      aria-current={isSelected ? 'page' : undefined}
+      onPress={onPress}
+      testId={testId}
+    >
+      <content.LiveView record={record} />
+    </Pressable>
+  );
+}
+
+const content = component(SideNavItemDefinition, ({ title, icon, styleOverrides: own }) => {
+  const style = useStyle(SideNavItemStyle);
+  const place = look({
+    width: `${style.itemTextPercentWidth * 100}%`,
+    paddingInline: `${style.itemTextPaddingLeft} ${style.itemTextPaddingRight}`,
+    paddingBlock: `${style.itemTextPaddingTop} ${style.itemTextPaddingBottom}`,
+  });
+  return (
+    <>
+      <Icon {...iconProps(icon)} size="large" color={undefined} label={undefined} />
+      <span className={`${css.text} ${place}`}>
+        <Text
+          fontFamily={style.itemFontFamily}
+          fontSize={style.itemFontSize}
+          fontWeight={style.itemFontWeight}
+          lineHeight={style.itemLineHeights}
+          color="inherit"
+          styleOverrides={{ fontSize: own?.fontSize, fontFamily: own?.fontFamily }}
+        >
+          {title}
+        </Text>
+      </span>
+    </>
+  );
+});

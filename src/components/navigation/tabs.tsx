@@ -1,0 +1,141 @@
+import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { look } from '../../design/look';
+import { TabsStyle } from '../../design/styles/navigation';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { Pressable } from '../buttons/Pressable';
+import { Text } from '../text/Text';
+import { TabsDefinition } from './laterDefinitions';
+import css from './tabs.module.css';
+
+/** Titles in a row, and below them a page for each, which the finger swipes. */
+export const tabs = component(
+  TabsDefinition,
+  (properties, self) => {
+    const { titles, contents, horizontalScroll, spacer, styleOverrides: own } = properties;
+    const style = useStyle(TabsStyle);
+    const id = useId();
+    const { row, pages, selected, select } = useSwipedPages(titles.length);
+    const isScrolled = horizontalScroll === 'on';
+    const longest = Math.max(...titles.map((title) => title.length));
+    const surface = look({
+      backgroundColor: style.backgroundTabColor,
+      '--pressed': style.highlightColor,
+      '--selected': style.selectedLabelColor,
+      '--others': style.unselectedLabelColor,
+      '--indicator': own?.indicatorColor ?? style.indicatorColor,
+      '--count': String(titles.length),
+      paddingInlineStart: isScrolled ? (own?.spacer ?? style[leads[spacer]]) : undefined,
+    });
+    const width = isScrolled ? look({ fontSize: style.titleFontSize, minWidth: `${longest * 0.5}em` }) : '';
+    return (
+      <div {...self.root} className={css.tabs}>
+        <div ref={row} className={`${css.bar} ${surface}`}>
+          <div
+            role="tablist"
+            aria-label={properties.semanticLabel}
+            className={`${css.row} ${isScrolled ? css.scrolled : ''}`}
+            data-testid={self.part('tab_bar')}
+            onKeyDown={(event) => {
+              const next = neighbour(event, selected, titles.length);
+              if (next === undefined) return;
+              event.preventDefault();
+              select(next);
+              event.currentTarget.querySelectorAll<HTMLElement>('[role=tab]')[next]?.focus();
+            }}
+          >
+            {titles.map((title, index) => (
+              <Pressable
+                // biome-ignore lint/suspicious/noArrayIndexKey: titles may come twice
+                key={index}
+                role="tab"
+                id={`${id}-${index}`}
+                aria-selected={index === selected}
+                aria-controls={`${id}-page-${index}`}
+                tabIndex={index === selected ? 0 : -1}
+                className={`${css.tab} ${look({ minHeight: style.tabHeight, paddingInline: style.labelHorizontalPadding })}`}
+                onPress={() => select(index)}
+                testId={self.part(`tab_${index}`)}
+              >
+                <Text
+                  className={width}
+                  align="center"
+                  color="inherit"
+                  fontFamily={style.titleFontFamily}
+                  fontSize={style.titleFontSize}
+                  fontWeight={style.titleFontWeight}
+                  maxLines={isScrolled ? undefined : 1}
+                >
+                  {title}
+                </Text>
+              </Pressable>
+            ))}
+            <div className={css.indicator} />
+          </div>
+        </div>
+        <div ref={pages} className={css.pages} data-testid={self.part('tab_bar_view')}>
+          {titles.map((_, index) => (
+            <div
+              // biome-ignore lint/suspicious/noArrayIndexKey: each title has the page in its place
+              key={index}
+              role="tabpanel"
+              id={`${id}-page-${index}`}
+              aria-labelledby={`${id}-${index}`}
+              inert={index !== selected}
+              className={css.page}
+            >
+              {contents[index] && <NodeView node={contents[index]} />}
+            </div>
+          ))}
+        </div>
+      </div>
+    );
+  },
+  { padding: 'no' },
+);
+
+const leads = {
+  none: 'initialSpacerNoneSize',
+  small: 'initialSpacerSmallSize',
+  medium: 'initialSpacerMediumSize',
+  large: 'initialSpacerLargeSize',
+} as const;
+
+/** Where the pages stand says which tab is selected, whoever has moved them. */
+function useSwipedPages(count: number) {
+  const row = useRef<HTMLDivElement>(null);
+  const pages = useRef<HTMLDivElement>(null);
+  const [seen, setSeen] = useState(0);
+  const selected = Math.min(seen, Math.max(count - 1, 0));
+
+  useEffect(() => {
+    const scroller = pages.current;
+    const follow = () => {
+      if (scroller?.clientWidth) setSeen(Math.round(Math.abs(scroller.scrollLeft) / scroller.clientWidth));
+    };
+    scroller?.addEventListener('scroll', follow, { passive: true });
+    return () => scroller?.removeEventListener('scroll', follow);
+  }, []);
+
+  useEffect(() => {
+    const bar = row.current;
+    const tab = bar?.querySelectorAll<HTMLElement>('[role=tab]')[selected];
+    if (bar && tab) bar.scrollTo({ left: tab.offsetLeft - (bar.clientWidth - tab.offsetWidth) / 2 });
+  }, [selected]);
+
+  const select = (index: number) => {
+    const page = pages.current?.children[index] as HTMLElement | undefined;
+    pages.current?.scrollTo({ left: page?.offsetLeft });
+  };
+  return { row, pages, selected, select };
+}
+
+/** The tab to which a key leads. */
+function neighbour({ key, currentTarget }: KeyboardEvent, index: number, count: number): number | undefined {
+  const forth = getComputedStyle(currentTarget).direction === 'rtl' ? 'ArrowLeft' : 'ArrowRight';
+  if (key === 'Home') return 0;
+  if (key === 'End') return count - 1;
+  if (key === forth) return (index + 1) % count;
+  return key === 'ArrowLeft' || key === 'ArrowRight' ? (index + count - 1) % count : undefined;
+}
