@@ -48,12 +48,15 @@ interface Props {
 function TopNavigation({ bar, self }: Props): ReactNode {
   const { flexibleSpace, bottom, styleOverrides: own } = bar;
   const style = useStyle(TopNavigationStyle);
+  const backgroundColor = own?.backgroundColor ?? style.backgroundColor;
+  const isClear = backgroundColor === 'qx-color-interface-surface-clear';
   const surface = look({
-    backgroundColor: own?.backgroundColor ?? style.backgroundColor,
+    backgroundColor,
+    '--status-bar': backgroundColor,
     boxShadow: own?.hasElevation === false ? undefined : style.elevation,
   });
   return (
-    <header {...self.root} className={`${css.bar} ${surface}`}>
+    <header {...self.root} className={`${css.bar} ${surface}`} data-status-bar={isClear ? undefined : true}>
       {flexibleSpace && (
         <div className={css.space}>
           <NodeView node={flexibleSpace} />

@@ -30,8 +30,8 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   useEffect(() => {
     const frame = screen.current?.querySelector('main')?.parentElement;
     if (!frame || paused) return;
-    // An "overlayStyle" in the page has the last word.
-    const own = frame.querySelector('[data-status-bar]');
+    // A top bar reaches up behind the status bar, and an "overlayStyle" in the page has the last word.
+    const own = [...frame.querySelectorAll('[data-status-bar]')].at(-1);
     paintStatusBar(
       own ? getComputedStyle(own).getPropertyValue('--status-bar') : getComputedStyle(frame).backgroundColor,
     );
