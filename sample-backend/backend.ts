@@ -1,15 +1,17 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Answer, Call } from './call';
-import { changeCart } from './checkout';
+import { changeCart } from './cartPage';
 import { configuration } from './configuration';
 import { misbehave } from './faults';
 import { sendPicture } from './pictures';
 import { samplePage } from './samplePages';
+import { search } from './search';
 import { shopPage } from './shop';
 
 const handlers: Readonly<Record<string, (call: Call) => Answer | string | undefined>> = {
   'GET /api/configuration': configuration,
   'GET /api/shop/': shopPage,
+  'GET /api/search': search,
   'GET /api/sample/': samplePage,
   'POST /api/cart/': changeCart,
 };

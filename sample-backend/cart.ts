@@ -1,22 +1,27 @@
 import type { Call } from './call';
-import { findProduct, type Product } from './catalogue';
+import { findProduct, type Product, priceOf } from './catalogue';
+import { database } from './database';
 
 /** How many of each product a device has in its cart. Products that were taken out again stay with 0. */
-export type Cart = Map<string, number>;
+export type Cart = ReadonlyMap<string, number>;
 
 export interface CartLine {
   readonly product: Product;
   readonly count: number;
 }
 
-const carts = new Map<string, Cart>();
+type Owner = Pick<Call, 'device'>;
 
 export const deliveryFee = 199;
 
-export function cartOf({ device }: Pick<Call, 'device'>): Cart {
-  const cart = carts.get(device) ?? new Map<string, number>();
-  carts.set(device, cart);
-  return cart;
+/** For less than this nobody gets on a bicycle. */
+export const smallestOrder = 1000;
+
+const most = 99;
+
+export function cartOf({ device }: Owner): Cart {
+  const rows = database.prepare('select product, count from cart where device = ?').all(device);
+  return new Map((rows as { product: string; count: number }[]).map(({ product, count }) => [product, count]));
 }
 
 export function linesOf(cart: Cart): CartLine[] {
@@ -28,13 +33,22 @@ export function linesOf(cart: Cart): CartLine[] {
 
 /** What the products cost, in cents. */
 export function sumOf(cart: Cart): number {
-  return linesOf(cart).reduce((sum, { product, count }) => sum + product.price * count, 0);
+  return linesOf(cart).reduce((sum, { product, count }) => sum + priceOf(product, count) * count, 0);
 }
 
 export function countOf(cart: Cart): number {
   return linesOf(cart).reduce((sum, { count }) => sum + count, 0);
 }
 
-export function change(cart: Cart, id: string, step: number): void {
-  cart.set(id, Math.min(Math.max((cart.get(id) ?? 0) + step, 0), 99));
+/** Puts so many more of a product into the cart, or takes them out. What is no product or no number changes nothing. */
+export function change(owner: Owner, id: string, step: number): void {
+  if (!findProduct(id) || !Number.isInteger(step)) return;
+  const count = Math.min(Math.max((cartOf(owner).get(id) ?? 0) + step, 0), most);
+  database
+    .prepare('insert into cart values (?, ?, ?) on conflict (device, product) do update set count = excluded.count')
+    .run(owner.device, id, count);
+}
+
+export function empty({ device }: Owner): void {
+  database.prepare('update cart set count = 0 where device = ?').run(device);
 }

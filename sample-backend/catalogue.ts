@@ -5,6 +5,8 @@ export interface Product {
   readonly detail: string;
   readonly price: number;
   readonly oldPrice?: number;
+  /** Whoever takes many pays less for each: so many of them, and the price then. */
+  readonly bulk?: { readonly from: number; readonly price: number };
   readonly category: string;
   readonly about: string;
 }
@@ -52,7 +54,10 @@ export const products: readonly Product[] = [
     'Medium roast from the southern hills: chocolate, caramel and a little orange.',
     849,
   ),
-  product('beer', 'Lager beer', 'Bottle · 330 ml', 139, 'beer-wine', 'Light and crisp. For adults only.'),
+  {
+    ...product('beer', 'Lager beer', 'Bottle · 330 ml', 139, 'beer-wine', 'Light and crisp. For adults only.'),
+    bulk: { from: 6, price: 119 },
+  },
   product(
     'beer_can',
     'Wheat beer',
@@ -102,7 +107,10 @@ export const products: readonly Product[] = [
   ),
   product('apple', 'Red apples', '4 pieces · about 700 g', 199, 'fresh', 'Sweet, juicy and crisp.'),
   product('lemons', 'Lemons', 'Net · 500 g', 159, 'fresh', 'Unwaxed, so the peel is good too.'),
-  product('milk', 'Whole milk', 'Carton · 1 l', 119, 'fresh', 'From farms nearby.'),
+  {
+    ...product('milk', 'Whole milk', 'Carton · 1 l', 119, 'fresh', 'From farms nearby.'),
+    bulk: { from: 4, price: 99 },
+  },
   product('eggs', 'Free-range eggs', '10 pieces', 349, 'fresh', 'From hens that walk on grass.'),
   product('cheese', 'Mild cheese', 'Piece · 300 g', 429, 'fresh', 'Melts well and tastes of milk and hay.'),
   product('yogurt', 'Plain yogurt', 'Cup · 500 g', 189, 'fresh', 'Thick and not too sour.'),
@@ -118,6 +126,11 @@ export const products: readonly Product[] = [
 
 export function findProduct(id: string | undefined): Product | undefined {
   return products.find((product) => product.id === id);
+}
+
+/** What one of them costs when so many are bought. */
+export function priceOf({ price, bulk }: Product, count: number): number {
+  return bulk && count >= bulk.from ? bulk.price : price;
 }
 
 export function money(cents: number): string {

@@ -1,21 +1,100 @@
 import type { Answer, Call } from './call';
-import { cartOf, change, countOf, deliveryFee, linesOf, sumOf } from './cart';
+import { cartOf, deliveryFee, linesOf, sumOf } from './cart';
 import { findProduct, money } from './catalogue';
-import { column, expanded, heading, node, note, open, type PageNode, row, send, set, space, text } from './nodes';
-import { amount, amountId, bottomBar, cartLabel, delivery, productList, tabs, topBar } from './parts';
+import { column, expanded, heading, node, note, open, type PageNode, row, send, space, text } from './nodes';
+import { addressOf, deliveryTimes, findOrder, type Order, payments } from './orders';
+import { bottomBar, list, section, topBar } from './parts';
 import { pictureAddress } from './pictures';
 
-export function cartPage(call: Call) {
+/** Where it goes, when, and who pays how. */
+export function checkoutPage(call: Call) {
+  const cart = cartOf(call);
+  const total = sumOf(cart) + deliveryFee;
+  const count = linesOf(cart).length;
   return {
     type: 'page',
-    appBar: topBar('Your cart', sumOf(cartOf(call)) > 0 ? [emptying(call)] : []),
-    body: [node('container', { padding: '16', child: cartContent(call) })],
-    bottomBar: tabs(call, 2),
+    appBar: topBar('Checkout', []),
+    body: [
+      node('form', {
+        crossAxisAlignment: 'stretch',
+        mainAxisSize: 'min',
+        padding: 'qx-space-4',
+        children: [
+          section('Where to?', column(addressFields(call))),
+          space(28),
+          section('When?', choice('time', deliveryTimes)),
+          space(28),
+          section('How do you pay?', choice('payment', Object.keys(payments), payments)),
+          space(28),
+          ...sums(sumOf(cart), total),
+        ],
+      }),
+    ],
+    bottomBar: bottomBar(
+      node('container', {
+        padding: '16,12,16,12',
+        child: node('button', {
+          text: `Place order · ${money(total)}`,
+          semanticLabel: 'Place order',
+          size: 'large',
+          shrinkWrapText: false,
+          enabled: count > 0,
+          onTap: send(`${call.origin}/api/cart/order`, { total: String(total), skeleton: 'spinner' }),
+        }),
+      }),
+    ),
   };
 }
 
-export function thanksPage({ origin }: Call) {
-  const banner = { path: pictureAddress(origin, 'banner_delivery'), aspectRatio: 'rectangle1', fill: 'fill' };
+function addressFields(call: Call): PageNode[] {
+  const { name, street, phone } = addressOf(call);
+  const field = (formId: string, label: string, initialValue: string, more: object) =>
+    node(
+      'inputText',
+      { label, formId, initialValue, size: 'large', inputAction: 'next', paddingBottom: 'qx-space-4', ...more },
+      formId,
+    );
+  return [
+    field('name', 'Name', name, { keyboardType: 'name', validators: [{ required: 'Tell us whose bell to ring.' }] }),
+    field('street', 'Street and number', street, {
+      keyboardType: 'streetAddress',
+      validators: [{ required: 'Where shall we deliver?' }, { '^[^0-9]*$': 'The number of the house is missing.' }],
+    }),
+    field('phone', 'Phone', phone, {
+      keyboardType: 'phone',
+      validators: [{ required: 'How can the courier reach you?' }],
+    }),
+    node('inputTextArea', {
+      label: 'A note for the courier',
+      isRequired: false,
+      optionalText: 'optional',
+      formId: 'note',
+      maxCharacter: 120,
+      counter: true,
+    }),
+  ];
+}
+
+function choice(formId: string, values: readonly string[], labels: Readonly<Record<string, string>> = {}): PageNode {
+  const radios = values.map((value) => ({ key: value, value, label: labels[value] ?? value, selectedValue: '' }));
+  return node('radioGroup', { formId, groupValue: values[0], radios }, formId);
+}
+
+/** What the order costs, line by line. */
+export function sums(products: number, total: number): PageNode[] {
+  const cost = (name: string, cents: number) => row([expanded(note(name)), text(money(cents))]);
+  return [
+    cost('Products', products),
+    space(8),
+    cost('Delivery', deliveryFee),
+    space(16),
+    row([expanded(heading('Total')), heading(money(total))]),
+  ];
+}
+
+export function thanksPage(call: Call) {
+  const order = findOrder(call);
+  const banner = { path: pictureAddress(call.origin, 'banner_delivery'), aspectRatio: 'rectangle1', fill: 'fill' };
   return {
     type: 'page',
     body: [
@@ -26,10 +105,10 @@ export function thanksPage({ origin }: Call) {
             header: node('image', banner),
             child: column([
               heading('Thank you!', { fontSize: 'qx-font-size-6', lineHeight: 'qx-font-line-height-7' }),
-              note('We are packing your order right now.'),
+              note(order ? `We are packing order ${order.number} right now.` : 'We are packing your order right now.'),
             ]),
           }),
-          delivery(),
+          ...(order ? orderDetails(order) : []),
         ],
         { padding: 'qx-space-4' },
       ),
@@ -40,107 +119,26 @@ export function thanksPage({ origin }: Call) {
   };
 }
 
-/** Asks before it takes everything out. */
-function emptying({ origin }: Call): PageNode {
-  return node('topNavigationAction', {
-    icon: { iconName: 'trash' },
-    semanticLabel: 'Empty the cart',
-    styleOverrides: { iconButtonVariant: 'inherit' },
-    onPressed: {
-      type: 'get',
-      url: 'action:action_confirmation',
-      parameters: {
-        messageType: 'dialog',
-        title: 'Empty the cart?',
-        message: 'Everything in it will be gone.',
-        confirmationLabel: 'Empty it',
-        confirmationEvent: `${origin}/api/cart/empty`,
-        confirmationType: 'post',
-        discardLabel: 'Keep it',
-      },
-    },
-  });
-}
-
-/** POST /api/cart/change, /show, /empty and /order. */
-export function changeCart(call: Call): Answer | undefined {
-  const cart = cartOf(call);
-  switch (call.name) {
-    case 'empty':
-      for (const id of cart.keys()) cart.set(id, 0);
-      return { action: { reload: true, ...changed(call) } };
-    case 'order':
-      for (const id of cart.keys()) cart.set(id, 0);
-      return { action: { goTo: '/thanks', closePage: true, cleanStack: true, ...changed(call) } };
-    case 'show':
-      return { action: { partialUpdates: shownAgain(call) } };
-    case 'change':
-      for (const { id, by } of changesIn(call)) if (findProduct(id)) change(cart, id, Number(by) || 0);
-      return { action: { partialUpdates: shownAgain(call), ...changed(call) } };
-  }
-}
-
-/** Taps that have waited in a queue come together. */
-function changesIn({ fields }: Call): readonly { id: string; by: string }[] {
-  return JSON.parse(fields.agregated ?? JSON.stringify([fields]));
-}
-
-/** Pages that the app has kept show the cart as it was. */
-function changed(call: Call) {
-  return {
-    cleanAllCache: true,
-    reactions: [set('cart', 'label', cartLabel(call)), set('cart', 'count', countOf(cartOf(call)))],
-  };
-}
-
-/** Whatever a page shows of the cart, as it is now. */
-function shownAgain(call: Call) {
-  const products = [...cartOf(call).keys()].flatMap((id) => findProduct(id) ?? []);
+function orderDetails({ lines, total, street, time, payment }: Order): PageNode[] {
+  const bought = lines.map(({ id, count, price }) =>
+    row([expanded(text(`${count} × ${findProduct(id)?.name ?? id}`)), text(money(price * count))], {
+      padding: 'qx-space-4',
+    }),
+  );
   return [
-    ...products.flatMap((product) =>
-      (['small', 'large'] as const).map((size) => ({
-        targetNodeId: amountId(product, size),
-        widget: amount(call, product, size),
-      })),
-    ),
-    { targetNodeId: 'cart-content', widget: cartContent(call) },
+    list([
+      node('listItem', { text: street, subText: time, leadingIcon: { iconName: 'map_pin' }, last: true }),
+      node('listItem', { text: payments[payment], leadingIcon: { iconName: 'credit_card' }, last: true }),
+    ]),
+    space(16),
+    list(bought),
+    space(16),
+    ...sums(total - deliveryFee, total),
   ];
 }
 
-function cartContent(call: Call): PageNode {
-  const cart = cartOf(call);
-  const products = linesOf(cart).map(({ product }) => product);
-  const nodeId = 'cart-content';
-  if (products.length === 0) {
-    return node('pageEmptyState', {
-      nodeId,
-      headerText: 'Your cart is empty',
-      text: 'Add something cold, something salty or something fresh.',
-      primaryButtonText: 'Start shopping',
-      primaryButtonOnPressed: open('/home'),
-    });
-  }
-  const total = money(sumOf(cart) + deliveryFee);
-  const cost = (name: string, cents: number) => row([expanded(note(name)), text(money(cents))]);
-  return column(
-    [
-      productList(call, products),
-      space(16),
-      delivery(),
-      space(28),
-      cost('Products', sumOf(cart)),
-      space(8),
-      cost('Delivery', deliveryFee),
-      space(16),
-      row([expanded(heading('Total')), heading(total)]),
-      space(24),
-      node('button', {
-        text: 'Place order',
-        size: 'large',
-        shrinkWrapText: false,
-        onTap: send(`${call.origin}/api/cart/order`, { skeleton: 'spinner' }),
-      }),
-    ],
-    { nodeId },
-  );
+/** What the app does after an order, or why there is none. */
+export function orderAnswer(order: Order | string): Answer['action'] {
+  if (typeof order !== 'string') return { goTo: `/thanks?number=${order.number}`, closePage: true, cleanStack: true };
+  return { overlayMessage: { type: 'banner', style: 'error', message: order } };
 }

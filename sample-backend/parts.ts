@@ -203,11 +203,11 @@ export function amountId({ id }: Product, size: 'small' | 'large'): string {
   return `${size}-amount-${id}`;
 }
 
-export function price({ price: now, oldPrice }: Product, fontSize = 'qx-font-size-3'): PageNode {
+export function price({ price: now, oldPrice, bulk }: Product, fontSize = 'qx-font-size-3'): PageNode {
   const today = text(money(now), { fontSize, fontWeight: 'qx-font-weight-semibold', wrapWords: false });
-  if (!oldPrice) return today;
-  const before = note(money(oldPrice), { decorations: ['lineThrough'] });
-  return wrap([today, before], { runSpacing: 0 });
+  const before = oldPrice ? [note(money(oldPrice), { decorations: ['lineThrough'] })] : [];
+  const many = bulk ? [note(`from ${bulk.from}: ${money(bulk.price)}`)] : [];
+  return wrap([today, ...before, ...many], { runSpacing: 0 });
 }
 
 export function picture({ origin }: Call, name: string, size: number): PageNode {

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import type { Call } from './call';
-import { changeCart } from './checkout';
+import { changeCart } from './cartPage';
 import { shopPage } from './shop';
 
 const call = (name: string, fields: Readonly<Record<string, string>> = {}): Call => ({
@@ -43,9 +43,44 @@ test('a change of the cart reaches what the pages show of it', () => {
   expect(shown).toEqual(expect.arrayContaining(changed));
 });
 
-test('an order empties the cart', () => {
-  changeCart(call('change', { id: 'cola', by: '1' }));
-  expect(changeCart(call('order'))?.action).toMatchObject({ goTo: '/thanks' });
+const order = {
+  name: 'Ana',
+  street: '1 Mill Lane',
+  phone: '555 0100',
+  time: 'As soon as possible',
+  payment: 'card',
+  total: '2239',
+};
+
+test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>([
+  ['too little in the cart', 'We deliver from $10.00.', order],
+  ['a total that the screen did not say', 'Your cart has changed', { ...order, total: '1' }],
+  ['no address', 'where you live', { ...order, street: ' ' }],
+  ['a time that nobody offers', 'Choose a time', { ...order, time: 'Yesterday' }],
+  ['a way to pay that nobody offers', 'a way to pay', { ...order, payment: 'toString' }],
+])('there is no order with %s', (_, said, fields) => {
+  changeCart(call('empty'));
+  changeCart(call('change', { id: 'cola', by: said.startsWith('We deliver') ? '1' : '3' }));
+  changeCart(call('change', { id: 'cola', by: '1.5' }));
+  changeCart(call('change', { id: 'milk', by: said.startsWith('We deliver') ? '0' : '7' }));
+  expect(changeCart(call('order', fields))?.action).toMatchObject({
+    overlayMessage: { message: expect.stringContaining(said) },
+  });
+  expect(JSON.stringify(shopPage(call('cart')))).not.toContain('Your cart is empty');
+});
+
+test('an order holds what the checkout said, and empties the cart', () => {
+  changeCart(call('empty'));
+  changeCart(call('change', { id: 'cola', by: '3' }));
+  // Four and more cost 99 cents instead of 119.
+  changeCart(call('change', { id: 'milk', by: '7' }));
+  const total = String(3 * 449 + 7 * 99 + 199);
+  expect(JSON.stringify(shopPage(call('checkout')))).toContain(`"total":"${total}"`);
+  const { goTo } = changeCart(call('order', { ...order, total }))?.action ?? {};
+  const number = String(goTo).replace('/thanks?number=', '');
+  const thanks = JSON.stringify(shopPage(call('thanks', { number })));
+  expect(['7 × Whole milk', '$6.93', '1 Mill Lane', '$22.39'].filter((words) => !thanks.includes(words))).toEqual([]);
+  expect(JSON.stringify(shopPage({ ...call('thanks', { number }), device: 'another' }))).not.toContain('1 Mill Lane');
   expect(JSON.stringify(shopPage(call('cart')))).toContain('Your cart is empty');
   expect(JSON.stringify(shopPage(call('product', { id: 'cola' })))).toContain('Add to cart');
 });

@@ -1,6 +1,7 @@
 import type { Answer, Call } from './call';
+import { cartPage } from './cartPage';
 import { categories, findProduct, type Product, products } from './catalogue';
-import { cartPage, thanksPage } from './checkout';
+import { checkoutPage, thanksPage } from './checkout';
 import { between, column, expanded, gap, heading, node, note, open, type PageNode, row, space, text } from './nodes';
 import {
   amount,
@@ -16,15 +17,21 @@ import {
   topBar,
 } from './parts';
 import { pictureAddress } from './pictures';
+import { searchPage } from './search';
 
 const pages: Readonly<Record<string, (call: Call) => unknown>> = {
   home,
   categories: categoriesPage,
   category: categoryPage,
   product: productPage,
+  search: searchPage,
   cart: cartPage,
+  checkout: checkoutPage,
   thanks: thanksPage,
 };
+
+/** They show what the shopper has just changed. */
+const unkept: ReadonlySet<string> = new Set(['cart', 'checkout', 'thanks']);
 
 /** The routes of the shop: "/home", "/product?id=cola" and so on. */
 export const shopPages = Object.keys(pages);
@@ -35,7 +42,7 @@ export function shopPage(call: Call): Answer | undefined {
   return {
     render: [page],
     // For so many seconds the app may show the page again by itself, also without a network.
-    lifeTime: call.name === 'cart' ? 0 : 600,
+    lifeTime: unkept.has(call.name) ? 0 : 600,
     // Amounts may have changed on the page that covered this one.
     action: {
       onPageResumed: [{ action: `${call.origin}/api/cart/show`, type: 'post' }],
@@ -58,7 +65,7 @@ function home(call: Call) {
   ]);
   return {
     type: 'page',
-    appBar: node('topNavigation', { title: address, hideLogo: true, actions: [cartButton(call)] }),
+    appBar: node('topNavigation', { title: address, hideLogo: true, actions: [searchButton, cartButton(call)] }),
     body: body([
       offers(call),
       row(
@@ -74,6 +81,13 @@ function home(call: Call) {
     bottomBar: tabs(call, 0),
   };
 }
+
+const searchButton = node('topNavigationAction', {
+  icon: { iconName: 'search' },
+  semanticLabel: 'Search',
+  styleOverrides: { iconButtonVariant: 'inherit' },
+  onPressed: open('/search'),
+});
 
 function categoriesPage(call: Call) {
   const tiles = categories.map(({ id, name, picture }) =>

@@ -29,6 +29,7 @@ test('an order by touch: every tap counts once, and nothing flashes', async () =
   await page.getByTestId('row-cola').getByText('5', { exact: true }).waitFor();
 
   await phone.tap(await phone.spot(button('Open the cart')), 2);
+  await phone.tap(await phone.spot(button('Checkout')), 2);
   const order = await phone.spot(button('Place order'));
   const flashes = page.evaluate(watchForFlashes, 'Place order');
   sent.length = 0;

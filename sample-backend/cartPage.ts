@@ -1,0 +1,116 @@
+import type { Answer, Call } from './call';
+import { cartOf, change, countOf, deliveryFee, empty, linesOf, smallestOrder, sumOf } from './cart';
+import { findProduct, money } from './catalogue';
+import { orderAnswer, sums } from './checkout';
+import { column, node, note, open, type PageNode, set, space } from './nodes';
+import { placeOrder } from './orders';
+import { amount, amountId, cartLabel, delivery, productList, tabs, topBar } from './parts';
+
+export function cartPage(call: Call) {
+  return {
+    type: 'page',
+    appBar: topBar('Your cart', sumOf(cartOf(call)) > 0 ? [emptying(call)] : []),
+    body: [node('container', { padding: '16', child: cartContent(call) })],
+    bottomBar: tabs(call, 2),
+  };
+}
+
+/** Asks before it takes everything out. */
+function emptying({ origin }: Call): PageNode {
+  return node('topNavigationAction', {
+    icon: { iconName: 'trash' },
+    semanticLabel: 'Empty the cart',
+    styleOverrides: { iconButtonVariant: 'inherit' },
+    onPressed: {
+      type: 'get',
+      url: 'action:action_confirmation',
+      parameters: {
+        messageType: 'dialog',
+        title: 'Empty the cart?',
+        message: 'Everything in it will be gone.',
+        confirmationLabel: 'Empty it',
+        confirmationEvent: `${origin}/api/cart/empty`,
+        confirmationType: 'post',
+        discardLabel: 'Keep it',
+      },
+    },
+  });
+}
+
+/** POST /api/cart/change, /show, /empty and /order. */
+export function changeCart(call: Call): Answer | undefined {
+  switch (call.name) {
+    case 'empty':
+      empty(call);
+      return { action: { reload: true, ...changed(call) } };
+    case 'order':
+      return { action: { ...orderAnswer(placeOrder(call)), ...changed(call) } };
+    case 'show':
+      return { action: { partialUpdates: shownAgain(call) } };
+    case 'change':
+      for (const { id, by } of changesIn(call)) change(call, id, Number(by));
+      return { action: { partialUpdates: shownAgain(call), ...changed(call) } };
+  }
+}
+
+/** Taps that have waited in a queue come together. */
+function changesIn({ fields }: Call): readonly { id: string; by: string }[] {
+  return JSON.parse(fields.agregated ?? JSON.stringify([fields]));
+}
+
+/** Pages that the app has kept show the cart as it was. */
+function changed(call: Call) {
+  return {
+    cleanAllCache: true,
+    reactions: [set('cart', 'label', cartLabel(call)), set('cart', 'count', countOf(cartOf(call)))],
+  };
+}
+
+/** Whatever a page shows of the cart, as it is now. */
+function shownAgain(call: Call) {
+  const products = [...cartOf(call).keys()].flatMap((id) => findProduct(id) ?? []);
+  return [
+    ...products.flatMap((product) =>
+      (['small', 'large'] as const).map((size) => ({
+        targetNodeId: amountId(product, size),
+        widget: amount(call, product, size),
+      })),
+    ),
+    { targetNodeId: 'cart-content', widget: cartContent(call) },
+  ];
+}
+
+function cartContent(call: Call): PageNode {
+  const cart = cartOf(call);
+  const products = linesOf(cart).map(({ product }) => product);
+  const nodeId = 'cart-content';
+  if (products.length === 0) {
+    return node('pageEmptyState', {
+      nodeId,
+      headerText: 'Your cart is empty',
+      text: 'Add something cold, something salty or something fresh.',
+      primaryButtonText: 'Start shopping',
+      primaryButtonOnPressed: open('/home'),
+    });
+  }
+  const missing = smallestOrder - sumOf(cart);
+  return column(
+    [
+      productList(call, products),
+      space(16),
+      delivery(),
+      space(28),
+      ...sums(sumOf(cart), sumOf(cart) + deliveryFee),
+      space(24),
+      ...(missing > 0 ? [note(`We deliver from ${money(smallestOrder)}: ${money(missing)} to go.`), space(8)] : []),
+      node('button', {
+        text: 'Checkout',
+        size: 'large',
+        shrinkWrapText: false,
+        enabled: missing <= 0,
+        onTap: open('/checkout'),
+      }),
+    ],
+    { nodeId },
+  );
+}

@@ -1,0 +1,20 @@
+import { mkdirSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import Database from 'libsql';
+
+/** Carts and orders are in this file, and there again when the backend has started anew. */
+const file = process.env.SHOP_DATABASE || fileURLToPath(new URL('../.cache/shop.db', import.meta.url));
+
+if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true });
+
+export const database = new Database(file);
+
+database.exec(`
+  create table if not exists cart (
+    device text, product text, count integer not null, primary key (device, product)
+  );
+  create table if not exists orders (
+    number integer primary key autoincrement, device text not null, document text not null
+  );
+`);

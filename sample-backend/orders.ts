@@ -1,0 +1,76 @@
+import type { Call } from './call';
+import { cartOf, deliveryFee, empty, linesOf, smallestOrder, sumOf } from './cart';
+import { money, priceOf } from './catalogue';
+import { database } from './database';
+
+/** What was ordered, as the shopper has seen it. Amounts are in cents. */
+export interface Order {
+  readonly number: number;
+  readonly lines: readonly { readonly id: string; readonly count: number; readonly price: number }[];
+  readonly total: number;
+  readonly name: string;
+  readonly street: string;
+  readonly phone: string;
+  readonly note: string;
+  readonly time: string;
+  readonly payment: string;
+}
+
+type Owner = Pick<Call, 'device'>;
+
+export const deliveryTimes = ['As soon as possible', 'Today, 18:00 – 18:30', 'Today, 20:00 – 20:30'];
+export const payments: Readonly<Record<string, string>> = { card: 'Card', cash: 'Cash at the door' };
+
+/** Where the shopper's last order went, or the sample's own shopper lives. */
+export function addressOf(owner: Owner): Pick<Order, 'name' | 'street' | 'phone'> {
+  return latestOf(owner) ?? { name: 'Alex Rivera', street: '12 Harbour Street', phone: '555 0142' };
+}
+
+/** Places the order that the checkout describes. What doesn't hold is said in a sentence, and nothing is ordered. */
+export function placeOrder({ device, fields }: Pick<Call, 'device' | 'fields'>): Order | string {
+  const cart = cartOf({ device });
+  const lines = linesOf(cart).map(({ product, count }) => ({
+    id: product.id,
+    count,
+    price: priceOf(product, count),
+  }));
+  const total = sumOf(cart) + deliveryFee;
+  const [name, street, phone, note] = ['name', 'street', 'phone', 'note'].map((key) => (fields[key] ?? '').trim());
+  const { time = '', payment = '' } = fields;
+  if (lines.length === 0) return 'Your cart is empty.';
+  if (sumOf(cart) < smallestOrder) return `We deliver from ${money(smallestOrder)}.`;
+  // The shopper pays what the screen said, or looks once more.
+  if (fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
+  if (!name || !street || !phone) return 'Tell us who you are, where you live and how we can reach you.';
+  if (!deliveryTimes.includes(time) || !Object.hasOwn(payments, payment)) return 'Choose a time and a way to pay.';
+
+  const order = { lines, total, name, street, phone, note: note ?? '', time, payment };
+  const save = database.transaction(() => {
+    const { lastInsertRowid } = database
+      .prepare('insert into orders (device, document) values (?, ?)')
+      .run(device, JSON.stringify(order));
+    empty({ device });
+    return Number(lastInsertRowid);
+  });
+  return { ...order, number: save() };
+}
+
+/** An order of this device; the latest one when there is no number. */
+export function findOrder({ device, fields }: Pick<Call, 'device' | 'fields'>): Order | undefined {
+  const row = database
+    .prepare('select number, document from orders where device = ? and number = ?')
+    .get(device, Number(fields.number));
+  return read(row);
+}
+
+function latestOf({ device }: Owner): Order | undefined {
+  return read(
+    database.prepare('select number, document from orders where device = ? order by number desc limit 1').get(device),
+  );
+}
+
+function read(row: unknown): Order | undefined {
+  if (!row) return undefined;
+  const { number, document } = row as { number: number; document: string };
+  return { ...JSON.parse(document), number };
+}

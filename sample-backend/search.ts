@@ -1,0 +1,41 @@
+import type { Answer, Call } from './call';
+import { products } from './catalogue';
+import { column, node, note, type PageNode, space } from './nodes';
+import { cartButton, productList, topBar } from './parts';
+
+const resultsId = 'search-results';
+
+export function searchPage(call: Call) {
+  const field = node(
+    'search',
+    {
+      hintText: 'What are you looking for?',
+      formId: 'words',
+      onChanged: { type: 'search', url: `${call.origin}/api/search`, parameters: { minCharToSearch: '2' } },
+    },
+    'search',
+  );
+  return {
+    type: 'page',
+    appBar: topBar('Search', [cartButton(call)]),
+    body: [column([field, space(16), results(call, products.slice(0, 6), 'Often bought')], { padding: 'qx-space-4' })],
+  };
+}
+
+/** GET /api/search: the products that have all the words in what is said of them. */
+export function search(call: Call): Answer {
+  const words = (call.fields.searchString ?? '').toLowerCase().split(/\s+/).filter(Boolean);
+  const found = products.filter(({ name, detail, about }) => {
+    const said = `${name} ${detail} ${about}`.toLowerCase();
+    return words.every((word) => said.includes(word));
+  });
+  const title = found.length === 1 ? 'One product' : `${found.length} products`;
+  return { action: { partialUpdates: [{ targetNodeId: resultsId, widget: results(call, found, title) }] } };
+}
+
+function results(call: Call, found: typeof products, title: string): PageNode {
+  const nothing = node('pageEmptyState', { headerText: 'Nothing found', text: 'Try a shorter or another word.' });
+  return column(found.length > 0 ? [note(title), space(8), productList(call, found)] : [nothing], {
+    nodeId: resultsId,
+  });
+}
