@@ -40,6 +40,8 @@ export default defineConfig({
     },
   },
   test: {
+    // The sample shop of the tests begins empty and leaves nothing behind.
+    env: { SHOP_DATABASE: ':memory:' },
     // Parts that load when first needed take their time on a busy machine.
     testTimeout: 60_000,
     // Tests wait with `expect.poll`, so that this holds for all of them.
