@@ -1,40 +1,26 @@
 import { undrawn } from '../../engine/nodes/component';
-import { older } from '../older';
+import { badge } from './badge';
+import { badgeCategory } from './badgeCategory';
 import { counter } from './counterComponent';
-import {
-  BadgeCategoryDefinition,
-  BadgeDefinition,
-  BadgeLegacyProperties,
-  BarChartDefinition,
-  DonutChartDefinition,
-  SectionEmptyStateDefinition,
-  StepDefinition,
-  TableCellDefinition,
-  TableDefinition,
-  TableHeaderDefinition,
-  TrackerDefinition,
-  TrackerLabelDefinition,
-} from './definitions';
-
-const badge = undrawn(BadgeDefinition, {
-  older: {
-    record: BadgeLegacyProperties,
-    rules: { 'styleOverrides.fontColor': { from: 'textColor', as: older.color, wins: true } },
-  },
-});
+import { BarChartDefinition, DonutChartDefinition } from './definitions';
+import { sectionEmptyState } from './sectionEmptyState';
+import { step, trackerLabel } from './step';
+import { table } from './table';
+import { tableCell, tableHeader } from './tableCell';
+import { tracker } from './tracker';
 
 export const components = {
-  sectionEmptyState: undrawn(SectionEmptyStateDefinition),
+  sectionEmptyState,
   barChart: undrawn(BarChartDefinition),
   donutChart: undrawn(DonutChartDefinition),
-  tracker: undrawn(TrackerDefinition),
-  step: undrawn(StepDefinition),
-  trackerLabel: undrawn(TrackerLabelDefinition),
+  tracker,
+  step,
+  trackerLabel,
   badge,
   tag: badge,
-  badgeCategory: undrawn(BadgeCategoryDefinition),
-  table: undrawn(TableDefinition),
-  tableCell: undrawn(TableCellDefinition),
-  tableHeader: undrawn(TableHeaderDefinition),
+  badgeCategory,
+  table,
+  tableCell,
+  tableHeader,
   counter,
 };

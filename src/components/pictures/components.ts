@@ -1,24 +1,13 @@
 import { undrawn } from '../../engine/nodes/component';
 import { older } from '../older';
+import { avatar } from './avatar';
 import { fileUploader } from './FileUploader';
 import {
-  AvatarDefinition,
-  AvatarLegacyProperties,
   BarcodeDefinition,
   BarcodeLegacyProperties,
   QrCodeDefinition,
   VideoPlayerDefinition,
 } from './laterDefinitions';
-
-const avatar = undrawn(AvatarDefinition, {
-  older: {
-    record: AvatarLegacyProperties,
-    rules: {
-      image: { from: 'backgroundImage', wins: true },
-      'styleOverrides.backgroundColor': { from: 'backgroundColor', as: older.color },
-    },
-  },
-});
 
 export const components = {
   qrCode: undrawn(QrCodeDefinition),

@@ -14,6 +14,8 @@ type TextLook = Omit<Props<typeof TextDefinition, CodeLook>, 'text' | 'testId'>;
 interface CodeLook {
   /** "inherit" is the colour around the text. */
   readonly color?: ColorToken | 'inherit' | undefined;
+  /** What has the font of headings is one, too, when not given. */
+  readonly isHeading?: boolean | undefined;
 }
 
 interface TextProps extends TextLook {
@@ -29,6 +31,7 @@ export function Text({ children, className, testId, ...properties }: TextProps):
 /** Pages have thousands of texts, so each is one element, without a component of its own. */
 export function drawText(text: string | undefined, properties: TextLook, testId?: string, className = ''): ReactNode {
   const { align, fontFamily, semanticLabel, textDirection } = properties;
+  const { isHeading = fontFamily === 'qx-font-family-heading' } = properties;
   const limits = limitsOf(properties, use(HeightLimit) === 'all');
   const words = limits?.lines === 1 ? text?.replace(/\s*\n\s*/g, ' ') : text;
   return (
@@ -37,7 +40,7 @@ export function drawText(text: string | undefined, properties: TextLook, testId?
       dir={textDirection}
       data-testid={testId}
       ref={limits?.ref}
-      {...(text && fontFamily === 'qx-font-family-heading' && heading)}
+      {...(text && isHeading && heading)}
     >
       {semanticLabel === undefined ? (
         words

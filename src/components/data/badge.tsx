@@ -1,0 +1,52 @@
+import { look } from '../../design/look';
+import { BadgeStatusStyle } from '../../design/styles/badges';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import layout from '../layout/layout.module.css';
+import { older } from '../older';
+import { Text } from '../text/Text';
+import css from './badge.module.css';
+import { BadgeDefinition, BadgeLegacyProperties } from './definitions';
+
+/** A short text in a coloured pill that marks how something stands. */
+export const badge = component(
+  BadgeDefinition,
+  ({ text, color, styleOverrides: own }, self) => {
+    const style = useStyle(BadgeStatusStyle);
+    const pill = look({
+      minWidth: style.minWidth,
+      paddingBlock: own?.verticalPadding ?? style.verticalPadding,
+      paddingInline: own?.horizontalPadding ?? style.horizontalPadding,
+      backgroundColor: own?.backgroundColor ?? colors[color],
+      borderRadius: own?.borderRadius ?? style.borderRadius,
+    });
+    return (
+      <div {...self.root} className={`${layout.wide} ${css.place}`}>
+        <div className={`${css.pill} ${pill}`}>
+          <Text
+            fontSize={own?.fontSize ?? 'qx-font-size-3'}
+            fontWeight={own?.fontWeight ?? style.fontWeight}
+            color={own?.fontColor ?? style.fontColor}
+            testId={self.part('text')}
+          >
+            {text}
+          </Text>
+        </div>
+      </div>
+    );
+  },
+  {
+    older: {
+      record: BadgeLegacyProperties,
+      rules: { 'styleOverrides.fontColor': { from: 'textColor', as: older.color, wins: true } },
+    },
+  },
+);
+
+const colors = {
+  blue: 'qx-color-brand-accent-cold-background',
+  gray: 'qx-color-interface-surface-primary',
+  purple: 'qx-color-alternative-imagination',
+  orange: 'qx-color-brand-accent-warm-background',
+  red: 'qx-color-brand-accent-exciting-background',
+} as const;

@@ -1,0 +1,96 @@
+import { look } from '../../design/look';
+import { BadgeCategoryStyle } from '../../design/styles/badges';
+import { useStyle } from '../../design/ThemeScope';
+import type { ColorToken } from '../../design/tokens';
+import { component } from '../../engine/nodes/component';
+import { Pressable } from '../buttons/Pressable';
+import layout from '../layout/layout.module.css';
+import { Icon } from '../pictures/Icon';
+import { Text } from '../text/Text';
+import css from './badge.module.css';
+import { BadgeCategoryDefinition } from './definitions';
+
+/** A short text behind an icon in a coloured circle, which may be pressed. */
+export const badgeCategory = component(BadgeCategoryDefinition, (properties, self) => {
+  const { text, badgeType, color, icon, status, onPressed, styleOverrides: own } = properties;
+  const style = useStyle(BadgeCategoryStyle);
+  const tones: Tones = colors[color];
+  const isDisabled = status === 'disabled';
+  const surface =
+    isDisabled && badgeType === 'interactive' ? style.defaultDisabledBackgroundColor : style.defaultBackgroundColor;
+  const pill = look({
+    justifyContent: style.mainAxisAlignment,
+    paddingBlock: own?.verticalExternalPadding ?? style.verticalExternalPadding,
+    paddingInlineStart: own?.leftExternalPadding ?? style.leftExternalPadding,
+    paddingInlineEnd: own?.rightExternalPadding ?? style.rightExternalPadding,
+    borderRadius: own?.borderRadius ?? style.borderRadius,
+    backgroundColor: tones.surface ?? surface,
+    color: isDisabled
+      ? (own?.disabledFontColor ?? style.defaultDisabledFontColor)
+      : (own?.fontColor ?? style.defaultFontColor),
+    '--pressed-background': tones.surface ?? style.defaultPressedBackgroundColor,
+    '--pressed-color': own?.pressedFontColor ?? style.defaultPressedFontColor,
+  });
+  const circle = look({
+    padding: own?.paddingIcon ?? style.defaultPaddingIcon,
+    marginInlineEnd: own?.iconRightPadding ?? style.iconRightPadding,
+    backgroundColor: tones.circle,
+  });
+  const content = (
+    <>
+      <span className={`${css.circle} ${circle}`}>
+        <Icon
+          name={icon ?? tones.icon}
+          size="tiny"
+          color={tones.onCircle ?? own?.iconColor ?? style.defaulticonColor}
+        />
+      </span>
+      <Text
+        fontSize={own?.fontSize ?? style.defaultFontSize}
+        fontWeight={own?.fontWeight ?? style.fontWeight}
+        color="inherit"
+        decorations={onPressed && ['underline']}
+        className={css.text}
+        testId={self.part('text')}
+      >
+        {text}
+      </Text>
+    </>
+  );
+  return (
+    <div {...self.root} className={`${layout.wide} ${css.place}`}>
+      {onPressed ? (
+        <Pressable
+          className={`${css.pill} ${pill}`}
+          onPress={onPressed}
+          disabled={isDisabled}
+          testId={self.part('action')}
+        >
+          {content}
+        </Pressable>
+      ) : (
+        <div className={`${css.pill} ${pill}`}>{content}</div>
+      )}
+    </div>
+  );
+});
+
+interface Tones {
+  readonly circle: ColorToken;
+  readonly onCircle?: ColorToken;
+  readonly surface?: ColorToken;
+  readonly icon: string;
+}
+
+const colors = {
+  black: { circle: 'qx-color-neutral-100', onCircle: 'qx-color-neutral-0', icon: 'tag' },
+  green: { circle: 'qx-color-semantic-success-basis', icon: 'tag' },
+  error: {
+    circle: 'qx-color-semantic-error-basis',
+    surface: 'qx-color-semantic-error-background',
+    icon: 'alert_octagon',
+  },
+  orange: { circle: 'qx-color-brand-accent-warm-basis', icon: 'truck' },
+  purple: { circle: 'qx-color-alternative-imagination', icon: 'gift' },
+  yellow: { circle: 'qx-color-brand-primary-basis', icon: 'zap' },
+} as const;

@@ -1,0 +1,78 @@
+import { afterEach, expect, test } from 'vitest';
+import { type Drawn, drawNodes } from '../testing';
+
+let drawn: Drawn;
+afterEach(() => drawn.remove());
+
+const cell = (label: string, parameters = {}) => ({ type: 'tableCell', parameters: { label, ...parameters } });
+
+function drawTable(parameters: object, width = 300) {
+  drawn = drawNodes([{ type: 'table', key: 'table', parameters }], { width });
+  const rows = [...drawn.element.querySelectorAll('tr')].map((row) => [...row.children] as HTMLElement[]);
+  return { rows, widths: rows[0]?.map(({ offsetWidth }) => offsetWidth) };
+}
+
+test('each column of a table has the width that its text names, and the others share the rest', () => {
+  const columnWidths = { 0: 'FixedColumn:90', 1: 'FractionColumn:0.2', 3: 'fixedColumn:10' };
+  const { widths } = drawTable({ columnWidths, children: [['a', 'b', 'c', 'd'].map((label) => cell(label))] });
+  expect(widths).toEqual([90, 60, 75, 75]);
+  expect(drawn.problems).toEqual([]);
+});
+
+test.each([
+  ['rows of different lengths', {}, 'The rows have 1 to 3 cells.'],
+  ['a width without its number', { 1: 'FixedColumn:' }, "The width of the column 1 can't be read."],
+])('a table with %s stands, and one report tells', (_, columnWidths, message) => {
+  const { rows, widths } = drawTable({ columnWidths, children: [[cell('a'), cell('b'), cell('c')], [cell('d')]] });
+  expect(widths).toEqual([100, 100, 100]);
+  expect(rows[1]?.[0]?.offsetTop).toBe(rows[0]?.[0]?.offsetHeight);
+  expect(drawn.problems.map(({ error }) => (error as Error).message)).toEqual([message]);
+});
+
+test('a table wider than its place scrolls by itself, and its words stay whole', () => {
+  const days = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday'];
+  const { rows } = drawTable({ children: [days.map((day) => cell(day))] }, 200);
+  const scroller = drawn.find('table');
+  expect([scroller.offsetWidth, scroller.scrollWidth > 250]).toEqual([200, true]);
+  expect(new Set(rows[0]?.map(({ offsetHeight }) => offsetHeight))).toEqual(new Set([60]));
+});
+
+test('an override changes one measure of a cell and leaves the others', () => {
+  const highest = cell('a', { styleOverrides: { height: 90 } });
+  const { rows } = drawTable({ children: [[highest, cell('b', { styleOverrides: { minWidth: 50 } })], [cell('c')]] });
+  const contents = rows.map((row) => row.map((own) => own.firstElementChild?.firstElementChild?.clientHeight));
+  // The rest is the line below, without a margin.
+  expect(contents).toEqual([[89, 89], [59]]);
+});
+
+test('a tracker numbers its steps by their places, equal ones and those with a number of their own too', () => {
+  const packed = { title: 'Packed', subtitle: '' };
+  const steps = [packed, packed, { type: 'step', parameters: { ...packed, index: 7 } }];
+  const nodes = [steps.slice(0, 2), steps.slice(2)].map((some, at) => ({
+    type: 'tracker',
+    key: `t${at}`,
+    parameters: { steps: some, orientation: 'horizontal' },
+  }));
+  drawn = drawNodes(nodes);
+  expect(drawn.find('t0').textContent).toBe('1Packed2Packed');
+  expect(drawn.find('t1').textContent).toBe('1Packed');
+});
+
+test.each([
+  ['interactive', 'dafaultStatus', 1],
+  ['static', 'dafaultStatus', 1],
+  ['interactive', 'disabled', 0],
+])('a tap on an %s badge of the status "%s" runs its action %i times', (badgeType, status, times) => {
+  const parameters = { text: 'Offers', badgeType, status, onPressed: { url: '/offers' } };
+  drawn = drawNodes([{ type: 'badgeCategory', key: 'offers', parameters }]);
+  drawn.find('offers_action').click();
+  expect(drawn.runs).toHaveLength(times);
+});
+
+test('an avatar shows initials for a picture that fails, and tries the next one', async () => {
+  const avatar = (image: string) => [{ type: 'avatar', key: 'ana', parameters: { image, initials: 'AB' } }];
+  drawn = drawNodes(avatar('/nothing.png'));
+  await expect.poll(() => drawn.element.textContent).toBe('AB');
+  drawn.redraw(avatar('/other.png'));
+  expect(drawn.find('ana_avatar_image').tagName).toBe('IMG');
+});

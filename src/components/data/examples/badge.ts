@@ -1,0 +1,23 @@
+import { between, type Examples, gap, node, row } from '../../../../sample-backend/nodes';
+
+const badge = (text: string, color: string) => node('badge', { text, color });
+
+export const about = 'A short text in a coloured pill that marks how something stands.';
+
+export const examples: Examples = {
+  'The colours': [
+    row(between(gap(8), [badge('On its way', 'blue'), badge('Closed', 'gray'), badge('New', 'purple')])),
+    row(between(gap(8), [badge('2 for 1', 'orange'), badge('Sold out', 'red')])),
+  ],
+  'Colours and measures of its own': node('badge', {
+    text: 'Fresh today',
+    styleOverrides: {
+      backgroundColor: 'qx-color-semantic-success-background',
+      fontColor: 'qx-color-semantic-success-text',
+      fontSize: 'qx-font-size-2',
+      horizontalPadding: 16,
+      verticalPadding: 6,
+      borderRadius: 4,
+    },
+  }),
+};

@@ -1,0 +1,39 @@
+import { look } from '../../design/look';
+import { SectionEmptyStatesStyle } from '../../design/styles/feedback';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import layout from '../layout/layout.module.css';
+import { Picture } from '../pictures/Picture';
+import { Text } from '../text/Text';
+import { SectionEmptyStateDefinition } from './definitions';
+
+/** Says that a part of a page has nothing to show. */
+export const sectionEmptyState = component(SectionEmptyStateDefinition, ({ text, styleOverrides: own }, self) => {
+  const style = useStyle(SectionEmptyStatesStyle);
+  return (
+    <div {...self.root} className={`${layout.column} ${look({ width: style.sectionEmptyWidth })}`}>
+      <Picture
+        path={own?.imagePath ?? style.defaultImage}
+        package={own?.imagePath ? own.packageName : style.packageName}
+        fill={style.imageFill}
+        width={style.imageSize}
+        ratio={1}
+        testId={self.part('image')}
+      />
+      {text && (
+        <Text
+          align={style.textAlign}
+          fontFamily={style.textFontFamily}
+          fontSize={style.textFontSize}
+          fontWeight={style.textFontWeight}
+          lineHeight={style.textLineHeight}
+          color={style.textColor}
+          className={look({ marginTop: style.textTopPadding, width: style.textWidth })}
+          testId={self.part('text')}
+        >
+          {text}
+        </Text>
+      )}
+    </div>
+  );
+});

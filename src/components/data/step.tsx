@@ -1,0 +1,90 @@
+import type { ReactNode } from 'react';
+import { letterSize } from '../../design/letterSize';
+import { look } from '../../design/look';
+import { DividerStyle } from '../../design/styles/cards';
+import { TrackerStyle } from '../../design/styles/feedback';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import type { Props } from '../../engine/nodes/settle';
+import layout from '../layout/layout.module.css';
+import { Icon } from '../pictures/Icon';
+import { Text } from '../text/Text';
+import { StepDefinition, TrackerLabelDefinition } from './definitions';
+import css from './tracker.module.css';
+
+/** One step of a tracker: its number, or a tick when it is done, and the line to the next one. */
+export const step = component(StepDefinition, (properties, self) => {
+  const { title, subtitle, isCompleted, isActive, size, orientation, index, isLastStep } = properties;
+  const style = useStyle(TrackerStyle);
+  const restColor = useStyle(DividerStyle).color;
+  const isVertical = orientation === 'vertical';
+  const isReached = isActive || isCompleted;
+  const isLarge = size === 'large';
+  // The number grows with the shopper's letters, and the circle around it too.
+  const diameter = letterSize(style[`${size}CircleSize`]);
+  const circle = look({
+    width: diameter,
+    height: diameter,
+    backgroundColor: isReached ? style.stepActivatedColor : style.stepDeactivatedColor,
+    borderColor: style.borderColor,
+    borderWidth: style.borderWidth,
+  });
+  const line = look({
+    [isVertical ? 'width' : 'height']: style.dividerThickness,
+    [isVertical ? 'minHeight' : 'minWidth']: isVertical ? style.dividerHeight : style.horizontalStepperWidth,
+    backgroundColor: isCompleted ? style.dividerActivatedColor : restColor,
+  });
+  return (
+    <div
+      {...self.root}
+      className={`${layout.wide} ${css.step} ${css[orientation]}`}
+      aria-current={isActive ? 'step' : undefined}
+    >
+      <div className={css.way}>
+        <div className={`${css.circle} ${circle}`}>
+          {isCompleted ? (
+            <Icon
+              name={style.iconName}
+              family={style.iconFontFamily}
+              size={isLarge ? style.largeIcon : style.smallIcon}
+              color={style.iconColor}
+            />
+          ) : (
+            <Text
+              fontSize={isLarge ? style.fontSizeLarge : style.fontSizeSmall}
+              color={isReached ? style.indexActivatedColor : style.indexDeactivatedColor}
+            >
+              {String(index)}
+            </Text>
+          )}
+        </div>
+        {!isLastStep && <div className={`${css.line} ${line}`} />}
+      </div>
+      {isVertical && <Label title={title} subtitle={subtitle} size={size} orientation={orientation} />}
+    </div>
+  );
+});
+
+/** What a step of a horizontal tracker is called. */
+export const trackerLabel = component(TrackerLabelDefinition, ({ key, ...properties }, self) => (
+  <Label {...properties} testId={self.root['data-testid']} />
+));
+
+function Label(props: Props<typeof TrackerLabelDefinition>): ReactNode {
+  const { title, subtitle, size, orientation, testId } = props;
+  const isLarge = size !== 'small';
+  const place = orientation === 'horizontal' ? css.below : css.beside;
+  return (
+    <div className={`${css.label} ${place}`} data-testid={testId}>
+      <Text
+        fontFamily="qx-font-family-heading"
+        fontWeight="qx-font-weight-semibold"
+        fontSize={isLarge ? 'qx-font-size-6' : 'qx-font-size-3'}
+        isHeading={false}
+      >
+        {title}
+      </Text>
+      <Text fontSize={isLarge ? 'qx-font-size-2' : 'qx-font-size-1'}>{subtitle}</Text>
+    </div>
+  );
+}

@@ -1,0 +1,75 @@
+import { look } from '../../design/look';
+import { AvatarStyle } from '../../design/styles/badges';
+import { useStyle } from '../../design/ThemeScope';
+import { tokenVar } from '../../design/tokens';
+import { component } from '../../engine/nodes/component';
+import layout from '../layout/layout.module.css';
+import { older } from '../older';
+import { Text } from '../text/Text';
+import css from './avatar.module.css';
+import { AvatarDefinition, AvatarLegacyProperties } from './laterDefinitions';
+import { Picture } from './Picture';
+
+/** Somebody's picture in a circle, or their initials while there is none. */
+export const avatar = component(
+  AvatarDefinition,
+  ({ image, semanticLabel, initials, size, styleOverrides }, self) => {
+    const style = useStyle(AvatarStyle);
+    const { radius, fontSize } = sizes[size];
+    const diameter = `calc(2 * ${tokenVar(style[radius])})`;
+    const face = look({
+      width: diameter,
+      height: diameter,
+      backgroundColor: styleOverrides?.backgroundColor ?? style.containerBackgroundColor,
+      borderRadius: style.boxShape === 'circle' ? '50%' : undefined,
+    });
+    const letters = (
+      <Text
+        align="center"
+        fontFamily={style.fontFamily}
+        fontSize={style[fontSize]}
+        fontWeight={style.fontWeight}
+        lineHeight={style.lineHeight}
+        color={style.fontColor}
+        maxLines={1}
+        isHeading={false}
+        testId={self.part('text')}
+      >
+        {initials}
+      </Text>
+    );
+    const label = { role: 'img', 'aria-label': semanticLabel ?? initials };
+    return (
+      <div {...self.root} className={`${layout.wide} ${layout.tall} ${css.place}`}>
+        <div {...label} className={`${css.face} ${face}`}>
+          {image ? (
+            <Picture
+              path={image}
+              fill="fill"
+              fallback={letters}
+              className={css.picture}
+              testId={self.part('avatar_image')}
+            />
+          ) : (
+            letters
+          )}
+        </div>
+      </div>
+    );
+  },
+  {
+    older: {
+      record: AvatarLegacyProperties,
+      rules: {
+        image: { from: 'backgroundImage', wins: true },
+        'styleOverrides.backgroundColor': { from: 'backgroundColor', as: older.color },
+      },
+    },
+  },
+);
+
+const sizes = {
+  small: { radius: 'borderRadiusSmall', fontSize: 'fontSizeSmall' },
+  medium: { radius: 'borderRadiusMedium', fontSize: 'fontSizeMedium' },
+  large: { radius: 'borderRadiusLarge', fontSize: 'fontSizeLarge' },
+} as const;
