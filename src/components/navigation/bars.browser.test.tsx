@@ -84,3 +84,13 @@ test('paging ends at the last page, and comes back when there are fewer', async 
   expect(find('x_text').textContent).toBe('2 of 2');
   remove();
 });
+
+test.each([
+  ['the first', 0, '7775200000'],
+  ['one in the middle', 5, '0002575200'],
+  ['the last', 9, '0000025777'],
+])('dots for ten pages: %s', (_, current, widths) => {
+  const { find, remove } = drawNodes([{ type: 'indicatorList', key: 'x', parameters: { current, itemCount: 10 } }]);
+  expect([...find('x').children].map((dot) => dot.clientWidth).join('')).toBe(widths);
+  remove();
+});

@@ -5,6 +5,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { Pressable } from '../buttons/Pressable';
+import { positionOf } from '../scrolling/pages';
 import { Text } from '../text/Text';
 import { TabsDefinition } from './laterDefinitions';
 import css from './tabs.module.css';
@@ -112,7 +113,7 @@ function useSwipedPages(count: number) {
   useEffect(() => {
     const scroller = pages.current;
     const follow = () => {
-      if (scroller?.clientWidth) setSeen(Math.round(Math.abs(scroller.scrollLeft) / scroller.clientWidth));
+      if (scroller) setSeen(positionOf(scroller).page);
     };
     scroller?.addEventListener('scroll', follow, { passive: true });
     return () => scroller?.removeEventListener('scroll', follow);
