@@ -14,7 +14,7 @@ import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
 import { PageDots } from '../navigation/PageDots';
 import css from './carousel.module.css';
-import { CarouselDefinition, CarouselItemDefinition, CarouselLegacyProperties } from './definitions';
+import { CarouselDefinition, CarouselItemDefinition, CarouselLegacyProperties } from './carouselDefinitions';
 import { usePages } from './usePages';
 
 /** A carousel of today's slides runs only when the document says so. */

@@ -75,7 +75,9 @@ export const expandableSections = component(
         </Pressable>
         <Fold id={id} isOpen={isOpen} milliseconds={durationAnimation}>
           {state === 'expandedWithDivider' && (
-            <div className={look({ paddingLeft: style.paddingDividerLeft, paddingRight: style.paddingDividerRight })}>
+            <div
+              className={`${layout.box} ${look({ paddingLeft: style.paddingDividerLeft, paddingRight: style.paddingDividerRight })}`}
+            >
               <Divider
                 styleOverrides={{
                   // A line without height is the thinnest there is.

@@ -1,0 +1,3 @@
+import { carousel } from './carousel';
+
+export const components = { carousel, carouselSlider: carousel };

@@ -1,0 +1,3 @@
+import { pageView } from './pageView';
+
+export const components = { pageView };
