@@ -22,6 +22,15 @@ async function stateOf({ navigation, device }: Awaited<ReturnType<typeof startAp
   };
 }
 
+/** A page with a part that asks for its content as soon as it is seen. */
+const page = (child: unknown) =>
+  Response.json({ render: [{ type: 'page', body: [{ type: 'column', parameters: { children: [child] } }] }] });
+function fragment(url: string, parameters = {}) {
+  const event = { type: 'get', url: url.replace(/^\//, `${location.origin}/api/`), parameters };
+  const box = { type: 'sizedBox', parameters: { height: 40 } };
+  return { type: 'contentFragment', parameters: { nodeId: 'part', event, skeleton: box, child: box } };
+}
+
 const calm = () => new Promise((resolve) => setTimeout(resolve, 100));
 
 test.each([
@@ -57,6 +66,14 @@ test.each<[what: string, answer: () => Response]>([
   ],
   ['that nobody is signed in', () => new Response('No', { status: 401 })],
   ['the address of a page that signs out', () => Response.json({ action: { goTo: '/product?silent%4Cogout=true' } })],
+  ['a node in a text that signs out', () => page(JSON.stringify(fragment('action:logout')))],
+  [
+    'a value under a name that signs out',
+    () => {
+      const context = { id: 'evil', contextData: [{ path: 'silentLogout', value: 'true' }] };
+      return page({ type: 'column', parameters: { context, children: [fragment('/cart', { fromContext: 'evil' })] } });
+    },
+  ],
   ['a sign-out', () => Response.json({ action: { pollings: [{ action: 'action:logout', timeInMilliseconds: 0 }] } })],
 ])('another host answers with %s, and nobody obeys', async (_, answer) => {
   const app = await startApp('/', { [`${elsewhere}/like`]: answer });

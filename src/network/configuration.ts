@@ -1,6 +1,6 @@
 import { textOrNull } from '../engine/actions/records';
 import { TemplateIdentity } from '../engine/nodes/node';
-import { anything, listOf, map, mapOf, required, text, truth } from '../records/kinds';
+import { anything, fieldKind, listOf, map, mapOf, required, text, truth } from '../records/kinds';
 import { nested, type Of, record } from '../records/record';
 
 const RouteDocument = record('RouteDocument', {
@@ -31,6 +31,9 @@ export const PayloadTemplate = record('PayloadTemplate', {
   persistent: truth(false),
 });
 
+/** Read one by one, later: a broken one must not cost the routes, without which there is no first start. */
+const looks = fieldKind<readonly unknown[]>({ ...listOf(anything), read: (value) => [value].flat() });
+
 /** The app's navigation, looks and offline behaviour, as an answer of the backend may set them. */
 export const AppConfiguration = record('AppConfiguration', {
   initialPrivate: text(),
@@ -50,9 +53,8 @@ export const AppConfiguration = record('AppConfiguration', {
   /** Settings to store; null removes one. Where both have a key, "preferences" counts. */
   preference: mapOf(textOrNull())({}),
   preferences: mapOf(textOrNull())({}),
-  // Looks are read one by one: a broken one must not cost the routes, without which there is no first start.
-  skeletons: listOf(anything)([]),
-  themes: listOf(anything)([]),
-  payloadTemplates: listOf(anything)([]),
+  skeletons: looks([]),
+  themes: looks([]),
+  payloadTemplates: looks([]),
 });
 export type AppConfiguration = Of<typeof AppConfiguration>;

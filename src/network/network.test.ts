@@ -333,6 +333,14 @@ test.each([
   expect(report).toHaveBeenCalledTimes(reports);
 });
 
+test('themes, templates and skeletons that are no list cost only themselves', async () => {
+  const broken = { themes: 'purple', payloadTemplates: 5, skeletons: {} };
+  const { request, documents, report } = phone([() => json({ action: { save: { ...save, ...broken } } })]);
+  await request(home);
+  expect(await documents.routes.all()).toHaveLength(1);
+  expect(report).toHaveBeenCalledTimes(3);
+});
+
 test('a theme, a template or a skeleton that is broken costs only itself', async () => {
   const broken = {
     themes: [{ name: 'sale', mode: 5 }, ...save.themes],

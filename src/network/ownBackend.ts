@@ -19,13 +19,27 @@ export async function isOwnBackend({ host }: URL, parts: NetworkParts): Promise<
  * settings, and its actions can neither name what the app does itself, such as signing out, nor steer it.
  */
 export function withoutOrders({ version, action, ...rest }: JsonMap): JsonMap {
-  // An alert is a document inside a text, which nobody has looked through.
   const { save, cleanAllCache, customAppAlert, ...told } = isMap(action) ? action : {};
-  return JSON.parse(JSON.stringify({ ...rest, action: told }), (key, value) => {
+  return harmless({ ...rest, action: told });
+}
+
+function harmless(document: JsonMap): JsonMap {
+  return JSON.parse(JSON.stringify(document), (key, value) => {
     if (steers(key)) return undefined;
-    if (typeof value !== 'string') return value;
-    return isInternal(value) ? '' : withoutSteering(value);
+    return typeof value === 'string' ? harmlessText(value) : value;
   });
+}
+
+function harmlessText(text: string): string {
+  // Fields and entries of the page's state have names, under which their values go out with the next call.
+  if (isInternal(text) || (steers(text) && !/\s/.test(text))) return '';
+  // Documents may hold a node as a text.
+  if (!/^\s*[{[]/.test(text)) return withoutSteering(text);
+  try {
+    return JSON.stringify(harmless(JSON.parse(text)));
+  } catch {
+    return withoutSteering(text);
+  }
 }
 
 function hostOf(address: unknown): string | undefined {

@@ -123,11 +123,16 @@ test('only what fetches gives way to something newer, and a failure is always ta
   expect(keys(page)).toEqual(['undone', 'b']);
 });
 
+function again(timeInMilliseconds: number) {
+  return TimedAction.read({ action: 'action:reload_page', timeInMilliseconds });
+}
+
 test.each<[name: string, answers: readonly Partial<ActionResult>[]]>([
   ['only says something', [{ message: 'Closed today' }]],
   ['can’t be read', [{ render: { body: 'none' } }]],
   ['always wants to be loaded again', [{ reload: true }, { reload: true }]],
-  ['has something else done first', [{ pollings: [TimedAction.read({ action: 'action:reload_page' })] }, {}]],
+  ['has something else done first', [{ pollings: [again(1000)] }, {}]],
+  ['asks again and again', [1000, 1000, 1000, 9999].map((time) => ({ pollings: [again(time)] }))],
 ])('a first page that %s ends with a way on', async (_, answers) => {
   const follow = async ({ reload }: ActionResult) => (reload ? page.reload() : undefined);
   const { page, answer, sent } = openPage({ follow });

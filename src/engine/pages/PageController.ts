@@ -38,6 +38,8 @@ export interface PageOptions
 
 /** An answer that comes within so many milliseconds needs no placeholder: it would only flash. */
 const patience = 150;
+/** Whoever has asked so often for a page, and got none, is told. */
+const mostEmptyAnswers = 3;
 
 /** A page from its opening to its end: all that it sends, and what comes of the answers. */
 export class PageController {
@@ -59,6 +61,7 @@ export class PageController {
   private shownAt = 0;
   /** The request for the next part of the page, while it is on its way. */
   private more = 0;
+  private emptyAnswers = 0;
 
   constructor(private readonly options: PageOptions) {
     const { components, templates, cover, ground, closeLabel, report, log } = options;
@@ -257,7 +260,9 @@ export class PageController {
     if (this.closed) return;
     this.placeholder.remove();
     const { page, paused } = this.content;
-    if (!page && !paused && !this.requests.areOpen && !this.pollings.areWaiting) this.giveUp();
+    if (page || paused || this.requests.areOpen) return;
+    this.emptyAnswers++;
+    if (!this.pollings.areWaiting || this.emptyAnswers > mostEmptyAnswers) this.giveUp();
   }
 
   /** Whoever has left the page still sees what became of an order, but no page that was only looked for. */
