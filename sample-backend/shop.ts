@@ -2,6 +2,7 @@ import type { Answer, Call } from './call';
 import { cartPage } from './cartPage';
 import { categories, findProduct, type Product, products } from './catalogue';
 import { checkoutPage, thanksPage } from './checkout';
+import { categoryPage, productsPage } from './lists';
 import { between, column, expanded, gap, heading, node, note, open, type PageNode, row, space, text } from './nodes';
 import {
   amount,
@@ -24,6 +25,7 @@ const pages: Readonly<Record<string, (call: Call) => unknown>> = {
   categories: categoriesPage,
   category: categoryPage,
   product: productPage,
+  products: productsPage,
   search: searchPage,
   cart: cartPage,
   checkout: checkoutPage,
@@ -77,6 +79,13 @@ function home(call: Call) {
       ),
       section('Today’s offers', productGrid(call, products.filter(isOffer))),
       section('Popular now', productList(call, products.filter((product) => !isOffer(product)).slice(0, 4))),
+      node('button', {
+        text: 'All products',
+        variant: 'secondary',
+        size: 'large',
+        shrinkWrapText: false,
+        onTap: open('/products'),
+      }),
     ]),
     bottomBar: tabs(call, 0),
   };
@@ -104,55 +113,6 @@ function categoriesPage(call: Call) {
     body: body([grid(tiles)]),
     bottomBar: tabs(call, 1),
   };
-}
-
-function categoryPage(call: Call) {
-  const category = categories.find(({ id }) => id === call.fields.id);
-  if (!category) return undefined;
-  return {
-    type: 'page',
-    appBar: topBar(category.name, [cartButton(call)]),
-    body: body([
-      column([
-        sorting(call),
-        space(12),
-        productList(call, products.filter((product) => product.category === category.id).sort(orders[orderOf(call)])),
-      ]),
-    ]),
-  };
-}
-
-const orders: Readonly<Record<string, (one: Product, other: Product) => number>> = {
-  'Our choice': () => 0,
-  'Cheapest first': (one, other) => one.price - other.price,
-  'Dearest first': (one, other) => other.price - one.price,
-  'By name': (one, other) => one.name.localeCompare(other.name),
-};
-
-function orderOf({ fields: { sort = '' } }: Call): string {
-  return Object.hasOwn(orders, sort) ? sort : 'Our choice';
-}
-
-/** Says how the products are sorted, and opens the other ways. */
-function sorting(call: Call): PageNode {
-  const names = Object.keys(orders);
-  const choices = names.map((name, index) =>
-    node('listItem', {
-      text: name,
-      selected: name === orderOf(call),
-      onPressed: { type: 'get', url: 'action:update_page_parameters', parameters: { id: call.fields.id, sort: name } },
-      last: index === names.length - 1,
-    }),
-  );
-  return node(
-    'tray',
-    {
-      trayType: 'pulldown',
-      child: row([node('icon', { iconName: 'sliders' }), gap(8), text(orderOf(call))], { mainAxisSize: 'min' }),
-      content: column(choices),
-    },
-    'sort',
-  );
 }
 
 function productPage(call: Call) {
