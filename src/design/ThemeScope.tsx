@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
-import { type Fields, type Of, type RecordType, tableOf } from '../records/record';
+import { copy, type Fields, type Of, type RecordType, tableOf } from '../records/record';
 import { equal } from '../records/values';
 import { builtInTheme, ownStyle, type Theme } from './theme';
 import { themeClass } from './themeClass';
@@ -41,6 +41,12 @@ export function ThemeOverride({ tokens, styles, children }: ThemeOverrideProps) 
       </ScopeClass>
     </ShownMode>
   );
+}
+
+/** For what has to be dark on light in every mode, such as codes that scanners read. */
+export function LightScope({ children }: { readonly children: ReactNode }) {
+  const theme = useContext(AppTheme);
+  return <ThemeScope theme={useMemo(() => copy(theme, { mode: 'light' }), [theme])}>{children}</ThemeScope>;
 }
 
 /** How a component looks here: `useStyle(ButtonStyle)`. */

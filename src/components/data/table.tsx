@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react';
+import { useMemo } from 'react';
 import { letterSize } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { component, useNodeScope } from '../../engine/nodes/component';
@@ -7,6 +7,7 @@ import { type NodeDefinition, nodes } from '../../engine/nodes/node';
 import type { NodeScope } from '../../engine/nodes/scope';
 import { expandTemplate } from '../../engine/nodes/templates';
 import layout from '../layout/layout.module.css';
+import { useMistake } from '../useMistake';
 import { TableDefinition } from './definitions';
 import css from './table.module.css';
 import { shownCell } from './tableCells';
@@ -19,14 +20,9 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
   const count = Math.max(0, ...lengths);
   const tracks = Array.from({ length: count }, (_, column) => trackOf(columnWidths?.[column]));
   const unread = tracks.indexOf(undefined);
-  const mistake =
-    unread >= 0
-      ? `The width of the column ${unread} can't be read.`
-      : lengths.some((length) => length !== count) && `The rows have ${Math.min(...lengths)} to ${count} cells.`;
-  const key = self.root['data-testid'];
-  useEffect(() => {
-    if (mistake) scope.report({ type: 'table', key, error: new Error(mistake) });
-  }, [scope, key, mistake]);
+  const isUneven = lengths.some((length) => length !== count);
+  const uneven = isUneven ? `The rows have ${Math.min(...lengths)} to ${count} cells.` : undefined;
+  useMistake('table', self, unread < 0 ? uneven : `The width of the column ${unread} can't be read.`);
   const columns = look({ gridTemplateColumns: tracks.map((track) => track ?? share).join(' ') });
   return (
     <div {...self.root} className={`${layout.wide} ${css.scroller}`}>

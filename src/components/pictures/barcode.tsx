@@ -1,0 +1,50 @@
+import { look } from '../../design/look';
+import { BarcodeStyle } from '../../design/styles/media';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { older } from '../older';
+import { Text } from '../text/Text';
+import { useMistake } from '../useMistake';
+import { Code } from './Code';
+import css from './Code.module.css';
+import { barsOf } from './codabar';
+import { BarcodeDefinition, BarcodeLegacyProperties } from './laterDefinitions';
+
+/** A number as bars for scanners. */
+export const barcode = component(
+  BarcodeDefinition,
+  ({ data, color, backgroundColor, width, height = 80, drawText, semanticLabel }, self) => {
+    const style = useStyle(BarcodeStyle);
+    const bars = barsOf(data);
+    // Nothing is wrong with a text that the page's state doesn't know yet.
+    const isWrong = !bars && data !== '';
+    useMistake('barcode', self, isWrong ? 'A barcode holds up to 1000 digits and signs of "-$:/.+".' : undefined);
+    if (!bars) return null;
+    return (
+      <Code
+        self={self}
+        label={semanticLabel}
+        color={color ?? style.defaultBarCodeColor}
+        background={backgroundColor}
+        className={look({ width: width ?? 2 * bars.width, minHeight: height })}
+        size={[bars.width, 1]}
+        path={bars.path}
+      >
+        {drawText && (
+          <Text align="center" color={style.defaultTextColor} className={css.text} testId={self.part('barcode')}>
+            {data}
+          </Text>
+        )}
+      </Code>
+    );
+  },
+  {
+    older: {
+      record: BarcodeLegacyProperties,
+      rules: {
+        color: { from: 'color', as: older.color },
+        backgroundColor: { from: 'backgroundColor', as: older.color },
+      },
+    },
+  },
+);

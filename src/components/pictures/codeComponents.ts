@@ -1,0 +1,4 @@
+import { barcode } from './barcode';
+import { qrCode } from './qrCode';
+
+export const components = { qrCode, barcode };

@@ -1,0 +1,38 @@
+import { useMemo } from 'react';
+import { encode } from 'uqr';
+import { look } from '../../design/look';
+import { QrCodeStyle } from '../../design/styles/media';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { useMistake } from '../useMistake';
+import { Code } from './Code';
+import { QrCodeDefinition } from './laterDefinitions';
+import { roundPath, squarePath } from './qrPath';
+
+/** A text as a square code for scanners. */
+export const qrCode = component(QrCodeDefinition, ({ data, roundEdges, semanticLabel, styleOverrides: own }, self) => {
+  const style = useStyle(QrCodeStyle);
+  const modules = useMemo(() => modulesOf(data), [data]);
+  const side = own?.size ?? style.size;
+  useMistake('qrCode', self, modules ? undefined : 'The text is too long for a QR code.');
+  if (!modules) return null;
+  return (
+    <Code
+      self={self}
+      label={semanticLabel}
+      color={own?.color ?? style.color}
+      className={look({ width: side, aspectRatio: 1 })}
+      size={[modules.length, modules.length]}
+      // The page's state may not know the text yet.
+      path={data && (roundEdges ? roundPath : squarePath)(modules)}
+    />
+  );
+});
+
+/** The code row by row, with true for dark, and a quiet zone around it; none for a text that no code can hold. */
+function modulesOf(data: string): readonly (readonly boolean[])[] | undefined {
+  const bytes = new TextEncoder().encode(data);
+  return bytes.length > mostBytes ? undefined : encode([...bytes], { ecc: 'M', border: 4 }).data;
+}
+
+const mostBytes = 2331;
