@@ -37,8 +37,8 @@ export async function followResult(answer: Answer, app: AppParts): Promise<void>
 }
 
 /** The tabs of the first page with a bottom bar are the app's tabs. */
-async function takeBottomBar({ result }: Answer, { navigation }: AppParts): Promise<void> {
-  if (navigation.bottomBarRoutes.length === 0) navigation.bottomBarRoutes = tabRoutes(result.render?.bottomBar);
+async function takeBottomBar({ result, page }: Answer, { navigation }: AppParts): Promise<void> {
+  if (navigation.bottomBarRoutes.length === 0) navigation.learnTabs(tabRoutes(result.render?.bottomBar), page);
 }
 
 function tabRoutes(bar: unknown): readonly string[] {

@@ -62,6 +62,13 @@ test('tabs keep their pages beside each other, each with nothing below it', () =
   expect(navigation.waiting).toEqual([]);
 });
 
+test('the page of a tab that opened before the tabs were known has nothing below it either', () => {
+  const { navigation, paths } = opened('/home', '/cart', '/product');
+  const [home, cart] = navigation.pages;
+  navigation.learnTabs(['/home', '/cart'], cart?.id ?? '');
+  expect([paths(), navigation.waiting]).toEqual([['/cart', '/product'], [home]]);
+});
+
 test('a tray is still there when the shopper comes back to it, a menu is not', () => {
   const { navigation } = opened('/home');
   navigation.cover({ id: 'tray', view: () => null });

@@ -114,6 +114,17 @@ export class Navigation {
     } else this.open(request, []);
   }
 
+  /** A page has told the tabs. When it belongs to one itself, nothing lies below it from now on. */
+  learnTabs(routes: readonly string[], id: string): void {
+    this.bottomBarRoutes = routes;
+    const start = this.stack.findIndex((entry) => entry.id === id);
+    const page = this.find(id);
+    if (start < 1 || !page || !routes.includes(page.path)) return;
+    const [first] = this.pages;
+    if (first && first.path !== page.path && routes.includes(first.path)) this.besides = [first];
+    this.change(this.stack.slice(start));
+  }
+
   /** The page takes the place of the latest one with this route and of all above it, but never of the first page. */
   pushInPlaceOf(path: string, request: PageRequest): void {
     const place = this.stack.findLastIndex((entry) => isPage(entry) && entry.path === path);
