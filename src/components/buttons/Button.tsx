@@ -29,7 +29,7 @@ export function Button(props: ButtonProps) {
   const place = selected || !(icon || iconType === 'social') ? 'none' : iconType;
   return (
     <Pressable
-      className={`${css.button} ${css[place]} ${props.shrinkWrapText === false ? css.wide : ''} ${looks}`}
+      className={`${css.button} ${css[place] ?? ''} ${props.shrinkWrapText === false ? css.wide : ''} ${looks}`}
       disabled={disabled}
       busy={loading}
       onPress={onTap}

@@ -90,13 +90,16 @@ function fillsRoom({ mainAxisSize, children }: Pick<Settled<Of<typeof RowDefinit
 }
 
 function growth(flex: number): string {
+  // No share at all: what the child needs.
+  if (flex <= 0) return look({ flex: '0 1 auto' });
   return flex === 1 ? '' : look({ flexGrow: `calc(${flex} * var(--part))` });
 }
 
 /** Only a "flexible" child may leave a part of its share, so only then all must know what one part is. */
 function parts(children: readonly NodeDefinition[]): string {
   if (!children.some(({ type }) => type === 'flexible')) return '';
-  return look({ '--part': String(1 / children.reduce((sum, child) => sum + flexOf(child), 0)) });
+  const all = children.reduce((sum, child) => sum + flexOf(child), 0);
+  return look({ '--part': String(1 / (all || 1)) });
 }
 
 const shares = new Set<unknown>(['expanded', 'flexible', 'spacer']);
@@ -104,7 +107,7 @@ const shares = new Set<unknown>(['expanded', 'flexible', 'spacer']);
 function flexOf({ type, parameters }: NodeDefinition): number {
   if (!shares.has(type)) return 0;
   const { flex } = parameters;
-  return Number(isMap(flex) ? flex.value : flex) || 1;
+  return Number((isMap(flex) ? flex.value : flex) ?? 1);
 }
 
 export const places = {

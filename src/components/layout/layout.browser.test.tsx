@@ -50,6 +50,15 @@ test.each<[name: string, node: unknown, places: Places]>([
     { a: [0, 0, 50, 20], b: [50, 0, 150, 20], c: [200, 0, 90, 20] },
   ],
   [
+    'who has no share takes what it needs',
+    row([
+      { type: 'flexible', parameters: { flex: 0, child: box('a', 50, 20) } },
+      { type: 'expanded', parameters: { flex: 0, child: box('b', 60, 20) } },
+      wrapped('expanded', box('c', 50, 20)),
+    ]),
+    { a: [0, 0, 50, 20], b: [50, 0, 60, 20], c: [110, 0, 280, 20] },
+  ],
+  [
     'a height and a colour are a line across the place, a colour alone is nothing',
     column([
       { type: 'container', key: 'a', parameters: { height: 2, color: 'qx-color-neutral-40' } },
