@@ -2,7 +2,7 @@ import type { Answer, Call } from './call';
 import { cartOf, deliveryFee, linesOf, sumOf } from './cart';
 import { findProduct, money } from './catalogue';
 import { column, expanded, heading, node, note, open, type PageNode, row, send, space, text } from './nodes';
-import { addressOf, deliveryTimes, findOrder, type Order, payments } from './orders';
+import { addressOf, deliveryTimes, findOrder, type Order, payments, withoutNumber } from './orders';
 import { bottomBar, list, section, topBar } from './parts';
 import { pictureAddress } from './pictures';
 
@@ -58,7 +58,7 @@ function addressFields(call: Call): PageNode[] {
     field('name', 'Name', name, { keyboardType: 'name', validators: [{ required: 'Tell us whose bell to ring.' }] }),
     field('street', 'Street and number', street, {
       keyboardType: 'streetAddress',
-      validators: [{ required: 'Where shall we deliver?' }, { '^[^0-9]*$': 'The number of the house is missing.' }],
+      validators: [{ required: 'Where shall we deliver?' }, { [withoutNumber]: 'The number of the house is missing.' }],
     }),
     field('phone', 'Phone', phone, {
       keyboardType: 'phone',

@@ -21,6 +21,9 @@ type Owner = Pick<Call, 'device'>;
 export const deliveryTimes = ['As soon as possible', 'Today, 18:00 – 18:30', 'Today, 20:00 – 20:30'];
 export const payments: Readonly<Record<string, string>> = { card: 'Card', cash: 'Cash at the door' };
 
+/** Streets that lack the number of the house. */
+export const withoutNumber = '^[^0-9]*$';
+
 /** Where the shopper's last order went, or the sample's own shopper lives. */
 export function addressOf(owner: Owner): Pick<Order, 'name' | 'street' | 'phone'> {
   return latestOf(owner) ?? { name: 'Alex Rivera', street: '12 Harbour Street', phone: '555 0142' };
@@ -41,7 +44,8 @@ export function placeOrder({ device, fields }: Pick<Call, 'device' | 'fields'>):
   if (sumOf(cart) < smallestOrder) return `We deliver from ${money(smallestOrder)}.`;
   // The shopper pays what the screen said, or looks once more.
   if (fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
-  if (!name || !street || !phone) return 'Tell us who you are, where you live and how we can reach you.';
+  // The app sends the form also when it shows faults in it.
+  if (!name || !street || !phone || new RegExp(withoutNumber).test(street)) return 'Please look at your address again.';
   if (!deliveryTimes.includes(time) || !Object.hasOwn(payments, payment)) return 'Choose a time and a way to pay.';
 
   const order = { lines, total, name, street, phone, note: note ?? '', time, payment };

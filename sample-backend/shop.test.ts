@@ -55,7 +55,8 @@ const order = {
 test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>([
   ['too little in the cart', 'We deliver from $10.00.', order],
   ['a total that the screen did not say', 'Your cart has changed', { ...order, total: '1' }],
-  ['no address', 'where you live', { ...order, street: ' ' }],
+  ['no address', 'look at your address', { ...order, street: ' ' }],
+  ['a street without a number', 'look at your address', { ...order, street: 'Mill Lane' }],
   ['a time that nobody offers', 'Choose a time', { ...order, time: 'Yesterday' }],
   ['a way to pay that nobody offers', 'a way to pay', { ...order, payment: 'toString' }],
 ])('there is no order with %s', (_, said, fields) => {
