@@ -148,19 +148,23 @@ test.each([
   await expect.poll(() => problems).toHaveLength(reports);
 });
 
-test('behind a placeholder the page keeps what was typed, and can not be reached', async () => {
+test('behind a placeholder the page keeps what was typed and can not be reached; then typing goes on', async () => {
   const { page, answer } = await show({ body: [{ type: 'input', key: 'input' }] });
   const input = find('input') as HTMLInputElement;
   input.value = 'typed';
+  await expect.poll(() => document.activeElement).toBe(body());
+  input.focus();
   page.content.putPlaceholder({ body: [box('skeleton')] });
   await expect.poll(() => find('skeleton')).toBeTruthy();
   expect([input.value, input.closest('[inert]') !== null]).toEqual(['typed', true]);
   expect(document.elementFromPoint(10, 10)).toBe(find('skeleton'));
+  await expect.poll(() => document.activeElement).toBe(document.body);
   page.reload();
   await answer('action:reload_page', {});
   page.content.removePlaceholder();
   await expect.poll(() => input.closest('[inert]')).toBe(null);
   expect(find('input')).toBe(input);
+  await expect.poll(() => document.activeElement).toBe(input);
 });
 
 test('a page that is opened and closed 200 times leaves no element, state, rule or listener behind', async () => {

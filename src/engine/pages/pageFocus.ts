@@ -9,6 +9,7 @@ import type { Content } from './scaffold';
 export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, placeholder, paused }: Content): void {
   const isThere = page !== undefined && !placeholder && !paused;
   const left = useRef<Element>(null);
+  const wasPaused = useRef(false);
 
   useLayoutEffect(() => {
     if (!isThere) return undefined;
@@ -23,9 +24,14 @@ export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, plac
   }, [screen, isThere, page]);
 
   useEffect(() => {
-    if (!isThere || screen.current?.contains(document.activeElement)) return;
-    if (!focus(left.current)) focus(screen.current?.querySelector('main'));
-  }, [screen, isThere]);
+    if (paused) wasPaused.current = true;
+    if (!isThere) return;
+    // Whoever was typing when a placeholder came goes on typing.
+    const mayType = !wasPaused.current;
+    wasPaused.current = false;
+    if (screen.current?.contains(document.activeElement)) return;
+    if (!focus(left.current, mayType)) focus(screen.current?.querySelector('main'));
+  }, [screen, isThere, paused]);
 }
 
 function headingIn(page: Element | null): string {
@@ -35,9 +41,9 @@ function headingIn(page: Element | null): string {
 }
 
 /** False when it is gone, or can't have the focus any more. */
-function focus(element: Element | null | undefined): boolean {
+function focus(element: Element | null | undefined, mayType = false): boolean {
   // A field would call up the keyboard, so that which is around it takes its place.
-  const place = element?.matches('input, textarea') ? element.parentElement : element;
+  const place = !mayType && element?.matches('input, textarea') ? element.parentElement : element;
   if (!(place instanceof HTMLElement) || place === document.body) return false;
   if (place.tabIndex < 0) place.tabIndex = -1;
   place.focus({ preventScroll: true });
