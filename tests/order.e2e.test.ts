@@ -1,0 +1,103 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import Database from 'libsql';
+import type { Locator, Page } from 'playwright';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { slowPhone, startShop } from './shop';
+
+/** What a shopper buys by tapping and typing alone, and what the backend has of it afterwards. */
+let shop: Awaited<ReturnType<typeof startShop>>;
+let phone: Awaited<ReturnType<typeof slowPhone>>;
+let page: Page;
+const folder = mkdtempSync(join(tmpdir(), 'orders-'));
+const file = join(folder, 'shop.db');
+
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
+beforeAll(async () => {
+  vi.stubEnv('SHOP_DATABASE', file);
+  shop = await startShop();
+});
+afterAll(async () => {
+  await shop?.close();
+  rmSync(folder, { recursive: true });
+});
+beforeEach(async () => {
+  phone = await slowPhone(shop.browser);
+  page = phone.page;
+});
+afterEach(() => phone.context.close());
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const field = (name: string) => page.getByRole('textbox', { name });
+const tap = async (target: Locator, times = 1) => phone.tap(await phone.spot(target), times);
+
+/** Types into a field what a thumb would, in place of what is there. */
+async function type(name: string, text: string) {
+  await tap(field(name));
+  await page.keyboard.press('Control+A');
+  await page.keyboard.type(text);
+}
+
+async function putIntoCart(words: string, product: string, count: number) {
+  await tap(page.getByRole('searchbox'));
+  await page.keyboard.press('Control+A');
+  await page.keyboard.type(words);
+  await tap(button(`Add ${product}`));
+  await tap(button(`One ${product} more`), count - 1);
+}
+
+function orders() {
+  const database = new Database(file, { readonly: true });
+  const rows = database.prepare('select document from orders').all() as { document: string }[];
+  database.close();
+  return rows.map(({ document }) => JSON.parse(document));
+}
+
+test('a whole order by tapping and typing: the backend has exactly what the screen said, once', async () => {
+  await page.goto(shop.address);
+  await tap(button('Search'));
+  await putIntoCart('milk', 'Whole milk', 5);
+  await putIntoCart('cola', 'Cola', 2);
+  await page.getByTestId('row-cola').getByText('2', { exact: true }).waitFor();
+  await tap(button('Open the cart'));
+  await tap(button('One Whole milk less'), 2);
+  // Three cartons cost more each than four.
+  await page.getByRole('heading', { name: '$14.54' }).waitFor();
+  await tap(button('Checkout'));
+
+  await type('Name', 'Zoë');
+  await type('Phone', '555 0100');
+  await type('Street and number', 'Mill Lane');
+  await tap(button('Place order'));
+  await page.getByText('The number of the house is missing.').waitFor();
+  expect(orders()).toEqual([]);
+  await page.getByText('Please look at your address again.').waitFor();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' 7');
+  await type('A note for the courier', 'Ring twice');
+  await tap(page.getByText('Today, 20:00 – 20:30'));
+  await tap(page.getByText('Cash at the door'));
+  expect(await button('Place order').textContent()).toContain('$14.54');
+  await tap(button('Place order'), 2);
+
+  await page.getByText('Thank you!').waitFor();
+  expect(orders()).toEqual([
+    {
+      lines: [
+        { id: 'cola', count: 2, price: 449 },
+        { id: 'milk', count: 3, price: 119 },
+      ],
+      total: 1454,
+      name: 'Zoë',
+      street: 'Mill Lane 7',
+      phone: '555 0100',
+      note: 'Ring twice',
+      time: 'Today, 20:00 – 20:30',
+      payment: 'cash',
+    },
+  ]);
+  const said = ['Mill Lane 7', 'Today, 20:00 – 20:30', 'Cash at the door', '2 × Cola', '3 × Whole milk', '$14.54'];
+  const thanks = await page.getByRole('main').last().innerText();
+  expect(said.filter((words) => !thanks.includes(words))).toEqual([]);
+});
