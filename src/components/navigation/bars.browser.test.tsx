@@ -22,6 +22,19 @@ test('a tab is named and counted for those who listen, and a tap says which one 
   remove();
 });
 
+test('a large number in large letters stays within its tab and leaves its icon to be seen', async () => {
+  document.documentElement.style.fontSize = '200%';
+  const item = { key: 'item', parameters: { icon: { iconName: 'home' }, counter: 128 } };
+  const bottomBar = { type: 'navBottomBar', key: 'x', parameters: { children: [item, item, item, item] } };
+  const { element, find, remove } = drawPage({ type: 'page', body: [], bottomBar }, { width: 360 });
+  await expect.poll(() => element.querySelector('[data-testid=item_counter]')).not.toBeNull();
+  const number = find('item_counter').getBoundingClientRect();
+  expect(number.right).toBeLessThanOrEqual(find('x_gesture_detector_0').getBoundingClientRect().right);
+  expect(number.left - find('item_icon').getBoundingClientRect().left).toBeGreaterThanOrEqual(8);
+  document.documentElement.style.fontSize = '';
+  remove();
+});
+
 test('title and arrow of a top bar open its choices, and the one tapped is told', async () => {
   const selectorItems = [label('Home'), { type: 'button', parameters: { text: 'Office', onTap: { url: '/no' } } }];
   const parameters = { title: 'To', selectorItems, selectorAction: { url: '/to' } };
