@@ -86,6 +86,8 @@ export class OpenPages {
     const changed = from?.id !== to?.id;
     const covered = changed && from && !closed.includes(from) ? this.controllers.get(from.id) : undefined;
     covered?.pause();
+    // What was set on a page goes ahead of what the next one asks for.
+    for (const { id } of closed) this.controllers.get(id)?.scope.reports.leave();
     if (to && changed) {
       const isLedOn = this.move?.enters && from && !this.controllers.get(from.id)?.content.page;
       this.ledOn = isLedOn ? this.ledOn + 1 : 0;

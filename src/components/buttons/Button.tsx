@@ -47,7 +47,9 @@ export function Button(props: ButtonProps) {
         </span>
       )}
       {selected && !loading ? (
-        <Icon name="check" size={style[`${size}IconSize`]} testId={partName(testId, 'icon')} />
+        <span className={css.check}>
+          <Icon name="check" size={style[`${size}IconSize`]} testId={partName(testId, 'icon')} />
+        </span>
       ) : (
         <Text
           className={css.text}

@@ -1,4 +1,4 @@
-import { type ReactNode, use, useId, useLayoutEffect, useState } from 'react';
+import { type ReactNode, useId, useLayoutEffect, useState } from 'react';
 import { InputTextStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
@@ -8,7 +8,7 @@ import type { Settled } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { Icon, iconProps } from '../pictures/Icon';
-import { ProvidedDataContext } from '../text/providedValues';
+import { useProductValue } from '../text/providedValues';
 import { Text } from '../text/Text';
 import { InputTextDefinition } from './definitions';
 import { FieldBox } from './FieldBox';
@@ -94,8 +94,8 @@ export const inputText = component(
 function useInputText(properties: Properties, self: Self): TypedText {
   const { formId, obscure, readOnly, keyProvider = '', onValid, onInvalid } = properties;
   const { inputValues } = useNodeScope();
-  const { productProvider } = use(ProvidedDataContext);
-  const provided = readOnly ? productProvider?.[keyProvider] : undefined;
+  const value = useProductValue(keyProvider);
+  const provided = readOnly ? value : undefined;
   const typed = useTypedText(self, {
     ...properties,
     // Nobody can mend what is locked.

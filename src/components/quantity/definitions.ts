@@ -10,7 +10,7 @@ import { LegacyIconProperties } from '../pictures/definitions';
 
 export const ProductProviderDefinition = record('ProductProviderDefinition', {
   ...header,
-  initialValues: map(),
+  initialValues: map({}),
   child: required(node()),
 });
 
@@ -59,7 +59,7 @@ const quantityAddFields = {
   updateButtonText: bound.text(''),
   isSelected: bound.truth(false),
   onAddPressed: action(),
-  suggestedItems: listOf(QuantityAddSuggestedItem)([]),
+  suggestedItems: listOf(QuantityAddSuggestedItem)(),
   replacementKey: bound.text(),
 };
 

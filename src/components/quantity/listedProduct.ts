@@ -43,6 +43,7 @@ export class ListedProduct {
   setKnown(quantity: number): void {
     this.known = quantity;
     this.list.follow(this);
+    this.listeners.tell();
   }
 
   /** The document says an amount. */

@@ -1,16 +1,18 @@
 import { expect, test } from 'vitest';
 import type { JsonMap } from '../../records/kinds';
 import { edited } from './digits';
-import { type Change, Picker, type Terms } from './picker';
+import { type Change, Picker, type Reporting, type Terms } from './picker';
 import { Product } from './product';
 import { ProductList } from './productList';
 
-const terms: Terms = { identifier: 'cola', amount: 0, start: 0, end: 9999, allowOverflow: false };
+type Writable<T> = { -readonly [K in keyof T]: T[K] };
+
+const terms: Terms = { identifier: 'cola', amount: 0, known: 0, start: 0, end: 9999, allowOverflow: false };
 
 /** A picker that has nothing under way at the backend. */
 function picker(given: Partial<Terms> = {}, { product, list }: { product?: Product; list?: ProductList } = {}) {
-  const report = { isNew: false, isAhead: false, isAnswered: false, forget: () => {} };
-  const made = new Picker({ ...terms, ...given }, { report, product, list });
+  const report: Writable<Reporting> = { standing: 'even', isLeft: false, forget: () => {} };
+  const made = new Picker({ ...terms, known: given.amount ?? 0, ...given }, { product, list }, report);
   const changes: [number, Change['method']][] = [];
   made.onChange = ({ amount, method }) => void changes.push([amount, method]);
   made.attach();
@@ -84,29 +86,39 @@ test('while a number is too small, only the field has it', () => {
   expect([made.view().text, made.view().amount, product?.quantity]).toEqual(['30', 30, 30]);
 });
 
-test.each<[what: string, state: object, amount: number, isNew: boolean, shown: number]>([
-  ['the same amount once more', {}, 1, true, 3],
-  ['another amount', {}, 5, true, 5],
-  ['another amount while a change waits', { isNew: true, isAhead: true }, 5, true, 3],
-  ['another amount from before the last change', { isAhead: true }, 5, true, 3],
-  ['the same amount as an answer to the change', { isAnswered: true }, 1, true, 1],
-  ['the same amount when the page is drawn again', { isAnswered: true }, 1, false, 3],
-  ['another amount in the page’s state while a change is on its way', { isAhead: true }, 0, false, 0],
-])('the shopper has made 3 of 1, and then comes %s', (_, state, amount, isNew, shown) => {
+test.each<
+  [what: string, standing: Reporting['standing'], known: number, amount: number, isNew: boolean, shown: number]
+>([
+  ['the same amount once more', 'even', 1, 1, true, 3],
+  ['the same amount although the backend had taken 3', 'even', 3, 1, true, 1],
+  ['the same amount when the page is drawn again', 'even', 3, 1, false, 3],
+  ['another amount', 'even', 1, 5, true, 5],
+  ['another amount while a change waits', 'ahead', 1, 5, true, 3],
+  ['another amount while a change is on its way', 'open', 1, 5, true, 3],
+  ['another amount from before the last change', 'old', 3, 5, true, 3],
+  ['another amount in the page’s state while a change is on its way', 'open', 1, 0, false, 0],
+])('the shopper has made 3 of 1, and then comes %s', (_, standing, known, amount, isNew, shown) => {
   const { picker: made, report, product } = picker({ amount: 1 }, { product: new Product() });
   act(made, ['+', '+']);
-  Object.assign(report, state);
-  made.update({ ...terms, amount }, isNew);
+  made.agree(known);
+  report.standing = standing;
+  made.update({ ...terms, amount, known: amount }, isNew);
   expect([made.view().amount, product?.quantity]).toEqual([shown, shown]);
 });
 
 test('what the backend refuses goes back to what it has', () => {
-  const { picker: made } = picker({ amount: 2 });
+  const { picker: made, report } = picker({ amount: 2 });
   act(made, ['+']);
   made.agree(3);
   act(made, ['+', '+']);
   made.goBack();
   expect(made.view().amount).toBe(3);
+
+  act(made, ['+']);
+  report.standing = 'open';
+  made.update({ ...terms, amount: 7, known: 7 }, true);
+  made.goBack();
+  expect(made.view().amount).toBe(7);
 });
 
 const group = (limits: JsonMap) => ({ combinations: [{ products: [{ id: 'cola' }, { id: 'beer' }], ...limits }] });
@@ -162,10 +174,10 @@ test('a product that the document brings again keeps what the shopper has chosen
   act(made, ['+']);
   product.declare({ quantity: 1, name: 'Cola Zero' });
   expect([made.view().amount, product.current().name]).toEqual([2, 'Cola Zero']);
-  report.isAhead = true;
+  report.standing = 'open';
   product.declare({ quantity: 7 });
   expect([made.view().amount, product.quantity]).toEqual([2, 2]);
-  report.isAhead = false;
+  report.standing = 'even';
   product.declare({ quantity: 4 });
   expect([made.view().amount, product.quantity]).toEqual([4, 4]);
 });

@@ -1,5 +1,6 @@
 import type { Report } from '../../engine/actions/reports';
 import { type Listener, Listeners } from '../../engine/state/listeners';
+import type { JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 import { edited, type Typed } from './digits';
 import { type Limits, oneLess, oneMore, within } from './limits';
@@ -10,8 +11,9 @@ import type { ProductList } from './productList';
 /** What the document says of a picker at the moment. */
 export interface Terms extends Limits {
   readonly identifier: string;
-  /** The amount to begin with. */
+  /** The amount to begin with, and the one that the backend has. They differ where the document only suggests one. */
   readonly amount: number;
+  readonly known: number;
 }
 
 export interface Change {
@@ -23,6 +25,8 @@ export interface Change {
 /** What the shopper sees, and can do. */
 export interface PickerView {
   readonly amount: number;
+  /** What the backend has, as far as is known. */
+  readonly known: number;
   /** What the field shows. While it is being typed in, that may not be an amount yet. */
   readonly text: string;
   readonly caret: number | undefined;
@@ -30,10 +34,18 @@ export interface PickerView {
   readonly canPlus: boolean;
 }
 
-interface Surroundings {
-  readonly report: Pick<Report, 'forget' | 'isNew' | 'isAhead' | 'isAnswered'>;
+/** What a picker reads and writes, too. */
+export interface Around {
   readonly product?: Product | undefined;
   readonly list?: ProductList | undefined;
+}
+
+export type Reporting = Pick<Report, 'forget' | 'standing' | 'isLeft'>;
+
+/** What the document says of the amount, and of what the backend has. */
+interface Told {
+  readonly amount: number;
+  readonly known: number;
 }
 
 /**
@@ -47,26 +59,32 @@ export class Picker {
   onTold: (amount: number) => void = () => {};
 
   private amount: number;
-  /** What the backend has, as far as is known. */
-  private agreed: number;
+  private known: number;
+  /** What a document has said while a change was on its way. */
+  private meanwhile: Told | undefined;
   private typed: Typed | undefined;
   /** The amount before the typing began. */
   private before = 0;
-  /** The amount that the product's document says. */
-  private declared: number | undefined;
+  /** What the document has last said of the product. */
+  private declared: JsonMap | undefined;
+  /** The amount comes from the picker's own terms, and not from the product or the list around it. */
+  private readonly isOwn: boolean;
   private listed: ListedProduct | undefined;
+  private listedKnown = 0;
   private watched: { readonly listed: ListedProduct; readonly step: number; end(): void } | undefined;
   private shown: PickerView;
   private readonly listeners = new Listeners();
 
   constructor(
     private terms: Terms,
-    private readonly around: Surroundings,
+    private around: Around,
+    private readonly report: Reporting,
   ) {
     const { product, list } = around;
-    this.declared = product?.declaredQuantity;
-    this.amount = this.declared ?? (product && list?.quantityOf(terms.identifier)) ?? terms.amount;
-    this.agreed = this.amount;
+    const told = product?.declaredQuantity ?? (product && list?.quantityOf(terms.identifier));
+    this.isOwn = told === undefined;
+    this.amount = told ?? terms.amount;
+    this.known = told === undefined || product?.isSuggested ? terms.known : told;
     this.shown = this.look();
   }
 
@@ -75,11 +93,14 @@ export class Picker {
   readonly view = (): PickerView => this.shown;
 
   /** The picker is on screen and takes part in the product and the list around it. The result ends that. */
-  attach(): () => void {
-    const { product, list } = this.around;
+  attach(around = this.around): () => void {
+    this.around = around;
+    const { product, list } = around;
+    this.declared = product?.declared;
     const { identifier } = this.terms;
     product?.set(this.amount);
     if (product && list && identifier !== '') this.listed = list.register(identifier, product);
+    this.listedKnown = this.listed?.knownQuantity ?? 0;
     const end = product?.subscribe(() => this.followProduct());
     this.followList();
     this.keepWithin();
@@ -90,27 +111,39 @@ export class Picker {
     };
   }
 
-  /** The document describes the picker anew, or the page's state does. Only another amount than before counts. */
+  /**
+   * The page's document describes the picker anew, or its state does. A new document also counts when it says once more
+   * what the first one said: the backend has not taken what it was told since, or has been told otherwise.
+   */
   update(terms: Terms, isNewDocument: boolean): void {
-    const { report } = this.around;
-    const isOther = terms.amount !== this.terms.amount;
-    // The answer to a change counts as it stands: it may say that everything is as before.
-    const counts = isNewDocument ? !report.isAhead && (isOther || report.isAnswered) : isOther && !report.isNew;
-    this.terms = isOther && !counts ? { ...terms, amount: this.terms.amount } : terms;
-    if (counts) this.hear(terms.amount);
+    const { amount, known } = this.terms;
+    const isOther = terms.amount !== amount || terms.known !== known;
+    this.terms = terms;
+    if (!isNewDocument) {
+      if (isOther && this.report.standing !== 'ahead') this.hear(terms);
+    } else if (isOther || (this.isOwn && terms.known !== this.known)) {
+      this.listen(terms);
+    }
     this.keepWithin();
     this.refresh();
   }
 
-  plus(): void {
-    this.endTyping();
-    if (this.shown.canPlus) this.set(oneMore(this.amount, this.terms), 'plus');
+  /** Begins anew with what the document says. */
+  restart(terms: Terms): void {
+    this.terms = terms;
+    this.hear(terms);
+    this.keepWithin();
   }
 
-  minus(): void {
+  readonly plus = (): void => {
+    this.endTyping();
+    if (this.shown.canPlus) this.set(oneMore(this.amount, this.terms), 'plus');
+  };
+
+  readonly minus = (): void => {
     this.endTyping();
     this.set(oneLess(this.amount, this.terms), 'minus');
-  }
+  };
 
   /** The shopper takes an amount that is offered. */
   choose(amount: number): void {
@@ -119,7 +152,7 @@ export class Picker {
   }
 
   /** What is typed counts at once when it is an amount. Less than the smallest one may be the beginning of more. */
-  type(typed: Typed): void {
+  readonly type = (typed: Typed): void => {
     if (!this.typed) this.before = this.amount;
     this.typed = edited(this.shown.text, typed);
     const wanted = Number(this.typed.text);
@@ -129,35 +162,43 @@ export class Picker {
       this.set(amount, 'edit');
     }
     this.refresh();
-  }
+  };
 
   /** The shopper has left the field, or pressed Enter. */
-  endTyping(): void {
+  readonly endTyping = (): void => {
     if (!this.typed) return;
     const wanted = Number(this.typed.text);
     this.typed = undefined;
-    // Whoever only looked into an empty field still wants none.
-    if (wanted !== this.amount) this.set(this.nearest(Math.max(wanted, this.terms.start)), 'edit');
+    // Whoever only looked into an empty field still wants none. Nothing is raised that the shopper can't see any more.
+    if (wanted !== this.amount && !this.report.isLeft)
+      this.set(this.nearest(Math.max(wanted, this.terms.start)), 'edit');
+    this.refresh();
+  };
+
+  /** The backend has so many. */
+  agree(amount: number): void {
+    this.known = amount;
+    this.meanwhile = undefined;
     this.refresh();
   }
 
-  /** The backend has taken an amount. */
-  agree(amount: number): void {
-    this.agreed = amount;
+  /** The backend has not taken the latest amount. The result is what it has instead. */
+  disagree(known = this.known): number {
+    this.agree(this.meanwhile?.known ?? known);
+    return this.known;
   }
 
-  /** The backend has refused the latest amount. */
+  /** The backend has refused the latest amount, and so the picker goes back. */
   goBack(): void {
-    this.hear(this.agreed);
+    const known = this.disagree();
+    this.hear({ amount: known, known });
   }
 
   private set(amount: number, method: Change['method']): void {
     const before = this.amount;
-    if (amount !== before) {
-      this.put(amount);
-      this.onChange({ amount, before, method });
-    }
+    this.put(amount);
     this.refresh();
+    if (amount !== before) this.onChange({ amount, before, method });
   }
 
   private put(amount: number): void {
@@ -166,9 +207,18 @@ export class Picker {
     this.listed?.set(amount);
   }
 
-  private hear(amount: number): void {
-    this.around.report.forget();
-    this.agreed = amount;
+  /** A document says something new. */
+  private listen(told: Told): void {
+    const { standing } = this.report;
+    if (standing === 'even') this.hear(told);
+    else if (standing === 'ahead') this.known = told.known;
+    else if (standing === 'open') this.meanwhile = told;
+  }
+
+  private hear({ amount, known }: Told): void {
+    this.report.forget();
+    this.known = known;
+    this.meanwhile = undefined;
     this.put(amount);
     this.listed?.setKnown(amount);
     this.onTold(amount);
@@ -177,25 +227,33 @@ export class Picker {
 
   /** Another picker of the product has changed the amount, and reports it. */
   private follow(amount: number): void {
-    this.around.report.forget();
+    this.report.forget();
     this.put(amount);
     this.onTold(amount);
     this.refresh();
   }
 
   private followProduct(): void {
-    const { product, report } = this.around;
+    const { product } = this.around;
     if (!product) return;
-    const isTold = product.declaredQuantity !== this.declared;
-    this.declared = product.declaredQuantity;
-    if (product.quantity === this.amount) return;
-    if (!isTold) this.follow(product.quantity);
-    else if (report.isAhead) product.set(this.amount);
-    else this.hear(product.quantity);
+    const { declared, declaredQuantity: told, isSuggested } = product;
+    const before = this.declared;
+    this.declared = declared;
+    if (declared === before || told === undefined) {
+      if (product.quantity !== this.amount) this.follow(product.quantity);
+      return;
+    }
+    const known = isSuggested ? this.known : told;
+    if (told !== before?.quantity || known !== this.known) this.listen({ amount: told, known });
+    product.set(this.amount);
   }
 
   private followList(): void {
-    if (this.listed && this.listed.quantity !== this.amount) this.follow(this.listed.quantity);
+    const { quantity = this.amount, knownQuantity = this.listedKnown } = this.listed ?? {};
+    // The whole list has been sent.
+    if (knownQuantity !== this.listedKnown) this.known = knownQuantity;
+    this.listedKnown = knownQuantity;
+    if (quantity !== this.amount) this.follow(quantity);
     this.refresh();
   }
 
@@ -229,6 +287,7 @@ export class Picker {
     const isWithin = allowOverflow || amount + this.step <= end;
     return {
       amount,
+      known: this.known,
       text: typed?.text ?? String(amount),
       caret: typed?.caret,
       canMinus: amount > 0,

@@ -7,7 +7,8 @@ export class Product {
   private values: JsonMap;
   private readonly listeners = new Listeners();
 
-  constructor(private declared: JsonMap = {}) {
+  /** `declared` is what the document says. */
+  constructor(public declared: JsonMap = {}) {
     this.values = { quantity: 0, ...declared };
   }
 
@@ -32,11 +33,12 @@ export class Product {
     if (quantity !== this.values.quantity) this.update({ quantity });
   }
 
-  /** The document brings its values once more: what it said before changes nothing. */
+  /** The document brings its values once more. What it said before changes nothing, unless a picker knows better. */
   declare(values: JsonMap): void {
+    if (values === this.declared) return;
     const news = Object.entries(values).filter(([key, value]) => !equal(value, this.declared[key]));
     this.declared = values;
-    if (news.length > 0) this.update(Object.fromEntries(news));
+    this.update(Object.fromEntries(news));
   }
 
   private update(changes: JsonMap): void {

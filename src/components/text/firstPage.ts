@@ -1,4 +1,3 @@
-import { use } from 'react';
 import type { FontSizeToken } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
 import type { Older, Rule } from '../../engine/nodes/merge';
@@ -12,7 +11,7 @@ import {
   TextViewTemplateLegacyProperties,
   TitleLegacyProperties,
 } from './definitions';
-import { fillValues, ProvidedDataContext } from './providedValues';
+import { useProvidedValues } from './providedValues';
 import { drawText } from './Text';
 
 /** A title looks like one also where its text is bound and the older form says nothing. */
@@ -45,30 +44,30 @@ export const components = {
       fontWeight: { first: [['bold', 'qx-font-weight-semibold']], else: 'qx-font-weight-normal' },
     },
   }),
-  textViewTemplate: component(TextViewTemplateDefinition, drawTemplate, {
-    older: {
-      record: TextViewTemplateLegacyProperties,
-      rules: {
-        fontSize: { from: 'fontSize', as: older.fontSize },
-        color: { from: 'color', as: older.color },
-        decorations: { each: ['underline', 'lineThrough'] },
+  textViewTemplate: component(
+    TextViewTemplateDefinition,
+    ({ text = '', provideValues, bold, hasThousandSeparator, ...properties }, { root }) => {
+      const filled = useProvidedValues(text, provideValues, hasThousandSeparator);
+      const fontWeight = bold ? 'qx-font-weight-semibold' : 'qx-font-weight-normal';
+      return drawText(filled, { ...properties, fontWeight }, root['data-testid']);
+    },
+    {
+      older: {
+        record: TextViewTemplateLegacyProperties,
+        rules: {
+          fontSize: { from: 'fontSize', as: older.fontSize },
+          color: { from: 'color', as: older.color },
+          decorations: { each: ['underline', 'lineThrough'] },
+        },
       },
     },
-  }),
+  ),
 };
 
 function text(form?: Older) {
   const draw = (properties: Settled<Of<typeof TextDefinition>>, { root }: Self) =>
     drawText(properties.text, properties, root['data-testid']);
   return component(TextDefinition, draw, { older: form });
-}
-
-function drawTemplate(properties: Settled<Of<typeof TextViewTemplateDefinition>>, { root }: Self) {
-  const { text = '', provideValues, bold, hasThousandSeparator } = properties;
-  const filled =
-    provideValues.length > 0 ? fillValues(text, provideValues, use(ProvidedDataContext), hasThousandSeparator) : text;
-  const fontWeight = bold ? 'qx-font-weight-semibold' : 'qx-font-weight-normal';
-  return drawText(filled, { ...properties, fontWeight }, root['data-testid']);
 }
 
 function sizeNamed(size: string): FontSizeToken {

@@ -1,24 +1,61 @@
-import { createContext } from 'react';
+import { createContext, use, useCallback, useSyncExternalStore } from 'react';
 import { toText } from '../../engine/nodes/convert';
+import type { Listener } from '../../engine/state/listeners';
 import type { JsonMap } from '../../records/kinds';
 import type { Of } from '../../records/record';
 import type { ProvideValueRule } from './definitions';
 
-/** What the nearest "productProvider" and "productsProvider" around a component hold. They put it here. */
-export interface ProvidedData {
-  readonly productProvider?: JsonMap;
-  readonly productsProvider?: JsonMap;
+/** The nearest "productProvider" and "productsProvider" around a component. They put themselves here. */
+export interface Providers {
+  readonly productProvider?: Provider;
+  readonly productsProvider?: Provider;
 }
 
-export const ProvidedDataContext = createContext<ProvidedData>({});
+/** Something with values that texts can show. */
+interface Provider {
+  readonly current: () => JsonMap;
+  readonly subscribe: (listener: Listener) => () => void;
+}
 
-/** Puts provided values in the place of "{{their names}}". Where nobody provides one, nothing is left behind. */
-export function fillValues(
-  text: string,
-  rules: readonly Of<typeof ProvideValueRule>[],
-  data: ProvidedData,
-  hasThousandSeparator = false,
-): string {
+export const ProvidersContext = createContext<Providers>({});
+
+/** One value of the product around a component. It follows what is chosen there. */
+export function useProductValue(key: string): unknown {
+  const { productProvider } = use(ProvidersContext);
+  return useSyncExternalStore(productProvider?.subscribe ?? never, () => productProvider?.current()[key]);
+}
+
+/** A text with provided values in the place of "{{their names}}". It follows them. */
+export function useProvidedValues(text: string, rules: Rules, hasThousandSeparator: boolean): string {
+  const { productProvider, productsProvider } = use(ProvidersContext);
+  const subscribe = useCallback(
+    (listener: Listener) => {
+      const ends = [productProvider?.subscribe(listener), productsProvider?.subscribe(listener)];
+      return () => {
+        for (const end of ends) end?.();
+      };
+    },
+    [productProvider, productsProvider],
+  );
+  return useSyncExternalStore(subscribe, () =>
+    fillValues(
+      text,
+      rules,
+      { productProvider: productProvider?.current(), productsProvider: productsProvider?.current() },
+      hasThousandSeparator,
+    ),
+  );
+}
+
+function never(): () => void {
+  return () => {};
+}
+
+type Rules = readonly Of<typeof ProvideValueRule>[];
+type ProvidedData = { readonly [name in keyof Providers]: JsonMap | undefined };
+
+/** Where nobody provides a value, nothing is left behind. */
+export function fillValues(text: string, rules: Rules, data: ProvidedData, hasThousandSeparator = false): string {
   const missing: string[] = [];
   let filled = text;
   for (const { widgetAttribute, provider, field, fieldType, replace } of rules) {

@@ -50,6 +50,7 @@ test('of changes that follow each other only the last is told, and the next one 
   vi.advanceTimersByTime(5000);
   expect(calls()).toEqual(['2']);
   await tell();
+  vi.advanceTimersByTime(0);
   expect(calls()).toEqual(['4']);
   await tell();
   expect([calls(), heard]).toEqual([[], ['2 arrived', '4 arrived']]);
@@ -79,30 +80,34 @@ test('what had no answer is told again with the next thing that the page sends; 
   expect(calls()).toEqual(['1', '/like']);
   await tell(failedResult);
   run('/share');
-  expect([calls(), heard]).toEqual([['/like', '/share'], ['1 refused']]);
+  expect([calls(), heard]).toEqual([['/like', 'action:reload_page', '/share'], ['1 refused']]);
 
   // Who has left the page can't see what becomes of it.
   set(2);
   page.pause();
   await tell(unansweredResult);
   expect([calls(), heard]).toEqual([
-    ['/like', '/share'],
+    ['/like', 'action:reload_page', '/share'],
     ['1 refused', '2 refused'],
   ]);
 });
 
-test('only an answer that the backend has written after a change says something about it', async () => {
+test('an answer says something about a change when the backend has written it after that', async () => {
   const { set, run, report, answer, tell } = await pageWithNumber();
-  const state = () => [report.isAhead, report.isAnswered];
   run('/before');
+  expect(report.standing).toBe('even');
   set(1);
-  expect(state()).toEqual([true, false]);
+  expect(report.standing).toBe('ahead');
   vi.advanceTimersByTime(1000);
+  expect(report.standing).toBe('open');
+  run('/meanwhile');
   await tell();
-  expect(state()).toEqual([false, true]);
-  await answer('/before', {});
-  expect(state()).toEqual([true, false]);
+  expect(report.standing).toBe('even');
+  for (const url of ['/before', '/meanwhile']) {
+    await answer(url, {});
+    expect(report.standing).toBe('old');
+  }
   run('/after');
   await answer('/after', {});
-  expect(state()).toEqual([false, false]);
+  expect(report.standing).toBe('even');
 });

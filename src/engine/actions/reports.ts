@@ -1,14 +1,15 @@
-import type { ActionEvent } from './event';
+import type { OnCall } from './event';
 import type { ActionResult } from './response';
 
 /** What a component tells the backend. */
 export interface Message {
   /** Runs the action. Its event takes `onCall` along. */
-  run(onCall: ActionEvent['onCall']): void;
-  /** The backend has it. */
-  onArrived?(): void;
-  /** The backend does not want it. */
-  onRefused?(): void;
+  run(onCall: OnCall): void;
+  readonly onArrived?: () => void;
+  /** The backend has not taken it, and is not told again. */
+  readonly onRefused?: (() => void) | undefined;
+  /** Without an answer it counts as refused. */
+  readonly isOnce?: boolean;
 }
 
 /**
@@ -16,12 +17,16 @@ export interface Message {
  * another action runs, and when the page or the app is left.
  */
 export class Reports {
-  /** Requests are numbered. What the page shows answers this one. */
+  /** Requests are numbered: the latest, and the one whose answer the page shows. */
+  latest = 0;
   asOf = 0;
   /** The shopper is elsewhere. */
   isLeft = false;
   private readonly waiting = new Set<Report>();
   private isSending = false;
+
+  /** `askAgain` is for when nobody can know what has arrived: it loads the page once more. */
+  constructor(readonly askAgain: () => void = () => {}) {}
 
   leave(): void {
     this.isLeft = true;
@@ -38,7 +43,7 @@ export class Reports {
     else this.waiting.delete(report);
   }
 
-  run(message: Message, onCall: ActionEvent['onCall']): void {
+  run(message: Message, onCall: OnCall): void {
     const wasSending = this.isSending;
     this.isSending = true;
     message.run(onCall);
@@ -47,40 +52,38 @@ export class Reports {
 }
 
 /**
- * One thing that the shopper may change several times in a row. Only the latest is told, after a pause, and never before
- * the one before it has its answer: on their way they could change places. What had no answer is told again together
- * with whatever the page sends next.
+ * One thing that the shopper may change several times in a row. Only the latest is told, after a pause and the answer to
+ * the one before it. What had no answer is told again together with whatever the page sends next.
  */
 export class Report {
   private next: Message | undefined;
   private onItsWay: Message | undefined;
   private openCalls = 0;
-  private latestCall = 0;
+  /** The number of its call that was answered last, and that of the latest request when one had changed something. */
+  private answered = 0;
+  private changedAt = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
   /** Its pause is over, but not the call before it. */
   private isDue = false;
+  /** A call had no answer. The backend may have done what it said. */
+  private isUnsure = false;
   private isRepeated = false;
 
   constructor(private readonly reports: Reports) {}
 
   tell(message: Message, pause = 0): void {
     this.put(message);
-    if (pause > 0 && !this.reports.isLeft) this.timer = setTimeout(() => this.send(), pause);
-    else this.send();
+    if (this.reports.isLeft) this.send();
+    else if (pause > 0) this.timer = setTimeout(() => this.sendInTurn(), pause);
+    else this.sendInTurn();
   }
 
+  /** Tells what waits at once. On their way such calls keep their order, as all of them have the same `onCall`. */
   send(): void {
-    clearTimeout(this.timer);
-    const message = this.next;
-    this.isDue = message !== undefined;
-    if (!message || this.openCalls > 0) return;
+    if (!this.next) return;
+    this.onItsWay = this.next;
     this.put(undefined);
-    this.onItsWay = message;
-    this.reports.run(message, (order) => {
-      this.latestCall = order;
-      this.openCalls++;
-      return (result) => this.end(message, result);
-    });
+    this.reports.run(this.onItsWay, this.onCall);
   }
 
   /** Something else holds by now. */
@@ -89,20 +92,39 @@ export class Report {
     this.onItsWay = undefined;
   }
 
-  /** The shopper has changed something that the backend has not been told. */
-  get isNew(): boolean {
-    return this.next !== undefined && !this.isRepeated;
+  /** The shopper is on another page. */
+  get isLeft(): boolean {
+    return this.reports.isLeft;
   }
 
-  /** What the page shows was written before the backend knew the latest. */
-  get isAhead(): boolean {
-    return this.isNew || this.reports.asOf < this.latestCall;
+  /**
+   * How the page's document stands to what the shopper has set: "even", it knows all. "ahead", the shopper has changed
+   * something since. "open", a call is on its way, and the document holds only if that fails. "old", it may have been
+   * written before an earlier call arrived: requests that are on their way together can change places.
+   */
+  get standing(): 'even' | 'ahead' | 'open' | 'old' {
+    const { asOf } = this.reports;
+    if (asOf <= this.changedAt && asOf !== this.answered) return 'old';
+    if (this.openCalls > 0) return 'open';
+    return this.next && !this.isRepeated ? 'ahead' : 'even';
   }
 
-  /** What the page shows is the answer to the latest. */
-  get isAnswered(): boolean {
-    return this.latestCall > 0 && this.reports.asOf === this.latestCall;
+  private sendInTurn(): void {
+    this.isDue = this.openCalls > 0;
+    if (!this.isDue) this.send();
   }
+
+  private readonly onCall: OnCall = (order) => {
+    const message = this.onItsWay;
+    this.openCalls++;
+    return (result) => {
+      this.openCalls--;
+      this.answered = order;
+      // A call that was refused has changed nothing.
+      if (!result.failed || result.unanswered) this.changedAt = this.reports.latest;
+      this.end(message, result);
+    };
+  };
 
   private put(message: Message | undefined, isRepeated = false): void {
     clearTimeout(this.timer);
@@ -112,12 +134,21 @@ export class Report {
     this.reports.wait(this, message !== undefined);
   }
 
-  private end(message: Message, { failed, unanswered }: ActionResult): void {
-    this.openCalls--;
-    const isLatest = message === this.onItsWay && !this.next;
-    if (!failed) message.onArrived?.();
-    else if (isLatest && unanswered && !this.reports.isLeft) this.put(message, true);
-    else if (isLatest) message.onRefused?.();
-    if (this.isDue) this.send();
+  private end(message: Message | undefined, { failed, unanswered }: ActionResult): void {
+    this.isUnsure = failed && (this.isUnsure || unanswered);
+    if (!failed) message?.onArrived?.();
+    else if (message && message === this.onItsWay && !this.next) this.fail(message, unanswered);
+    // The answer comes first: it may say more.
+    if (this.isDue) this.timer = setTimeout(() => this.sendInTurn());
+  }
+
+  private fail(message: Message, unanswered: boolean): void {
+    if (unanswered && !message.isOnce && !this.reports.isLeft) {
+      this.put(message, true);
+      return;
+    }
+    message.onRefused?.();
+    if (this.isUnsure) this.reports.askAgain();
+    this.isUnsure = false;
   }
 }

@@ -111,8 +111,14 @@ function draw(node: NodeDefinition, scope: NodeScope, drawAgain: () => void, as?
     const loading = as ? undefined : scope.components.load(type);
     if (loading) return <UntilLoaded node={node} loading={loading} then={drawAgain} />;
     const { component, record, padding } = buildNode(scope.components, node, scope.templates, as);
-    const own = viewOf(component, record);
-    const view = padding ? <Padding parameters={padding} around={own} /> : own;
+    const own = viewOf(component, record, undefined, node.parameters);
+    const view = padding ? (
+      <Wrapper type="padding" parameters={padding}>
+        {own}
+      </Wrapper>
+    ) : (
+      own
+    );
     if (!record.context) return view;
     return (
       <Stateful key={record.context.id} node={node} context={record.context} observers={record.stateObservers}>
@@ -124,15 +130,21 @@ function draw(node: NodeDefinition, scope: NodeScope, drawAgain: () => void, as?
   }
 }
 
-/** The padding that a component's own parameters ask for. */
-function Padding({ parameters, around }: { parameters: JsonMap; around: ReactNode }): ReactNode {
-  const padding = useNodeScope().components.find('padding');
-  return padding ? viewOf(padding, padding.definition.read(parameters) as AnyDefinition, around) : around;
+interface WrapperProps {
+  readonly type: string;
+  readonly parameters: JsonMap;
+  readonly children: ReactNode;
 }
 
-function viewOf(component: DrawnComponent, record: AnyDefinition, wrapped?: ReactNode): ReactNode {
+/** Puts a component of this type around something: the padding that the parameters of another one ask for, say. */
+export function Wrapper({ type, parameters, children }: WrapperProps): ReactNode {
+  const wrapper = useNodeScope().components.find(type);
+  return wrapper ? viewOf(wrapper, wrapper.definition.read(parameters) as AnyDefinition, children) : children;
+}
+
+function viewOf(component: DrawnComponent, record: AnyDefinition, wrapped?: ReactNode, document?: JsonMap): ReactNode {
   const View = isLive(record) ? component.LiveView : component.StillView;
-  return <View record={record} wrapped={wrapped} />;
+  return <View record={record} wrapped={wrapped} document={document} />;
 }
 
 interface FaultyProps {

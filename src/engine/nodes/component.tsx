@@ -1,5 +1,6 @@
 // biome-ignore-all lint/correctness/noComponentHookFactories: called once for each component type, when its module loads
 import { type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react';
+import type { JsonMap } from '../../records/kinds';
 import type { Fields, Of, RecordType } from '../../records/record';
 import type { ContextState } from '../state/contextState';
 import { keyText, type NodeContext } from './node';
@@ -20,8 +21,10 @@ export interface Self<Properties = unknown> {
   pathOf(property: string): string | undefined;
   /** The properties as they hold at this moment, even if the screen doesn't show it yet. */
   now(): Properties;
-  /** What a padding goes around, when it was made by the padding keys of another component. */
+  /** What a component goes around that no document has written: a padding that another component asks for, say. */
   readonly wrapped?: ReactNode;
+  /** The node's parameters as they came: the same map as long as the backend has not sent the node anew. */
+  readonly document?: JsonMap | undefined;
 }
 
 type Rest = Omit<ComponentType, 'definition'>;
@@ -37,15 +40,15 @@ export function component<F extends Fields>(
 ): DrawnComponent {
   type Properties = Settled<Of<RecordType<F>>>;
 
-  function StillView({ record, wrapped }: ViewProps) {
-    return draw(record as Properties, new Parts(record, keyText(record), wrapped) as Self<Properties>);
+  function StillView({ record, wrapped, document }: ViewProps) {
+    return draw(record as Properties, new Parts(record, keyText(record), wrapped, document) as Self<Properties>);
   }
 
-  function LiveView({ record, wrapped }: ViewProps) {
+  function LiveView({ record, wrapped, document }: ViewProps) {
     const scope = useNodeScope();
     const live = useMemo(() => new LiveRecord(record, scope), [record, scope]);
     const settled = useSyncExternalStore(live.subscribe, live.current);
-    const self = new Parts(record, keyText(settled as AnyDefinition), wrapped, live);
+    const self = new Parts(record, keyText(settled as AnyDefinition), wrapped, document, live);
     return draw(settled as Properties, self as Self<Properties>);
   }
 
@@ -118,6 +121,7 @@ class Parts implements Self {
     private readonly record: AnyDefinition,
     private readonly key: string | undefined,
     readonly wrapped: ReactNode,
+    readonly document: JsonMap | undefined,
     private readonly live?: LiveRecord,
   ) {
     this.root = key === undefined ? {} : { 'data-testid': key };

@@ -24,6 +24,8 @@ export interface ComponentType {
 export interface ViewProps {
   readonly record: AnyDefinition;
   readonly wrapped?: ReactNode;
+  /** The node's parameters as they came: the same map as long as the backend has not sent the node anew. */
+  readonly document?: JsonMap | undefined;
 }
 
 export interface DrawnComponent extends ComponentType {
@@ -112,7 +114,11 @@ export function buildNode<C extends ComponentType>(
     : component.definition.read(source);
   return {
     component,
-    record: copy(record as AnyDefinition, { type: node.type, key: node.key, scrollKey: node.scrollKey }),
+    record: copy(record as AnyDefinition, {
+      type: node.type,
+      key: node.key,
+      scrollKey: node.scrollKey,
+    }),
     padding: component.padding === 'no' ? undefined : paddingIn(parameters),
   };
 }

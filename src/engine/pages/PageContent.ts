@@ -16,6 +16,8 @@ export class PageContent {
   private loading: Promise<unknown> | undefined;
   /** The document that the page came from, whatever has been changed and added since. */
   private source: JsonMap | undefined;
+  /** The backend has changed since the document came. Should it be the same again, that is news. */
+  private isOutdated = false;
   /** The screen shows another document until the next drawing. */
   private isNew = false;
   private readonly listeners = new Listeners();
@@ -42,12 +44,14 @@ export class PageContent {
 
   /** False when the same document has come again. It says nothing new, so the page stays as it has become. */
   show(document: JsonMap): boolean {
-    if (equal(this.source, document)) return false;
+    const isSame = equal(this.source, document);
+    if (isSame && !this.isOutdated) return false;
     this.attempt('page', () => {
       const page = readPage(document);
       this.source = document;
-      this.isNew = true;
-      this.update({ page, scrollTarget: page.initialScrollPosition }, document);
+      this.isOutdated = false;
+      this.isNew ||= !isSame;
+      this.update(isSame ? { page } : { page, scrollTarget: page.initialScrollPosition }, document);
     });
     return true;
   }
@@ -80,6 +84,10 @@ export class PageContent {
     content.show({ body });
     this.parts.add(content);
     return { content, end: () => void this.parts.delete(content) };
+  }
+
+  outdate(): void {
+    this.isOutdated = true;
   }
 
   scrollTo(scrollTarget: InitialScrollPosition): void {

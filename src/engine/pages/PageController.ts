@@ -48,17 +48,19 @@ export class PageController {
   readonly scope: NodeScope;
 
   private readonly requests = new Requests();
-  private readonly reports = new Reports();
+  private readonly reports = new Reports(() => this.loadAgain());
   private readonly placeholder: Placeholder;
   private readonly pollings: Pollings;
   private readonly lifecycle = new LifecycleActions();
   private readonly engine: StateEngine;
   private closed = false;
+  private isOutdated = false;
   private standsIn = false;
-  /** Requests are numbered: the latest, the one that brought the page, and the latest at the time when the page came. */
-  private latest = 0;
+  /** The request that brought the page, and the latest at the time when the page came. */
   private shownBy = 0;
   private shownAt = 0;
+  /** The latest request when the backend had last changed something. */
+  private changedAt = 0;
   /** The request for the next part of the page, while it is on its way. */
   private more = 0;
   private emptyAnswers = 0;
@@ -73,7 +75,7 @@ export class PageController {
     const runner = new ActionRunner(this.engine, {
       saveForm: () => form.save(),
       replaceNodes: (replacements) => {
-        if (replacements.length > 0) this.reports.asOf = ++this.latest;
+        if (replacements.length > 0) this.reports.asOf = ++this.reports.latest;
         return content.replace(replacements);
       },
       scrollTo: (target) => content.scrollTo(target),
@@ -112,7 +114,7 @@ export class PageController {
     };
   }
 
-  /** What it shows only stands in for a page that could not be loaded. */
+  /** What it shows only stands in for a page that could not be loaded, or not again. */
   get isStandIn(): boolean {
     return this.standsIn;
   }
@@ -155,7 +157,7 @@ export class PageController {
     const action = { type: 'get', url: page.updatePageUrl } as const;
     const asked = actionCall(action, new InputValues({ loadMore: 'true' }), this.scope.states);
     void this.run({ ...asked, inBackground: true });
-    this.more = this.latest;
+    this.more = this.reports.latest;
   };
 
   /** The app goes away or comes back, or the shopper leaves the page. */
@@ -180,6 +182,7 @@ export class PageController {
     this.placeholder.remove();
     if (this.content.page) this.signal('onPageResumed');
     else if (!this.requests.areOpen) this.start();
+    if (this.isOutdated) this.loadAgain();
   }
 
   close(): void {
@@ -190,6 +193,11 @@ export class PageController {
     this.requests.endAll();
     this.pollings.stop();
     this.placeholder.stop();
+  }
+
+  private loadAgain(): void {
+    this.isOutdated = this.content.paused;
+    if (!this.isOutdated) this.reload({ inBackground: true });
   }
 
   private callOf(url: string): ActionCall {
@@ -216,7 +224,7 @@ export class PageController {
     const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
     const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
     const clocks = kinds.map((kind) => measure(interactionName(call, kind, locale)));
-    const order = ++this.latest;
+    const order = ++this.reports.latest;
     const request: Request = {
       call,
       order,
@@ -236,6 +244,11 @@ export class PageController {
     const isOvertaken = this.requests.isOvertaken(request);
     this.requests.end(request);
     if (this.more === order) this.more = 0;
+    if (changesSomething(call)) {
+      this.changedAt = this.reports.latest;
+      this.content.outdate();
+    }
+    if (call.url === 'action:reload_page' && answer.unanswered) this.standsIn = true;
     this.reports.asOf = order;
     request.onAnswer?.(answer);
     this.engine.applyReactions(answer.reactions);
@@ -280,7 +293,9 @@ export class PageController {
       // A page that only stands in for a failed one gives way to an older answer too.
       if (!offline && !failed) this.shownBy = order;
       this.standsIn = offline;
-      if (this.content.show(document)) this.shownAt = this.latest;
+      if (this.content.show(document)) this.shownAt = this.reports.latest;
+      // Its request was on its way together with a change, and may have come first.
+      if (order <= this.changedAt) this.content.outdate();
     }
   }
 }

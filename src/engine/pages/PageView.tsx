@@ -2,7 +2,7 @@ import { memo, type ReactNode, useMemo } from 'react';
 import { writtenColor } from '../../design/colors';
 import { putKeyboardAway } from '../../platform/surroundings';
 import { ScreensAhead } from '../nodes/growth';
-import { NodeList, NodeView } from '../nodes/NodeView';
+import { NodeList, NodeView, Wrapper } from '../nodes/NodeView';
 import { type NodeScope, NodeScopeContext } from '../nodes/scope';
 import { Drawer } from './Drawer';
 import { EndOfPage } from './EndOfPage';
@@ -37,6 +37,7 @@ interface PageProps {
 
 export const Page = memo(function Page({ page, onEnd, onPull, whole }: PageProps): ReactNode {
   const { themeDataOverride, concurrentImageRequests, backgroundColorLegacy: written } = page;
+  const { productsProviderData: data = {} } = page;
   const pictures = useMemo(() => new PictureQueue(concurrentImageRequests), [concurrentImageRequests]);
   const frame = (
     <Frame
@@ -55,9 +56,16 @@ export const Page = memo(function Page({ page, onEnd, onPull, whole }: PageProps
       )}
     </Frame>
   );
+  const ownLook = themeDataOverride ? <PageLook look={themeDataOverride}>{frame}</PageLook> : frame;
   return (
     <PictureQueueContext value={pictures}>
-      {themeDataOverride ? <PageLook look={themeDataOverride}>{frame}</PageLook> : frame}
+      {Object.keys(data).length > 0 ? (
+        <Wrapper type="productsProvider" parameters={{ data, child: {} }}>
+          {ownLook}
+        </Wrapper>
+      ) : (
+        ownLook
+      )}
     </PictureQueueContext>
   );
 });

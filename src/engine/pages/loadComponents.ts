@@ -18,8 +18,8 @@ export function loadComponents(
     if (typeof value !== 'object' || value === null) return;
     const needed = isNode(value) ? registry.load(value.type) : undefined;
     const look = 'themeDataOverride' in value ? loadPageLook() : undefined;
-    if (needed) loading.add(needed);
-    if (look) loading.add(look);
+    const products = 'productsProviderData' in value ? registry.load('productsProvider') : undefined;
+    for (const part of [needed, look, products]) if (part) loading.add(part);
     for (const inner of Object.values(value)) visit(inner);
   };
   visit(document);

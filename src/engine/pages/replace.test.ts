@@ -23,6 +23,7 @@ const document = {
     node('twice'),
     node('twice'),
     { type: 'tray', parameters: { content: node('heart'), title: { text: node('title') }, onTap: like } },
+    { type: 'productProvider', parameters: { nodeId: 'product' } },
     { type: 'box', nodeId: 'outside', parameters: {} },
   ],
 };
@@ -34,6 +35,7 @@ test.each([
   ['twice', 'body.4'],
   ['heart', 'body.5.parameters.content'],
   ['title', 'body.5.parameters.title.text'],
+  ['product', 'body.6'],
   ['entry', 'drawer.parameters.child'],
   ['bottom', 'bottomBar'],
   ['label', 'floatingActionButton.parameters.child'],

@@ -50,9 +50,11 @@ function put(value: unknown, id: string, widget: JsonMap): unknown {
 }
 
 const actionUpdates: ReadonlySet<string> = new Set(['partialUpdates', 'partialUpdatesFallback']);
-const actions: ReadonlySet<unknown> = new Set(actionTypes);
+/** These names are those of components, too. */
+const components: ReadonlySet<unknown> = new Set(['search', 'productProvider']);
+const actions: ReadonlySet<unknown> = new Set(actionTypes.filter((type) => !components.has(type)));
 
-/** Only an action has its address beside its parameters. "search" is a component, too. */
+/** Only an action has its address beside its parameters. */
 function isAction({ type, url }: JsonMap): boolean {
-  return url !== undefined || (type !== 'search' && actions.has(type));
+  return url !== undefined || actions.has(type);
 }

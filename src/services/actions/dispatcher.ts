@@ -25,14 +25,17 @@ export class ActionDispatcher {
   /** The latest calls, oldest first. */
   readonly log: ActionLogEntry[] = [];
 
-  private readonly reported = new Reported();
+  private readonly reported: Reported;
 
-  constructor(private readonly app: AppParts) {}
+  constructor(private readonly app: AppParts) {
+    this.reported = new Reported(app);
+  }
 
   readonly dispatch: Execute = async (calls) => {
     for (const { parameters } of calls) this.track(parameters.analyticsData);
     const answering = this.run(calls.map(withoutEvents));
-    if (calls.some(({ onCall }) => onCall)) this.reported.add(answering);
+    const report = calls.find(({ onCall }) => onCall);
+    if (report) this.reported.add(report, answering);
     const results = await answering;
     for (const [index, { parameters }] of calls.entries()) {
       this.track(results[index]?.failed ? parameters.analyticsDataFail : parameters.analyticsDataSuccess);

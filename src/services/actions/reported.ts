@@ -1,47 +1,62 @@
 import { type ActionCall, changesSomething, isInternal } from '../../engine/actions/call';
 import { type ActionResult, failedResult } from '../../engine/actions/response';
+import type { AppParts } from './handler';
 
 /** A page that opens waits so many milliseconds at most. */
 const patience = 5000;
 
+interface Sent {
+  readonly call: ActionCall;
+  readonly results: Promise<readonly ActionResult[]>;
+}
+
 /**
  * What the shopper has set goes ahead of what they ask for next, on whichever page: else a cart would open without the
- * last bottle, and an order would leave it out.
+ * last bottle, and an order would leave it out. Whoever waits, waits for earlier calls only.
  */
 export class Reported {
-  private readonly open = new Set<Promise<readonly ActionResult[]>>();
+  private open: readonly Sent[] = [];
 
-  add(results: Promise<readonly ActionResult[]>): void {
-    this.open.add(results);
-    void results.finally(() => this.open.delete(results));
+  constructor(private readonly app: Pick<AppParts, 'navigation' | 'runOnPage'>) {}
+
+  add(call: ActionCall, results: Sent['results']): void {
+    const sent = { call, results };
+    this.open = [...this.open, sent];
+    void results.finally(() => {
+      this.open = this.open.filter((other) => other !== sent);
+    });
   }
 
   /** Ends when the call can go out. The result is for one that must not, because what was set before has not arrived. */
   async before(call: ActionCall): Promise<ActionResult | undefined> {
-    if (call.onCall || call.inBackground || this.open.size === 0 || !asksBackend(call)) return undefined;
-    const failure = this.end();
-    if (changesSomething(call)) return failure;
-    await Promise.race([failure, pause(patience)]);
+    const earlier = this.open.filter((sent) => comesFirst(sent.call, call)).map(({ results }) => results);
+    if (earlier.length === 0) return undefined;
+    const results = Promise.all(earlier).then((all) => all.flat());
+    if (changesSomething(call)) {
+      const failure = (await results).find(({ failed }) => failed);
+      return failure && !call.onCall ? { ...failedResult, unanswered: failure.unanswered } : undefined;
+    }
+    const isLate = await Promise.race([results.then(() => false), pause(patience)]);
+    if (isLate) void results.then(() => this.loadAgain(call.page));
     return undefined;
   }
 
-  private async end(): Promise<ActionResult | undefined> {
-    let failure: ActionResult | undefined;
-    while (this.open.size > 0) {
-      const results = await Promise.all(this.open);
-      failure ??= results.flat().find(({ failed }) => failed);
-      // The next of a queue goes out now.
-      await pause(0);
-    }
-    return failure && { ...failedResult, unanswered: failure.unanswered };
+  /** The page has come without what was set before it. */
+  private loadAgain(id = ''): void {
+    const { navigation, runOnPage } = this.app;
+    if (navigation.current?.id === id) runOnPage({ action: 'action:reload_page', type: 'get', parameters: {} });
+    else navigation.update(id, { valid: false });
   }
 }
 
-function asksBackend({ url, type }: ActionCall): boolean {
+/** Two products of a page can be told at the same time, but not twice the same, nor the same on two pages. */
+function comesFirst(report: ActionCall, { onCall, page, inBackground, url, type }: ActionCall): boolean {
+  if (onCall) return report.onCall === onCall || report.page !== page;
+  if (inBackground) return false;
   const isOwn = isInternal(url) || type === 'navigation';
-  return isOwn ? /^action:(load_page|reload_page|fetch_or_reload|update_page_parameters)$/.test(url) : true;
+  return !isOwn || /^action:(load_page|reload_page|fetch_or_reload|update_page_parameters)$/.test(url);
 }
 
-function pause(milliseconds: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, milliseconds));
+function pause(milliseconds: number): Promise<true> {
+  return new Promise((resolve) => setTimeout(() => resolve(true), milliseconds));
 }

@@ -1,0 +1,143 @@
+import { type CSSProperties, memo, type ReactNode, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
+import { look } from '../../design/look';
+import { QuantifierStyle } from '../../design/styles/commerce';
+import { useStyle } from '../../design/ThemeScope';
+import { partName } from '../../engine/nodes/partName';
+import { IconButton } from '../buttons/IconButton';
+import layout from '../layout/layout.module.css';
+import type { Picker } from './picker';
+import css from './Stepper.module.css';
+
+interface Props {
+  readonly picker: Picker;
+  readonly size: 'small' | 'medium';
+  readonly disabled?: boolean | undefined;
+  readonly minusDisabled?: boolean | undefined;
+  readonly plusDisabled?: boolean | undefined;
+  /** What the buttons do in place of changing the number. Without an action a button is disabled. */
+  readonly actions?: { readonly minus?: (() => void) | undefined; readonly plus?: (() => void) | undefined };
+  /** The shopper has left the number. */
+  readonly onLeave?: () => void;
+  /** What screen readers call the number. */
+  readonly label?: string | undefined;
+  readonly testId?: string | undefined;
+}
+
+/** A number between a minus and a plus. It can be typed, too. */
+export function Stepper({ picker, size, disabled = false, actions, label, testId, ...props }: Props): ReactNode {
+  const style = useStyle(QuantifierStyle);
+  const { amount, canMinus, canPlus, ...shown } = useSyncExternalStore(picker.subscribe, picker.view);
+  const { minus, plus } = actions ?? { minus: canMinus && picker.minus, plus: canPlus && picker.plus };
+  const isDisabled = disabled || !(actions || canMinus || canPlus);
+  const looks = look({
+    height: size === 'medium' ? style.heightMedium : style.heightSmall,
+    padding: style.padding,
+    border: `${style.borderWidth} solid ${style.borderColor}`,
+    borderRadius: style.borderRadius,
+    background: style.backgroundColor,
+    boxShadow: style.boxShadow,
+    '--gap': style.leftPadding,
+    color: isDisabled ? style.fontColorDisabled : style.fontColorEnabled,
+    fontFamily: style.fontFamily,
+    fontWeight: style.fontWeight,
+    '--font-size': size === 'medium' ? style.fontSizeMedium : style.fontSizeSmall,
+  });
+  const button = { size: size === 'medium' ? style.iconSizeMedium : style.iconSizeSmall, variant: style.variant };
+  // Screen readers say these signs in the shopper's language.
+  const name = (sign: string) => (label ? `${sign} ${label}` : sign);
+  return (
+    <div className={`${layout.wide} ${css.stepper} ${looks}`} data-testid={testId}>
+      <StepButton
+        {...button}
+        icon={style.minusIcon}
+        label={name('−')}
+        onTap={(!disabled && !props.minusDisabled && minus) || undefined}
+        testId={partName(testId, 'minus')}
+      />
+      <NumberField
+        {...shown}
+        picker={picker}
+        disabled={isDisabled}
+        onLeave={props.onLeave}
+        label={label}
+        amount={amount}
+        testId={partName(testId, 'input')}
+      />
+      <StepButton
+        {...button}
+        icon={style.plusIcon}
+        label={name('+')}
+        onTap={(!disabled && !props.plusDisabled && plus) || undefined}
+        testId={partName(testId, 'plus')}
+      />
+    </div>
+  );
+}
+
+interface StepButtonProps {
+  readonly icon: string;
+  readonly label: string;
+  readonly size: QuantifierStyle['iconSizeSmall'];
+  readonly variant: QuantifierStyle['variant'];
+  readonly onTap: (() => void) | undefined;
+  readonly testId: string | undefined;
+}
+
+/** Drawn again only when it begins or ceases to do something, and not with every number. */
+const StepButton = memo(function StepButton({ icon, ...props }: StepButtonProps) {
+  return <IconButton {...props} icon={{ name: icon }} />;
+});
+
+interface NumberFieldProps {
+  readonly picker: Picker;
+  readonly text: string;
+  readonly caret: number | undefined;
+  readonly amount: number;
+  readonly disabled: boolean;
+  readonly onLeave: (() => void) | undefined;
+  readonly label: string | undefined;
+  readonly testId: string | undefined;
+}
+
+function NumberField(props: NumberFieldProps): ReactNode {
+  const { picker, text, caret, amount, disabled, onLeave, label = '#', testId } = props;
+  const field = useRef<HTMLInputElement>(null);
+  const isEntered = useRef(false);
+  useLayoutEffect(() => {
+    if (caret !== undefined) field.current?.setSelectionRange(caret, caret);
+  });
+  return (
+    <span className={css.place} style={{ '--digits': text.length } as CSSProperties}>
+      <input
+        ref={field}
+        className={css.field}
+        type="text"
+        inputMode="numeric"
+        enterKeyHint="done"
+        autoComplete="off"
+        role="spinbutton"
+        aria-label={label}
+        aria-valuenow={amount}
+        disabled={disabled}
+        value={text}
+        onChange={({ target: { value, selectionStart } }) =>
+          picker.type({ text: value, caret: selectionStart ?? value.length })
+        }
+        onFocus={() => {
+          isEntered.current = true;
+        }}
+        onClick={({ currentTarget }) => {
+          // The first tap is for another number, the next one for a digit.
+          if (isEntered.current) currentTarget.select();
+          isEntered.current = false;
+        }}
+        onBlur={() => {
+          picker.endTyping();
+          onLeave?.();
+        }}
+        onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.blur()}
+        data-testid={testId}
+      />
+    </span>
+  );
+}

@@ -1,0 +1,100 @@
+import type { ReactNode } from 'react';
+import { component, type Self } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import type { Settled } from '../../engine/nodes/settle';
+import type { Of } from '../../records/record';
+import { Pressable } from '../buttons/Pressable';
+import { useTray } from '../overlays/useTray';
+import { Icon } from '../pictures/Icon';
+import { Text } from '../text/Text';
+import { AddButton, Suggestions } from './AddParts';
+import css from './customQuantityAdd.module.css';
+import { CustomQuantityAddDefinition } from './definitions';
+import { PickerBox } from './PickerBox';
+import { ReturnableModel } from './returnableModel';
+import { Stepper } from './Stepper';
+import { nameOf, useModel } from './useModel';
+
+type Properties = Settled<Of<typeof CustomQuantityAddDefinition>>;
+
+/** How many of a product that comes in returnable containers, how many of these go back, and a button for both. */
+export const customQuantityAdd = component(
+  CustomQuantityAddDefinition,
+  (properties, self) => <CustomQuantityAdd key={nameOf(properties)} properties={properties} self={self} />,
+  { padding: 'no' },
+);
+
+function CustomQuantityAdd({ properties, self }: { properties: Properties; self: Self }): ReactNode {
+  const model = useModel(ReturnableModel, properties, self);
+  const { suggestedItems, disabled, semanticLabel, returnableInfoTitle, returnableSavingsText } = properties;
+  return (
+    <PickerBox self={self} label={semanticLabel}>
+      <div className={css.part}>
+        <Stepper
+          picker={model.picker}
+          size="medium"
+          disabled={disabled}
+          label={semanticLabel}
+          testId={self.part('quantity_quantifier')}
+        />
+        {suggestedItems && (
+          <Suggestions items={suggestedItems} picker={model.picker} disabled={disabled} testId={undefined} />
+        )}
+      </div>
+      <div className={css.returnable}>
+        <div className={css.head}>
+          <Icon name="recycle" size="large" color="qx-color-semantic-success-text" />
+          <Text
+            fontWeight="qx-font-weight-semibold"
+            lineHeight="qx-font-line-height-5"
+            testId={self.part('returnable_title')}
+          >
+            {returnableInfoTitle}
+          </Text>
+          <Info properties={properties} />
+        </div>
+        <div className={css.containers}>
+          <Text fontSize="qx-font-size-2" lineHeight="qx-font-line-height-5" testId={self.part('returnable_message')}>
+            {properties.returnableInfoMessage}
+          </Text>
+          <div className={css.count}>
+            <Stepper
+              picker={model.returned}
+              size="small"
+              disabled={disabled}
+              label={returnableInfoTitle || undefined}
+              testId={self.part('returnable_quantity_quantifier')}
+            />
+            {returnableSavingsText && (
+              <Text
+                color="qx-color-semantic-error-text"
+                fontSize="qx-font-size-2"
+                lineHeight="qx-font-line-height-5"
+                align="right"
+              >
+                {returnableSavingsText}
+              </Text>
+            )}
+          </div>
+        </div>
+      </div>
+      <div className={css.part}>
+        <AddButton model={model} properties={properties} size="large" testId={self.part('upsert')} />
+      </div>
+    </PickerBox>
+  );
+}
+
+/** Opens a tray that says more about the containers. */
+function Info({ properties }: { properties: Properties }): ReactNode {
+  const { infoTrayTitle, infoTrayContent, returnableInfoTitle } = properties;
+  const tray = useTray({ trayType: 'fixedHeader', header: infoTrayTitle && <NodeView node={infoTrayTitle} /> });
+  return (
+    <>
+      <Pressable label={returnableInfoTitle || 'info'} onPress={tray.open}>
+        <Icon name="info" size="large" color="qx-custom-icon-label-primary" />
+      </Pressable>
+      {tray.draw(infoTrayContent && <NodeView node={infoTrayContent} />)}
+    </>
+  );
+}

@@ -1,0 +1,19 @@
+import { type Examples, node, send, text } from '../../../../sample-backend/nodes';
+
+export const examples: Examples = {
+  'A crate that goes back': node('customQuantityAdd', {
+    identifier: 'crate',
+    semanticLabel: 'Cola',
+    initialValue: 2,
+    packSize: 12,
+    initialReturnableQuantity: 6,
+    addButtonText: 'Add',
+    updateButtonText: 'Update',
+    returnableInfoTitle: 'Empty bottles',
+    returnableInfoMessage: 'How many do you give back?',
+    returnableSavingsText: 'You save $0.90',
+    infoTrayTitle: text('Empty bottles'),
+    infoTrayContent: text('We take back as many bottles as your crates hold.'),
+    onAddPressed: send('/api/cart/set'),
+  }),
+};

@@ -1,0 +1,28 @@
+import { type Examples, node } from '../../../../sample-backend/nodes';
+
+const context = { id: 'guests', contextData: [{ path: 'count', value: 2 }] };
+const count = (operation: string) => ({
+  type: 'internal',
+  mathematicalReactions: [{ targetId: 'guests', path: 'count', operation, value: 1 }],
+});
+
+const quantifier = (parameters: object) =>
+  node('quantifier', {
+    context,
+    value: { value: 2, reactivePath: 'count' },
+    onMinusPressed: count('subtract'),
+    onPlusPressed: count('sum'),
+    onChanged: {
+      type: 'internal',
+      reactions: [
+        { targetId: 'guests', path: 'count', expression: { operation: 'set', value: '[system:inputResult]' } },
+      ],
+    },
+    ...parameters,
+  });
+
+export const examples: Examples = {
+  'The buttons count in the page’s state': [quantifier({}), quantifier({ size: 'medium' })],
+  'Not below 2': quantifier({ minusDisabled: true }),
+  Disabled: quantifier({ disabled: true }),
+};

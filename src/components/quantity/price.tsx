@@ -1,0 +1,111 @@
+import { useMemo, useSyncExternalStore } from 'react';
+import { resolveColorName } from '../../design/colors';
+import { PriceStyle } from '../../design/styles/commerce';
+import { useStyle } from '../../design/ThemeScope';
+import type { ColorToken } from '../../design/tokens';
+import { component } from '../../engine/nodes/component';
+import type { NodeDefinition } from '../../engine/nodes/node';
+import type { Settled } from '../../engine/nodes/settle';
+import type { Of } from '../../records/record';
+import { PressArea } from '../buttons/Pressable';
+import { Text } from '../text/Text';
+import { PriceDefinition, PriceRangeDefinition, PriceValueDefinition } from './definitions';
+import css from './price.module.css';
+import { useAround } from './useModel';
+
+/** What a product costs. In a "productProvider" it is the price for as many as the shopper wants. */
+export const price = component(PriceDefinition, (properties, self) => {
+  const style = useStyle(PriceStyle);
+  const { product } = useAround();
+  const priceFor = useMemo(() => readPrices(properties), [properties]);
+  const value = useSyncExternalStore(product?.subscribe ?? never, () => priceFor(product?.quantity));
+  if (!value) return null;
+  const { price, originalPrice, ...colors } = value;
+  const isReduced = originalPrice !== undefined;
+  const { label, semanticLabel } = properties;
+  const now = (
+    <Line
+      text={price}
+      color={
+        isReduced
+          ? (resolveColorName(colors.priceColorDiscount) ?? style.priceColorDiscount)
+          : (resolveColorName(colors.priceColor) ?? style.priceColor)
+      }
+      testId={self.part('price')}
+    />
+  );
+  const before = isReduced && (
+    <Line
+      text={originalPrice}
+      color={resolveColorName(colors.originalPriceColor) ?? style.originalPriceColor}
+      isStruck
+      testId={self.part('original_price')}
+    />
+  );
+  return (
+    <PressArea className={css.price} label={semanticLabel} testId={self.root['data-testid']}>
+      {label && <Line text={label} color="qx-color-interface-label-primary" testId={self.part('label')} />}
+      {style.columnFormat ? (
+        <>
+          {now}
+          {before}
+        </>
+      ) : (
+        <div className={css.line}>
+          {before}
+          {now}
+        </div>
+      )}
+    </PressArea>
+  );
+});
+
+interface LineProps {
+  readonly text: string;
+  readonly color: ColorToken;
+  readonly isStruck?: boolean;
+  readonly testId: string | undefined;
+}
+
+function Line({ text, color, isStruck, testId }: LineProps) {
+  return (
+    <Text
+      color={color}
+      fontWeight="qx-font-weight-semibold"
+      decorations={isStruck ? ['lineThrough'] : undefined}
+      testId={testId}
+    >
+      {text}
+    </Text>
+  );
+}
+
+type Price = Of<typeof PriceValueDefinition>;
+
+/** The first tier that has the amount counts. None at all have the best price, which is the one to advertise. */
+function readPrices(
+  properties: Settled<Of<typeof PriceDefinition>>,
+): (quantity: number | undefined) => Price | undefined {
+  const { defaultPrice, bestPrice, priceRange = [] } = properties;
+  const usual = readPrice(defaultPrice);
+  const best = bestPrice ? readPrice(bestPrice) : usual;
+  const tiers = priceRange.map(({ parameters }) => {
+    const { start, end, price } = PriceRangeDefinition.read(parameters);
+    return { start, end, price: readPrice(price) };
+  });
+  return (quantity) => {
+    if (quantity === undefined) return usual;
+    if (quantity === 0) return best;
+    return tiers.find(({ start, end }) => start <= quantity && quantity <= end)?.price ?? usual;
+  };
+}
+
+/** The page's state may hold none for a moment. */
+function readPrice(node: NodeDefinition | undefined): Price | undefined {
+  return node && PriceValueDefinition.read(node.parameters);
+}
+
+/** Outside a product there is one price for all amounts. */
+function never(): () => void {
+  return () => {};
+}

@@ -1,0 +1,29 @@
+import { component } from '../../engine/nodes/component';
+import { QuantifierDefinition } from './definitions';
+import { PickerBox } from './PickerBox';
+import { Stepper } from './Stepper';
+import { useModel } from './useModel';
+import { ValueModel } from './valueModel';
+
+/** A number whose buttons do what the document says. By itself it changes only when it is typed. */
+export const quantifier = component(QuantifierDefinition, (properties, self) => {
+  const { picker } = useModel(ValueModel, properties, self);
+  const { size, disabled, enableBlur, onBlur, onMinusPressed, onPlusPressed } = properties;
+  return (
+    <PickerBox self={self}>
+      <Stepper
+        picker={picker}
+        size={size}
+        disabled={disabled}
+        minusDisabled={properties.minusDisabled}
+        plusDisabled={properties.plusDisabled}
+        actions={{ minus: onMinusPressed && (() => onMinusPressed()), plus: onPlusPressed && (() => onPlusPressed()) }}
+        onLeave={() => {
+          const value = String(picker.view().amount);
+          if (enableBlur) onBlur?.({ value }, value);
+        }}
+        testId={self.part('quantifier')}
+      />
+    </PickerBox>
+  );
+});

@@ -1,0 +1,224 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type Drawn, drawNodes, drawPage } from '../testing';
+
+let drawn: Drawn;
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+afterEach(() => {
+  vi.useRealTimers();
+  drawn.remove();
+});
+
+/** A tap on the part with this name, a number that is typed and left, or a wait in milliseconds. */
+type Step = string | { readonly type: string; readonly into?: string } | { readonly wait: number };
+
+async function act(steps: readonly Step[]): Promise<void> {
+  for (const step of steps) {
+    if (typeof step === 'string') drawn.find(`x_${step}`).click();
+    else if ('wait' in step) vi.advanceTimersByTime(step.wait);
+    else {
+      const field = drawn.find(`x_${step.into ?? 'quantifier'}_input`) as HTMLInputElement;
+      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, step.type);
+      field.dispatchEvent(new Event('input', { bubbles: true }));
+      field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+    }
+    // React draws before the next tap.
+    await undefined;
+    await undefined;
+  }
+}
+
+const names = [
+  'onChanged',
+  'onBlur',
+  'onWarning',
+  'onAddPressed',
+  'onReturnableChanged',
+  'onMinusPressed',
+  'onPlusPressed',
+];
+const actions = Object.fromEntries(names.map((name) => [name, { type: 'post', url: name }]));
+const product = { ...actions, identifier: 'cola', hType: 'drink' };
+const plus = 'quantifier_plus';
+const minus = 'quantifier_minus';
+const add = (type: string) => `quantity_quantifier_${type}`;
+
+test.each<[what: string, type: string, parameters: object, steps: readonly Step[], runs: readonly unknown[]]>([
+  [
+    'three taps are one change',
+    'quantity',
+    { initialValue: 1 },
+    [plus, plus, { wait: 900 }, plus, { wait: 999 }, { wait: 1 }],
+    [['onChanged', '4', { identifier: 'cola', type: 'drink', oldQuantity: '1', quantity: '4' }]],
+  ],
+  [
+    'reports on blur only',
+    'quantity',
+    { enableBlur: true, debounceMs: 0 },
+    [plus],
+    [['onBlur', '1', { identifier: 'cola', type: 'drink', oldQuantity: '0', quantity: '1' }]],
+  ],
+  [
+    'a warning that is an event',
+    'quantity',
+    { initialValue: 1, warningValue: 2, warningMessage: 'Many', eventOnWarning: true },
+    [plus, minus],
+    [
+      ['onWarning', 'Many', { warningMessage: 'Many' }],
+      ['onWarning', '', { warningMessage: '' }],
+    ],
+  ],
+  [
+    'an amount that the document wants to hear of, once',
+    'quantity',
+    { initialValue: 3, initialValidation: true },
+    [{ wait: 5000 }],
+    [['onChanged', '3', { identifier: 'cola', type: 'drink', oldQuantity: '3', quantity: '3' }]],
+  ],
+  [
+    'the button puts the amount into the cart at once, the change is told later',
+    'quantityAdd',
+    { initialValue: 1 },
+    [add('plus'), 'upsert', 'upsert', { wait: 800 }],
+    [
+      ['onAddPressed', '2', { identifier: 'cola', type: 'drink', oldQuantity: '1', quantity: '2' }],
+      ['onChanged', '2', { identifier: 'cola', type: 'drink', oldQuantity: '1', quantity: '2' }],
+    ],
+  ],
+  [
+    'a suggested amount, cut to the largest',
+    'quantityAdd',
+    { suggestedItems: [{ label: 'Six', value: 6 }] },
+    ['skeleton_top_0', 'upsert'],
+    [['onAddPressed', '5', { identifier: 'cola', type: 'drink', oldQuantity: '0', quantity: '5' }]],
+  ],
+  ['no press while the last one is worked on', 'quantityAdd', { suggestValue: 2, isLoading: true }, ['upsert'], []],
+  [
+    'fewer crates take fewer bottles back, and bottles are never crates',
+    'customQuantityAdd',
+    { initialValue: 2, packSize: 12, initialReturnableQuantity: 20 },
+    [add('minus'), { wait: 800 }, 'returnable_quantity_quantifier_minus', { wait: 800 }, 'upsert'],
+    [
+      [
+        'onChanged',
+        '1',
+        {
+          ...{ interactionMethod: 'minus', identifier: 'cola', type: 'drink', oldQuantity: '2', quantity: '1' },
+          ...{ quantity_returnable: '12', oldQuantity_returnable: 'null' },
+        },
+      ],
+      [
+        'onReturnableChanged',
+        '11',
+        {
+          ...{ interactionMethod: 'minus', identifier: 'cola', type: 'drink', oldQuantity: '1', quantity: '1' },
+          ...{ quantity_returnable: '11', oldQuantity_returnable: '12' },
+        },
+      ],
+      [
+        'onAddPressed',
+        '1',
+        {
+          ...{ identifier: 'cola', type: 'drink', oldQuantity: '2', quantity: '1' },
+          ...{ quantity_returnable: '11', oldQuantity_returnable: '20' },
+        },
+      ],
+    ],
+  ],
+  [
+    'a number by itself: the buttons only do what the document says',
+    'quantifier',
+    { value: 2, enableBlur: true },
+    [plus, minus, { type: '12' }],
+    [
+      ['onPlusPressed', undefined, undefined],
+      ['onMinusPressed', undefined, undefined],
+      ['onChanged', '12', { value: '12' }],
+      ['onBlur', '12', { value: '12' }],
+    ],
+  ],
+])('%s', async (_, type, parameters, steps, runs) => {
+  drawn = drawNodes([{ type, key: 'x', parameters: { ...product, ...parameters } }]);
+  await act(steps);
+  expect(drawn.runs.map(({ action, event }) => [action.url, event.input, event.values])).toEqual(runs);
+});
+
+test('a warning moves no button, and a tap in a picker reaches no card around it', async () => {
+  const quantity = { ...product, warningValue: 1, warningMessage: 'They come in two deliveries, as they are heavy' };
+  const child = { type: 'quantity', key: 'x', parameters: quantity };
+  drawn = drawNodes([{ type: 'card', parameters: { child, onPressed: { type: 'navigation', url: '/cola' } } }]);
+  const button = drawn.find('x_quantifier_plus');
+  const { top } = button.getBoundingClientRect();
+  const status = drawn.element.querySelector('[role="status"]');
+  expect(status?.textContent).toBe('');
+  await act([plus]);
+  expect(status?.textContent).toBe(quantity.warningMessage);
+  expect(button.getBoundingClientRect().top).toBe(top);
+  drawn.find('x_quantifier').click();
+  expect(drawn.runs).toEqual([]);
+});
+
+const value = (price: string) => ({ parameters: { price } });
+const tier = (start: number, end: number, price: string) => ({ parameters: { start, end, price: value(price) } });
+const prices = { defaultPrice: value('5'), bestPrice: value('3'), priceRange: [tier(1, 11, '5'), tier(12, 24, '4')] };
+
+test.each([
+  ['none', { ...prices }, { quantity: 0 }, '3'],
+  ['the last one of a tier', prices, { quantity: 11 }, '5'],
+  ['the first one of a tier', prices, { quantity: 12 }, '4'],
+  ['more than any tier has', prices, { quantity: 30 }, '5'],
+  ['any amount without tiers', { defaultPrice: value('5') }, { quantity: 30 }, '5'],
+  ['no product', prices, undefined, '5'],
+])('the price for %s', (_, parameters, initialValues, shown) => {
+  const price = { type: 'price', key: 'x', parameters };
+  drawn = drawNodes([initialValues ? { type: 'productProvider', parameters: { initialValues, child: price } } : price]);
+  expect(drawn.find('x_price').textContent).toBe(shown);
+});
+
+test('a page’s own list: its pickers, totals and the button that sends it', async () => {
+  const rule = { field: 'points', replace: 'points', provider: 'productsProvider', widgetAttribute: 'text' };
+  const face = (text: string) => ({ type: 'text', parameters: { text } });
+  const states = { enabled: face('Send'), disabled: face('Choose'), update: face('Update'), pressed: face('Sent') };
+  const page = drawPage({
+    type: 'page',
+    productsProviderData: { identifier: 'list', type: 'combo', enablePoints: true, maxPoints: 1500 },
+    body: [
+      { type: 'textViewTemplate', key: 'total', parameters: { text: '{{points}}', provideValues: [rule] } },
+      {
+        type: 'productProvider',
+        parameters: { initialValues: { points: 500 }, child: { type: 'quantity', key: 'x', parameters: product } },
+      },
+      {
+        type: 'productsActionDispatcher',
+        key: 'send',
+        parameters: { ...states, action: { type: 'post', url: 'send', parameters: { from: 'page', type: 'none' } } },
+      },
+    ],
+  });
+  drawn = page as unknown as Drawn;
+  const seen = () => [drawn.find('total').textContent, drawn.find('send').textContent];
+  expect(seen()).toEqual(['0', 'Choose']);
+  await act([plus, plus, plus, plus]);
+  expect(seen()).toEqual(['1500', 'Send']);
+  drawn.find('send').click();
+  await act([]);
+  expect(drawn.runs.map(({ event }) => event.values)).toEqual([
+    { identifier: 'list', type: 'combo', itemIdentifiers: 'cola', cola: '3' },
+  ]);
+  await act([{ wait: 0 }]);
+  expect(seen()).toEqual(['1500', 'Sent']);
+  await act([minus]);
+  expect(seen()).toEqual(['1000', 'Update']);
+});
+
+test('numbers that come to rest in the middle are chosen', async () => {
+  vi.useRealTimers();
+  drawn = drawNodes([
+    { type: 'scrollableQuantifier', key: 'x', parameters: { ...actions, minCount: 1, initialCount: 4 } },
+  ]);
+  const strip = drawn.find('x_carousel_slider');
+  const chosen = () => strip.querySelector('[aria-current]')?.textContent;
+  expect(chosen()).toBe('4');
+  strip.scrollTop += 3 * (strip.firstElementChild?.clientHeight ?? 0);
+  await expect.poll(() => drawn.runs.map(({ event }) => event.values)).toEqual([{ value: '7' }]);
+  expect(chosen()).toBe('7');
+});

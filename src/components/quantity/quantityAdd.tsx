@@ -1,0 +1,67 @@
+import { type ReactNode, useSyncExternalStore } from 'react';
+import { component, type Self } from '../../engine/nodes/component';
+import type { Settled } from '../../engine/nodes/settle';
+import type { Of } from '../../records/record';
+import { older } from '../older';
+import { AddButton, Suggestions } from './AddParts';
+import { AddModel } from './addModel';
+import { QuantityAddDefinition, QuantityAddLegacyProperties } from './definitions';
+import { Message, PickerBox } from './PickerBox';
+import css from './quantityAdd.module.css';
+import { Stepper } from './Stepper';
+import { nameOf, useModel } from './useModel';
+
+type Properties = Settled<Of<typeof QuantityAddDefinition>>;
+
+/** How many of a product, and a button that puts them into the cart. */
+export const quantityAdd = component(
+  QuantityAddDefinition,
+  (properties, self) => <QuantityAdd key={nameOf(properties)} properties={properties} self={self} />,
+  {
+    older: {
+      record: QuantityAddLegacyProperties,
+      rules: {
+        enableBlur: { from: 'enableBlur' },
+        allowOverflow: { first: [['maxValueMessage', false]] },
+        addButtonText: { from: 'add.parameters.text', as: older.text },
+        updateButtonText: { from: 'update.parameters.text', as: older.text },
+        onAddPressed: { from: 'action' },
+      },
+    },
+  },
+);
+
+function QuantityAdd({ properties, self }: { properties: Properties; self: Self }): ReactNode {
+  const model = useModel(AddModel, properties, self);
+  const { suggestedItems, disabled, semanticLabel, errorMessage, warningMessage } = properties;
+  const isWarning = useSyncExternalStore(model.picker.subscribe, () => model.isWarning);
+  const isLarge = suggestedItems !== undefined;
+  return (
+    <PickerBox self={self} label={semanticLabel}>
+      <Message error={errorMessage} warning={warningMessage} isWarning={isWarning} />
+      <div className={isLarge ? css.column : css.row}>
+        <Stepper
+          picker={model.picker}
+          size={isLarge ? 'medium' : 'small'}
+          disabled={disabled}
+          label={semanticLabel}
+          testId={self.part('quantity_quantifier')}
+        />
+        {suggestedItems && (
+          <Suggestions
+            items={suggestedItems}
+            picker={model.picker}
+            disabled={disabled}
+            testId={self.root['data-testid']}
+          />
+        )}
+        <AddButton
+          model={model}
+          properties={properties}
+          size={isLarge ? 'large' : 'small'}
+          testId={self.part('upsert')}
+        />
+      </div>
+    </PickerBox>
+  );
+}

@@ -1,0 +1,114 @@
+import { type KeyboardEvent, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { rem } from '../../design/letterSize';
+import { look } from '../../design/look';
+import { ScrollableQuantifierStyle } from '../../design/styles/commerce';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { boxShadow } from '../cards/boxShadow';
+import { Text } from '../text/Text';
+import { ScrollableQuantifierDefinition } from './definitions';
+import css from './scrollableQuantifier.module.css';
+import { useModel } from './useModel';
+import { ValueModel } from './valueModel';
+
+/** Numbers to scroll through. Once they are at rest, the one in the middle is chosen. */
+export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (properties, self) => {
+  const { minCount, maxCount, disabled, styleOverrides: own } = properties;
+  const { picker } = useModel(ValueModel, properties, self);
+  const { amount } = useSyncExternalStore(picker.subscribe, picker.view);
+  const style = useStyle(ScrollableQuantifierStyle);
+  const isSideways = (own?.scrollDirection ?? style.scrollDirection) === 'horizontal';
+  const strip = useStrip(amount - minCount, isSideways, (place) => picker.choose(minCount + place));
+  const [width, height] = [own?.width ?? style.width, own?.height ?? style.height];
+  const box = look({
+    width: rem(width),
+    height: rem(height),
+    background: own?.backgroundColor ?? style.backgroundColor,
+    boxShadow: own?.boxShadow ? boxShadow(own?.boxShadow) : style.boxShadow,
+    borderRadius: own?.borderRadius ?? style.borderRadius,
+    '--length': rem(isSideways ? width : height),
+    '--share': String(own?.viewportFraction ?? style.viewportFraction),
+    '--sides': own?.horizontalPadding ?? style.horizontalPadding,
+    '--chosen': disabled
+      ? (own?.fontColorDisabled ?? style.fontColorDisabled)
+      : (own?.fontColorEnabled ?? style.fontColorEnabled),
+    '--other': own?.colorText ?? style.colorText,
+    '--other-opacity': own?.opacity === undefined ? style.opacity : String(own?.opacity),
+  });
+  const step = ({ key }: KeyboardEvent) => {
+    const by = { ArrowUp: 1, ArrowRight: 1, ArrowDown: -1, ArrowLeft: -1 }[key];
+    if (by && !disabled) picker.choose(Math.max(amount + by, minCount));
+  };
+  return (
+    <div {...self.root} className={`${css.box} ${box}`}>
+      <div
+        {...strip.events}
+        ref={strip.ref}
+        className={`${css.strip} ${isSideways ? css.sideways : ''} ${disabled ? css.still : ''}`}
+        role="spinbutton"
+        tabIndex={disabled ? undefined : 0}
+        aria-label={`${minCount} – ${maxCount}`}
+        aria-valuenow={amount}
+        aria-valuemin={minCount}
+        aria-valuemax={maxCount}
+        aria-disabled={disabled || undefined}
+        onKeyDown={step}
+        data-testid={self.part('carousel_slider')}
+      >
+        {Array.from({ length: Math.max(0, maxCount - minCount + 1) }, (_, place) => (
+          <div
+            // biome-ignore lint/suspicious/noArrayIndexKey: each place has its number
+            key={place}
+            className={css.number}
+            aria-current={place === strip.middle || undefined}
+          >
+            <Text
+              color="inherit"
+              fontFamily={style.fontFamily}
+              fontWeight={style.fontWeight}
+              fontSize={style.fontSize}
+              lineHeight={style.lineHeight}
+              align={own?.textAlign ?? style.align}
+              styleOverrides={own}
+            >
+              {String(minCount + place)}
+            </Text>
+          </div>
+        ))}
+      </div>
+    </div>
+  );
+});
+
+/** A row of equal parts of which one is in the middle. */
+function useStrip(chosen: number, isSideways: boolean, onRest: (place: number) => void) {
+  const ref = useRef<HTMLDivElement>(null);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const [middle, setMiddle] = useState(chosen);
+  const partOf = ({ firstElementChild: part }: Element) => part?.[isSideways ? 'clientWidth' : 'clientHeight'] || 1;
+  const placeNow = (strip: Element) => {
+    const gone = isSideways ? Math.abs(strip.scrollLeft) : strip.scrollTop;
+    return Math.round(gone / partOf(strip));
+  };
+  useLayoutEffect(() => {
+    const strip = ref.current;
+    if (!strip || placeNow(strip) === chosen) return;
+    const way = chosen * partOf(strip);
+    if (isSideways) strip.scrollLeft = strip.matches(':dir(rtl)') ? -way : way;
+    else strip.scrollTop = way;
+  });
+  const rest = () => ref.current && onRest(placeNow(ref.current));
+  return {
+    ref,
+    middle,
+    events: {
+      onScroll() {
+        if (ref.current) setMiddle(placeNow(ref.current));
+        clearTimeout(timer.current);
+        // Older browsers don't say when it ends.
+        if (!('onscrollend' in globalThis)) timer.current = setTimeout(rest, 150);
+      },
+      onScrollEnd: rest,
+    },
+  };
+}
