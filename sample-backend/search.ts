@@ -24,13 +24,18 @@ export function searchPage(call: Call) {
 
 /** GET /api/search: the products that have all the words in what is said of them. */
 export function search(call: Call): Answer {
-  const words = (call.fields.searchString ?? '').toLowerCase().split(/\s+/).filter(Boolean);
+  const words = wordsIn(call.fields.searchString ?? '');
   const found = products.filter(({ name, detail, about }) => {
-    const said = `${name} ${detail} ${about}`.toLowerCase();
-    return words.every((word) => said.includes(word));
+    const said = wordsIn(`${name} ${detail} ${about}`);
+    return words.every((word) => said.some((other) => other.startsWith(word)));
   });
   const title = found.length === 1 ? 'One product' : `${found.length} products`;
   return { action: { partialUpdates: [{ targetNodeId: resultsId, widget: results(call, found, title) }] } };
+}
+
+/** Who looks for cola wants no chocolate. */
+function wordsIn(text: string): string[] {
+  return text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
 }
 
 function results(call: Call, found: typeof products, title: string): PageNode {

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import type { Call } from './call';
 import { changeCart } from './cartPage';
+import { search } from './search';
 import { shopPage } from './shop';
 
 const call = (name: string, fields: Readonly<Record<string, string>> = {}): Call => ({
@@ -41,6 +42,14 @@ test('a change of the cart reaches what the pages show of it', () => {
   const changed = valuesOf('targetNodeId', changeCart(call('change', { id: 'cola', by: '1' })));
   expect(changed).toHaveLength(3);
   expect(shown).toEqual(expect.arrayContaining(changed));
+});
+
+test.each([
+  ['COLA', 'One product'],
+  ['whole  milk', 'One product'],
+  ['ola', 'Nothing found'],
+])('a search for "%s" looks at how words begin: %s', (searchString, said) => {
+  expect(JSON.stringify(search(call('', { searchString })))).toContain(said);
 });
 
 const order = {
