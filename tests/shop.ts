@@ -47,17 +47,26 @@ export async function slowPhone(browser: Browser) {
       const { x, y, width, height } = (await target.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
       return { x: x + width / 2, y: y + height / 2 };
     },
-    /** Moves a finger down, or up, within the last 100 ms. With `hold` it stays there until the result is called. */
-    async drag({ x, y }: { x: number; y: number }, way: number, { hold = false } = {}) {
+    /** Throws what lies there down, or up, within the last 100 ms. */
+    async fling({ x, y }: { x: number; y: number }, way: number) {
       const end = Date.now() / 1000;
       await touch('touchStart', { x, y }, end - 0.1);
       for (const left of [5, 4, 3, 2, 1, 0]) {
         await touch('touchMove', { x, y: y + (way * (6 - left)) / 6 }, end - left / 60);
       }
-      // A finger that has come to rest throws nothing.
-      const lift = () => touch('touchEnd', undefined, hold ? undefined : end);
-      if (!hold) await lift();
-      return lift;
+      await touch('touchEnd', undefined, end);
+    },
+    /** Puts a finger down that stays until it is lifted. It moves so far from where it came down. */
+    async hold({ x, y }: { x: number; y: number }) {
+      await touch('touchStart', { x, y });
+      return {
+        move: (way: number) => touch('touchMove', { x, y: y + way }),
+        /** A finger that has come to rest throws nothing. */
+        async lift() {
+          await wait(100);
+          await touch('touchEnd');
+        },
+      };
     },
     /** Touches the same spot so many times, whatever happens there. A touch lasts 90 ms. */
     async tap(spot: { x: number; y: number }, times = 1) {

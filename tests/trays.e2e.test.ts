@@ -26,17 +26,21 @@ test('a tray scrolls its own content first, follows the finger, comes back from 
   expect(await top()).toBe(84);
   const start = await scrolled();
 
-  await phone.drag({ x: 200, y: 600 }, -300);
+  await phone.fling({ x: 200, y: 600 }, -300);
   await expect.poll(scrolled).toBeLessThan(start - 200);
-  await phone.drag({ x: 200, y: 300 }, 500);
+  await phone.fling({ x: 200, y: 300 }, 500);
   await expect.poll(scrolled).toBe(start);
   expect(await top()).toBe(84);
 
-  const lift = await phone.drag({ x: 200, y: 300 }, 200, { hold: true });
+  // The browser forgets how far a finger goes before it has begun to scroll, which takes a busy machine long.
+  const finger = await phone.hold({ x: 200, y: 300 });
+  await finger.move(20);
+  await expect.poll(top).toBeGreaterThan(84);
+  await finger.move(200);
   await expect.poll(top).toBeGreaterThan(200);
-  await lift();
+  await finger.lift();
   await expect.poll(top).toBe(84);
-  await phone.drag({ x: 200, y: 300 }, 300);
+  await phone.fling({ x: 200, y: 300 }, 300);
   await tray.waitFor({ state: 'detached' });
 });
 
