@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useCallback, useContext, useRef, useState } from 'react';
+import { createContext, type ReactNode, useCallback, useContext, useLayoutEffect, useRef, useState } from 'react';
 import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -9,12 +9,13 @@ import { FlipperActionDefinition, FlipperDefinition } from './laterDefinitions';
 
 /** A card with two faces. It has the size of its front, and keeps what was typed into either face. */
 export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchBack, durationMs }, self) => {
-  const { isTurned, flip } = useFlip(durationMs);
+  const { card, isTurned, flip } = useFlip();
   const turned = isTurned ? css.turned : '';
   return (
     <Flip value={flip}>
       <div {...self.root} className={layout.box}>
         <div
+          ref={card}
           className={`${layout.box} ${css.card} ${turned} ${look({ transitionDuration: `${durationMs}ms` })}`}
           data-testid={self.part('flipper_provider')}
         >
@@ -52,15 +53,22 @@ function FlipArea({ testId, children }: { testId: string | undefined; children: 
   );
 }
 
-/** Who taps while the card turns is not heard. */
-function useFlip(duration: number) {
+/** Who taps while the card turns is not heard, however late a slow phone begins to turn it. */
+function useFlip() {
+  const card = useRef<HTMLDivElement>(null);
+  const isTurning = useRef(false);
   const [isTurned, setTurned] = useState(false);
-  const readyAt = useRef(0);
   const flip = useCallback(() => {
-    const now = performance.now();
-    if (now < readyAt.current) return;
-    readyAt.current = now + duration;
+    if (isTurning.current) return;
+    isTurning.current = true;
     setTurned((before) => !before);
-  }, [duration]);
-  return { isTurned, flip };
+  }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each turn is a motion of its own
+  useLayoutEffect(() => {
+    const motions = card.current?.getAnimations() ?? [];
+    void Promise.allSettled(motions.map(({ finished }) => finished)).then(() => {
+      isTurning.current = false;
+    });
+  }, [isTurned]);
+  return { card, isTurned, flip };
 }
