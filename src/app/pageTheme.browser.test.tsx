@@ -58,10 +58,14 @@ test('a theme that can’t be read is reported, and the app’s own one stays', 
 
 test('a new page begins in the theme that is in force, and takes it off when it wants none', async () => {
   let answer = (_: Response) => {};
+  // The page may ask for it later than it is given.
+  const product = new Promise<Response>((resolve) => {
+    answer = resolve;
+  });
   const home = { render: [{ type: 'page', body: [] }], action: { themeName: 'purple' } };
   const app = await startApp('/', {
     '/home': () => Response.json(home),
-    '/product': () => new Promise((resolve) => (answer = resolve)),
+    '/product': () => product,
   });
   const purple = { name: 'purple', tokens: { modes: { light: { qxColorNeutral0: '#800080' } } } };
   await app.device.documents.themes.put(new Map([['purple', purple]]));

@@ -8,9 +8,11 @@ const paths = ['/home', '/product', '/cart', '/delete'];
 
 /** What a backend tells the app about itself: its pages, the first of them for everybody. */
 export function configuration(backend: string) {
-  const special = ['initialPrivate', 'initialPublic', 'initialPublicConfig', 'reauthRoute', 'offlineData'];
+  const special = ['initialPrivate', 'initialPublic', 'initialPublicConfig', 'reauthRoute', 'onboardingRoute'];
   return {
-    ...Object.fromEntries([...special, 'onboardingRoute'].map((key) => [key, '/home'])),
+    ...Object.fromEntries(special.map((key) => [key, '/home'])),
+    // No route has it. An app fetches its offline page seconds after its start, which may be in the next test.
+    offlineData: '/offline',
     routes: paths.map((path) => ({ path, processedUrl: `${backend}${path}`, url: '', private: false, type: 'core' })),
     availableCountries: ['CO'],
     availableLanguages: ['es-CO'],
