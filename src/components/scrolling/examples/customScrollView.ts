@@ -15,6 +15,8 @@ const head = node('container', {
 
 const refreshable = { pullToRefresh: true, pullToRefreshAction: { type: 'get', url: 'action:reload_page' } };
 
+export const about = 'Heads, lists and other parts that scroll as one.';
+
 export const examples: Examples = {
   'Parts that scroll as one; pulled down, the first one stays': {
     type: 'page',

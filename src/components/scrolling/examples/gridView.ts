@@ -17,6 +17,8 @@ const cell = (words: string): PageNode =>
 const item = (crossAxisCellCount: number, child: PageNode, fit = false): PageNode =>
   node('gridItem', { crossAxisCellCount, fit, child });
 
+export const about = 'Tiles or cards in equally wide columns.';
+
 export const examples: Examples = {
   'Two columns': node('gridView', { horizontalPadding: 'qx-space-0', children: tiles }),
   'Three columns, close together': node('gridView', {

@@ -38,6 +38,8 @@ const offers = [
   offer('Cheese', 'cheese'),
 ];
 
+export const about = 'Rows one below the other, or side by side.';
+
 export const examples: Examples = {
   'In a page the list is as high as its rows, and the page scrolls': node('listView', {
     topPadding: 0,

@@ -3,6 +3,8 @@ import { column, type Examples, node, note, text } from '../../../../sample-back
 const onRefresh = { type: 'get', url: 'action:reload_page' };
 const orders = ['Order 4711', 'Order 4710', 'Order 4709'].map((name) => text(name, { padding: 'qx-space-4' }));
 
+export const about = 'Lets its child be pulled down to load it again.';
+
 export const examples: Examples = {
   'A list that can be pulled down': {
     type: 'page',

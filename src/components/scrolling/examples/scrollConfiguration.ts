@@ -1,5 +1,7 @@
 import { type Examples, node, text } from '../../../../sample-backend/nodes';
 
+export const about = 'What scrolls in it doesn’t glow at its ends.';
+
 export const examples: Examples = {
   'A list that doesn’t glow at its ends': node('sizedBox', {
     height: 120,

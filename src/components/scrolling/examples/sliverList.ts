@@ -2,6 +2,8 @@ import { type Examples, node, note, text } from '../../../../sample-backend/node
 
 const children = ['Cola', 'Coffee', 'Cookies'].map((name) => text(name));
 
+export const about = 'A list among other parts of a scroll view.';
+
 export const examples: Examples = {
   'A list among the parts of a scroll view': node('customScrollView', {
     children: [note('Drinks'), node('sliverList', { extendList: false, children }), note('Snacks')],

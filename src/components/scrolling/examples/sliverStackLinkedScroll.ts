@@ -7,6 +7,8 @@ const cards = Array.from({ length: 8 }, (_, index) =>
 const layer = (children: readonly unknown[], parameters: Readonly<Record<string, unknown>> = {}) =>
   node('section', { ...parameters, children });
 
+export const about = 'Layers on top of one another that scroll together.';
+
 export const examples: Examples = {
   'A picture behind cards: both scroll as one': {
     type: 'page',
