@@ -48,7 +48,7 @@ export function TopBar({ bar, self }: Props): ReactNode {
       {!hideLogo && !leadsBack && <Logo bar={bar} testId={self.part('logo')} />}
       {hideLogo && leadsBack && alignment !== 'centerLeft' && <Balance />}
       <div className={`${layout.aligned} ${css.middle} ${look(placeOf(alignment))}`}>
-        {selectorItems.length > 0 ? (
+        {selectorItems.length > 0 || bar.selectorContentOverride ? (
           <Suspense fallback={title}>
             <Selector bar={bar} testId={self.part('selector')}>
               {title}

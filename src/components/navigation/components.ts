@@ -1,32 +1,17 @@
-import { undrawn } from '../../engine/nodes/component';
 import { bottomBarFlex } from './bottomBarFlex';
+import { flexibleSpaceBar } from './flexibleSpaceBar';
 import { indicator, indicatorList } from './indicators';
-import {
-  FlexibleSpaceBarDefinition,
-  SliverTopNavigationDefinition,
-  SliverTopNavigationLegacyProperties,
-} from './laterDefinitions';
-import { olderActions, olderBackground, olderColor } from './olderKeys';
 import { pagination } from './pagination';
 import { sideNav } from './sideNav';
+import { sliverTopNavigation } from './sliverTopNavigation';
 import { tabs } from './tabs';
-
-const sliverTopNavigation = undrawn(SliverTopNavigationDefinition, {
-  older: {
-    record: SliverTopNavigationLegacyProperties,
-    rules: {
-      actions: olderActions,
-      'styleOverrides.backgroundColor': olderBackground,
-      'styleOverrides.backButtonIconColor': olderColor,
-      'styleOverrides.titleColor': olderColor,
-    },
-  },
-});
+import { topNavigationBackgroundSliver } from './topNavigationBackgroundSliver';
 
 export const components = {
-  flexibleSpaceBar: undrawn(FlexibleSpaceBarDefinition),
+  flexibleSpaceBar,
   sliverTopNavigation,
   sliverAppBar: sliverTopNavigation,
+  topNavigationBackgroundSliver,
   indicator,
   indicatorList,
   tabs,

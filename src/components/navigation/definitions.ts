@@ -9,7 +9,7 @@ import {
 import { color, space } from '../../design/tokens';
 import { ActionDefinition, action } from '../../engine/actions/records';
 import { bound, plain } from '../../engine/nodes/fields';
-import { header, node, nodes } from '../../engine/nodes/node';
+import { header, type NodeDefinition, node, nodes } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
 import { anything, isMap, listOf, present, real, spelled, text, truth } from '../../records/kinds';
 import { nested, type Of, prepared, record } from '../../records/record';
@@ -51,7 +51,10 @@ export const TopNavigationDefinition = record('TopNavigationDefinition', {
 export type Bar = Omit<
   Settled<Of<typeof TopNavigationDefinition>>,
   'bottom' | 'flexibleSpace' | 'expandedHeight' | keyof typeof header
->;
+> & {
+  /** Shows in the tray of the selector in place of its header and items. */
+  readonly selectorContentOverride?: NodeDefinition | undefined;
+};
 
 export const TopNavigationActionStyleOverrides = record('TopNavigationActionStyleOverrides', {
   size: bound.oneOf(iconButtonSize)(),

@@ -8,6 +8,7 @@ import {
   onOff,
   size,
   topNavigationSelectorPosition,
+  topNavigationSliverType,
 } from '../../design/enumerations';
 import { color, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
@@ -69,6 +70,34 @@ export const SliverTopNavigationDefinition = record('SliverTopNavigationDefiniti
   selectorPosition: bound.oneOf(topNavigationSelectorPosition)('title'),
   bottomSelectorText: bound.text(),
   toolbarHeight: bound.real(56),
+});
+
+export const TopNavigationBackgroundSliverStyleOverrides = record('TopNavigationBackgroundSliverStyleOverrides', {
+  topNavigationBackgroundColor: plain(color)(),
+  titleColor: plain(color)(),
+  backButtonIconColor: plain(color)(),
+  expandedHeight: real(),
+  collapsedHeight: real(),
+  hasElevation: truth(),
+});
+
+export const TopNavigationBackgroundSliverDefinition = record('TopNavigationBackgroundSliverDefinition', {
+  ...header,
+  title: required(bound.text()),
+  selectorText: bound.text(),
+  image: bound.text(),
+  hideLogo: bound.truth(false),
+  topNavigationType: bound.oneOf(topNavigationSliverType)('background'),
+  children: required(bound.nodes()),
+  selectorItems: bound.nodes([]),
+  selectorContentOverride: bound.node(),
+  selectorHeader: bound.node(),
+  willPopAfterSelect: bound.truth(true),
+  selectorAction: action(),
+  overlapOffset: bound.real(0),
+  styleOverrides: nested(TopNavigationBackgroundSliverStyleOverrides)(
+    TopNavigationBackgroundSliverStyleOverrides.defaults,
+  ),
 });
 
 export const IndicatorStyleOverrides = record('IndicatorStyleOverrides', {

@@ -1,6 +1,4 @@
-import { undrawn } from '../../engine/nodes/component';
 import { customScrollView } from './customScrollView';
-import { TopNavigationBackgroundSliverDefinition } from './definitions';
 import { gridItem, gridView } from './gridView';
 import { sliverStackLinkedScroll } from './linkedScroll';
 import { listView, sliverList } from './listView';
@@ -16,6 +14,5 @@ export const components = {
   sliverList,
   gridView,
   gridItem,
-  topNavigationBackgroundSliver: undrawn(TopNavigationBackgroundSliverDefinition, { padding: 'no' }),
   sliverStackLinkedScroll,
 };

@@ -1,7 +1,9 @@
+import { type ReactNode, useEffect, useRef } from 'react';
 import { component } from '../../engine/nodes/component';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { PullToRefresh } from '../../engine/pages/PullToRefresh';
 import { useTakenPull } from '../../engine/pages/pagePull';
+import { followPull } from '../../engine/pages/pullGesture';
 import { CustomScrollViewDefinition, CustomScrollViewLegacyProperties } from './definitions';
 import { Scroller } from './Scroller';
 import css from './Scroller.module.css';
@@ -22,10 +24,10 @@ export const customScrollView = component(
         label={semanticLabel}
         className={css.rows}
       >
-        {pull && !hasOwnControl ? (
+        {(pull || physics?.startsWith('bouncing')) && !hasOwnControl ? (
           <>
-            {first && <NodeView key="first" node={first} />}
-            <PullToRefresh {...pull} />
+            {first && <NodeView node={first} />}
+            {pull ? <PullToRefresh {...pull} /> : <Bounce />}
             <NodeList nodes={others} />
           </>
         ) : (
@@ -42,3 +44,14 @@ export const customScrollView = component(
     },
   },
 );
+
+/** Lets all that follows it be pulled down, which does no more than that. */
+function Bounce(): ReactNode {
+  const control = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (!control.current) return;
+    const nothing = { armedAt: 120, extent: 0, refresh: () => Promise.resolve(), onActive() {} };
+    return followPull(control.current, nothing).end;
+  }, []);
+  return <div ref={control} />;
+}

@@ -7,7 +7,6 @@ import {
   iconFontFamily,
   scrollBehavior,
   scrollPhysics,
-  topNavigationSliverType,
 } from '../../design/enumerations';
 import { color, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
@@ -153,34 +152,6 @@ export const PageViewDefinition = record('PageViewDefinition', {
   pageSnapping: bound.truth(true),
   allowInplicitScrolling: bound.truth(false),
   styleOverrides: nested(PageViewStyleOverrides)(),
-});
-
-export const TopNavigationBackgroundSliverStyleOverrides = record('TopNavigationBackgroundSliverStyleOverrides', {
-  topNavigationBackgroundColor: plain(color)(),
-  titleColor: plain(color)(),
-  backButtonIconColor: plain(color)(),
-  expandedHeight: real(),
-  collapsedHeight: real(),
-  hasElevation: truth(),
-});
-
-export const TopNavigationBackgroundSliverDefinition = record('TopNavigationBackgroundSliverDefinition', {
-  ...header,
-  title: required(bound.text()),
-  selectorText: bound.text(),
-  image: bound.text(),
-  hideLogo: bound.truth(false),
-  topNavigationType: bound.oneOf(topNavigationSliverType)('background'),
-  children: required(bound.nodes()),
-  selectorItems: bound.nodes([]),
-  selectorContentOverride: bound.node(),
-  selectorHeader: bound.node(),
-  willPopAfterSelect: bound.truth(true),
-  selectorAction: action(),
-  overlapOffset: bound.real(0),
-  styleOverrides: nested(TopNavigationBackgroundSliverStyleOverrides)(
-    TopNavigationBackgroundSliverStyleOverrides.defaults,
-  ),
 });
 
 export const SliverStackLinkedScrollDefinition = record('SliverStackLinkedScrollDefinition', {

@@ -29,6 +29,12 @@ export function followPull(control: HTMLElement, { armedAt, extent, refresh, onA
       style.transition = smoothly ? 'translate 150ms ease-out' : '';
       style.translate = distance > 0 ? `0 ${distance}px` : '';
     }
+    const above = control.previousElementSibling;
+    // A head that can stretch fills the gap.
+    if (above instanceof HTMLElement && above.dataset.stretch !== undefined) {
+      above.style.setProperty('--pulled', String(distance));
+      above.style.setProperty('--pull-time', smoothly ? '150ms' : '0s');
+    }
   };
   const release = () => {
     start = undefined;

@@ -1,0 +1,30 @@
+import type { ReactNode } from 'react';
+import { NodeView } from '../../engine/nodes/NodeView';
+import type { NodeDefinition } from '../../engine/nodes/node';
+import { SelectorSheet } from '../overlays/SelectorSheet';
+import { useTray } from '../overlays/useTray';
+import { WholePress } from '../overlays/WholePress';
+
+interface Props {
+  readonly header?: NodeDefinition | undefined;
+  readonly items: readonly NodeDefinition[];
+  /** Shows in the tray in place of header and items. */
+  readonly content?: NodeDefinition | undefined;
+  readonly willPopAfterSelect: boolean;
+  readonly onSelect: (index: number) => void;
+  readonly testId: string | undefined;
+  readonly children: ReactNode;
+}
+
+/** A press opens a tray in which the shopper chooses one of several things. */
+export function SelectorPress({ content, testId, children, ...sheet }: Props): ReactNode {
+  const tray = useTray({ trayType: 'pulldown' });
+  return (
+    <>
+      <WholePress onPress={tray.open} testId={testId}>
+        {children}
+      </WholePress>
+      {tray.draw(content ? <NodeView node={content} /> : <SelectorSheet {...sheet} />)}
+    </>
+  );
+}

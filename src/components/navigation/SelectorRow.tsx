@@ -1,0 +1,41 @@
+import type { ComponentProps, ReactNode } from 'react';
+import { iconFontFamily } from '../../design/enumerations';
+import { look } from '../../design/look';
+import { TopNavigationBottomSelectorStyle } from '../../design/styles/navigation';
+import { useStyle } from '../../design/ThemeScope';
+import { Icon } from '../pictures/Icon';
+import { Text } from '../text/Text';
+import { SelectorPress } from './SelectorPress';
+import css from './SelectorRow.module.css';
+
+interface Props extends Omit<ComponentProps<typeof SelectorPress>, 'children'> {
+  readonly text: string;
+}
+
+/** A small line below the title of a page that opens what the shopper can choose from. */
+export function SelectorRow({ text, ...selection }: Props): ReactNode {
+  const style = useStyle(TopNavigationBottomSelectorStyle);
+  const { selectorIconFontFamily: family } = style;
+  return (
+    <SelectorPress {...selection}>
+      <div className={`${css.row} ${look({ gap: style.iconLeftPadding })}`}>
+        <Text
+          fontSize={style.fontSize}
+          lineHeight={style.lineHeight}
+          color={style.color}
+          fontFamily={style.fontFamily}
+          fontWeight={style.fontWeight}
+          maxLines={1}
+        >
+          {text}
+        </Text>
+        <Icon
+          name={style.selectorIconName}
+          family={iconFontFamily.has(family) ? family : undefined}
+          size="tiny"
+          color="qx-custom-label-oncolor-primary"
+        />
+      </div>
+    </SelectorPress>
+  );
+}

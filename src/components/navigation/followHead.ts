@@ -1,0 +1,77 @@
+import { scrollerAround } from '../../engine/nodes/scroller';
+
+interface Manner {
+  readonly pinned: boolean;
+  readonly floating: boolean;
+  readonly snap: boolean;
+}
+
+/** Does for a head what style sheets can't. The result ends that. */
+export function followHead(around: HTMLElement, { pinned, floating, snap }: Manner): () => void {
+  const head = around.querySelector('header');
+  const scroller = scrollerAround(around);
+  if (!head || !scroller) return () => {};
+  const ends = [keepClear(around, head, pinned ? scroller : undefined)];
+  if (floating) ends.push(float(around, head, scroller, snap));
+  return () => {
+    for (const end of ends) end();
+  };
+}
+
+/** Large letters may need more height than the document gives. What is scrolled to must not end up behind the head. */
+function keepClear(around: HTMLElement, head: HTMLElement, scroller: HTMLElement | undefined): () => void {
+  const parts = [...head.children].filter((part) => getComputedStyle(part).position !== 'absolute') as HTMLElement[];
+  const sizes = new ResizeObserver(() => {
+    const least = parts.reduce((sum, part) => sum + part.offsetHeight, 0);
+    around.style.setProperty('--least', `${least}px`);
+    if (scroller) scroller.style.scrollPaddingTop = `${least}px`;
+  });
+  for (const part of parts) sizes.observe(part);
+  return () => {
+    sizes.disconnect();
+    if (scroller) scroller.style.scrollPaddingTop = '';
+  };
+}
+
+/**
+ * A head sticks below the place where it stands and above the edge of the screen. Each time that the shopper turns back
+ * it gets another place: just out of sight for those who scroll up, and where it is for those who scroll down. In between
+ * the browser moves it with the page.
+ */
+function float(around: HTMLElement, head: HTMLElement, scroller: HTMLElement, snap: boolean): () => void {
+  let before = scroller.scrollTop;
+  let isDown = true;
+  let place = 0;
+  // Its shadow goes, too.
+  const lowest = () => Number.parseFloat(getComputedStyle(head).top) || -head.offsetHeight - 16;
+  const shownAt = (scroll: number) => Math.min(0, Math.max(lowest(), place - scroll));
+  const put = (next: number) => {
+    place = Math.max(0, next);
+    around.style.setProperty('--place', `${place}px`);
+  };
+  const onScroll = () => {
+    const now = scroller.scrollTop;
+    if (now !== before && now > before !== isDown) {
+      isDown = now > before;
+      put(before + shownAt(before));
+    }
+    before = now;
+  };
+  const onScrollEnd = () => {
+    const shown = shownAt(before);
+    if (shown === 0 || shown === lowest() || before < head.offsetHeight) return;
+    const next = isDown ? lowest() : 0;
+    put(before + next);
+    head.animate({ translate: [`0 ${shown - next}px`, '0 0'] }, { duration: 200, easing: 'ease-out' });
+  };
+  const size = new ResizeObserver(() => around.style.setProperty('--port', `${scroller.clientHeight}px`));
+  size.observe(scroller);
+  scroller.addEventListener('scroll', onScroll, { passive: true });
+  if (snap) scroller.addEventListener('scrollend', onScrollEnd);
+  return () => {
+    size.disconnect();
+    scroller.removeEventListener('scroll', onScroll);
+    scroller.removeEventListener('scrollend', onScrollEnd);
+    put(0);
+  };
+}

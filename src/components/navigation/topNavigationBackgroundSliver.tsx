@@ -1,0 +1,88 @@
+import { look } from '../../design/look';
+import { SliverListStyle } from '../../design/styles/lists';
+import {
+  SliverTopNavigationBackgroundSliverStyle,
+  SliverTopNavigationImageSliverStyle,
+} from '../../design/styles/navigation';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { NodeList } from '../../engine/nodes/NodeView';
+import { Picture } from '../pictures/Picture';
+import layers from '../scrolling/linkedScroll.module.css';
+import { Scroller } from '../scrolling/Scroller';
+import { TopNavigationDefinition, TopNavigationStyleOverrides } from './definitions';
+import { TopNavigationBackgroundSliverDefinition } from './laterDefinitions';
+import { SelectorRow } from './SelectorRow';
+import { TopBar } from './TopBar';
+import css from './topNavigationBackgroundSliver.module.css';
+
+/** A whole page: its content scrolls over a coloured ground or a picture, and then below the bar. */
+export const topNavigationBackgroundSliver = component(
+  TopNavigationBackgroundSliverDefinition,
+  ({ title, selectorText, image, hideLogo, selectorAction, styleOverrides: own, ...properties }, self) => {
+    const hasPicture = properties.topNavigationType === 'image';
+    const plain = useStyle(SliverTopNavigationBackgroundSliverStyle);
+    const pictured = useStyle(SliverTopNavigationImageSliverStyle);
+    const style = hasPicture ? pictured : plain;
+    const list = useStyle(SliverListStyle);
+    const backgroundColor = own.topNavigationBackgroundColor ?? style.topNavigationBackgroundColor;
+    const colors = {
+      ...TopNavigationStyleOverrides.defaults,
+      backgroundColor,
+      titleColor: own.titleColor ?? style.titleColor,
+      backButtonIconColor: own.backButtonIconColor ?? style.backButtonIconColor,
+    };
+    const measures = look({
+      '--top': list.topPadding,
+      '--side': list.horizontalPadding,
+      '--bar': own.collapsedHeight ?? style.collapsedHeight,
+      '--ground': own.expandedHeight ?? style.expandedHeight,
+      '--overlap': properties.overlapOffset,
+      '--color': backgroundColor,
+      '--status-bar': backgroundColor,
+      '--shadow': own.hasElevation ? 'qx-elevation-4' : undefined,
+    });
+    return (
+      <Scroller
+        self={self}
+        part="linked_scroll"
+        className={`${layers.layers} ${css.page} ${hasPicture ? css.pictured : ''} ${measures}`}
+      >
+        <header className={css.bar} data-status-bar>
+          <TopBar
+            bar={{
+              ...TopNavigationDefinition.defaults,
+              title,
+              hideLogo,
+              alignment: 'center',
+              logoAction: undefined,
+              selectorAction: undefined,
+              styleOverrides: colors,
+            }}
+            self={self}
+          />
+        </header>
+        <div className={css.ground}>
+          {hasPicture && image && <Picture path={image} fill={pictured.fill} className={css.picture} />}
+          {selectorText !== undefined && (
+            <div className={css.selector}>
+              <SelectorRow
+                text={selectorText}
+                items={properties.selectorItems}
+                header={properties.selectorHeader}
+                content={properties.selectorContentOverride}
+                willPopAfterSelect={properties.willPopAfterSelect}
+                onSelect={(index) => selectorAction?.({ index: String(index) })}
+                testId={self.part(hasPicture ? 'selector_image' : 'selector')}
+              />
+            </div>
+          )}
+        </div>
+        <div className={`${layers.layer} ${css.content}`}>
+          <NodeList nodes={properties.children} />
+        </div>
+      </Scroller>
+    );
+  },
+  { padding: 'no' },
+);
