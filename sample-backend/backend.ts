@@ -3,6 +3,7 @@ import type { Answer, Call } from './call';
 import { changeCart } from './cartPage';
 import { configuration } from './configuration';
 import { misbehave } from './faults';
+import { changeGifts } from './gifts';
 import { sendPicture } from './pictures';
 import { samplePage } from './samplePages';
 import { search } from './search';
@@ -14,6 +15,7 @@ const handlers: Readonly<Record<string, (call: Call) => Answer | string | undefi
   'GET /api/search': search,
   'GET /api/sample/': samplePage,
   'POST /api/cart/': changeCart,
+  'POST /api/gifts': changeGifts,
 };
 
 interface Incoming {

@@ -43,10 +43,13 @@ export function countOf(cart: Cart): number {
 /** Puts so many more of a product into the cart, or takes them out. What is no product or no number changes nothing. */
 export function change(owner: Owner, id: string, step: number): void {
   if (!findProduct(id) || !Number.isInteger(step)) return;
-  const count = Math.min(Math.max((cartOf(owner).get(id) ?? 0) + step, 0), most);
+  keep(owner, id, Math.min(Math.max((cartOf(owner).get(id) ?? 0) + step, 0), most));
+}
+
+export function keep({ device }: Owner, id: string, count: number): void {
   database
     .prepare('insert into cart values (?, ?, ?) on conflict (device, product) do update set count = excluded.count')
-    .run(owner.device, id, count);
+    .run(device, id, count);
 }
 
 export function empty({ device }: Owner): void {

@@ -4,7 +4,7 @@ import { findProduct, money } from './catalogue';
 import { orderAnswer, sums } from './checkout';
 import { column, node, note, open, type PageNode, set, space } from './nodes';
 import { placeOrder } from './orders';
-import { amount, amountId, cartLabel, delivery, productList, tabs, topBar } from './parts';
+import { amount, amountId, cartLabel, delivery, list, productList, tabs, topBar } from './parts';
 
 export function cartPage(call: Call) {
   return {
@@ -99,6 +99,16 @@ function cartContent(call: Call): PageNode {
       productList(call, products),
       space(16),
       delivery(),
+      space(16),
+      list([
+        node('listItem', {
+          text: 'Gifts for your points',
+          leadingIcon: { iconName: 'gift' },
+          trailingIcon: { iconName: 'chevron_right' },
+          onPressed: open('/gifts'),
+          last: true,
+        }),
+      ]),
       space(28),
       ...sums(sumOf(cart), sumOf(cart) + deliveryFee),
       space(24),

@@ -124,6 +124,19 @@ export const products: readonly Product[] = [
   ),
 ];
 
+/** What shoppers get for the points that they have gathered. */
+export const gifts = [
+  { id: 'gift-cap', name: 'Cap', points: 300 },
+  { id: 'gift-mug', name: 'Mug', points: 500 },
+  { id: 'gift-towel', name: 'Beach towel', points: 900 },
+];
+
+export const pointsToSpend = 2000;
+
+export function findGift(id: string) {
+  return gifts.find((gift) => gift.id === id);
+}
+
 export function findProduct(id: string | undefined): Product | undefined {
   return products.find((product) => product.id === id);
 }

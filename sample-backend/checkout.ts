@@ -1,6 +1,6 @@
 import type { Answer, Call } from './call';
 import { cartOf, deliveryFee, linesOf, sumOf } from './cart';
-import { findProduct, money } from './catalogue';
+import { findGift, findProduct, money } from './catalogue';
 import { column, expanded, heading, node, note, open, type PageNode, row, send, space, text } from './nodes';
 import { addressOf, deliveryTimes, findOrder, type Order, payments, withoutNumber } from './orders';
 import { bottomBar, list, section, topBar } from './parts';
@@ -121,9 +121,15 @@ export function thanksPage(call: Call) {
 
 function orderDetails({ lines, total, street, time, payment }: Order): PageNode[] {
   const bought = lines.map(({ id, count, price }) =>
-    row([expanded(text(`${count} × ${findProduct(id)?.name ?? id}`)), text(money(price * count))], {
-      padding: 'qx-space-4',
-    }),
+    row(
+      [
+        expanded(text(`${count} × ${(findProduct(id) ?? findGift(id))?.name ?? id}`)),
+        text(price > 0 ? money(price * count) : 'Free'),
+      ],
+      {
+        padding: 'qx-space-4',
+      },
+    ),
   );
   return [
     list([

@@ -1,6 +1,6 @@
 import type { Call } from './call';
 import { cartOf, deliveryFee, empty, linesOf, smallestOrder, sumOf } from './cart';
-import { money, priceOf } from './catalogue';
+import { gifts, money, priceOf } from './catalogue';
 import { database } from './database';
 
 /** What was ordered, as the shopper has seen it. Amounts are in cents. */
@@ -48,7 +48,8 @@ export function placeOrder({ device, fields }: Pick<Call, 'device' | 'fields'>):
   if (!name || !street || !phone || new RegExp(withoutNumber).test(street)) return 'Please look at your address again.';
   if (!deliveryTimes.includes(time) || !Object.hasOwn(payments, payment)) return 'Choose a time and a way to pay.';
 
-  const order = { lines, total, name, street, phone, note: note ?? '', time, payment };
+  const chosen = gifts.map(({ id }) => ({ id, count: cart.get(id) ?? 0, price: 0 })).filter(({ count }) => count > 0);
+  const order = { lines: [...lines, ...chosen], total, name, street, phone, note: note ?? '', time, payment };
   const save = database.transaction(() => {
     const { lastInsertRowid } = database
       .prepare('insert into orders (device, document) values (?, ?)')

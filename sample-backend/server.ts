@@ -22,8 +22,10 @@ export function serve({ port, pages, app }: Options): Promise<Server> {
       else if (typeof app === 'string') sendFile(app, url.pathname, response);
       else sendDevelopment(app, url.pathname, request, response);
     } catch (error) {
-      console.error(error);
-      if (!response.headersSent) response.writeHead(500);
+      // "/%" is no address.
+      const isCallersFault = error instanceof URIError;
+      if (!isCallersFault) console.error(error);
+      if (!response.headersSent) response.writeHead(isCallersFault ? 400 : 500);
       response.end();
     }
   });

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import type { Call } from './call';
 import { changeCart } from './cartPage';
+import { changeGifts } from './gifts';
 import { search } from './search';
 import { shopPage } from './shop';
 
@@ -93,4 +94,18 @@ test('an order holds what the checkout said, and empties the cart', () => {
   expect(JSON.stringify(shopPage({ ...call('thanks', { number }), device: 'another' }))).not.toContain('1 Mill Lane');
   expect(JSON.stringify(shopPage(call('cart')))).toContain('Your cart is empty');
   expect(JSON.stringify(shopPage(call('product', { id: 'cola' })))).toContain('Add to cart');
+});
+
+test('gifts go out with the order, as many as the points are enough for', () => {
+  const gift = (identifier: string, quantity: string) =>
+    changeGifts(call('', { agregated: JSON.stringify([{ identifier, quantity }]) })).responseCode ?? 200;
+  changeCart(call('empty'));
+  changeCart(call('change', { id: 'cola', by: '3' }));
+  expect([gift('gift-towel', '2'), gift('gift-mug', '1'), gift('gift-cap', '-3'), gift('cola', '1')]).toEqual([
+    200, 409, 409, 409,
+  ]);
+  const total = String(3 * 449 + 199);
+  const { goTo } = changeCart(call('order', { ...order, total }))?.action ?? {};
+  const number = String(goTo).replace('/thanks?number=', '');
+  expect(JSON.stringify(shopPage(call('thanks', { number })))).toContain('2 × Beach towel');
 });

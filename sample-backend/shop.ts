@@ -2,6 +2,7 @@ import type { Answer, Call } from './call';
 import { cartPage } from './cartPage';
 import { categories, findProduct, type Product, products } from './catalogue';
 import { checkoutPage, thanksPage } from './checkout';
+import { giftsPage } from './gifts';
 import { categoryPage, productsPage } from './lists';
 import { between, column, expanded, gap, heading, node, note, open, type PageNode, row, space, text } from './nodes';
 import {
@@ -27,13 +28,14 @@ const pages: Readonly<Record<string, (call: Call) => unknown>> = {
   product: productPage,
   products: productsPage,
   search: searchPage,
+  gifts: giftsPage,
   cart: cartPage,
   checkout: checkoutPage,
   thanks: thanksPage,
 };
 
 /** They show what the shopper has just changed. */
-const unkept: ReadonlySet<string> = new Set(['cart', 'checkout', 'thanks']);
+const unkept: ReadonlySet<string> = new Set(['cart', 'gifts', 'checkout', 'thanks']);
 
 /** The routes of the shop: "/home", "/product?id=cola" and so on. */
 export const shopPages = Object.keys(pages);

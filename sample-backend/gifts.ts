@@ -1,0 +1,79 @@
+import type { Answer, Call } from './call';
+import { cartOf, keep } from './cart';
+import { findGift, gifts, pointsToSpend } from './catalogue';
+import { column, expanded, node, note, row, space, text } from './nodes';
+import { list, topBar } from './parts';
+
+/** What the shopper gets for points. The pickers keep to the budget, and the backend looks once more. */
+export function giftsPage(call: Call) {
+  const cart = cartOf(call);
+  const amount = (field: string) => ({
+    field,
+    replace: field,
+    provider: 'productsProvider',
+    widgetAttribute: 'text',
+    fieldType: 'int',
+  });
+  const rows = gifts.map(({ id, name, points }) =>
+    node('productProvider', {
+      initialValues: { points, quantity: cart.get(id) ?? 0 },
+      child: row(
+        [
+          expanded(column([text(name, { fontWeight: 'qx-font-weight-semibold' }), note(`${points} points`)])),
+          node('container', {
+            width: 132,
+            child: node(
+              'quantity',
+              {
+                identifier: id,
+                semanticLabel: name,
+                initialValue: cart.get(id) ?? 0,
+                end: 9,
+                onChanged: { type: 'post', url: `${call.origin}/api/gifts`, queue: 'gifts' },
+              },
+              id,
+            ),
+          }),
+        ],
+        { padding: 'qx-space-4' },
+      ),
+    }),
+  );
+  return {
+    type: 'page',
+    appBar: topBar('Gifts for your points', []),
+    productsProviderData: { enablePoints: true, maxPoints: pointsToSpend },
+    body: [
+      column(
+        [
+          node('textViewTemplate', {
+            text: '{{points}} of {{maxPoints}} points',
+            hasThousandSeparator: true,
+            bold: true,
+            provideValues: ['points', 'maxPoints'].map(amount),
+          }),
+          space(16),
+          list(rows),
+        ],
+        { padding: 'qx-space-4' },
+      ),
+    ],
+  };
+}
+
+/** POST /api/gifts: so many of a gift. Whoever wants more than the points allow keeps what was there. */
+export function changeGifts(call: Call): Answer {
+  const wanted: readonly Record<string, string>[] = JSON.parse(call.fields.agregated ?? JSON.stringify([call.fields]));
+  for (const { identifier = '', quantity } of wanted) {
+    const count = Number(quantity);
+    const spent = gifts.reduce(
+      (sum, { id, points }) => sum + points * (id === identifier ? count : (cartOf(call).get(id) ?? 0)),
+      0,
+    );
+    if (!findGift(identifier) || !Number.isInteger(count) || count < 0 || spent > pointsToSpend) {
+      return { responseCode: 409, action: { message: 'Your points are not enough for that.' } };
+    }
+    keep(call, identifier, count);
+  }
+  return { action: {} };
+}
