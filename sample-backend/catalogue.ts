@@ -15,13 +15,15 @@ export interface Category {
   readonly id: string;
   readonly name: string;
   readonly picture: string;
+  /** The picture above its products. */
+  readonly banner: string;
 }
 
 export const categories: readonly Category[] = [
-  { id: 'drinks', name: 'Drinks', picture: 'sparkling_water' },
-  { id: 'beer-wine', name: 'Beer & wine', picture: 'beer' },
-  { id: 'snacks', name: 'Snacks', picture: 'chips' },
-  { id: 'fresh', name: 'Fresh', picture: 'avocado' },
+  { id: 'drinks', name: 'Drinks', picture: 'sparkling_water', banner: 'banner_cold_drinks' },
+  { id: 'beer-wine', name: 'Beer & wine', picture: 'beer', banner: 'banner_cold_drinks' },
+  { id: 'snacks', name: 'Snacks', picture: 'chips', banner: 'banner_snacks' },
+  { id: 'fresh', name: 'Fresh', picture: 'avocado', banner: 'banner_groceries' },
 ];
 
 export const products: readonly Product[] = [

@@ -1,7 +1,8 @@
 import type { Call } from './call';
-import { categories, type Product, products } from './catalogue';
+import { type Category, categories, type Product, products } from './catalogue';
 import { column, gap, node, note, type PageNode, row, space, text } from './nodes';
 import { cartButton, productGrid, productList, topBar } from './parts';
+import { pictureAddress } from './pictures';
 
 /** So many rows of two products come at a time. */
 const portion = 4;
@@ -34,9 +35,23 @@ export function categoryPage(call: Call) {
   ];
   return {
     type: 'page',
-    appBar: topBar(category.name, [cartButton(call)]),
-    body: [column(content, { padding: 'qx-space-4' })],
+    body: [
+      node('customScrollView', { children: [pictureHead(call, category), column(content, { padding: 'qx-space-4' })] }),
+    ],
   };
+}
+
+/** The picture goes as the shopper scrolls; the way back and the cart stay. */
+function pictureHead(call: Call, { name, banner }: Category): PageNode {
+  const picture = node('image', { path: pictureAddress(call.origin, banner), fill: 'fill' });
+  return node('sliverTopNavigation', {
+    title: name,
+    semanticBack: 'Back',
+    alignment: 'centerLeft',
+    expandedHeight: 200,
+    flexibleSpace: node('flexibleSpaceBar', { background: picture }),
+    actions: [cartButton(call)],
+  });
 }
 
 const orders: Readonly<Record<string, (one: Product, other: Product) => number>> = {
