@@ -1,14 +1,4 @@
-import { undrawn } from '../../engine/nodes/component';
-import {
-  AnimatedPageDefinition,
-  LegacyScaffoldDefinition,
-  ModularPageDefinition,
-  ScaffoldDefinition,
-} from './definitions';
+import { animatedPage, modularPage } from './pages';
+import { legacyScaffold, scaffold } from './scaffold';
 
-export const components = {
-  modularPage: undrawn(ModularPageDefinition, { padding: 'no' }),
-  animatedPage: undrawn(AnimatedPageDefinition, { padding: 'no' }),
-  scaffold: undrawn(ScaffoldDefinition, { padding: 'no' }),
-  legacyScaffold: undrawn(LegacyScaffoldDefinition),
-};
+export const components = { modularPage, animatedPage, scaffold, legacyScaffold };

@@ -1,39 +1,56 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 import { useNodeScope } from '../nodes/component';
+import { NodeView } from '../nodes/NodeView';
+import type { NodeDefinition } from '../nodes/node';
 import { Panel } from '../overlays/Panel';
 import { useOverlay } from '../overlays/useOverlay';
 import css from './Drawer.module.css';
 
 interface Props {
+  readonly node: NodeDefinition;
+  /** The start of the page when not given. */
+  readonly side?: 'start' | 'end';
+  readonly onChange?: ((isOpen: boolean) => void) | undefined;
+}
+
+/** A panel at a side of its parent. A swipe from that edge opens it, a tap beside it and the way back close it. */
+export function Drawer({ node, side = 'start', onChange }: Props): ReactNode {
+  const opener = useRef<HTMLButtonElement>(null);
+  const overlay = useOverlay();
+  const open = () =>
+    overlay.open({ modal: true, leadsOn: true, onOpen: () => onChange?.(true), onClose: () => onChange?.(false) });
+  const openBySwipe = useEffectEvent(open);
+  useEffect(() => {
+    const frame = opener.current?.parentElement;
+    return frame ? followEdgeSwipes(frame, side, () => openBySwipe()) : undefined;
+  }, [side]);
+  const { semanticLabel } = node.parameters;
+  const label = typeof semanticLabel === 'string' ? semanticLabel : '☰';
+  return (
+    <>
+      <button ref={opener} type="button" className={css[side]} aria-haspopup="dialog" onClick={open}>
+        {label}
+      </button>
+      {overlay.draw(
+        <DrawerPanel side={side} label={label}>
+          <NodeView node={node} />
+        </DrawerPanel>,
+      )}
+    </>
+  );
+}
+
+interface PanelProps {
+  readonly side: 'start' | 'end';
   /** For those who open the drawer with a keyboard or a screen reader. */
   readonly label: string;
   readonly children: ReactNode;
 }
 
-/** A panel at the start side of its parent. A swipe from that edge opens it, a tap beside it and the way back close it. */
-export function Drawer({ label, children }: Props): ReactNode {
-  const opener = useRef<HTMLButtonElement>(null);
-  const overlay = useOverlay();
-  const open = () => overlay.open({ modal: true, leadsOn: true });
-  const openBySwipe = useEffectEvent(open);
-  useEffect(() => {
-    const frame = opener.current?.parentElement;
-    return frame ? followEdgeSwipes(frame, () => openBySwipe()) : undefined;
-  }, []);
-  return (
-    <>
-      <button ref={opener} type="button" className={css.opener} aria-haspopup="dialog" onClick={open}>
-        {label}
-      </button>
-      {overlay.draw(<DrawerPanel label={label}>{children}</DrawerPanel>)}
-    </>
-  );
-}
-
-function DrawerPanel({ label, children }: Props): ReactNode {
+function DrawerPanel({ side, label, children }: PanelProps): ReactNode {
   const { close } = useNodeScope().ground;
   return (
-    <Panel side="start" modal label={label} onDismiss={close} className={css.drawer}>
+    <Panel side={side} modal label={label} onDismiss={close} className={css.drawer}>
       {children}
     </Panel>
   );
@@ -43,11 +60,11 @@ function DrawerPanel({ label, children }: Props): ReactNode {
 const edge = 40;
 const reach = 40;
 
-function followEdgeSwipes(frame: HTMLElement, open: () => void): () => void {
+function followEdgeSwipes(frame: HTMLElement, side: 'start' | 'end', open: () => void): () => void {
   let start: Touch | undefined;
   const onStart = ({ touches: [touch] }: TouchEvent) => {
     const { left, right } = frame.getBoundingClientRect();
-    const fromLeft = getComputedStyle(frame).direction === 'ltr';
+    const fromLeft = (getComputedStyle(frame).direction === 'ltr') === (side === 'start');
     const distance = touch && (fromLeft ? touch.clientX - left : right - touch.clientX);
     start = distance !== undefined && distance < edge ? touch : undefined;
   };

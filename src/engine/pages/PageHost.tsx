@@ -35,7 +35,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
     paintStatusBar(
       own ? getComputedStyle(own).getPropertyValue('--status-bar') : getComputedStyle(frame).backgroundColor,
     );
-    makeRoomForKeyboard(page?.resizeToAvoidBottomInset ?? true);
+    makeRoomForKeyboard(page?.resizeToAvoidBottomInset !== false && !frame.querySelector('[data-keyboard=above]'));
   }, [page, placeholder, paused, scopeClass]);
 
   const refresh = useCallback(async () => {

@@ -49,11 +49,7 @@ export const Page = memo(function Page({ page, onEnd, onPull, whole }: PageProps
       background={(written ? writtenColor(written) : undefined) ?? page.backgroundColor}
     >
       <PageBody page={page} onEnd={onEnd} onPull={onPull} whole={whole} />
-      {page.drawer && (
-        <Drawer label={asLabel(page.drawer.parameters.semanticLabel)}>
-          <NodeView node={page.drawer} />
-        </Drawer>
-      )}
+      {page.drawer && <Drawer node={page.drawer} />}
     </Frame>
   );
   const ownLook = themeDataOverride ? <PageLook look={themeDataOverride}>{frame}</PageLook> : frame;
@@ -69,10 +65,6 @@ export const Page = memo(function Page({ page, onEnd, onPull, whole }: PageProps
     </PictureQueueContext>
   );
 });
-
-function asLabel(value: unknown): string {
-  return typeof value === 'string' ? value : '☰';
-}
 
 function PageBody({ page, onEnd, onPull, whole }: PageProps): ReactNode {
   const { body, loadMore, updatePageUrl } = page;

@@ -1,0 +1,11 @@
+import { column, type Examples, heading, node, note } from '../../../../sample-backend/nodes';
+
+export const examples: Examples = {
+  'A picture behind the page, and a note in front of it': node('animatedPage', {
+    backgroundLayer: [
+      node('image', { path: '/api/pictures/banner_delivery.svg', aspectRatio: 'rectangle1', fill: 'fill' }),
+    ],
+    root: column([heading('Thank you'), note('Your order is on its way')], { padding: 'qx-space-4' }),
+    foregroundLayer: [node('positioned', { bottom: 16, right: 16, child: note('Until 8 pm') })],
+  }),
+};

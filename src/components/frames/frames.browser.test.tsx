@@ -1,0 +1,74 @@
+import { afterEach, expect, test } from 'vitest';
+import { type Drawn, drawPage } from '../testing';
+
+document.body.style.margin = '0';
+let drawn: Drawn<unknown>;
+afterEach(() => drawn.remove());
+
+const node = (type: string, parameters: object, key?: string) => ({ type, key, parameters });
+const box = (key: string, height: number) => node('container', { height }, key);
+const told = () => drawn.runs.map(({ action, event }) => [action.url, event.input, event.values]);
+
+test.each<[what: string, frame: object, places: Readonly<Record<string, readonly [top: number, bottom: number]>>]>([
+  [
+    'a frame is a page’s whole document: its list has the room that the bars leave',
+    node('scaffold', {
+      body: node('listView', { children: [box('row', 2000)] }, 'list'),
+      bottomNavigationBar: box('bar', 80),
+    }),
+    { list: [0, 764], bar: [764, 844] },
+  ],
+  [
+    'among other nodes it is as high as the page’s body',
+    {
+      body: [box('above', 100), node('legacyScaffold', { appBar: box('bar', 56), body: box('content', 50) }, 'frame')],
+    },
+    { frame: [100, 944], bar: [100, 156], content: [156, 206] },
+  ],
+  [
+    'the body goes on behind the bar',
+    node('scaffold', {
+      extendBody: true,
+      body: node('listView', { children: [box('row', 2000)] }, 'list'),
+      bottomNavigationBar: box('bar', 80),
+    }),
+    { list: [0, 844], bar: [764, 844] },
+  ],
+])('%s', (_, page, places) => {
+  drawn = drawPage(page);
+  for (const [key, place] of Object.entries(places)) {
+    const { top, bottom } = drawn.find(key).getBoundingClientRect();
+    expect([key, top, bottom]).toEqual([key, ...place]);
+  }
+});
+
+test('a page hears when its menu opens and closes', async () => {
+  drawn = drawPage(
+    node('scaffold', { body: box('body', 50), drawer: box('menu', 50), onDrawerChanged: { url: '/menu' } }),
+  );
+  drawn.element.querySelector<HTMLElement>('[aria-haspopup=dialog]')?.click();
+  await expect.poll(() => document.querySelector('dialog')).not.toBeNull();
+  const tapBeside = () => {
+    document.querySelector('dialog')?.parentElement?.click();
+    return told();
+  };
+  await expect.poll(tapBeside).toEqual([
+    ['/menu', 'true', { isOpened: 'true' }],
+    ['/menu', 'false', { isOpened: 'false' }],
+  ]);
+});
+
+test('an older frame tells the height of its body once', async () => {
+  const frame = (bodySize?: number) =>
+    node('legacyScaffold', {
+      appBar: box('bar', 44),
+      body: box('body', 50),
+      bodySizeCallback: { url: '/height' },
+      bodySize,
+    });
+  drawn = drawPage(frame());
+  await expect.poll(told).toEqual([['/height', '800.0', {}]]);
+  drawn.redraw(frame(800));
+  await new Promise(requestAnimationFrame);
+  expect(told()).toHaveLength(1);
+});

@@ -1,0 +1,124 @@
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
+import { look } from '../../design/look';
+import type { ColorToken } from '../../design/tokens';
+import { component, type Self } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { Drawer } from '../../engine/pages/Drawer';
+import { Frame, type FrameProps } from '../../engine/pages/Frame';
+import { real } from '../../records/kinds';
+import safe from '../layout/safeArea.module.css';
+import { Refreshable } from '../scrolling/refresh';
+import { LegacyScaffoldDefinition, ScaffoldDefinition } from './definitions';
+import css from './scaffold.module.css';
+
+/** The frame of a screen as a component, with bars of its own. */
+export const scaffold = component(
+  ScaffoldDefinition,
+  ({ body, bottomNavigationBar, floatingActionButton, drawer, onDrawerChanged, extendBody, ...frame }, self) => (
+    <FrameInPage
+      self={self}
+      bottomBar={bottomNavigationBar && <NodeView node={bottomNavigationBar} />}
+      floatingButton={floatingActionButton && <NodeView node={floatingActionButton} />}
+      floatingButtonLocation={frame.floatingActionButtonLocation}
+      background={frame.backgroundColor}
+      resizeToAvoidBottomInset={frame.resizeToAvoidBottomInset}
+    >
+      {extendBody && <div className={css.room} />}
+      <div className={`${css.body} ${extendBody ? css.extended : ''}`}>
+        <NodeView node={body} />
+      </div>
+      {drawer && (
+        <Drawer node={drawer} onChange={(isOpen) => onDrawerChanged?.({ isOpened: String(isOpen) }, String(isOpen))} />
+      )}
+    </FrameInPage>
+  ),
+  { padding: 'no' },
+);
+
+export const legacyScaffold = component(
+  LegacyScaffoldDefinition,
+  ({ appBar, body, bottomNavigationBar, floatingActionButton, drawer, endDrawer, ...frame }, self) => {
+    const content = body && <NodeView node={body} />;
+    const isPulled = frame.pullToRefresh && appBar;
+    return (
+      <FrameInPage
+        self={self}
+        appBar={appBar && <NodeView node={appBar} />}
+        bottomBar={bottomNavigationBar && <NodeView node={bottomNavigationBar} />}
+        floatingButton={floatingActionButton && <NodeView node={floatingActionButton} />}
+        floatingButtonLocation={frame.floatingActionButtonLocation}
+        background={frame.backgroundColor}
+        resizeToAvoidBottomInset={frame.resizeToAvoidBottomInset}
+      >
+        <MeasuredBody
+          className={`${safe.left} ${safe.right} ${frame.safeTop ? safe.top : ''} ${frame.safeBottom ? safe.bottom : ''}`}
+          known={frame.bodySize}
+          onHeight={body && ((height) => frame.bodySizeCallback?.({}, height))}
+        >
+          {isPulled ? (
+            <Refreshable onRefresh={frame.onRefresh} background={frame.refreshIndicatorBackground}>
+              {content}
+            </Refreshable>
+          ) : (
+            content
+          )}
+        </MeasuredBody>
+        {drawer && <Drawer node={drawer} />}
+        {endDrawer && <Drawer node={endDrawer} side="end" />}
+      </FrameInPage>
+    );
+  },
+);
+
+interface FrameInPageProps extends FrameProps {
+  readonly self: Self;
+  readonly background: ColorToken;
+  /** False: the keyboard covers it. */
+  readonly resizeToAvoidBottomInset: boolean;
+}
+
+function FrameInPage({ self, resizeToAvoidBottomInset, ...frame }: FrameInPageProps): ReactNode {
+  return (
+    <div
+      {...self.root}
+      className={`${css.place} ${look({ '--status-bar': frame.background })}`}
+      data-status-bar
+      data-keyboard={resizeToAvoidBottomInset ? undefined : 'above'}
+    >
+      <Frame {...frame} testId={self.part('scaffold')} />
+    </div>
+  );
+}
+
+interface BodyProps {
+  readonly className: string;
+  /** The height that the page knows of already. */
+  readonly known: number | undefined;
+  readonly onHeight: ((height: string) => void) | undefined;
+  readonly children: ReactNode;
+}
+
+/** Tells the page each height that it has, as "640.0". */
+function MeasuredBody({ className, known, onHeight, children }: BodyProps): ReactNode {
+  const body = useRef<HTMLDivElement>(null);
+  const told = useRef(known);
+  const tell = useEffectEvent((height: number) => {
+    // While the shopper types, it is the keyboard that takes the height.
+    const isTyping = document.activeElement?.matches('input, textarea');
+    if (isTyping || height === told.current) return;
+    told.current = height;
+    if (height !== known) onHeight?.(real.text(height));
+  });
+  useEffect(() => {
+    const element = body.current;
+    if (!element) return;
+    const observer = new ResizeObserver(([entry]) => entry && tell(entry.contentRect.height));
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, []);
+  return (
+    <div ref={body} className={`${css.body} ${className}`}>
+      {children}
+    </div>
+  );
+}
