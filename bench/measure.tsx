@@ -89,12 +89,17 @@ export async function ratio(
 ): Promise<number> {
   const pairs: number[] = [];
   for (let run = -5; run < runs; run++) {
-    const pair = (await app()) / (await browser());
+    const pair = (await rested(app)) / (await rested(browser));
     if (run >= 0) pairs.push(pair);
-    await new Promise((resolve) => setTimeout(resolve));
   }
   pairs.sort((a, b) => a - b);
   return pairs[pairs.length >> 1] ?? Number.NaN;
+}
+
+/** Each begins with a task of its own. What runs right after another finds the browser's work half done. */
+async function rested(run: () => number | Promise<number>): Promise<number> {
+  await new Promise((resolve) => setTimeout(resolve));
+  return run();
 }
 
 /** The first element that the selector finds, as soon as there is one. */

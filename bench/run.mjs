@@ -15,7 +15,9 @@ await vite.build({
   logLevel: 'warn',
   build: { outDir, emptyOutDir: true, rollupOptions: { input: `${root}/bench/index.html` } },
 });
-const server = await vite.preview({ root, logLevel: 'warn', build: { outDir }, preview: { port: 0 } });
+// Only pages that share nothing with others have a clock that is finer than a tenth of a millisecond.
+const headers = { 'cross-origin-opener-policy': 'same-origin', 'cross-origin-embedder-policy': 'require-corp' };
+const server = await vite.preview({ root, logLevel: 'warn', build: { outDir }, preview: { port: 0, headers } });
 const browser = await chromium.launch({ executablePath });
 
 const page = await openPage();
