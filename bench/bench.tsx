@@ -19,6 +19,8 @@ const cases: Readonly<Record<string, () => Promise<number>>> = {
   },
   open: opening,
   partial: replacing,
+  plus: () => choosing(300),
+  'plus-3000': () => choosing(3000),
   key: () => typing(40),
   'key-1': () => typing(1),
   sheet: openingTray,
@@ -120,6 +122,53 @@ async function typing(count: number): Promise<number> {
       }),
   );
   byHand.remove();
+  remove();
+  return result;
+}
+
+/** One tap on plus after the other in a list of products, to the new totals, against setting the same texts by hand. */
+async function choosing(count: number): Promise<number> {
+  await loadAll();
+  const rule = { field: 'points', replace: 'points', provider: 'productsProvider', widgetAttribute: 'text' };
+  const total = { type: 'textViewTemplate', key: 'total', parameters: { text: '{{points}}', provideValues: [rule] } };
+  const rows = Array.from({ length: count }, (_, index) => ({
+    type: 'productProvider',
+    key: `row-${index}`,
+    parameters: {
+      initialValues: { points: 1 },
+      child: { type: 'quantity', key: `product-${index}`, parameters: { identifier: `product-${index}` } },
+    },
+  }));
+  const productsProviderData = { enablePoints: true, maxPoints: 1e9 };
+  const page = { ...JSON.parse(pageText([total, ...rows])), productsProviderData };
+  const { element, remove } = show(<PageView document={page} scope={newScope()} />);
+  const find = (name: string) => element.querySelector<HTMLElement>(`[data-testid="${name}"]`) as HTMLElement;
+  while (!find(`product-${count - 1}`)) await nextTask();
+  const products = Array.from({ length: 20 }, (_, index) => ({
+    plus: find(`product-${index}_quantifier_plus`),
+    field: find(`product-${index}_quantifier_input`) as HTMLInputElement,
+  }));
+  const sum = find('total');
+  flushSync(() => products[0]?.plus.click());
+  if (sum.textContent !== '1') throw new Error(`A tap on plus has led to a total of ${sum.textContent}.`);
+  let round = 0;
+  const result = await ratio(
+    () =>
+      time(() => {
+        for (const { plus } of products) {
+          flushSync(() => plus.click());
+          layOut(sum);
+        }
+      }),
+    () =>
+      time(() => {
+        for (const { field } of products) {
+          field.value = String(round++ % 1000);
+          sum.textContent = String(round);
+          layOut(sum);
+        }
+      }),
+  );
   remove();
   return result;
 }

@@ -138,7 +138,17 @@ interface WrapperProps {
 
 /** Puts a component of this type around something: the padding that the parameters of another one ask for, say. */
 export function Wrapper({ type, parameters, children }: WrapperProps): ReactNode {
-  const wrapper = useNodeScope().components.find(type);
+  const { components } = useNodeScope();
+  const wrapper = components.find(type);
+  const [, drawAgain] = useState(false);
+  useEffect(() => {
+    // On a slow network the page does not wait for it.
+    if (!wrapper)
+      components.load(type)?.then(
+        () => drawAgain(true),
+        () => {},
+      );
+  }, [wrapper, components, type]);
   return wrapper ? viewOf(wrapper, wrapper.definition.read(parameters) as AnyDefinition, children) : children;
 }
 

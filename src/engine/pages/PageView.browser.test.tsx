@@ -4,9 +4,12 @@ import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
+import { record } from '../../records/record';
+import { component } from '../nodes/component';
+import { header } from '../nodes/node';
 import { TestOverlays } from '../overlays/testing';
 import { PageView } from './PageView';
-import { box, openPage } from './testing';
+import { box, boxes, openPage } from './testing';
 
 document.body.style.margin = '0';
 let remove = () => {};
@@ -42,6 +45,14 @@ test('a swipe from the edge opens the drawer, a tap beside it closes it', async 
   await expect.poll(() => tapBeside().then(() => document.querySelector('dialog'))).toBeNull();
 });
 
+test('a page gets the products around it also when their component comes late', async () => {
+  const list = component(record('List', header), (_, { wrapped }) => <div data-testid="list">{wrapped}</div>);
+  const components = boxes().addLater(['productsProvider'], async () => ({ productsProvider: list }));
+  draw({ body: [box('first', 100)], productsProviderData: { points: 1 } }, components);
+  expect(find('first').closest('[data-testid="list"]')).toBeNull();
+  await expect.poll(() => find('first').closest('[data-testid="list"]')).not.toBeNull();
+});
+
 function swipe(target: Element, from: number, to: number): void {
   for (const [type, clientX] of [
     ['touchstart', from],
@@ -52,14 +63,14 @@ function swipe(target: Element, from: number, to: number): void {
   }
 }
 
-function draw(page: object): void {
+function draw(page: object, components = boxes()): void {
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   const { cover, Around } = new TestOverlays();
   const report = ({ error }: { error: unknown }) => {
     throw error;
   };
-  const { scope } = openPage({ cover, report }).page;
+  const { scope } = openPage({ cover, report, components }).page;
   remove = () => {
     root.unmount();
     element.remove();
