@@ -7,11 +7,12 @@ import css from './layout.module.css';
 
 /** What it isn't told comes from the screen: its width, and its height without the status bar and the app bar. */
 export const sizedBox = component(SizedBoxDefinition, ({ width, height, subtractBottomBar, child }, self) => {
-  const bars = child?.type === 'customScrollView' ? 0 : 56;
-  const screenHeight = `calc(100svh - env(safe-area-inset-top) - ${bars}px)`;
+  // Higher than the page's body, a scroll view would scroll in a page that scrolls, too.
+  const fillsBody = subtractBottomBar || child?.type === 'customScrollView';
+  const screenHeight = 'calc(100svh - env(safe-area-inset-top) - 56px)';
   const size = look({
     width: width ?? 'var(--fill-width, 100vw)',
-    height: height ?? (subtractBottomBar ? `var(--body-height, ${screenHeight})` : screenHeight),
+    height: height ?? (fillsBody ? `var(--body-height, ${screenHeight})` : screenHeight),
     '--fill-width': '100vw',
   });
   return (

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { look } from '../../design/look';
 import css from './CollapsingHead.module.css';
 import { followHead } from './followHead';
@@ -30,7 +30,7 @@ interface Props {
 export function CollapsingHead(props: Props): ReactNode {
   const { pinned, floating, snap, space, bottom } = props;
   const around = useRef<HTMLDivElement>(null);
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (around.current) return followHead(around.current, { pinned, floating, snap });
   }, [pinned, floating, snap]);
   const heights = look({ '--tall': props.expanded, '--low': props.collapsed });

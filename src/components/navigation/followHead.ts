@@ -21,11 +21,16 @@ export function followHead(around: HTMLElement, { pinned, floating, snap }: Mann
 /** Large letters may need more height than the document gives. What is scrolled to must not end up behind the head. */
 function keepClear(around: HTMLElement, head: HTMLElement, scroller: HTMLElement | undefined): () => void {
   const parts = [...head.children].filter((part) => getComputedStyle(part).position !== 'absolute') as HTMLElement[];
-  const sizes = new ResizeObserver(() => {
+  const measure = () => {
     const least = parts.reduce((sum, part) => sum + part.offsetHeight, 0);
     around.style.setProperty('--least', `${least}px`);
-    if (scroller) scroller.style.scrollPaddingTop = `${least}px`;
-  });
+    if (!scroller) return;
+    const hidden = Number.parseFloat(getComputedStyle(head).top);
+    scroller.style.scrollPaddingTop = `${head.offsetHeight + hidden}px`;
+  };
+  // At once, for pages that start further down.
+  measure();
+  const sizes = new ResizeObserver(measure);
   for (const part of parts) sizes.observe(part);
   return () => {
     sizes.disconnect();

@@ -23,7 +23,9 @@ export const FlexibleSpaceBarDefinition = record('FlexibleSpaceBarDefinition', {
   centerTitle: bound.truth(),
   title: bound.node(),
   background: bound.node(),
+  /** Whether the picture goes with the page, more slowly, or stays. */
   collapseMode: bound.oneOf(collapseMode)('parallax'),
+  /** What happens when the page is pulled down: "zoomBackground", "blurBackground", "fadeTitle". */
   stretchModes: listOf(text)(['zoomBackground']),
   expandedTitleScale: bound.real(1.5),
 });
@@ -52,10 +54,15 @@ export const SliverTopNavigationDefinition = record('SliverTopNavigationDefiniti
   semanticBack: bound.text(),
   expandedHeight: real(),
   collapsedHeight: bound.real(),
+  /** What is left of it stays at the top. */
   pinned: bound.truth(true),
+  /** It comes back as soon as the shopper scrolls up. */
   floating: bound.truth(false),
+  /** When it floats it comes back whole, or not at all. */
   snap: bound.truth(false),
+  /** It casts a shadow, also where nothing has gone below it. */
   forceElevated: bound.truth(true),
+  /** It grows when the page is pulled down. */
   stretch: bound.truth(false),
   hideLogo: bound.truth(false),
   logoAction: action(),
@@ -68,6 +75,7 @@ export const SliverTopNavigationDefinition = record('SliverTopNavigationDefiniti
   bottomPreferedSize: bound.real(56),
   alignment: bound.oneOf(alignment)(),
   selectorPosition: bound.oneOf(topNavigationSelectorPosition)('title'),
+  /** The line that opens the choice where `selectorPosition` is "bottom". */
   bottomSelectorText: bound.text(),
   toolbarHeight: bound.real(56),
 });
@@ -94,6 +102,7 @@ export const TopNavigationBackgroundSliverDefinition = record('TopNavigationBack
   selectorHeader: bound.node(),
   willPopAfterSelect: bound.truth(true),
   selectorAction: action(),
+  /** How much further down the content begins; over a picture, how much further up. */
   overlapOffset: bound.real(0),
   styleOverrides: nested(TopNavigationBackgroundSliverStyleOverrides)(
     TopNavigationBackgroundSliverStyleOverrides.defaults,

@@ -46,7 +46,7 @@ export const topNavigationBackgroundSliver = component(
       <Scroller
         self={self}
         part="linked_scroll"
-        className={`${layers.layers} ${css.page} ${hasPicture ? css.pictured : ''} ${measures}`}
+        className={`${layers.layers} ${css.page} ${hasPicture ? css.pictured : ''} ${selectorText === undefined ? '' : css.choosing} ${measures}`}
       >
         <header className={css.bar} data-status-bar>
           <TopBar

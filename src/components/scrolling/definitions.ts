@@ -19,14 +19,19 @@ import { BoxShadowOverrides } from '../cards/definitions';
 export const ListViewDefinition = record('ListViewDefinition', {
   ...header,
   children: required(bound.nodes()),
+  /** No more children than this are shown. */
   itemCount: integer(),
   physics: plain(scrollPhysics)(),
   topPadding: real(),
   horizontalPadding: real(),
+  /** Each row in the middle. */
   center: truth(false),
+  /** No higher than its rows, whatever height its place has. */
   shrink: truth(false),
   scrollDirection: plain(axis)('vertical'),
+  /** The scroll bar stays. */
   isAlwaysShown: truth(false),
+  /** A finger can drag the scroll bar. */
   interactive: truth(false),
 });
 
@@ -64,10 +69,14 @@ export const RefreshIndicatorDefinition = record('RefreshIndicatorDefinition', {
 
 export const SliverRefreshIndicatorDefinition = record('SliverRefreshIndicatorDefinition', {
   ...header,
+  /** Shows in the gap above what is pulled down. */
   child: required(bound.node()),
   onRefresh: action(),
+  /** So far down, letting go refreshes. */
   refreshTriggerPullDistance: bound.real(64),
+  /** So high the gap stays meanwhile. */
   refreshIndicatorExtent: bound.real(64),
+  /** Only then `onRefresh` runs. */
   delayMs: bound.integer(1000),
 });
 
@@ -80,6 +89,7 @@ export const ScrollConfigurationDefinition = record('ScrollConfigurationDefiniti
 export const CustomScrollViewDefinition = record('CustomScrollViewDefinition', {
   ...header,
   children: required(bound.nodes()),
+  /** No higher than its content, whatever height its place has. */
   shrink: truth(false),
   semanticLabel: text(),
   physics: plain(scrollPhysics)(),
@@ -90,6 +100,7 @@ export const SliverListDefinition = record('SliverListDefinition', {
   children: required(bound.nodes()),
   topPadding: real(),
   horizontalPadding: real(),
+  /** Leaves room below, so that a thumb reaches the last rows. */
   extendList: truth(true),
 });
 
@@ -109,13 +120,16 @@ export const GridViewDefinition = record('GridViewDefinition', {
   isAlwaysShown: bound.truth(false),
   isInteractive: bound.truth(false),
   isShrinked: bound.truth(),
+  /** The nodes of a row are equally high. Without it they are tiles in square cells. */
   fit: bound.truth(true),
   stylesOverrides: nested(GridViewStyleOverrides)(),
 });
 
 export const GridItemDefinition = record('GridItemDefinition', {
   ...header,
+  /** How many columns it takes, in a grid without "fit". */
   crossAxisCellCount: bound.integer(1),
+  /** As high as its content, and not as a cell. */
   fit: bound.truth(false),
   child: required(bound.node()),
 });
@@ -156,6 +170,7 @@ export const PageViewDefinition = record('PageViewDefinition', {
 
 export const SliverStackLinkedScrollDefinition = record('SliverStackLinkedScrollDefinition', {
   ...header,
+  /** Layers. Their parameters are "children", "shrinkWrap" for one that stays, and a padding for each side. */
   children: required(bound.nodes()),
   alignment: bound.oneOf(alignmentDirectional)('topStart'),
 });

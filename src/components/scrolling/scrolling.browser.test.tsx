@@ -1,9 +1,20 @@
+import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
-import { type Drawn, drawPage } from '../testing';
+import { ThemeScope } from '../../design/ThemeScope';
+import { findTheme } from '../../design/theme';
+import { PageHost } from '../../engine/pages/PageHost';
+import { openPage } from '../../engine/pages/testing';
+import { components, type Drawn, drawPage } from '../testing';
 
 document.body.style.margin = '0';
 let drawn: Drawn<unknown>;
-afterEach(() => drawn.remove());
+let remove = () => {};
+afterEach(() => remove());
+
+function draw(page: unknown): void {
+  drawn = drawPage(page);
+  remove = drawn.remove;
+}
 
 const node = (type: string, parameters: object, key?: string) => ({ type, key, parameters });
 const row = (key: string, height = 100) => node('container', { height }, key);
@@ -22,7 +33,7 @@ test.each<[what: string, page: object, scroller: 'page' | 'list']>([
     'list',
   ],
 ])('%s: only one of both scrolls', (_, page, scroller) => {
-  drawn = drawPage(page);
+  draw(page);
   const scrolling = [...drawn.element.querySelectorAll('main, main *')].filter((element) => {
     element.scrollTop = 10;
     return element.scrollTop > 0;
@@ -32,13 +43,37 @@ test.each<[what: string, page: object, scroller: 'page' | 'list']>([
   ]);
 });
 
+test('pages scroll to places in their lists, which are drawn that far', async () => {
+  const host = openPage({ components });
+  const element = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(element);
+  remove = () => {
+    root.unmount();
+    element.remove();
+  };
+  root.render(
+    <ThemeScope theme={findTheme()}>
+      <PageHost controller={host.page} />
+    </ThemeScope>,
+  );
+  const far = rows(300).map((one, index) => ({ ...one, scrollKey: `place ${index}` }));
+  const head = node('sliverTopNavigation', { title: 'Shop', expandedHeight: 200 });
+  const body = [node('customScrollView', { children: [head, node('sliverList', { children: far })] })];
+  const initialScrollPosition = { scrollExtentPercentage: 0.5 };
+  await host.answer('action:load_page', { render: { physics: 'never', body, initialScrollPosition } });
+  const topOf = (key: string) => element.querySelector(`[data-testid="${key}"]`)?.getBoundingClientRect().top;
+  await expect.poll(() => topOf('place 150')).toSatisfy((top: number) => 0 < top && top < 844);
+  host.page.content.scrollTo({ widgetKey: 'place 250', scrollExtentPercentage: undefined });
+  await expect.poll(() => topOf('place 250')).toBe(56);
+});
+
 test('tiles of a grid stand as high up as there is room', async () => {
   const tile = (key: string, crossAxisCellCount: number, height?: number) =>
     node('gridItem', { crossAxisCellCount, fit: height !== undefined, child: row(key, height ?? 10) }, `${key} tile`);
   const children = [tile('a', 2), tile('b', 1), tile('c', 1, 30), tile('d', 2), tile('e', 1), tile('f', 9)];
   const spacing = { crossAxisSpacing: 15, mainAxisSpacing: 20 };
   const measures = { crossAxisCount: 3, horizontalPadding: 'qx-space-0', topPadding: 'qx-space-0' };
-  drawn = drawPage({ body: [node('gridView', { fit: false, ...measures, stylesOverrides: spacing, children })] });
+  draw({ body: [node('gridView', { fit: false, ...measures, stylesOverrides: spacing, children })] });
   const places = () =>
     ['a', 'b', 'c', 'd', 'e', 'f'].map((key) => {
       const { x, y, width, height } = drawn.find(`${key} tile`).getBoundingClientRect();
@@ -58,7 +93,7 @@ test('a pull moves all below the first part of a scroll view, and asks once', as
   const onRefresh = { type: 'get', url: '/own' };
   const inside = node('refreshIndicator', { onRefresh, child: row('inside') });
   const head = row('head');
-  drawn = drawPage({ body: [node('customScrollView', { children: [head, inside, row('last')] })] });
+  draw({ body: [node('customScrollView', { children: [head, inside, row('last')] })] });
   pull(drawn.find('last'), 60);
   expect(drawn.runs).toEqual([]);
   pull(drawn.find('inside'), 60);

@@ -1,7 +1,6 @@
 import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
 import { useScopeClass } from '../../design/ThemeScope';
 import { makeRoomForKeyboard, paintStatusBar } from '../../platform/surroundings';
-import { keyText } from '../nodes/node';
 import { NodeScopeContext, type ShownPage } from '../nodes/scope';
 import { Page } from './PageView';
 import css from './PageView.module.css';
@@ -61,9 +60,29 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   );
 }
 
-function scrollTo(body: Element, page: PageScaffold, target: InitialScrollPosition): void {
+function scrollTo(body: HTMLElement, page: PageScaffold, target: InitialScrollPosition): void {
   const { scrollExtentPercentage: part, widgetKey } = target;
-  if (part !== undefined) body.scrollTop = part * (body.scrollHeight - body.clientHeight);
-  const isThere = page.body.some(({ scrollKey }) => scrollKey && keyText({ scrollKey, key: undefined }) === widgetKey);
-  if (isThere) body.querySelector(`[data-testid="${CSS.escape(String(widgetKey))}"]`)?.scrollIntoView();
+  if (part !== undefined) {
+    // Where the page itself doesn't scroll, a list that fills it does.
+    const scroller = [body, ...body.querySelectorAll('*')].find(fillsScreen) ?? body;
+    scroller.scrollTop = part * (scroller.scrollHeight - scroller.clientHeight);
+  }
+  if (widgetKey !== undefined && hasScrollKey(page.body, widgetKey))
+    body.querySelector(`[data-testid="${CSS.escape(widgetKey)}"]`)?.scrollIntoView();
+}
+
+function fillsScreen(element: Element): boolean {
+  const { scrollHeight, clientHeight } = element;
+  const isLarge = scrollHeight > clientHeight && clientHeight > innerHeight / 2;
+  return isLarge && getComputedStyle(element).overflowY === 'auto';
+}
+
+/** Whether one of the nodes, or one inside them, has this scroll key. */
+function hasScrollKey(value: unknown, name: string): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  if ('scrollKey' in value && value.scrollKey !== undefined) {
+    const key = value.scrollKey;
+    if ((typeof key === 'object' && key !== null && 'value' in key ? key.value : key) === name) return true;
+  }
+  return Object.values(value).some((inner) => hasScrollKey(inner, name));
 }

@@ -1,5 +1,7 @@
 import { column, type Examples, heading, node, note } from '../../../../sample-backend/nodes';
 
+export const about = 'A page with layers behind and in front of it.';
+
 export const examples: Examples = {
   'A picture behind the page, and a note in front of it': node('animatedPage', {
     backgroundLayer: [

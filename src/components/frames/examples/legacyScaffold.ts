@@ -15,6 +15,8 @@ const page = (parameters: Readonly<Record<string, unknown>>): PageDocument => ({
 
 const appBar = node('appBar', { title: 'Your orders' });
 
+export const about = 'An older frame of a screen, with a bar at its top too.';
+
 export const examples: Examples = {
   'A list below a bar, which can be pulled down': page({
     appBar,

@@ -40,6 +40,8 @@ const menu = column([heading('Your account'), note('Orders'), note('Addresses')]
   padding: 'qx-space-4',
 });
 
+export const about = 'The frame of a screen: a body, a bar below it, a floating button and a menu at the side.';
+
 export const examples: Examples = {
   'A list above a bar, and a button that floats': page({
     body: list,

@@ -25,6 +25,8 @@ const page = (space: Readonly<Record<string, unknown>>, scrolling = {}): PageDoc
 const background = node('image', { path: '/api/pictures/banner_cold_drinks.svg', fill: 'fill' });
 const title = heading('Cold drinks', { maxLines: 1 });
 
+export const about = 'A picture and a title behind a top bar, which go as the bar collapses.';
+
 export const examples: Examples = {
   'The title gets smaller, and the picture stays behind': page({ background, title }),
   'The title in the middle; the picture stays where it is': page({

@@ -40,6 +40,8 @@ const picture = node('flexibleSpaceBar', {
   background: node('image', { path: '/api/pictures/banner_groceries.svg', fill: 'fill' }),
 });
 
+export const about = 'The top bar of a page that scrolls away, collapses or comes back with the page.';
+
 export const examples: Examples = {
   'It stays while the page scrolls': page(bar({ title: 'Groceries', actions: [cart] })),
   'A picture that goes as it collapses': page(

@@ -16,6 +16,8 @@ const choice = {
   selectorItems: ['Last 30 days', 'This year'].map((name) => text(name, { padding: 'qx-space-4' })),
 };
 
+export const about = 'A whole page, whose content scrolls over a coloured ground or a picture.';
+
 export const examples: Examples = {
   'The content scrolls over a coloured ground': page({}),
   'A line that opens what the shopper can choose from': page(choice),
