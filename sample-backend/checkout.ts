@@ -106,6 +106,9 @@ export function thanksPage(call: Call) {
             child: column([
               heading('Thank you!', { fontSize: 'qx-font-size-6', lineHeight: 'qx-font-line-height-7' }),
               note(order ? `We are packing order ${order.number} right now.` : 'We are packing your order right now.'),
+              space(16),
+              // Far from where "Place order" was: an impatient finger would leave this page unread.
+              node('button', { text: 'Back to the shop', variant: 'secondary', onTap: open('/home') }),
             ]),
           }),
           ...(order ? orderDetails(order) : []),
@@ -113,9 +116,6 @@ export function thanksPage(call: Call) {
         { padding: 'qx-space-4' },
       ),
     ],
-    bottomBar: bottomBar(
-      node('button', { text: 'Back to the shop', size: 'large', shrinkWrapText: false, onTap: open('/home') }),
-    ),
   };
 }
 

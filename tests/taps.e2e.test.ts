@@ -38,7 +38,7 @@ test('an order by touch: every tap counts once, and nothing flashes', async () =
   expect(sent.filter((action) => action === 'order')).toHaveLength(1);
   expect(await flashes).toBe(0);
   await page.goBack();
-  await button('Add Cola').waitFor();
+  await page.getByText('Your cart is empty').waitFor();
 });
 
 test('calls that overlap: plus counts each time, an order once, and each answer is followed', async () => {
