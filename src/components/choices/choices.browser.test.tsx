@@ -21,9 +21,11 @@ function find(testId: string): HTMLElement {
   return found;
 }
 
-/** A finger also presses what is out of use. */
-const press = (testId: string) =>
-  userEvent.click(find(testId), { force: find(testId).querySelector(':disabled') !== null });
+/** A finger also presses what is out of use. It waits for a tray to arrive: the browser scrolls to what still moves. */
+const press = async (testId: string) => {
+  await Promise.allSettled(document.getAnimations().map(({ finished }) => finished));
+  await userEvent.click(find(testId), { force: find(testId).querySelector(':disabled') !== null });
+};
 
 /** What the document's actions were given: `/url input {values}`. */
 const told = () =>
