@@ -4,6 +4,7 @@ import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
 import { PageHost } from '../../engine/pages/PageHost';
 import { openPage } from '../../engine/pages/testing';
+import type { JsonMap } from '../../records/kinds';
 import { components, type Drawn, drawPage } from '../testing';
 
 document.body.style.margin = '0';
@@ -44,6 +45,29 @@ test.each<[what: string, page: object, scroller: 'page' | 'list']>([
 });
 
 test('pages scroll to places in their lists, which are drawn that far', async () => {
+  const far = rows(300).map((one, index) => ({ ...one, scrollKey: `place ${index}` }));
+  const head = node('sliverTopNavigation', { title: 'Shop', expandedHeight: 200 });
+  const body = [node('customScrollView', { children: [head, node('sliverList', { children: far })] })];
+  const initialScrollPosition = { scrollExtentPercentage: 0.5 };
+  const { page, topOf } = await open({ physics: 'never', body, initialScrollPosition });
+  await expect.poll(() => topOf('place 150')).toSatisfy((top: number) => 0 < top && top < 844);
+  page.content.scrollTo({ widgetKey: 'place 250', scrollExtentPercentage: undefined });
+  await expect.poll(() => topOf('place 250')).toBe(56);
+});
+
+test('a pulled page keeps the first part of its scroll view in place, and asks once', async () => {
+  const body = [node('customScrollView', { children: [row('head'), row('first'), row('second')] })];
+  const pullToRefreshAction = { type: 'get', url: '/refresh' };
+  const { sent, topOf, find } = await open({ pullToRefresh: true, pullToRefreshAction, body });
+  pull(find('second'), 200);
+  await expect.poll(() => ['head', 'first', 'second'].map(topOf)).toEqual([0, 164, 264]);
+  await expect.poll(sent).toEqual([['/refresh', {}]]);
+  await expect.poll(() => topOf('first')).toBe(100);
+  expect(sent()).toHaveLength(1);
+});
+
+/** Opens a page as the app does. */
+async function open(render: JsonMap) {
   const host = openPage({ components });
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
@@ -56,16 +80,11 @@ test('pages scroll to places in their lists, which are drawn that far', async ()
       <PageHost controller={host.page} />
     </ThemeScope>,
   );
-  const far = rows(300).map((one, index) => ({ ...one, scrollKey: `place ${index}` }));
-  const head = node('sliverTopNavigation', { title: 'Shop', expandedHeight: 200 });
-  const body = [node('customScrollView', { children: [head, node('sliverList', { children: far })] })];
-  const initialScrollPosition = { scrollExtentPercentage: 0.5 };
-  await host.answer('action:load_page', { render: { physics: 'never', body, initialScrollPosition } });
-  const topOf = (key: string) => element.querySelector(`[data-testid="${key}"]`)?.getBoundingClientRect().top;
-  await expect.poll(() => topOf('place 150')).toSatisfy((top: number) => 0 < top && top < 844);
-  host.page.content.scrollTo({ widgetKey: 'place 250', scrollExtentPercentage: undefined });
-  await expect.poll(() => topOf('place 250')).toBe(56);
-});
+  await host.answer('action:load_page', { render });
+  const find = (key: string) => element.querySelector<HTMLElement>(`[data-testid="${key}"]`) as HTMLElement;
+  await expect.poll(() => element.querySelector('main')).toBeTruthy();
+  return { ...host, find, topOf: (key: string) => Math.round(find(key)?.getBoundingClientRect().top) };
+}
 
 test('tiles of a grid stand as high up as there is room', async () => {
   const tile = (key: string, crossAxisCellCount: number, height?: number) =>

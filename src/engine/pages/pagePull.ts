@@ -1,8 +1,11 @@
 import { createContext, use, useCallback, useLayoutEffect, useMemo, useState } from 'react';
+import { useNodeScope } from '../nodes/component';
+import type { Ground } from '../nodes/scope';
 import type { PullToRefreshProps } from './PullToRefresh';
 import type { PageScaffold } from './scaffold';
 
 interface PagePull extends PullToRefreshProps {
+  readonly ground: Ground;
   /** The result gives the control back to the page. */
   take(): () => void;
 }
@@ -17,14 +20,21 @@ export function usePagePull(page: PageScaffold, onPull: (() => Promise<void>) | 
     return () => setTakers((count) => count - 1);
   }, []);
   const background = page.refreshIndicatorBackgroundColor;
+  const { ground } = useNodeScope();
   const onRefresh = page.pullToRefresh ? onPull : undefined;
-  const pull = useMemo(() => onRefresh && { onRefresh, background, take }, [onRefresh, background, take]);
+  const pull = useMemo(
+    () => onRefresh && { onRefresh, background, ground, take },
+    [onRefresh, background, ground, take],
+  );
   return { pull, isTaken: takers > 0 };
 }
 
 /** For a part of the page that has a better place for the page's control than its upper edge. */
 export function useTakenPull(): PullToRefreshProps | undefined {
-  const pull = use(PagePullContext);
+  const around = use(PagePullContext);
+  const { ground } = useNodeScope();
+  // What lies over the page doesn't pull it.
+  const pull = around?.ground === ground ? around : undefined;
   const take = pull?.take;
   useLayoutEffect(() => take?.(), [take]);
   return pull;

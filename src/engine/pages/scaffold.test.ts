@@ -20,6 +20,7 @@ test.each([
   [{ appBar: { type: 'appBar' } }, { safeTop: false }],
   [{ appBar: { type: 'appBar' }, safeTop: true }, { safeTop: true }],
   [{ body: [{ type: 'customScrollView', parameters: { slivers: [{ type: 'sliverAppBar' }] } }] }, { safeTop: false }],
+  [{ body: [{ type: 'sliverTopNavigation' }, { type: 'text' }] }, { safeTop: false }],
   [
     { type: 'text', parameters: { text: 'Hi' } },
     { physics: 'never', body: [expect.objectContaining({ type: 'text' })] },

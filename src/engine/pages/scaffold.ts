@@ -81,7 +81,9 @@ export function readPage(document: unknown): PageScaffold {
     return copy(PageScaffold.defaults, { body: [NodeDefinition.read(document)], physics: 'never', safeTop: false });
   }
   const page = PageScaffold.read(document);
-  return copy(page, { safeTop: page.safeTop ?? !(page.appBar || bringsTopBar(page.body.at(-1)?.parameters)) });
+  const { appBar, body } = page;
+  const hasTopBar = appBar !== undefined || bringsTopBar([{ type: body[0]?.type }, body.at(-1)?.parameters]);
+  return copy(page, { safeTop: page.safeTop ?? !hasTopBar });
 }
 
 /** A bar that scrolls with the content reaches up behind the phone's status bar by itself. */

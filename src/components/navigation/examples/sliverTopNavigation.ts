@@ -55,6 +55,10 @@ export const examples: Examples = {
   'It scrolls away and stands out only where something lies below it': page(
     bar({ title: 'Groceries', forceElevated: false, styleOverrides: { backgroundColor: 'qx-color-neutral-10' } }),
   ),
+  'At the top of the page’s own body, where more can follow as the shopper scrolls': {
+    type: 'page',
+    body: [bar({ title: 'Groceries', expandedHeight: 220, flexibleSpace: picture }), list],
+  },
   'A line that opens what the shopper can choose from': page(
     bar({
       title: 'Groceries',
