@@ -23,7 +23,8 @@ function find(testId: string): HTMLElement {
 
 /** A finger also presses what is out of use. It waits for a tray to arrive: the browser scrolls to what still moves. */
 const press = async (testId: string) => {
-  await Promise.allSettled(document.getAnimations().map(({ finished }) => finished));
+  const motions = document.getAnimations().filter((motion) => motion instanceof CSSTransition);
+  await Promise.allSettled(motions.map(({ finished }) => finished));
   await userEvent.click(find(testId), { force: find(testId).querySelector(':disabled') !== null });
 };
 
