@@ -20,3 +20,8 @@ export interface Answer {
   readonly render?: readonly unknown[];
   readonly action?: Readonly<Record<string, unknown>>;
 }
+
+/** The fields of each change that a call brings: taps that have waited in a queue come together. */
+export function changesIn({ fields }: Call): readonly Readonly<Record<string, string>>[] {
+  return JSON.parse(fields.agregated ?? JSON.stringify([fields]));
+}

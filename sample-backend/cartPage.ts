@@ -1,4 +1,4 @@
-import type { Answer, Call } from './call';
+import { type Answer, type Call, changesIn } from './call';
 import { cartOf, change, countOf, deliveryFee, empty, linesOf, smallestOrder, sumOf } from './cart';
 import { findProduct, money } from './catalogue';
 import { orderAnswer, sums } from './checkout';
@@ -48,14 +48,9 @@ export function changeCart(call: Call): Answer | undefined {
     case 'show':
       return { action: { partialUpdates: shownAgain(call) } };
     case 'change':
-      for (const { id, by } of changesIn(call)) change(call, id, Number(by));
+      for (const { id = '', by } of changesIn(call)) change(call, id, Number(by));
       return { action: { partialUpdates: shownAgain(call), ...changed(call) } };
   }
-}
-
-/** Taps that have waited in a queue come together. */
-function changesIn({ fields }: Call): readonly { id: string; by: string }[] {
-  return JSON.parse(fields.agregated ?? JSON.stringify([fields]));
 }
 
 /** Pages that the app has kept show the cart as it was. */

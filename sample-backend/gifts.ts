@@ -1,4 +1,4 @@
-import type { Answer, Call } from './call';
+import { type Answer, type Call, changesIn } from './call';
 import { cartOf, keep } from './cart';
 import { findGift, gifts, pointsToSpend } from './catalogue';
 import { column, expanded, node, note, row, space, text } from './nodes';
@@ -63,8 +63,7 @@ export function giftsPage(call: Call) {
 
 /** POST /api/gifts: so many of a gift. Whoever wants more than the points allow keeps what was there. */
 export function changeGifts(call: Call): Answer {
-  const wanted: readonly Record<string, string>[] = JSON.parse(call.fields.agregated ?? JSON.stringify([call.fields]));
-  for (const { identifier = '', quantity } of wanted) {
+  for (const { identifier = '', quantity } of changesIn(call)) {
     const count = Number(quantity);
     const spent = gifts.reduce(
       (sum, { id, points }) => sum + points * (id === identifier ? count : (cartOf(call).get(id) ?? 0)),
