@@ -51,7 +51,22 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'node', include: ['**/*.test.{ts,tsx}'], exclude: ['**/*.browser.test.*', 'node_modules/**'] },
+        test: {
+          name: 'node',
+          include: ['**/*.test.{ts,tsx}'],
+          exclude: ['**/*.{browser,e2e}.test.*', 'node_modules/**'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'app',
+          include: ['tests/*.e2e.test.ts'],
+          globalSetup: 'tests/buildApp.ts',
+          // The whole app on a busy machine takes its time.
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
+        },
       },
       {
         extends: true,

@@ -2,10 +2,11 @@
 import { pathToFileURL } from 'node:url';
 import { ensurePackages, root } from './setup.mjs';
 
-/** Builds the app into a folder (or, for development, lets Vite build it as it goes) and serves it with the sample backend. */
-export async function startApp({ port, dev = false, pages = process.env.SAMPLE_PAGES, folder = `${root}/dist` }) {
+/** Serves the app with the sample backend: built anew or, for development, as Vite builds it while it goes. */
+export async function startApp({ port, dev = false }) {
+  const folder = `${root}/dist`;
+  if (!dev) await buildApp(folder);
   const vite = await import('vite');
-  if (!dev) await build(vite, folder);
   const modules = await vite.createServer({
     root,
     appType: 'custom',
@@ -13,7 +14,7 @@ export async function startApp({ port, dev = false, pages = process.env.SAMPLE_P
     server: { middlewareMode: true, ...(dev ? {} : { hmr: false, ws: false, watch: null }) },
   });
   const { serve } = await modules.ssrLoadModule('/sample-backend/server.ts');
-  const server = await serve({ port, pages, app: dev ? modules : folder });
+  const server = await serve({ port, pages: process.env.SAMPLE_PAGES, app: dev ? modules : folder });
   return {
     address: `http://localhost:${server.address().port}`,
     async close() {
@@ -24,8 +25,9 @@ export async function startApp({ port, dev = false, pages = process.env.SAMPLE_P
   };
 }
 
-/** The gallery is built apart from the app, which must not grow by it. */
-async function build(vite, outDir) {
+/** Builds the app as it is shipped. The gallery is built apart from it, so that the app doesn't grow by it. */
+export async function buildApp(outDir) {
+  const vite = await import('vite');
   await vite.build({ root, logLevel: 'warn', build: { outDir, emptyOutDir: true } });
   const gallery = { input: `${root}/gallery/index.html` };
   const beside = { outDir, emptyOutDir: false, copyPublicDir: false, manifest: false, rollupOptions: gallery };

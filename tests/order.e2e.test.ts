@@ -13,7 +13,6 @@ let page: Page;
 const folder = mkdtempSync(join(tmpdir(), 'orders-'));
 const file = join(folder, 'shop.db');
 
-vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 beforeAll(async () => {
   vi.stubEnv('SHOP_DATABASE', file);
   shop = await startShop();

@@ -1,26 +1,21 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type Locator } from 'playwright';
-import { vi } from 'vitest';
-// @ts-expect-error plain JavaScript, so that it can install what is missing
-import { startApp } from '../scripts/start.mjs';
+import { inject } from 'vitest';
 
-/** The whole app with its sample backend, built as it is shipped, and a browser to open it in. */
+/** The whole app with a sample backend of its own, and a browser to open it in. */
 export async function startShop() {
-  vi.stubEnv('NODE_ENV', 'production');
-  // Not the folder that a running app is served from.
-  const folder = mkdtempSync(join(tmpdir(), 'app-'));
-  const server = await startApp({ port: 0, pages: `${import.meta.dirname}/pages`, folder });
+  // It opens its database at once, so a test names the file before.
+  const { serve } = await import('../sample-backend/server');
+  const server = await serve({ port: 0, pages: `${import.meta.dirname}/pages`, app: inject('app') });
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' });
   return {
-    address: server.address as string,
+    address: `http://localhost:${(server.address() as AddressInfo).port}`,
     browser,
     async close() {
       await browser.close();
-      await server.close();
-      rmSync(folder, { recursive: true });
+      server.closeAllConnections();
+      server.close();
     },
   };
 }

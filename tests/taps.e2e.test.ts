@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { slowPhone, startShop } from './shop';
 
 /** What fingers meet on a slow phone with a slow network. */
@@ -8,7 +8,6 @@ let shop: Awaited<ReturnType<typeof startShop>>;
 let phone: Awaited<ReturnType<typeof slowPhone>>;
 let page: Page;
 
-vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 beforeAll(async () => {
   shop = await startShop();
 });

@@ -1,5 +1,5 @@
 import type { Browser, BrowserContext, Page, Route } from 'playwright';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { badNetwork } from './badNetwork';
 import { phone, startShop } from './shop';
 
@@ -9,8 +9,6 @@ let browser: Browser;
 let context: BrowserContext;
 let page: Page;
 
-// The whole app on a busy machine takes its time.
-vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
 beforeAll(async () => {
   server = await startShop();
   browser = server.browser;

@@ -1,0 +1,29 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { TestProject } from 'vitest/node';
+// @ts-expect-error plain JavaScript, so that it can install what is missing
+import { buildApp } from '../scripts/start.mjs';
+
+declare module 'vitest' {
+  interface ProvidedContext {
+    /** The folder of the app, built as it is shipped. */
+    readonly app: string;
+  }
+}
+
+/** Builds the app once for all tests that open it, and anew when they run again after a change. */
+export default async function setup(project: TestProject) {
+  // Not the folder that a running app is served from.
+  const folder = mkdtempSync(join(tmpdir(), 'app-'));
+  const build = async () => {
+    const { NODE_ENV } = process.env;
+    process.env.NODE_ENV = 'production';
+    await buildApp(folder);
+    process.env.NODE_ENV = NODE_ENV;
+  };
+  await build();
+  project.provide('app', folder);
+  project.onTestsRerun(build);
+  return () => rmSync(folder, { recursive: true });
+}
