@@ -80,19 +80,23 @@ export function createApp(report: (error: unknown) => void): App {
   const dispatcher = new ActionDispatcher(app);
   const queues = new ActionQueues(dispatcher.dispatch, report);
   const pages = new OpenPages(navigation, ({ id, path, parameters }: OpenPage) => {
-    const { country = '', language = '' } = storedLocale(store);
     return new PageController({
       id,
       path,
       parameters,
-      locale: { country, language },
+      get locale() {
+        const { country = '', language = '' } = storedLocale(store);
+        return { country, language };
+      },
       components,
       states,
       templates,
       queues,
       cover: (overlay) => navigation.cover(overlay, id),
       ground: navigation.groundOf(id),
-      closeLabel: ownText('dismiss', store),
+      get closeLabel() {
+        return ownText('dismiss', store);
+      },
       report: (problem) => report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error })),
       follow: (result, call) => followResult({ result, call, page: id }, app),
       showAlert(alert, scope) {

@@ -1,9 +1,10 @@
 import { randomId } from '../platform/randomId';
-import { storedLocale } from '../platform/settings';
-import { loadResources, storeLocale } from '../services/actions/resources';
+import { storedLocale, storeLocale } from '../platform/settings';
+import { loadResources } from '../services/actions/resources';
 import { readLink } from '../services/navigation/address';
 import type { OpenPage } from '../services/navigation/navigation';
 import { isOpenToLinks, startRoute } from '../services/navigation/specialRoutes';
+import { applyLocale } from '../services/texts/ownText';
 import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
 
@@ -15,10 +16,10 @@ export async function openFirstPage(app: App): Promise<void> {
   const { navigation } = app;
   const { store } = app.device;
   const { language, country } = storedLocale(store);
-  if (!language || !country) storeLocale(store, 'es-CO', 'CO');
+  if (!language || !country) storeLocale(store, { language: 'es-CO', country: 'CO' });
+  applyLocale(app.device).catch(app.report);
   const limit = patience[store.read('public_route') ? 'known' : 'new'];
   await Promise.race([loadResources(app), new Promise((resolve) => setTimeout(resolve, limit))]);
-  speak(storedLocale(store).language);
 
   const history = new BrowserHistory(navigation, window);
   if (!history.restore()) {
@@ -29,13 +30,6 @@ export async function openFirstPage(app: App): Promise<void> {
     navigation.show(wanted.map(openPage));
   }
   history.connect();
-}
-
-/** Tells the browser the language of the app, which also says from where to where it is read. */
-function speak(language = 'en'): void {
-  const page = document.documentElement;
-  page.lang = language;
-  page.dir = /^(ar|fa|he|iw|ur)\b/.test(language) ? 'rtl' : 'ltr';
 }
 
 function openPage(target: string): OpenPage {

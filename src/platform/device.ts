@@ -3,6 +3,7 @@ import { browserDocumentStores, type DocumentStores } from './documentStores';
 import { browserFileCache, type FileCache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, type KeyValueStore } from './keyValueStore';
 import { openOutside } from './outside';
+import { speak } from './surroundings';
 
 /**
  * The phone, as the rest of the app knows it. A service of the phone is one file in this folder and one line here;
@@ -15,6 +16,7 @@ export interface Device {
   readonly cache: FileCache;
   readonly isOnline: typeof isOnline;
   readonly openOutside: typeof openOutside;
+  readonly speak: typeof speak;
 }
 
 export function browserDevice(): Device {
@@ -25,5 +27,6 @@ export function browserDevice(): Device {
     cache: isSecureContext ? browserFileCache : memoryFileCache(),
     isOnline,
     openOutside,
+    speak,
   };
 }

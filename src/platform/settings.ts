@@ -25,6 +25,11 @@ export function storedLocale(store: KeyValueStore): StoredLocale {
   return { language: store.read('persistent:language'), country: store.read('persistent:country') };
 }
 
+export function storeLocale(store: KeyValueStore, { language, country }: StoredLocale): void {
+  store.write('persistent:language', language);
+  store.write('persistent:country', country);
+}
+
 /** Pages can't sign anybody in or out, nor choose who a request speaks for, nor learn by what the backend knows them. */
 export function isSecret(key: string): boolean {
   return secretKeys.has(key.replace('persistent:', '').toLowerCase());

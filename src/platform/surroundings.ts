@@ -14,6 +14,13 @@ export function nameWindow(name: string): void {
 
 let appName: string | undefined;
 
+/** Tells the browser the app's language, which also says from where to where it is read. */
+export function speak(language: string): void {
+  const page = document.documentElement;
+  page.lang = language.replaceAll('_', '-');
+  page.dir = /^(ar|fa|he|iw|ur)\b/.test(page.lang) ? 'rtl' : 'ltr';
+}
+
 /** While the keyboard shows, a page either gets lower or is covered by it. */
 export function makeRoomForKeyboard(room: boolean): void {
   const viewport = metaTag('viewport');

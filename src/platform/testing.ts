@@ -12,5 +12,6 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     cache: memoryFileCache(),
     isOnline: vi.fn(() => true),
     openOutside: vi.fn(),
+    speak: vi.fn(),
   } satisfies Device;
 }

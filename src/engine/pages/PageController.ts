@@ -66,7 +66,7 @@ export class PageController {
   private emptyAnswers = 0;
 
   constructor(private readonly options: PageOptions) {
-    const { components, templates, cover, ground, closeLabel, report, log } = options;
+    const { components, templates, cover, ground, report, log } = options;
     const states = options.states.forPage();
     const reportFault = (error: unknown) => report({ type: 'page', error });
     const form = new PageForm();
@@ -107,7 +107,10 @@ export class PageController {
         }),
       cover,
       ground,
-      closeLabel,
+      // The shopper may choose another language while the page is open.
+      get closeLabel() {
+        return options.closeLabel;
+      },
       adopt: (body) => content.adopt(body),
       openPage: (...page) => this.openPage(...page),
       report,

@@ -3,6 +3,7 @@ import { signOut } from '../session/signOut';
 import { showConfirmation } from './confirmation';
 import type { Handler } from './handler';
 import { fetchOrReload, loadPage, reloadPage, updatePageContent, updatePageParameters } from './loading';
+import { changeCountry, changeLanguage, changeLocale } from './locale';
 import { changeReactionValues, savePreference, savePreferences, saveSelectedPoc } from './preferences';
 
 /** What pages can ask the app for by name. */
@@ -16,6 +17,9 @@ export const handlers: Readonly<Record<string, Handler>> = {
   'action:close_page': async (_, { navigation }) => void navigation.back(),
   'Galvor:popScreen': async (_, { navigation }) => void navigation.closeOverlays(),
   'action:clear_cache': async (_, { device }) => void (await device.cache.clear()),
+  'action:change_country': changeCountry,
+  'action:change_language': changeLanguage,
+  'action:change_locale': changeLocale,
   'action:save_user_preference': savePreference,
   'action:save_user_preferences_map': savePreferences,
   'action:save_selected_poc': saveSelectedPoc,

@@ -2,10 +2,11 @@ import { NodeDefinition, TemplateIdentity } from '../../engine/nodes/node';
 import type { StoredTemplate } from '../../engine/nodes/templates';
 import { findRoute, offlinePath, Route } from '../../network/routes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { storedLocale } from '../../platform/settings';
+import { storedLocale, storeLocale } from '../../platform/settings';
 import { type JsonMap, readEach } from '../../records/kinds';
 import { equal } from '../../records/values';
 import { listIn } from '../listIn';
+import { applyLocale } from '../texts/ownText';
 import type { AppParts } from './handler';
 
 /** The first page comes first; after so many milliseconds the phone has time for the offline page. */
@@ -20,6 +21,7 @@ export async function loadResources(app: AppParts, force = false): Promise<void>
   storeOwnLocale(app.device.store);
   await loadRoutes(app, force).catch(app.report);
   keepOnlyLocale(app.device.store);
+  await applyLocale(app.device).catch(app.report);
   await loadTemplates(app).catch(app.report);
   setTimeout(() => loadOfflinePage(app, force).catch(app.report), calm);
 }
@@ -44,7 +46,7 @@ function storeOwnLocale(store: KeyValueStore): void {
   const { language, country } = storedLocale(store);
   if (language && country) return;
   const { baseName, region = 'US' } = new Intl.Locale(navigator.language);
-  storeLocale(store, baseName, region);
+  storeLocale(store, { language: baseName, country: region });
 }
 
 async function loadTemplates({ device, templates, report }: AppParts): Promise<void> {
@@ -64,16 +66,12 @@ export function addTemplates(memory: StoredTemplate[], added: readonly StoredTem
   }
 }
 
-export function storeLocale(store: KeyValueStore, language: string, country: string): void {
-  store.write('persistent:language', language);
-  store.write('persistent:country', country);
-}
-
 /** A shop with one language in one country leaves no choice. */
 function keepOnlyLocale(store: KeyValueStore): void {
-  const countries = listIn(store.read('supported_countries'));
-  const languages = listIn(store.read('supported_languages'));
-  if (countries.length === 1 && languages.length === 1) storeLocale(store, String(languages[0]), String(countries[0]));
+  const [country, ...otherCountries] = listIn(store.read('supported_countries')).map(String);
+  const [language, ...otherLanguages] = listIn(store.read('supported_languages')).map(String);
+  if (!country || !language || otherCountries.length > 0 || otherLanguages.length > 0) return;
+  storeLocale(store, { language, country });
 }
 
 /** A store that keeps nothing any more is emptied, except for what must last. */

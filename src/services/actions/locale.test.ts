@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { testApp } from '../testing';
+import { ownText } from '../texts/ownText';
+
+test.each([
+  ['es-CO', 'Reintentar', 'Permitir'],
+  ['es_US', 'Reintentar', 'Permitir'],
+  ['pt-br', 'Tentar novamente', 'Permitir'],
+  ['zh-Hans-CN', '重试', 'Allow'],
+  ['he', 'ניסיון חוזר', 'Allow'],
+  ['id-ID', 'Coba lagi', 'Allow'],
+  ['tlh', 'Try again', 'Allow'],
+])('whoever chooses %s reads "%s"', async (language, retry, allow) => {
+  const app = await testApp();
+  await app.run('action:change_language', { language });
+  expect([ownText('offlineRetryButton', app.device.store), ownText('allow', app.device.store)]).toEqual([retry, allow]);
+  expect(app.device.speak).toHaveBeenLastCalledWith(language);
+});
+
+test('another language is kept, empties the cache, and lets all open pages load again', async () => {
+  const app = await testApp();
+  const { store, cache } = app.device;
+  const request = { address: '/home', parameters: {} };
+  app.navigation.push({ path: '/home', ...request });
+  app.navigation.push({ path: '/cart', ...request });
+  await cache.write('page', 'English', 60);
+  await app.run('action:change_language', { language: 'es-CO' });
+  expect([store.read('persistent:language'), store.read('persistent:country')]).toEqual(['es-CO', 'US']);
+  expect(await cache.read('page')).toBeUndefined();
+  expect(app.navigation.pages.map(({ valid }) => valid)).toEqual([false, true]);
+  expect(app.asked().at(-1)?.url).toBe('backend:/cart');
+});
+
+test('whoever moves to another country with another language is signed out, but the choice stays', async () => {
+  const app = await testApp();
+  app.device.store.write('poc_id', '7');
+  await app.run('action:change_locale', { language: 'es-CO' });
+  expect(app.device.store.read('poc_id')).toBe('7');
+  await app.run('action:change_locale', { language: 'es-CO', country: 'CO' });
+  expect(['poc_id', 'persistent:language', 'persistent:country'].map(app.device.store.read)).toEqual([
+    undefined,
+    'es-CO',
+    'CO',
+  ]);
+});

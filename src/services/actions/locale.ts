@@ -1,0 +1,40 @@
+import type { ActionResult } from '../../engine/actions/response';
+import { type StoredLocale, storedLocale, storeLocale } from '../../platform/settings';
+import { signOut } from '../session/signOut';
+import { applyLocale } from '../texts/ownText';
+import type { ActionRequest, AppParts } from './handler';
+import { fetchOrReload } from './loading';
+import { loadResources } from './resources';
+
+/** Other countries have other pages; what is kept of the last one's goes. */
+export async function changeCountry(request: ActionRequest, app: AppParts): Promise<ActionResult | undefined> {
+  const { country } = request.parameters ?? {};
+  if (country === undefined) return undefined;
+  await change({ ...storedLocale(app.device.store), country }, app);
+  await app.device.cache.clear();
+  return fetchOrReload(request, app);
+}
+
+/** All open pages load again when they are next seen, in the new language. */
+export async function changeLanguage(request: ActionRequest, app: AppParts): Promise<ActionResult | undefined> {
+  const { language } = request.parameters ?? {};
+  if (language === undefined) return undefined;
+  await change({ ...storedLocale(app.device.store), language }, app);
+  app.navigation.invalidate({ keepTop: false });
+  await app.device.cache.clear();
+  await loadResources(app);
+  return fetchOrReload(request, app);
+}
+
+/** Accounts belong to a country: whoever moves signs in anew. */
+export async function changeLocale(request: ActionRequest, app: AppParts): Promise<ActionResult | undefined> {
+  const { country, language } = request.parameters ?? {};
+  if (country === undefined || language === undefined) return undefined;
+  await change({ country, language }, app);
+  return signOut(request, app);
+}
+
+async function change(locale: StoredLocale, { device }: AppParts): Promise<void> {
+  storeLocale(device.store, locale);
+  await applyLocale(device);
+}
