@@ -3,6 +3,7 @@ import { browserDocumentStores, type DocumentStores } from './documentStores';
 import { browserFileCache, type FileCache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, type KeyValueStore } from './keyValueStore';
 import { openOutside } from './outside';
+import { browserSecretStore, type SecretStore } from './secretStore';
 import { speak } from './surroundings';
 
 /**
@@ -12,6 +13,8 @@ import { speak } from './surroundings';
 export interface Device {
   /** The app's settings. */
   readonly store: KeyValueStore;
+  /** What nobody may read from the phone's storage: the shopper's tokens. */
+  readonly secrets: SecretStore;
   readonly documents: DocumentStores;
   readonly cache: FileCache;
   readonly isOnline: typeof isOnline;
@@ -22,6 +25,7 @@ export interface Device {
 export function browserDevice(): Device {
   return {
     store: browserKeyValueStore(),
+    secrets: browserSecretStore(),
     documents: browserDocumentStores(),
     // Over plain http, as on a phone that tries out a developer's app, the browser has no cache for us.
     cache: isSecureContext ? browserFileCache : memoryFileCache(),

@@ -1,4 +1,5 @@
 import type { JsonMap } from '../records/kinds';
+import { browserDatabase } from './database';
 
 /** Documents by key. Each call is one step: it is done whole or not at all. */
 export interface DocumentStore {
@@ -20,37 +21,25 @@ const storeNames = {
 export type DocumentStores = Readonly<Record<keyof typeof storeNames, DocumentStore>>;
 
 export function browserDocumentStores(): DocumentStores {
-  const database = sharedDatabase();
+  const { open, run } = browserDatabase('orvanta.db', Object.values(storeNames));
   // Opening takes its time, which the app has while it asks for its first documents.
-  database().catch(() => {});
+  open().catch(() => {});
   const memory = memoryDocumentStores();
   return eachStore((kind) => {
     const name = storeNames[kind];
-    async function run<T>(mode: IDBTransactionMode, use: (store: IDBObjectStore) => IDBRequest<T> | undefined) {
-      const transaction = (await database()).transaction(name, mode);
-      return new Promise<T | undefined>((resolve, reject) => {
-        let request: IDBRequest<T> | undefined;
-        transaction.oncomplete = () => resolve(request?.result);
-        transaction.onabort = () => reject(transaction.error);
-        try {
-          request = use(transaction.objectStore(name));
-        } catch (error) {
-          // The browser would keep what was written before a document that can't be stored.
-          reject(error);
-          transaction.abort();
-        }
-      });
+    async function read<T>(use: (store: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+      const [found] = await run(name, 'readonly', (store) => [use(store)]);
+      return found as T;
     }
     async function write(documents: ReadonlyMap<string, JsonMap>, first?: (store: IDBObjectStore) => void) {
-      await run('readwrite', (store) => {
+      await run(name, 'readwrite', (store) => {
         first?.(store);
-        for (const [key, document] of documents) store.put(document, key);
-        return undefined;
+        return [...documents].map(([key, document]) => store.put(document, key));
       });
     }
     const stored: DocumentStore = {
-      get: (key) => run<JsonMap | undefined>('readonly', (store) => store.get(key)),
-      all: async () => (await run<JsonMap[]>('readonly', (store) => store.getAll())) ?? [],
+      get: (key) => read<JsonMap | undefined>((store) => store.get(key)),
+      all: () => read<JsonMap[]>((store) => store.getAll()),
       async put(documents) {
         if (documents.size > 0) await write(documents);
       },
@@ -58,7 +47,7 @@ export function browserDocumentStores(): DocumentStores {
     };
     /** People can forbid pages to store anything; the app then works until it is closed. */
     const inStore = <T>(action: (store: DocumentStore) => Promise<T>) =>
-      database().then(
+      open().then(
         () => action(stored),
         () => action(memory[kind]),
       );
@@ -114,35 +103,4 @@ export function memoryDocumentStores(): DocumentStores {
 
 function eachStore(open: (kind: keyof DocumentStores) => DocumentStore): DocumentStores {
   return { routes: open('routes'), skeletons: open('skeletons'), themes: open('themes'), templates: open('templates') };
-}
-
-/** Opens the database when it is first needed, and anew when the browser has closed it or couldn't open it. */
-function sharedDatabase(): () => Promise<IDBDatabase> {
-  let opening: Promise<IDBDatabase> | undefined;
-  const forget = () => {
-    opening = undefined;
-  };
-  return () => {
-    opening ??= new Promise((resolve, reject) => {
-      const request = indexedDB.open('orvanta.db', 1);
-      request.onupgradeneeded = () => {
-        for (const name of Object.values(storeNames)) request.result.createObjectStore(name);
-      };
-      request.onsuccess = () => {
-        const database = request.result;
-        database.onclose = forget;
-        // A newer version of the app, in another tab, waits for this one to let go.
-        database.onversionchange = () => {
-          database.close();
-          forget();
-        };
-        resolve(database);
-      };
-      request.onerror = () => {
-        forget();
-        reject(request.error);
-      };
-    });
-    return opening;
-  };
 }

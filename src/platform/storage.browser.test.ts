@@ -3,6 +3,7 @@ import type { JsonMap } from '../records/kinds';
 import { browserDocumentStores } from './documentStores';
 import { browserFileCache as cache } from './fileCache';
 import { browserKeyValueStore } from './keyValueStore';
+import { browserSecretStore } from './secretStore';
 
 beforeEach(async () => {
   localStorage.clear();
@@ -51,6 +52,32 @@ test('an app that may not store anything keeps its documents until it is closed'
   expect([await routes.all(), await themes.all()]).toEqual([[{ path: '/a' }], []]);
 });
 
+test('secrets are there at the next start, and unreadable on the disk; two tabs share them', async () => {
+  const [one, other] = [browserSecretStore(), browserSecretStore()];
+  await Promise.all([one.write({ token: 'abc-secret', token_type: 'jwt' }), other.write({ token_id: 'id-secret' })]);
+  const next = browserSecretStore();
+  const keys = ['token', 'token_type', 'token_id', 'refresh_token'];
+  expect(await next.read(keys)).toEqual({ token: 'abc-secret', token_type: 'jwt', token_id: 'id-secret' });
+
+  const [key, ...texts] = await everythingIn('orvanta.secrets');
+  expect(texts).toHaveLength(3);
+  const bytes = texts.map((text) => new TextDecoder().decode((text as { content: ArrayBuffer }).content));
+  expect(bytes.filter((content) => /secret|jwt/.test(content))).toEqual([]);
+  await expect(crypto.subtle.exportKey('raw', key as CryptoKey)).rejects.toThrow();
+
+  await one.remove(keys);
+  expect(await next.read(keys)).toEqual({});
+  expect(await everythingIn('orvanta.secrets')).toHaveLength(1);
+});
+
+test('a browser that can not encrypt keeps secrets until the app is closed, and stores nothing', async () => {
+  vi.spyOn(crypto, 'subtle', 'get').mockReturnValue(undefined as unknown as SubtleCrypto);
+  const store = browserSecretStore();
+  await store.write({ token: 'abc-secret' });
+  expect(await store.read(['token'])).toEqual({ token: 'abc-secret' });
+  expect(await browserSecretStore().read(['token'])).toEqual({});
+});
+
 test('cached texts end with their time, and the oldest make room', async () => {
   await cache.write('a{b: 🛒}', 'first', 60);
   expect(await cache.read('a{b: 🛒}')).toBe('first');
@@ -66,3 +93,16 @@ test('cached texts end with their time, and the oldest make room', async () => {
   await cache.clear();
   expect(await cache.read('file 0')).toBeUndefined();
 });
+
+function everythingIn(database: string): Promise<readonly unknown[]> {
+  return new Promise((resolve) => {
+    const opening = indexedDB.open(database);
+    opening.onsuccess = () => {
+      const store = opening.result.transaction('secrets').objectStore('secrets');
+      store.getAll().onsuccess = ({ target }) => {
+        opening.result.close();
+        resolve((target as IDBRequest<unknown[]>).result);
+      };
+    };
+  });
+}

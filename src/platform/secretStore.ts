@@ -1,0 +1,43 @@
+export type Secrets = Readonly<Record<string, string | undefined>>;
+
+/**
+ * Short texts that nobody may read from the phone's storage, such as the shopper's tokens. A write is one step: all of
+ * its texts are there afterwards, or none. What can't be read is absent.
+ */
+export interface SecretStore {
+  read(keys: readonly string[]): Promise<Secrets>;
+  write(texts: Readonly<Record<string, string>>): Promise<void>;
+  remove(keys: readonly string[]): Promise<void>;
+}
+
+/** Where the browser can't encrypt or may not store anything, secrets last until the app is closed. */
+export function browserSecretStore(): SecretStore {
+  const memory = memorySecretStore();
+  let opening: Promise<SecretStore> | undefined;
+  const store = () => {
+    // Strangers have no secrets, and need none of its code.
+    opening ??= import('./vault').then(({ openVault }) => openVault().catch(() => memory));
+    opening.catch(() => {
+      opening = undefined;
+    });
+    return opening;
+  };
+  return {
+    read: async (keys) => (await store()).read(keys),
+    write: async (texts) => (await store()).write(texts),
+    remove: async (keys) => (await store()).remove(keys),
+  };
+}
+
+export function memorySecretStore(texts: Secrets = {}): SecretStore {
+  const entries = new Map(Object.entries(texts));
+  return {
+    read: async (keys) => Object.fromEntries(keys.map((key) => [key, entries.get(key) || undefined])),
+    async write(written) {
+      for (const [key, text] of Object.entries(written)) entries.set(key, text);
+    },
+    async remove(keys) {
+      for (const key of keys) entries.delete(key);
+    },
+  };
+}
