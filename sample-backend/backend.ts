@@ -3,6 +3,7 @@ import type { Answer, Call } from './call';
 import { changeCart } from './cartPage';
 import { configuration } from './configuration';
 import { misbehave } from './faults';
+import { decideFlags } from './flags';
 import { changeGifts } from './gifts';
 import { sendPicture } from './pictures';
 import { samplePage } from './samplePages';
@@ -10,7 +11,8 @@ import { search } from './search';
 import { shopPage } from './shop';
 
 const handlers: Readonly<Record<string, (call: Call) => Answer | string | undefined>> = {
-  'GET /api/configuration': configuration,
+  'GET /api/daz-uvuzudiz/config/core': configuration,
+  'POST /api/flags': decideFlags,
   'GET /api/shop/': shopPage,
   'GET /api/search': search,
   'GET /api/sample/': samplePage,

@@ -243,7 +243,7 @@ test('a backend that knows the shopper no longer leads to the first page, also f
   const address = page.getByText('12 Harbour Street');
   await address.waitFor();
   expect(place()).toBe('/home');
-  const configuration = page.waitForResponse('**/api/configuration');
+  const configuration = page.waitForResponse('**/config/core');
   await page.route('**/api/cart/**', (route) => route.fulfill({ status: 401, contentType: 'text/plain' }));
   await page.getByRole('button', { name: 'Add Ground coffee', exact: true }).tap();
   await configuration;

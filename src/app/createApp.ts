@@ -1,4 +1,3 @@
-import { version } from '../../package.json';
 import { createRegistry } from '../components/registry';
 import { itemCall } from '../engine/actions/call';
 import { ActionQueues } from '../engine/actions/queue';
@@ -9,6 +8,8 @@ import { PageController } from '../engine/pages/PageController';
 import { ContextDataStore } from '../engine/state/contextData';
 import { StateEngine } from '../engine/state/engine';
 import { createNetwork } from '../network/network';
+import { appInfo } from '../platform/appInfo';
+import { buildSettings } from '../platform/buildSettings';
 import { browserDevice } from '../platform/device';
 import { storedLocale } from '../platform/settings';
 import { ActionDispatcher } from '../services/actions/dispatcher';
@@ -16,6 +17,7 @@ import type { AppParts } from '../services/actions/handler';
 import { standIn } from '../services/actions/loading';
 import { addTemplates } from '../services/actions/resources';
 import { followResult } from '../services/actions/results';
+import { Sections } from '../services/configuration/sections';
 import { Messages } from '../services/messages/messages';
 import { Navigation, type OpenPage } from '../services/navigation/navigation';
 import { placeholderFor } from '../services/pages/placeholder';
@@ -36,15 +38,17 @@ export function createApp(report: (error: unknown) => void): App {
   const engine = new StateEngine(states, report);
   const templates: StoredTemplate[] = [];
   const navigation = new Navigation();
-  const configurationAddress = import.meta.env.VITE_CONFIGURATION_ADDRESS ?? `${location.origin}/api/configuration`;
+  const settings = buildSettings();
+  const { configurationAddress, trustedHosts } = settings;
+  const sections = new Sections({ settings, device, report });
 
   const network = createNetwork({
     fetch: (...request) => fetch(...request),
     device,
-    app: { packageName: 'com.xqt.mavo.zuvo', version, os: 'android' },
+    app: appInfo,
     pages: () => ({ current: navigation.current?.path, previous: navigation.previousPath }),
     configurationAddress,
-    trustedHosts: [],
+    trustedHosts,
     headers: async () => ({}),
     renewSession: async () => false,
     findPosition: async () => undefined,
@@ -67,6 +71,7 @@ export function createApp(report: (error: unknown) => void): App {
     navigation,
     messages,
     network,
+    sections,
     device,
     engine,
     templates,

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { itemCall } from '../engine/actions/call';
-import { configuration, startApp } from './testing';
+import { configuration, startApp, startRequests } from './testing';
 
 /* What strangers can do to the app: with a link that somebody taps, and with the answer of a host that a page calls. */
 
@@ -45,7 +45,7 @@ test.each([
   await expect.poll(() => app.pages.top?.content.page).toBeDefined();
   await calm();
   const asked = app.requests.map(({ url }) => url.replace(`${location.origin}/api`, ''));
-  expect(asked.filter((url) => url !== '/configuration')).toEqual(['/product?id=cola']);
+  expect(asked.filter((url) => !startRequests.includes(url))).toEqual(['/product?id=cola']);
   expect(await stateOf(app)).toMatchObject({ pages: ['/home', '/product?id=cola'], city: 'Cali' });
   expect(opened).not.toHaveBeenCalled();
   app.close();

@@ -4,6 +4,9 @@ import { AppView } from './AppView';
 import { createApp } from './createApp';
 import { openFirstPage } from './firstPage';
 
+/** What every start asks the backend for, whichever page it opens. */
+export const startRequests = ['/daz-uvuzudiz/config/core', '/flags'];
+
 const paths = ['/home', '/product', '/cart', '/delete'];
 
 /** What a backend tells the app about itself: its pages, the first of them for everybody. */
@@ -34,7 +37,7 @@ export async function startApp(link: string, answers: Readonly<Record<string, ()
     requests.push(request);
     const answer = answers[request.url.replace(backend, '')];
     if (answer) return answer();
-    const save = request.url === `${backend}/configuration` ? configuration(backend) : undefined;
+    const save = request.url === backend + startRequests[0] ? configuration(backend) : undefined;
     return Response.json({ render: [{ type: 'page', body: [] }], action: { save } });
   });
   history.replaceState(null, '', link);

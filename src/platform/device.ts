@@ -1,3 +1,4 @@
+import { systemVersion } from './appInfo';
 import { isOnline } from './connectivity';
 import { browserDocumentStores, type DocumentStores } from './documentStores';
 import { browserFileCache, type FileCache, memoryFileCache } from './fileCache';
@@ -18,6 +19,7 @@ export interface Device {
   readonly documents: DocumentStores;
   readonly cache: FileCache;
   readonly isOnline: typeof isOnline;
+  readonly systemVersion: typeof systemVersion;
   readonly openOutside: typeof openOutside;
   readonly speak: typeof speak;
 }
@@ -30,6 +32,7 @@ export function browserDevice(): Device {
     // Over plain http, as on a phone that tries out a developer's app, the browser has no cache for us.
     cache: isSecureContext ? browserFileCache : memoryFileCache(),
     isOnline,
+    systemVersion,
     openOutside,
     speak,
   };

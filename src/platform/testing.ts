@@ -13,6 +13,7 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     documents: memoryDocumentStores(),
     cache: memoryFileCache(),
     isOnline: vi.fn(() => true),
+    systemVersion: vi.fn(async () => '14.0.0'),
     openOutside: vi.fn(),
     speak: vi.fn(),
   } satisfies Device;

@@ -32,6 +32,7 @@ export async function testApp(answers: Readonly<Record<string, Partial<ActionRes
     navigation,
     messages: new Messages({ navigation, run: runOnPage, dismissText: () => 'Dismiss' }),
     network: { request: vi.fn(async ({ url }: BackendCall) => ({ ...emptyResult, ...answers[url] })) },
+    sections: { read: vi.fn(async () => ({})) },
     device,
     engine: new StateEngine(states, vi.fn()),
     templates: [],

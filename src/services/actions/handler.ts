@@ -5,6 +5,7 @@ import type { Network } from '../../network/network';
 import type { Texts } from '../../network/parts';
 import type { Device } from '../../platform/device';
 import type { JsonMap } from '../../records/kinds';
+import type { Sections } from '../configuration/sections';
 import type { Messages } from '../messages/messages';
 import type { Navigation } from '../navigation/navigation';
 
@@ -36,6 +37,8 @@ export interface AppParts {
   readonly navigation: Navigation;
   readonly messages: Messages;
   readonly network: Network;
+  /** Settings of sign-in, consent and outside services. */
+  readonly sections: Pick<Sections, 'read'>;
   /** The phone: what it keeps, and what it can do. */
   readonly device: Device;
   readonly engine: StateEngine;

@@ -1,0 +1,12 @@
+import type { Call } from './call';
+import { sections } from './sections';
+
+/** The flag service: the app names the flags and says who asks, and gets one decision for each flag that there is. */
+export function decideFlags({ fields }: Call): string | undefined {
+  if (fields.sdkKey !== import.meta.env.VITE_FLAG_KEY) return undefined;
+  const asked = fields.keys?.split(',') ?? [];
+  const decisions = asked.flatMap((flag) =>
+    sections[flag] ? [[flag, { variables: { [flag]: sections[flag] } }]] : [],
+  );
+  return JSON.stringify(Object.fromEntries(decisions));
+}

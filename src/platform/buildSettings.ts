@@ -1,0 +1,31 @@
+/** What this build was given. The file .env has the values for the sample backend, and README.md tells about each. */
+export interface BuildSettings {
+  readonly configurationAddress: string;
+  readonly flagService: string;
+  /** By which the flag service knows this app. */
+  readonly flagKey: string;
+  /** Opens the encrypted values of configuration sections. */
+  readonly sectionPassphrase: string;
+  /** "{tenant}" in it stands for the one of the section "auth". */
+  readonly authorizationServer: string;
+  /** Further hosts that may see the shopper's tokens. */
+  readonly trustedHosts: readonly string[];
+}
+
+/** The only place that reads them. */
+export function buildSettings(): BuildSettings {
+  const env = import.meta.env;
+  return {
+    configurationAddress: absolute(env.VITE_CONFIGURATION_ADDRESS),
+    flagService: absolute(env.VITE_FLAG_SERVICE),
+    flagKey: env.VITE_FLAG_KEY,
+    sectionPassphrase: env.VITE_SECTION_PASSPHRASE,
+    authorizationServer: absolute(env.VITE_AUTHORIZATION_SERVER),
+    trustedHosts: env.VITE_TRUSTED_HOSTS.split(',').flatMap((host: string) => host.trim() || []),
+  };
+}
+
+/** The sample backend is where the app comes from, whichever port that is. */
+function absolute(address: string): string {
+  return address.startsWith('/') ? location.origin + address : address;
+}

@@ -1,0 +1,48 @@
+import { appInfo } from '../../platform/appInfo';
+import type { BuildSettings } from '../../platform/buildSettings';
+import type { Device } from '../../platform/device';
+import { installationId, storedLocale } from '../../platform/settings';
+import { isMap, type JsonMap, map } from '../../records/kinds';
+
+/** So long anybody waits for the flag service, in milliseconds. */
+const patience = 5000;
+
+export interface FlagQuestion {
+  readonly settings: Pick<BuildSettings, 'flagService' | 'flagKey'>;
+  readonly device: Pick<Device, 'store' | 'systemVersion'>;
+  readonly flags: readonly string[];
+}
+
+/**
+ * What the flag service decides for this phone in its country: one map of settings for each flag. A flag that the
+ * service doesn't know is left out.
+ */
+export async function askFlags({ settings, device, flags }: FlagQuestion): Promise<Record<string, JsonMap>> {
+  const answer = await fetch(settings.flagService, {
+    method: 'POST',
+    // A form needs no permission of another host before it may be sent.
+    body: new URLSearchParams({
+      sdkKey: settings.flagKey,
+      userId: installationId(device.store),
+      keys: flags.join(','),
+      country: storedLocale(device.store).country ?? '',
+      os: appInfo.os,
+      os_version: await device.systemVersion(),
+      app_version: appInfo.version,
+      package_name: appInfo.packageName,
+    }),
+    cache: 'no-store',
+    credentials: 'omit',
+    signal: AbortSignal.timeout(patience),
+  });
+  if (!answer.ok) throw new Error(`The flag service answers with ${answer.status}.`);
+  const decisions = map.read(await answer.json());
+  return Object.fromEntries(
+    flags.flatMap((flag) => {
+      const decision = decisions[flag];
+      if (!isMap(decision)) return [];
+      const variable = isMap(decision.variables) ? decision.variables[flag] : undefined;
+      return [[flag, isMap(variable) ? variable : {}]];
+    }),
+  );
+}

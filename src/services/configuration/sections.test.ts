@@ -1,0 +1,83 @@
+import { createCipheriv } from 'node:crypto';
+import { afterEach, expect, test, vi } from 'vitest';
+import { testDevice } from '../../platform/testing';
+import { Sections } from './sections';
+
+type Answer = () => Response | Promise<Response>;
+
+/** A phone in Colombia, whose flag service gives these answers, the last one for ever. */
+function phone(...answers: readonly Answer[]) {
+  const asked: Record<string, string>[] = [];
+  vi.stubGlobal('fetch', async (_: string, { body }: { body: URLSearchParams }) => {
+    asked.push(Object.fromEntries(body));
+    return (answers[asked.length - 1] ?? answers.at(-1))?.();
+  });
+  const device = testDevice({ 'persistent:country': 'CO', 'persistent:language': 'es-CO' });
+  const report = vi.fn();
+  const settings = { flagService: 'https://flags.example', flagKey: 'key', sectionPassphrase: 'SampleShopFlags000001' };
+  return { sections: new Sections({ settings, device, report }), store: device.store, asked, report };
+}
+
+const decide = (section: object) => () => Response.json({ auth: { variables: { auth: section } } });
+const down = () => Promise.reject(new TypeError('Failed to fetch'));
+
+afterEach(() => void vi.unstubAllGlobals());
+
+test('sections come with one request for each country, whoever reads them', async () => {
+  const { sections, store, asked } = phone(decide({ tenant: 'co' }), decide({ tenant: 'br' }));
+  const both = await Promise.all([sections.read('auth'), sections.read('auth')]);
+  expect(both).toEqual([{ tenant: 'co' }, { tenant: 'co' }]);
+  await sections.read('auth');
+  expect(asked).toEqual([
+    expect.objectContaining({ sdkKey: 'key', country: 'CO', os: 'android', userId: expect.stringMatching(/^.{36}$/) }),
+  ]);
+  store.write('persistent:country', 'BR');
+  expect(await sections.read('auth')).toEqual({ tenant: 'br' });
+  expect(asked).toHaveLength(2);
+});
+
+test('who reads a section while the country changes gets that of the new one', async () => {
+  const { sections, store } = phone(decide({ tenant: 'co' }), decide({ tenant: 'br' }));
+  const reading = sections.read('auth');
+  store.write('persistent:country', 'BR');
+  expect(await reading).toEqual({ tenant: 'br' });
+});
+
+test.each<[what: string, answer: Answer]>([
+  ['that can’t be reached', down],
+  ['that fails', () => new Response('', { status: 503 })],
+  ['that sends a web page', () => new Response('<html>')],
+  ['that sends a list', () => Response.json([])],
+])('a flag service %s is reported, and asked again', async (_, answer) => {
+  const { sections, report } = phone(answer, decide({ tenant: 'co' }));
+  expect(await sections.read('auth')).toEqual({});
+  expect(report).toHaveBeenCalledTimes(1);
+  expect(await sections.read('auth')).toEqual({ tenant: 'co' });
+});
+
+test('encrypted values are opened, and those that can’t be are empty', async () => {
+  const encrypt = (text: string) => {
+    // Of the passphrase and its reverse in Base64: the first 32 characters, and the last 16 backwards.
+    const cipher = createCipheriv('aes-256-ctr', 'U2FtcGxlU2hvcEZsYWdzMDAwMDAxMTAw', 'TFWbwxWZTh2bwZEb');
+    const fill = 16 - (Buffer.byteLength(text) % 16);
+    return Buffer.concat([cipher.update(text + String.fromCharCode(fill).repeat(fill))]).toString('base64');
+  };
+  const { sections } = phone(
+    decide({
+      client_id: 'shop',
+      encrypted_client_secret: encrypt('señal 🛒 of more than one block'),
+      encrypted_encrypted_pin: encrypt(''),
+      encrypted_broken: '%',
+      encrypted_other: btoa('0123456789abcdef'),
+      encrypted_number: 5,
+    }),
+  );
+  expect(await sections.read('auth')).toEqual({
+    client_id: 'shop',
+    client_secret: 'señal 🛒 of more than one block',
+    encrypted_pin: '',
+    broken: '',
+    other: '',
+    number: '',
+  });
+});
