@@ -21,6 +21,7 @@ import { Sections } from '../services/configuration/sections';
 import { Messages } from '../services/messages/messages';
 import { Navigation, type OpenPage } from '../services/navigation/navigation';
 import { placeholderFor } from '../services/pages/placeholder';
+import { Session } from '../services/session/session';
 import { ownText } from '../services/texts/ownText';
 import { OpenPages } from './openPages';
 
@@ -41,6 +42,7 @@ export function createApp(report: (error: unknown) => void): App {
   const settings = buildSettings();
   const { configurationAddress, trustedHosts } = settings;
   const sections = new Sections({ settings, device, report });
+  const session = new Session({ device, sections, settings, report });
 
   const network = createNetwork({
     fetch: (...request) => fetch(...request),
@@ -49,8 +51,8 @@ export function createApp(report: (error: unknown) => void): App {
     pages: () => ({ current: navigation.current?.path, previous: navigation.previousPath }),
     configurationAddress,
     trustedHosts,
-    headers: async () => ({}),
-    renewSession: async () => false,
+    headers: () => session.headers(),
+    renewSession: (refused) => session.renew(refused),
     findPosition: async () => undefined,
     track: () => {},
     addTemplates: (added) => addTemplates(templates, added),
@@ -72,6 +74,7 @@ export function createApp(report: (error: unknown) => void): App {
     messages,
     network,
     sections,
+    session,
     device,
     engine,
     templates,

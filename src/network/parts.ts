@@ -26,8 +26,8 @@ export interface NetworkParts {
   readonly trustedHosts: readonly string[];
   /** What other services add to the headers of each request. */
   readonly headers: () => Promise<Texts>;
-  /** Makes the session valid again after the backend has refused it; false when that can't be done. */
-  readonly renewSession: () => Promise<boolean>;
+  /** Makes the session valid again after the backend has refused this token; false when that can't be done. */
+  readonly renewSession: (refused: string | undefined) => Promise<boolean>;
   /** Where the phone is. A silent search never asks for permission. */
   readonly findPosition: (silent: boolean) => Promise<Position | undefined>;
 

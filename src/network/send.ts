@@ -53,7 +53,7 @@ async function sendWithin(limit: AbortSignal, asked: OutgoingRequest, parts: Net
       request = { ...request, address: answer.address };
     } else if (answer.status === 401) {
       const isOver = renewed || !mayRepeat || !(await isOwnBackend(answer.address, parts));
-      if (isOver || !(await parts.renewSession())) return answer;
+      if (isOver || !(await parts.renewSession(headers.get('x-token') ?? undefined))) return answer;
       renewed = true;
     } else if (request.method !== 'GET' || !mayRepeat || (answer.status >= 200 && answer.status < 300)) {
       return answer;

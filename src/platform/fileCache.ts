@@ -1,3 +1,5 @@
+import { digestOf } from './digest';
+
 /** Texts that the app can fetch again, each kept for a time of its own. */
 export interface FileCache {
   read(key: string): Promise<string | undefined>;
@@ -69,7 +71,5 @@ export function memoryFileCache(): FileCache {
 
 /** Keys hold what people have entered. That is not to be found on the disk, only its hash. */
 async function fileAddress(key: string): Promise<string> {
-  const hash = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(key));
-  const name = Array.from(new Uint8Array(hash), (byte) => byte.toString(16).padStart(2, '0')).join('');
-  return `/${cacheName}/${name}`;
+  return `/${cacheName}/${await digestOf(key)}`;
 }

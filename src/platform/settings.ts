@@ -30,6 +30,9 @@ export function storeLocale(store: KeyValueStore, { language, country }: StoredL
   store.write('persistent:country', country);
 }
 
+/** There while somebody is signed in; "true" when their tokens are to be renewed at the next chance. */
+export const sessionMark = 'pending_refresh_token';
+
 /** Pages can't sign anybody in or out, nor choose who a request speaks for, nor learn by what the backend knows them. */
 export function isSecret(key: string): boolean {
   return secretKeys.has(key.replace('persistent:', '').toLowerCase());
@@ -39,7 +42,7 @@ const tokens = ['token', 'token_type', 'refresh_token', 'token_journey', 'token_
 const secretKeys: ReadonlySet<string> = new Set([
   ...tokens,
   ...tokens.map((key) => `old_${key}`),
-  'pending_refresh_token',
+  sessionMark,
   'x-token',
   'x-token-type',
   'x-device-token',

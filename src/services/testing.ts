@@ -11,6 +11,7 @@ import { ActionDispatcher } from './actions/dispatcher';
 import type { AppParts } from './actions/handler';
 import { Messages } from './messages/messages';
 import { Navigation } from './navigation/navigation';
+import { Session } from './session/session';
 
 /** An app without a screen. Its backend gives these results by their addresses, and an empty one for any other. */
 export async function testApp(answers: Readonly<Record<string, Partial<ActionResult>>> = {}) {
@@ -28,11 +29,15 @@ export async function testApp(answers: Readonly<Record<string, Partial<ActionRes
   await device.documents.routes.put(
     new Map(routes.map((route) => [route.path, Route.write(Route.read({ ...route, isPrivate: false })) as JsonMap])),
   );
+  const sections = { read: vi.fn(async (): Promise<JsonMap> => ({})) };
+  const report = vi.fn();
+  const settings = { authorizationServer: 'https://login.example/{tenant}/' };
   const app = {
     navigation,
     messages: new Messages({ navigation, run: runOnPage, dismissText: () => 'Dismiss' }),
     network: { request: vi.fn(async ({ url }: BackendCall) => ({ ...emptyResult, ...answers[url] })) },
-    sections: { read: vi.fn(async () => ({})) },
+    sections,
+    session: new Session({ device, sections, settings, report }),
     device,
     engine: new StateEngine(states, vi.fn()),
     templates: [],
@@ -40,7 +45,7 @@ export async function testApp(answers: Readonly<Record<string, Partial<ActionRes
     ownOrigins: ['https://shop.example'],
     runOnPage,
     track: vi.fn(),
-    report: vi.fn(),
+    report,
   } satisfies AppParts;
   const dispatcher = new ActionDispatcher(app);
   return {

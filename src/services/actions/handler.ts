@@ -8,6 +8,7 @@ import type { JsonMap } from '../../records/kinds';
 import type { Sections } from '../configuration/sections';
 import type { Messages } from '../messages/messages';
 import type { Navigation } from '../navigation/navigation';
+import type { Session } from '../session/session';
 
 /** Does one thing that pages ask the app for. Without a result all went well and nothing follows. */
 export type Handler = (request: ActionRequest, app: AppParts) => Promise<ActionResult | undefined>;
@@ -39,6 +40,8 @@ export interface AppParts {
   readonly network: Network;
   /** Settings of sign-in, consent and outside services. */
   readonly sections: Pick<Sections, 'read'>;
+  /** Who is signed in. */
+  readonly session: Session;
   /** The phone: what it keeps, and what it can do. */
   readonly device: Device;
   readonly engine: StateEngine;

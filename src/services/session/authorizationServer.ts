@@ -1,0 +1,95 @@
+import {
+  type AuthorizationServer,
+  allowInsecureRequests,
+  type Client,
+  genericTokenEndpointRequest,
+  None,
+  revocationRequest,
+} from 'oauth4webapi';
+import { fillAddress } from '../../network/address';
+import type { Texts } from '../../network/parts';
+import { isMap, mapOf, text } from '../../records/kinds';
+import { type Of, record } from '../../records/record';
+import type { SessionParts } from './parts';
+import { isComplete, TokenRecord } from './tokens';
+
+/** The section "auth". */
+export const SignInSettings = record('SignInSettings', {
+  tenant: text(''),
+  client_id: text(''),
+  /** The journeys that the app itself knows by a name: "onboarding", and errors that lead on to another journey. */
+  journeys: mapOf(text)({}),
+});
+export type SignInSettings = Of<typeof SignInSettings>;
+
+/** The authorization server as one of its journeys has it. Each journey has addresses of its own. */
+export interface JourneyServer {
+  readonly journey: string;
+  readonly server: AuthorizationServer & { readonly authorization_endpoint: string };
+  readonly client: Client;
+}
+
+export async function authorizationServer(journey: string, parts: SessionParts): Promise<JourneyServer> {
+  const { tenant, client_id } = SignInSettings.read(await parts.sections.read('auth'));
+  const { address } = fillAddress(`${parts.settings.authorizationServer}{journey}/oauth2/v2.0/`, { tenant, journey });
+  return {
+    journey,
+    client: { client_id },
+    server: {
+      issuer: address,
+      authorization_endpoint: `${address}authorize`,
+      token_endpoint: `${address}token`,
+      revocation_endpoint: `${address}revoke`,
+    },
+  };
+}
+
+/** So long anybody waits for the authorization server, in milliseconds. */
+const patience = 15_000;
+
+/**
+ * Undefined when the server refuses. An answer may leave out the refresh token and the id token; then those before hold
+ * on.
+ */
+export async function askForTokens(
+  { server, client, journey }: JourneyServer,
+  grant: 'authorization_code' | 'refresh_token',
+  parameters: Texts,
+  before: TokenRecord = TokenRecord.defaults,
+): Promise<TokenRecord | undefined> {
+  const answer = await genericTokenEndpointRequest(server, client, None(), grant, { ...parameters }, options(server));
+  if (answer.status >= 500) throw new Error(`The authorization server answers with ${answer.status}.`);
+  // The browser's own error would quote the answer, tokens included.
+  const document: unknown = await answer.json().catch(() => undefined);
+  if (answer.status !== 200 || !isMap(document) || document.error) return undefined;
+  const { access_token, refresh_token, id_token } = document;
+  const tokens = TokenRecord.read({
+    token: access_token,
+    // By this name the backend knows the tokens of shoppers, whatever the server calls them.
+    tokenType: 'jwt',
+    refreshToken: refresh_token || before.refreshToken,
+    tokenJourney: journey,
+    tokenId: id_token || before.tokenId,
+  });
+  return isComplete(tokens) ? tokens : undefined;
+}
+
+/** Makes the tokens worthless, each by itself: one that fails doesn't spare the other. */
+export async function revoke({ server, client }: JourneyServer, tokens: TokenRecord): Promise<void> {
+  const ask = async (token: string, token_type_hint: string) => {
+    const additionalParameters = { token_type_hint };
+    const answer = await revocationRequest(server, client, None(), token, { ...options(server), additionalParameters });
+    if (!answer.ok) throw new Error(`The authorization server revokes no ${token_type_hint}: ${answer.status}.`);
+  };
+  const results = await Promise.allSettled([
+    ask(tokens.token, 'access_token'),
+    ask(tokens.refreshToken, 'refresh_token'),
+  ]);
+  const failure = results.find((result) => result.status === 'rejected');
+  if (failure) throw failure.reason;
+}
+
+function options({ issuer }: AuthorizationServer) {
+  const isHere = new URL(issuer).hostname === 'localhost';
+  return { [allowInsecureRequests]: isHere, signal: AbortSignal.timeout(patience) };
+}

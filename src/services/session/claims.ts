@@ -1,0 +1,66 @@
+import { decodeJwt, type JWTPayload } from 'jose';
+import { digestOf } from '../../platform/digest';
+import { truth } from '../../records/kinds';
+import { type Of, record } from '../../records/record';
+
+/** What the access token says about the shopper. Nothing where it can't be read. */
+export interface UserClaims {
+  readonly sub: string;
+  readonly email: string | undefined;
+  readonly phone: string | undefined;
+  readonly givenName: string | undefined;
+  readonly familyName: string | undefined;
+  readonly fullName: string;
+  readonly country: string | undefined;
+  readonly accountIds: readonly string[];
+  readonly newUser: boolean;
+}
+
+export function claimsOf(token: string): UserClaims {
+  const claims = payloadOf(token);
+  const text = (...names: readonly string[]) => names.map((name) => claims[name]).find((found) => isText(found));
+  const [givenName, familyName] = [text('given_name'), text('family_name')];
+  return {
+    sub: text('sub') ?? '',
+    email: text('signInNames.emailAddress', 'email'),
+    phone: text('signInNames.phoneNumber', 'mobilePhone'),
+    givenName,
+    familyName,
+    fullName: [givenName, familyName].join(' ').trim(),
+    country: text('country'),
+    accountIds: (text('extension_accountids') ?? '')
+      .replace(/[[\]]/g, '')
+      .split(',')
+      .filter((id) => id.trim() !== ''),
+    newUser: claims.newUser === true,
+  };
+}
+
+/** In seconds since 1970. A token that can't be read has expired long ago. */
+export function expiryOf(token: string): number {
+  return payloadOf(token).exp ?? Number.NEGATIVE_INFINITY;
+}
+
+/** The section "analytics_account_identifier". */
+export const UserIdSettings = record('UserIdSettings', { shouldUseUuid: truth(true), shouldFixCase: truth(false) });
+
+/** By which outside services know the shopper: the account's id, or a hash of what they sign in with. */
+export async function userId(token: string, settings: Of<typeof UserIdSettings>): Promise<string> {
+  const { sub, email, phone } = claimsOf(token);
+  const name = email ?? phone ?? sub;
+  if (settings.shouldUseUuid || name === '') return sub;
+  const written = (settings.shouldFixCase ? name.toLowerCase() : name).trim();
+  return digestOf(written);
+}
+
+function payloadOf(token: string): JWTPayload {
+  try {
+    return decodeJwt(token);
+  } catch {
+    return {};
+  }
+}
+
+function isText(value: unknown): value is string {
+  return typeof value === 'string';
+}

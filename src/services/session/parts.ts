@@ -1,0 +1,11 @@
+import type { BuildSettings } from '../../platform/buildSettings';
+import type { Device } from '../../platform/device';
+import type { Sections } from '../configuration/sections';
+
+/** What signing in needs of the app. */
+export interface SessionParts {
+  readonly device: Device;
+  readonly sections: Pick<Sections, 'read'>;
+  readonly settings: Pick<BuildSettings, 'authorizationServer'>;
+  readonly report: (error: unknown) => void;
+}

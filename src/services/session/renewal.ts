@@ -1,0 +1,40 @@
+import { oneAtATime } from '../../platform/oneAtATime';
+import { equal } from '../../records/values';
+import { askForTokens, authorizationServer, revoke } from './authorizationServer';
+import type { SessionParts } from './parts';
+import { isExpired, isPastRefreshWindow, readTokens, saveTokens, type TokenRecord } from './tokens';
+
+/** The tokens to send now. Without an answer of the authorization server the old ones have to do. */
+export async function freshTokens(parts: SessionParts): Promise<TokenRecord | undefined> {
+  const tokens = await readTokens(parts.device);
+  if (!tokens || !isExpired(tokens)) return tokens;
+  const renewed = await renewTokens(parts, tokens.token).catch(parts.report);
+  return renewed ?? readTokens(parts.device);
+}
+
+/**
+ * Refresh tokens work once, so only one of all who need new tokens asks for them. Those who have waited for it find
+ * others than the refused one, and take them.
+ */
+export function renewTokens(parts: SessionParts, refused?: string): Promise<TokenRecord | undefined> {
+  return oneAtATime('session', async () => {
+    const tokens = await readTokens(parts.device);
+    if (!tokens || (refused !== undefined && tokens.token !== refused)) return tokens;
+    if (isPastRefreshWindow(tokens)) return undefined;
+    return refresh(tokens, parts);
+  });
+}
+
+async function refresh(tokens: TokenRecord, parts: SessionParts): Promise<TokenRecord | undefined> {
+  const { device } = parts;
+  const server = await authorizationServer(tokens.tokenJourney, parts);
+  const renewed = await askForTokens(server, 'refresh_token', { refresh_token: tokens.refreshToken }, tokens);
+  if (!renewed) return undefined;
+  if (equal(await readTokens(device), tokens)) {
+    await saveTokens(device, renewed);
+    return renewed;
+  }
+  // The shopper has signed out meanwhile, or somebody else has signed in.
+  await revoke(server, renewed);
+  return undefined;
+}

@@ -1,0 +1,155 @@
+import { UnsecuredJWT } from 'jose';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { testDevice } from '../../platform/testing';
+import { claimsOf, UserIdSettings, userId } from './claims';
+import { Session } from './session';
+import { deleteTokens, readFormerTokens, saveTokens, TokenRecord } from './tokens';
+
+const now = () => Math.trunc(Date.now() / 1000);
+const day = 24 * 60 * 60;
+
+function jwt(claims: object = {}): string {
+  return new UnsecuredJWT({ sub: 'ana', exp: now() + 3600, ...claims }).encode();
+}
+
+function tokens(name: string, claims: object = {}): TokenRecord {
+  const token = jwt({ jti: name, ...claims });
+  return TokenRecord.read({
+    token,
+    tokenType: 'jwt',
+    refreshToken: `${name} refresh`,
+    tokenJourney: 'signin',
+    tokenId: `${name} id`,
+  });
+}
+
+const server = vi.fn<(address: string, form: Record<string, string>) => Response | Promise<Response>>();
+const answer = ({ token, refreshToken, tokenId }: Partial<TokenRecord>) =>
+  Response.json({ access_token: token, token_type: 'Bearer', refresh_token: refreshToken, id_token: tokenId });
+
+async function phone(stored?: TokenRecord) {
+  const device = testDevice();
+  const report = vi.fn();
+  const sections = { read: async () => ({ tenant: 'shop', client_id: 'app' }) };
+  const session = new Session({
+    device,
+    sections,
+    settings: { authorizationServer: 'https://login/{tenant}/' },
+    report,
+  });
+  if (stored) await saveTokens(device, stored);
+  return { device, session, report };
+}
+
+beforeEach(() => {
+  server.mockReset();
+  vi.stubGlobal('fetch', async (address: string, { body }: { body: URLSearchParams }) =>
+    server(address, Object.fromEntries(body)),
+  );
+});
+afterEach(() => void vi.unstubAllGlobals());
+
+test('who was there before is remembered, also when the same tokens are saved twice', async () => {
+  const [first, second] = [tokens('first'), tokens('second', { extension_accountids: '[7, 8]' })];
+  const { device, session } = await phone(first);
+  await saveTokens(device, second);
+  await saveTokens(device, second);
+  expect([await session.tokens(), await readFormerTokens(device)]).toEqual([second, first]);
+  expect(device.store.read('x-poc-id')).toBe('7');
+  expect(TokenRecord.text(second)).not.toMatch(/second|eyJ/);
+});
+
+test('tokens that an earlier version left among the settings move to the secrets', async () => {
+  const { device, session } = await phone();
+  const { token } = tokens('old');
+  const stored = { token, token_type: 'jwt', refresh_token: 'r', token_journey: 'signin', token_id: 'i' };
+  for (const [key, value] of Object.entries(stored)) device.store.write(key, value);
+  expect(await session.headers()).toEqual({ 'x-token': token, 'x-token-type': 'jwt' });
+  expect(device.store.keys()).toEqual(['pending_refresh_token']);
+  await deleteTokens(device);
+  expect(await session.isSignedIn()).toBe(false);
+});
+
+test.each<[ago: string, seconds: number, asked: number]>([
+  ['a minute', 60, 0],
+  ['three minutes', 180, 1],
+  ['44 days', 44 * day, 1],
+  ['46 days', 46 * day, 0],
+])('a token that expired %s ago, or %i seconds, is renewed %i times before it is sent', async (_, seconds, asked) => {
+  const { session } = await phone(tokens('old', { exp: now() - seconds }));
+  server.mockImplementation(() => answer(tokens('new')));
+  await session.headers();
+  expect(server).toHaveBeenCalledTimes(asked);
+});
+
+test('however many requests meet an expired token, it is renewed once, and what the answer leaves out holds on', async () => {
+  const old = tokens('old', { exp: now() - 180 });
+  const { session } = await phone(old);
+  const { token } = tokens('new');
+  server.mockImplementation(async () => answer({ token }));
+  const headers = await Promise.all(Array.from({ length: 10 }, () => session.headers()));
+  expect(new Set(headers.map((sent) => sent['x-token']))).toEqual(new Set([token]));
+  expect(await session.renew(old.token)).toBe(true);
+  expect(server.mock.calls).toEqual([
+    [
+      'https://login/shop/signin/oauth2/v2.0/token',
+      { grant_type: 'refresh_token', refresh_token: 'old refresh', client_id: 'app' },
+    ],
+  ]);
+  expect(await session.tokens()).toEqual({ ...old, token });
+});
+
+test('a refusal is told from a server that is down, and neither changes the tokens', async () => {
+  const old = tokens('old');
+  const { session } = await phone(old);
+  server.mockImplementation(() => Response.json({ error: 'invalid_grant' }, { status: 400 }));
+  expect(await session.renew(old.token)).toBe(false);
+  server.mockImplementation(() => new Response('', { status: 503 }));
+  await expect(session.renew(old.token)).rejects.toThrow('503');
+  expect(await session.tokens()).toEqual(old);
+});
+
+test('whoever signs out while the tokens are renewed stays signed out, and the new ones are revoked', async () => {
+  const { session, device } = await phone(tokens('old'));
+  server.mockImplementationOnce(async () => {
+    await deleteTokens(device);
+    return answer(tokens('new'));
+  });
+  server.mockImplementation(() => new Response());
+  expect(await session.renew()).toBe(false);
+  expect(await session.tokens()).toBeUndefined();
+  const revoked = server.mock.calls.slice(1).map(([, { token_type_hint, token }]) => [token_type_hint, token]);
+  expect(revoked).toEqual([
+    ['access_token', expect.stringMatching(/^ey/)],
+    ['refresh_token', 'new refresh'],
+  ]);
+});
+
+test('the claims of a token say who it is', async () => {
+  const claims = {
+    'signInNames.emailAddress': 'Ana@Shop.example',
+    given_name: 'Ana',
+    country: 'CO',
+    extension_accountids: '[7, 8, ]',
+    newUser: 'true',
+  };
+  expect(claimsOf(jwt(claims))).toEqual({
+    sub: 'ana',
+    email: 'Ana@Shop.example',
+    phone: undefined,
+    givenName: 'Ana',
+    familyName: undefined,
+    fullName: 'Ana',
+    country: 'CO',
+    accountIds: ['7', ' 8'],
+    newUser: false,
+  });
+  expect(claimsOf('no token')).toMatchObject({ sub: '', accountIds: [], fullName: '' });
+
+  const id = (settings: object, given: object = claims) => userId(jwt(given), UserIdSettings.read(settings));
+  // printf ana@shop.example | sha256sum
+  const hashed = '9135944786a6b81e95ac94a5690683c3ba90f2d3bb2ca9e83fd103be461fa192';
+  expect(await id({})).toBe('ana');
+  expect(await id({ shouldUseUuid: false, shouldFixCase: true })).toBe(hashed);
+  expect(await id({ shouldUseUuid: false })).not.toBe(hashed);
+});

@@ -1,0 +1,103 @@
+import type { Device } from '../../platform/device';
+import { sessionMark } from '../../platform/settings';
+import { fieldKind, text } from '../../records/kinds';
+import { type Of, record } from '../../records/record';
+import { equal } from '../../records/values';
+import { claimsOf, expiryOf } from './claims';
+
+/** What log lines and other text forms show of it is that it is there. */
+const secret = fieldKind<string>({ ...text, text: (value) => (value ? '•••' : '') });
+
+/** Somebody is signed in when all of its texts are there. */
+export const TokenRecord = record('TokenRecord', {
+  token: secret(''),
+  tokenType: secret(''),
+  refreshToken: secret(''),
+  /** The journey that these tokens come from. They are renewed there, too. */
+  tokenJourney: text(''),
+  tokenId: secret(''),
+});
+export type TokenRecord = Of<typeof TokenRecord>;
+
+/** Where each text lies. The ones of the shopper before have "old_" in front. */
+const storedKeys = {
+  token: 'token',
+  tokenType: 'token_type',
+  refreshToken: 'refresh_token',
+  tokenJourney: 'token_journey',
+  tokenId: 'token_id',
+} as const;
+const fields = Object.entries(storedKeys) as [keyof TokenRecord, string][];
+const before = 'old_';
+const allKeys = fields.flatMap(([, key]) => [key, before + key]);
+
+export function isComplete(tokens: TokenRecord | undefined): tokens is TokenRecord {
+  return tokens !== undefined && fields.every(([field]) => tokens[field]);
+}
+
+export async function readTokens(device: Device, prefix = ''): Promise<TokenRecord | undefined> {
+  await moveFromSettings(device);
+  const texts = await device.secrets.read(fields.map(([, key]) => prefix + key));
+  const tokens = TokenRecord.read(Object.fromEntries(fields.map(([field, key]) => [field, texts[prefix + key]])));
+  return isComplete(tokens) ? tokens : undefined;
+}
+
+/** The tokens before these, of another shopper or of the same. */
+export function readFormerTokens(device: Device): Promise<TokenRecord | undefined> {
+  return readTokens(device, before);
+}
+
+export async function saveTokens(device: Device, tokens: TokenRecord): Promise<void> {
+  const stored = await readTokens(device);
+  // Saving the same once more would lose who was there before.
+  const former = stored && !equal(stored, tokens) ? written(stored, before) : {};
+  await device.secrets.write({ ...former, ...written(tokens) });
+  device.store.write(sessionMark, 'false');
+  const [account] = claimsOf(tokens.token).accountIds;
+  if (account !== undefined) device.store.write('x-poc-id', account);
+}
+
+/** Makes sure that they are gone: a browser may fail to delete something once. */
+export async function deleteTokens({ secrets }: Device): Promise<void> {
+  for (let tries = 0; tries < 3; tries++) {
+    await secrets.remove(allKeys).catch(() => {});
+    const left = await secrets.read(allKeys).catch(() => ({}));
+    if (Object.values(left).every((found) => found === undefined)) return;
+  }
+  throw new Error('The tokens can’t be deleted.');
+}
+
+function written(tokens: TokenRecord, prefix = ''): Record<string, string> {
+  return Object.fromEntries(fields.map(([field, key]) => [prefix + key, tokens[field]]));
+}
+
+/** Earlier versions of the app kept the tokens among the settings, where everybody can read them. */
+async function moveFromSettings({ store, secrets }: Device): Promise<void> {
+  const found = allKeys.flatMap((key) => {
+    const value = store.read(key);
+    return value === undefined ? [] : [[key, value] as const];
+  });
+  if (found.length === 0) return;
+  const known = await secrets.read(found.map(([key]) => key));
+  await secrets.write(Object.fromEntries(found.filter(([key]) => known[key] === undefined)));
+  for (const [key] of found) store.remove(key);
+  if (store.read(sessionMark) === undefined) store.write(sessionMark, 'false');
+}
+
+/** After so many seconds a token that has expired is no longer sent. */
+const grace = 120;
+/** After so many seconds nobody can be signed in again without a password. */
+const refreshWindow = 45 * 24 * 60 * 60;
+
+/** Whether it must be renewed before it is sent. One that can't be read must be, too. */
+export function isExpired(tokens: TokenRecord): boolean {
+  return secondsSinceExpiry(tokens) > grace;
+}
+
+export function isPastRefreshWindow(tokens: TokenRecord): boolean {
+  return secondsSinceExpiry(tokens) > refreshWindow;
+}
+
+function secondsSinceExpiry({ token }: TokenRecord): number {
+  return Date.now() / 1000 - expiryOf(token);
+}
