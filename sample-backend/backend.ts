@@ -5,6 +5,7 @@ import { configuration } from './configuration';
 import { misbehave } from './faults';
 import { decideFlags } from './flags';
 import { changeGifts } from './gifts';
+import { translate } from './languages/translate';
 import { sendPicture } from './pictures';
 import { samplePage } from './samplePages';
 import { search } from './search';
@@ -26,17 +27,26 @@ interface Incoming {
   readonly pages: string | undefined;
 }
 
+/** "/api/...", or "/es-CO/api/..." for an answer in Spanish. */
+const addresses = /^(?:\/([a-z]{2}-[A-Z]{2}))?(\/api\/.*)$/;
+
+export function isForBackend({ pathname }: URL): boolean {
+  return addresses.test(pathname);
+}
+
 export async function answer({ url, request, pages }: Incoming, response: ServerResponse): Promise<void> {
-  if (url.pathname.startsWith('/api/pictures/')) return sendPicture(url.pathname, response);
+  const [, language, path = ''] = addresses.exec(url.pathname) ?? [];
+  if (path.startsWith('/api/pictures/')) return sendPicture(path, response);
   const fields = Object.fromEntries([...url.searchParams, ...new URLSearchParams(await body(request))]);
   if (await misbehave(fields.answer, response)) return;
 
-  const asked = `${request.method} ${url.pathname}`;
+  const asked = `${request.method} ${path}`;
   const start = Object.keys(handlers).find((beginning) => asked.startsWith(beginning));
   const name = start ? decodeURIComponent(asked.slice(start.length)) : '';
   const device = String(request.headers['x-device-id'] ?? '');
-  const found = start && handlers[start]?.({ origin: url.origin, name, fields, device, pages });
-  const document = found || { responseCode: 404 };
+  const origin = language ? `${url.origin}/${language}` : url.origin;
+  const found = start && handlers[start]?.({ origin, language: language ?? 'en-US', name, fields, device, pages });
+  const document = translate(found || { responseCode: 404 }, language ?? 'en-US');
   const status = (typeof document === 'object' && document.responseCode) || 200;
   response.writeHead(status, { 'content-type': 'application/json', 'cache-control': 'no-store' });
   response.end(typeof document === 'string' ? document : JSON.stringify({ ...document, responseCode: status }));

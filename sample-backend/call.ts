@@ -1,7 +1,9 @@
 /** A request, as pages and actions of the shop see it. */
 export interface Call {
-  /** The address of this backend, as the caller knows it. */
+  /** The address of this backend, as the caller knows it. All that is asked for there is answered in one language. */
   readonly origin: string;
+  /** "es-CO": the shopper's language, and the country whose ways of writing numbers go with it. */
+  readonly language: string;
   /** What follows the handler's own path: the name of a page or product. */
   readonly name: string;
   /** Query and form fields in one. */

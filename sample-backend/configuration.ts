@@ -1,4 +1,5 @@
 import type { Answer, Call } from './call';
+import { countries, languages } from './languages/markets';
 import { samplePageNames } from './samplePages';
 import { shopPages } from './shop';
 
@@ -9,12 +10,14 @@ export function configuration({ origin, pages }: Call): Answer {
     path,
     private: false,
     type: 'core',
-    processedUrl: `${origin}${address}`,
+    // The app puts the shopper's language there.
+    processedUrl: `${origin}/{language}${address}`,
     skeleton: null,
     introAnimation: null,
   });
   const addresses = new Map([
     ...shopPages.map((name) => [`/${name}`, `/api/shop/${name}`] as const),
+    ['/languages', '/api/shop/languages?country={countryCode}'] as const,
     ...samplePageNames(pages).map(
       (name) => [encodeURI(`/${name}`), `/api/sample/${encodeURIComponent(name)}`] as const,
     ),
@@ -26,13 +29,13 @@ export function configuration({ origin, pages }: Call): Answer {
       save: {
         initialPrivate: '/home',
         initialPublic: '/home',
-        initialPublicConfig: '/home',
+        initialPublicConfig: '/languages',
         reauthRoute: '/home',
         offlineData: '/home',
         onboardingRoute: '/home',
         routes: [...addresses].map(([path, address]) => route(path, address)),
-        availableCountries: ['US'],
-        availableLanguages: ['en-US'],
+        availableCountries: Object.keys(countries),
+        availableLanguages: Object.keys(languages),
       },
     },
   };

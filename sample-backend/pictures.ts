@@ -14,6 +14,7 @@ export async function sendPicture(path: string, response: ServerResponse): Promi
   }
 }
 
+/** Pictures are the same in all languages. */
 export function pictureAddress(origin: string, name: string): string {
-  return `${origin}/api/pictures/${name}.svg`;
+  return `${origin.replace(/\/[a-z]{2}-[A-Z]{2}$/, '')}/api/pictures/${name}.svg`;
 }

@@ -1,5 +1,6 @@
 import type { Answer, Call } from './call';
 import { products } from './catalogue';
+import { translate } from './languages/translate';
 import { column, node, note, type PageNode, space } from './nodes';
 import { cartButton, productList, topBar } from './parts';
 
@@ -26,7 +27,7 @@ export function searchPage(call: Call) {
 export function search(call: Call): Answer {
   const words = wordsIn(call.fields.searchString ?? '');
   const found = products.filter(({ name, detail, about }) => {
-    const said = wordsIn(`${name} ${detail} ${about}`);
+    const said = wordsIn(translate([name, detail, about], call.language).join(' '));
     return words.every((word) => said.some((other) => other.startsWith(word)));
   });
   const title = found.length === 1 ? 'One product' : `${found.length} products`;

@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { extname, join, normalize } from 'node:path';
 import { createGzip } from 'node:zlib';
 import type { ViteDevServer } from 'vite';
-import { answer } from './backend';
+import { answer, isForBackend } from './backend';
 
 interface Options {
   readonly port: number;
@@ -18,7 +18,7 @@ export function serve({ port, pages, app }: Options): Promise<Server> {
   const server = createServer(async (request, response) => {
     try {
       const url = new URL(request.url ?? '/', `http://${request.headers.host ?? 'localhost'}`);
-      if (url.pathname.startsWith('/api/')) await answer({ url, request, pages }, response);
+      if (isForBackend(url)) await answer({ url, request, pages }, response);
       else if (typeof app === 'string') sendFile(app, url.pathname, response);
       else sendDevelopment(app, url.pathname, request, response);
     } catch (error) {

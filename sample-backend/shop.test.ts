@@ -8,6 +8,7 @@ import { shopPage } from './shop';
 
 const call = (name: string, fields: Readonly<Record<string, string>> = {}): Call => ({
   origin: '',
+  language: 'en-US',
   name,
   fields,
   device: 'phone',

@@ -3,6 +3,7 @@ import { cartPage } from './cartPage';
 import { categories, findProduct, type Product, products } from './catalogue';
 import { checkoutPage, thanksPage } from './checkout';
 import { giftsPage } from './gifts';
+import { languagesPage } from './languages/languagesPage';
 import { categoryPage, productsPage } from './lists';
 import { between, column, expanded, gap, heading, node, note, open, type PageNode, row, space, text } from './nodes';
 import {
@@ -32,6 +33,7 @@ const pages: Readonly<Record<string, (call: Call) => unknown>> = {
   cart: cartPage,
   checkout: checkoutPage,
   thanks: thanksPage,
+  languages: languagesPage,
 };
 
 /** They show what the shopper has just changed. */

@@ -8,6 +8,12 @@ import { applyLocale } from '../services/texts/ownText';
 import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
 
+/** What a new app speaks, and where it is at home. */
+const firstLocale = {
+  language: import.meta.env.VITE_LANGUAGE ?? 'es-CO',
+  country: import.meta.env.VITE_COUNTRY ?? 'CO',
+};
+
 /** So long the start waits for the backend, in milliseconds: an app that has been here before knows enough to go on. */
 const patience = { known: 1000, new: 15_000 };
 
@@ -16,7 +22,7 @@ export async function openFirstPage(app: App): Promise<void> {
   const { navigation } = app;
   const { store } = app.device;
   const { language, country } = storedLocale(store);
-  if (!language || !country) storeLocale(store, { language: 'es-CO', country: 'CO' });
+  if (!language || !country) storeLocale(store, firstLocale);
   applyLocale(app.device).catch(app.report);
   const limit = patience[store.read('public_route') ? 'known' : 'new'];
   await Promise.race([loadResources(app), new Promise((resolve) => setTimeout(resolve, limit))]);

@@ -1,0 +1,70 @@
+import { texts } from './texts';
+
+/** The same document in the shopper's language. What nobody has translated stays English. */
+export function translate<T>(document: T, language: string): T {
+  const place = ['es', 'ar'].indexOf(language.replace(/-.*/, ''));
+  if (place < 0) return document;
+  const dictionary = Object.entries(texts).map(([english, translations]) => [english, translations[place] ?? english]);
+  return read(document, new Translator(new Map(dictionary as [string, string][]), language)) as T;
+}
+
+function read(value: unknown, translator: Translator): unknown {
+  if (typeof value === 'string') return translator.text(value);
+  if (Array.isArray(value)) return value.map((item) => read(item, translator));
+  if (typeof value !== 'object' || value === null) return value;
+  const isRow = 'type' in value && value.type === 'row' && 'parameters' in value;
+  if (isRow && translator.isFromRight) return { ...value, parameters: fromRight(value.parameters, translator) };
+  const isSeen = 'reactivePath' in value || ('path' in value && value.path === 'label');
+  return Object.fromEntries(
+    Object.entries(value).map(([key, own]) => [key, comesBack.has(key) && !isSeen ? own : read(own, translator)]),
+  );
+}
+
+/** Rows run from left to right unless they say otherwise. */
+function fromRight(parameters: unknown, translator: Translator) {
+  return { textDirection: 'rtl', ...(read(parameters, translator) as object) };
+}
+
+/** The app sends these back as they are, and only the shop itself reads them. */
+const comesBack: ReadonlySet<string> = new Set(['value', 'sort', 'groupValue', 'selectedValue', 'initialValue']);
+
+class Translator {
+  private readonly patterns: readonly (readonly [RegExp, string])[];
+  private readonly money: Intl.NumberFormat;
+  readonly isFromRight: boolean;
+
+  constructor(
+    private readonly dictionary: ReadonlyMap<string, string>,
+    language: string,
+  ) {
+    this.patterns = [...dictionary].flatMap(([english, translation]) =>
+      english.includes('{}') ? [[patternOf(english), translation] as const] : [],
+    );
+    this.isFromRight = language.startsWith('ar');
+    this.money = new Intl.NumberFormat(language, {
+      style: 'currency',
+      currency: 'USD',
+      currencyDisplay: 'narrowSymbol',
+    });
+  }
+
+  text(english: string): string {
+    if (english === 'chevron_right' && this.isFromRight) return 'chevron_left';
+    const known = this.dictionary.get(english);
+    if (known !== undefined) return known;
+    for (const [pattern, translation] of this.patterns) {
+      const parts = pattern.exec(english)?.slice(1);
+      if (parts) return translation.replace(/\{\}/g, () => this.text(parts.shift() ?? ''));
+    }
+    // The mark keeps the sign beside its letters where they are read from the right.
+    return english.replace(
+      /^\$(\d+\.\d\d)$/,
+      (_, amount) => `${this.money.format(amount)}${this.isFromRight ? '\u200e' : ''}`,
+    );
+  }
+}
+
+function patternOf(english: string): RegExp {
+  const escaped = english.split('{}').map((part) => part.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'));
+  return new RegExp(`^${escaped.join('(.+)')}$`, 's');
+}

@@ -1,0 +1,33 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { phone, startShop } from './shop';
+
+let shop: Awaited<ReturnType<typeof startShop>>;
+
+beforeAll(async () => {
+  shop = await startShop();
+});
+afterAll(() => shop?.close());
+
+test('the shop speaks the language that a shopper chooses, from right to left where it is read so', async () => {
+  const page = await shop.browser.newPage(phone);
+  await page.goto(`${shop.address}/languages`);
+  await page.getByText('العربية').tap();
+  await page.getByText('ابدأ التسوق').tap();
+  await page.getByText('عروض اليوم').waitFor();
+  expect(await page.locator('html').getAttribute('dir')).toBe('rtl');
+  const [first, second] = await Promise.all(
+    ['مشروبات', 'تسالي'].map((name) => page.getByText(name, { exact: true }).boundingBox()),
+  );
+  expect(first?.x).toBeGreaterThan(second?.x ?? 0);
+
+  await page.reload();
+  await page.getByText('عروض اليوم').waitFor();
+  await page.goto(`${shop.address}/search`);
+  await page.getByRole('searchbox').fill('زجاجة');
+  await page.getByText('عصير برتقال').waitFor();
+
+  await page.goto(`${shop.address}/languages`);
+  await page.getByText('Español').tap();
+  await page.getByText('Empezar a comprar').tap();
+  await page.getByText('$ 4,49').waitFor();
+});
