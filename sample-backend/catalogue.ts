@@ -9,6 +9,8 @@ export interface Product {
   readonly bulk?: { readonly from: number; readonly price: number };
   readonly category: string;
   readonly about: string;
+  /** Among the pictures there is a film about it, and a cover for that. */
+  readonly hasFilm?: boolean;
 }
 
 export interface Category {
@@ -38,14 +40,17 @@ export const products: readonly Product[] = [
   ),
   product('sparkling_water', 'Sparkling water', 'Bottle · 1 l', 129, 'drinks', 'Fine bubbles, no sugar, nothing else.'),
   product('water', 'Still water', '6 bottles · 1.5 l', 389, 'drinks', 'Spring water for the whole week.'),
-  product(
-    'orange_juice',
-    'Orange juice',
-    'Bottle · 1 l',
-    299,
-    'drinks',
-    'Pressed this morning from ripe oranges. Keep it cold and finish it within three days.',
-  ),
+  {
+    ...product(
+      'orange_juice',
+      'Orange juice',
+      'Bottle · 1 l',
+      299,
+      'drinks',
+      'Pressed this morning from ripe oranges. Keep it cold and finish it within three days.',
+    ),
+    hasFilm: true,
+  },
   product('orange_soda', 'Orange soda', 'Bottle · 1.5 l', 179, 'drinks', 'Sweet, fruity and best with a lot of ice.'),
   product(
     'coffee',

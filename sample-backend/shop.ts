@@ -134,6 +134,7 @@ function productPage(call: Call) {
         space(16),
         text(product.about, { lineHeight: 'qx-font-line-height-6' }),
       ]),
+      ...(product.hasFilm ? [film(call, product.id)] : []),
       section('Goes well with it', productGrid(call, others.slice(0, 2))),
     ]),
     bottomBar: bottomBar(
@@ -144,6 +145,15 @@ function productPage(call: Call) {
       ]),
     ),
   };
+}
+
+function film({ origin }: Call, name: string): PageNode {
+  const address = `${origin}/api/pictures/${name}`;
+  return node('card', {
+    bottomPadding: 0,
+    styleOverrides: { padding: 0 },
+    child: node('videoPlayer', { video: `${address}.webm`, cover: `${address}.webp`, showExpandButton: true }, 'film'),
+  });
 }
 
 /** The parts of a page, with room between them. */

@@ -167,6 +167,7 @@ async function open(backend: Backend) {
         showAlert: () => {},
         placeholder: async () => undefined,
         closeLabel: 'Close',
+        retryLabel: 'Try again',
         measure: () => () => {},
       }),
   );

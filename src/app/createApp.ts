@@ -105,6 +105,9 @@ export function createApp(report: (error: unknown) => void): App {
       get closeLabel() {
         return ownText('dismiss', store);
       },
+      get retryLabel() {
+        return ownText('offlineRetryButton', store);
+      },
       report: (problem) => report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error })),
       follow: (result, call) => followResult({ result, call, page: id }, app),
       showAlert(alert, scope) {

@@ -21,6 +21,7 @@ export function lonelyScope(parts: Partial<NodeScope>): NodeScope {
     cover: () => lonelyGround,
     ground: lonelyGround,
     closeLabel: 'Close',
+    retryLabel: 'Try again',
     adopt() {
       throw new Error('Only pages take in nodes.');
     },

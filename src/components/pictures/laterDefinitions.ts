@@ -58,10 +58,22 @@ export const BarcodeDefinition = record('BarcodeDefinition', {
 
 export const VideoPlayerDefinition = record('VideoPlayerDefinition', {
   ...header,
+  /** The address of the film. */
   video: required(bound.text()),
+  /** A picture that hides the film until it is first played, and again when it is over. */
   cover: bound.text(),
+  /** It closes the page that the film is on. */
   showCloseButton: bound.truth(false),
   showExpandButton: bound.truth(false),
+  /** Without it the button shows the film on the whole screen. */
+  onTapExpand: action(),
+});
+
+export const VideoPlayerLegacyProperties = record('VideoPlayerLegacyProperties', {
+  video: required(text()),
+  cover: text(),
+  showCloseButton: truth(false),
+  showExpandButton: truth(false),
   onTapExpand: action(),
 });
 

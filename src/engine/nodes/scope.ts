@@ -78,6 +78,8 @@ export interface NodeScope {
   adopt(body: readonly unknown[]): { readonly content: ShownPage['content']; end(): void };
   /** What a button is called that closes something, for those who can't see it. */
   readonly closeLabel: string;
+  /** What a button says that tries again what has failed. */
+  readonly retryLabel: string;
   /** Makes a page of a document that this page has brought along, to be shown in an overlay until it is closed. */
   openPage(document: JsonMap, ground: Ground): { readonly page: ShownPage; close(): void };
   report(problem: Problem): void;

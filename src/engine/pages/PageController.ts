@@ -18,7 +18,7 @@ import { type Request, Requests } from './requests';
 
 export interface PageOptions
   extends PlaceholderOptions,
-    Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground' | 'closeLabel'> {
+    Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground' | 'closeLabel' | 'retryLabel'> {
   readonly id: string;
   /** The route that the page answers, and what it was opened with. */
   readonly path: string;
@@ -110,6 +110,9 @@ export class PageController {
       // The shopper may choose another language while the page is open.
       get closeLabel() {
         return options.closeLabel;
+      },
+      get retryLabel() {
+        return options.retryLabel;
       },
       adopt: (body) => content.adopt(body),
       openPage: (...page) => this.openPage(...page),

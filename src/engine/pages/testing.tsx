@@ -68,6 +68,7 @@ export function openPage(options: Partial<PageOptions> = {}) {
     cover: () => ground,
     ground,
     closeLabel: 'Close',
+    retryLabel: 'Try again',
     report: ({ error }) => void problems.push(error),
     follow: async (result, call) => void followed.push([result, call]),
     standIn: () => ({ body: [box('sorry')] }),

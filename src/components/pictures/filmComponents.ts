@@ -1,0 +1,3 @@
+import { videoPlayer } from './videoPlayer';
+
+export const components = { videoPlayer };
