@@ -1,8 +1,6 @@
-import { undrawn } from '../../engine/nodes/component';
 import { badge } from './badge';
 import { badgeCategory } from './badgeCategory';
 import { counter } from './counterComponent';
-import { BarChartDefinition, DonutChartDefinition } from './definitions';
 import { sectionEmptyState } from './sectionEmptyState';
 import { step, trackerLabel } from './step';
 import { table } from './table';
@@ -11,8 +9,6 @@ import { tracker } from './tracker';
 
 export const components = {
   sectionEmptyState,
-  barChart: undrawn(BarChartDefinition),
-  donutChart: undrawn(DonutChartDefinition),
   tracker,
   step,
   trackerLabel,

@@ -32,42 +32,6 @@ export const SectionEmptyStateDefinition = record('SectionEmptyStateDefinition',
   styleOverrides: nested(SectionEmptyStateStyleOverrides)(),
 });
 
-export const BarChartGroup = record('BarChartGroup', {
-  xAxisLabel: required(bound.text()),
-  color: bound.oneOf(color)(),
-  value: required(bound.real()),
-  valueLabel: required(bound.text()),
-  colorSemanticLabel: bound.text(),
-});
-
-export const BarChartDefinition = record('BarChartDefinition', {
-  ...header,
-  yAxisLabel: bound.oneOf(onOff)('on'),
-  xAxisLabel: bound.oneOf(onOff)('on'),
-  xAxisGridLine: bound.oneOf(onOff)('on'),
-  value: bound.oneOf(onOff)('on'),
-  legend: bound.oneOf(onOff)('on'),
-  disabled: bound.truth(false),
-  groups: listOf(BarChartGroup)([]),
-});
-
-export const DonutChartSection = record('DonutChartSection', {
-  categoryName: required(bound.text()),
-  color: bound.oneOf(color)(),
-  value: required(bound.real()),
-  valueLabel: required(bound.text()),
-  colorSemanticLabel: bound.text(),
-});
-
-export const DonutChartDefinition = record('DonutChartDefinition', {
-  center: bound.oneOf(onOff)('on'),
-  legend: bound.oneOf(onOff)('on'),
-  disabled: bound.truth(false),
-  sections: listOf(DonutChartSection)([]),
-  totalLabel: bound.text(),
-  centerLabel: bound.text(),
-});
-
 const TrackerProperties = record('TrackerDefinition', {
   ...header,
   steps: required(nodes()),

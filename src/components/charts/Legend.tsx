@@ -1,0 +1,58 @@
+import type { ReactNode } from 'react';
+import { letterSize } from '../../design/letterSize';
+import { look } from '../../design/look';
+import { DataVisLegendStyle } from '../../design/styles/charts';
+import { useStyle } from '../../design/ThemeScope';
+import type { ColorToken, SpaceToken } from '../../design/tokens';
+import { Text } from '../text/Text';
+import css from './Legend.module.css';
+
+interface Props {
+  readonly items: readonly LegendItem[];
+  /** Side by side, or one below the other. */
+  readonly direction: 'horizontal' | 'vertical';
+  /** Free space above. */
+  readonly space: SpaceToken;
+}
+
+interface LegendItem {
+  readonly name: string;
+  readonly color: ColorToken;
+  /** What the colour is called, for those who can't tell it from others. */
+  readonly colorName: string | undefined;
+}
+
+/** Tells which colour of a chart stands for what. */
+export function Legend({ items, direction, space }: Props): ReactNode {
+  const style = useStyle(DataVisLegendStyle);
+  const side = letterSize(style.colorIndicatorSize);
+  const square = { width: side, height: side, borderRadius: style.colorIndicatorBorderRadius };
+  const gaps = look({
+    marginTop: space,
+    rowGap: style.itemBottomSpacing,
+    columnGap: style.itemHorizontalSpacing,
+  });
+  const item = look({ gap: style.colorIndicatorRightSpacing });
+  return (
+    <ul className={`${css.legend} ${css[direction]} ${gaps}`}>
+      {items.map(({ name, color, colorName }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: an entry is its place
+        <li key={index} className={`${css.item} ${item}`}>
+          <span
+            className={`${css.square} ${look({ ...square, backgroundColor: color })}`}
+            {...(colorName && { role: 'img', 'aria-label': colorName })}
+          />
+          <Text
+            color={style.itemNameColor}
+            fontFamily={style.itemNameFontFamily}
+            fontSize={style.itemNameFontSize}
+            fontWeight={style.itemNameFontWeight}
+            lineHeight={style.itemNameLineHeight}
+          >
+            {name}
+          </Text>
+        </li>
+      ))}
+    </ul>
+  );
+}

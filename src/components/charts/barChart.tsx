@@ -1,0 +1,158 @@
+import type { ReactNode } from 'react';
+import { letterSize } from '../../design/letterSize';
+import { type Declarations, look } from '../../design/look';
+import { DataVisBarChartStyle } from '../../design/styles/charts';
+import { useStyle } from '../../design/ThemeScope';
+import { tokenVar } from '../../design/tokens';
+import { component, type Self } from '../../engine/nodes/component';
+import type { Settled } from '../../engine/nodes/settle';
+import type { Of } from '../../records/record';
+import layout from '../layout/layout.module.css';
+import { Text } from '../text/Text';
+import { useMistake } from '../useMistake';
+import css from './barChart.module.css';
+import { BarChartDefinition } from './definitions';
+import { Legend } from './Legend';
+import { linesFor } from './lines';
+import { colorAt } from './parts';
+import { useTip } from './useTip';
+
+/** Amounts side by side, as bars. A press on one tells what it stands for. More than fit scroll sideways. */
+export const barChart = component(BarChartDefinition, (properties, self) => {
+  const { groups, legend, disabled } = properties;
+  const style = useStyle(DataVisBarChartStyle);
+  const tip = useTip();
+  useMistake('barChart', self, groups.length === 0 ? 'The chart has no bars.' : undefined);
+  const bars = groups.map(({ xAxisLabel, color, ...group }, index) => ({
+    ...group,
+    category: xAxisLabel,
+    color: disabled ? style.barDisabledColor : (color ?? colorAt(style.defaultBarColors, index)),
+  }));
+  const lines = linesFor(bars.map(({ value }) => value));
+  const [low = 0] = lines;
+  const height = (lines.at(-1) ?? 0) - low;
+  return (
+    <div {...self.root} className={`${layout.wide} ${css.chart}`}>
+      <div className={`${css.plot} ${looksOf(properties, style)}`} data-testid={self.part('bar_chart')}>
+        {properties.yAxisLabel === 'on' && <Numbers lines={lines} style={style} self={self} />}
+        <div className={css.lines}>
+          {lines.map((line) => (
+            <hr key={line} className={line === 0 ? css.ground : properties.xAxisGridLine === 'on' ? css.line : ''} />
+          ))}
+        </div>
+        <ul className={css.bars}>
+          {bars.map(({ category, value, valueLabel, color }, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
+            <li key={index}>
+              <button
+                type="button"
+                className={css.column}
+                disabled={disabled}
+                aria-label={`${category}: ${valueLabel}`}
+                onClick={(event) => tip.show({ category, value: valueLabel, color }, event)}
+                style={
+                  {
+                    '--color': tokenVar(color),
+                    '--below': `${((Math.min(0, value) - low) / height) * 100}%`,
+                    '--height': `${(Math.abs(value) / height) * 100}%`,
+                  } as Declarations
+                }
+              >
+                {properties.xAxisLabel === 'on' && (
+                  <Label style={style} testId={self.part(`title_${category}`)}>
+                    {category}
+                  </Label>
+                )}{' '}
+                <span className={css.space}>
+                  {properties.value === 'on' && (
+                    <Text
+                      color={style.tooltipColor}
+                      fontFamily={style.tooltipFontFamily}
+                      fontSize={style.tooltipFontSize}
+                      fontWeight={style.tooltipFontWeight}
+                      lineHeight={style.tooltipLineHeight}
+                      className={css.value}
+                    >
+                      {valueLabel}
+                    </Text>
+                  )}
+                  <span className={css.bar} />
+                </span>
+              </button>
+            </li>
+          ))}
+        </ul>
+      </div>
+      {legend === 'on' && (
+        <Legend
+          direction="horizontal"
+          space={style.legendTopSpacing}
+          items={bars.map(({ category, color, colorSemanticLabel }) => ({
+            name: category,
+            color,
+            colorName: colorSemanticLabel,
+          }))}
+        />
+      )}
+      {tip.draw()}
+    </div>
+  );
+});
+
+type Properties = Settled<Of<typeof BarChartDefinition>>;
+
+function looksOf({ value, xAxisLabel }: Properties, style: DataVisBarChartStyle): string {
+  return look({
+    height: style.chartHeight,
+    '--pace': `${style.transitionDuration}ms`,
+    '--width': style.barWidth,
+    '--pressed': style.barPressedOpacity,
+    '--gap': style.tooltipMargin,
+    '--grid': `${tokenVar(style.gridStrokeWidth)} solid ${tokenVar(style.gridColor)}`,
+    '--ground': `${tokenVar(style.bottomBorderStrokeWidth)} solid ${tokenVar(style.bottomBorderColor)}`,
+    // What stands above the highest bar, and below all.
+    '--top': value === 'on' ? `calc(${tokenVar(style.tooltipLineHeight)} + ${tokenVar(style.tooltipMargin)})` : 8,
+    '--bottom': xAxisLabel === 'on' ? letterSize(style.bottomLabelReservedSize) : 8,
+  });
+}
+
+interface NumbersProps {
+  readonly lines: readonly number[];
+  readonly style: DataVisBarChartStyle;
+  readonly self: Self;
+}
+
+/** Those who listen hear the amount of each bar. */
+function Numbers({ lines, style, self }: NumbersProps): ReactNode {
+  return (
+    <div className={css.numbers} aria-hidden="true">
+      {lines.map((line) => (
+        <Label key={line} style={style} testId={self.part(`label_${line}`)}>
+          {String(line)}
+        </Label>
+      ))}
+    </div>
+  );
+}
+
+interface LabelProps {
+  readonly style: DataVisBarChartStyle;
+  readonly testId: string | undefined;
+  readonly children: string;
+}
+
+function Label({ style, testId, children }: LabelProps): ReactNode {
+  return (
+    <Text
+      color={style.labelColor}
+      fontFamily={style.labelFontFamily}
+      fontSize={style.labelFontSize}
+      fontWeight={style.labelFontWeight}
+      lineHeight={style.labelLineHeight}
+      className={css.label}
+      testId={testId}
+    >
+      {children}
+    </Text>
+  );
+}

@@ -1,0 +1,134 @@
+import type { KeyboardEvent, SyntheticEvent } from 'react';
+import { look } from '../../design/look';
+import { DataVisDonutChartStyle } from '../../design/styles/charts';
+import { useStyle } from '../../design/ThemeScope';
+import { tokenVar } from '../../design/tokens';
+import { component } from '../../engine/nodes/component';
+import layout from '../layout/layout.module.css';
+import { Text } from '../text/Text';
+import { useMistake } from '../useMistake';
+import { DonutChartDefinition } from './definitions';
+import css from './donutChart.module.css';
+import { Legend } from './Legend';
+import { colorAt, partsOf } from './parts';
+import { useTip } from './useTip';
+
+/** Between two sections, in pixels. */
+const gap = 2;
+
+/** Parts of a whole, as sections of a ring. A press on one tells what it stands for. */
+export const donutChart = component(DonutChartDefinition, (properties, self) => {
+  const { center, legend, disabled, totalLabel, centerLabel } = properties;
+  const style = useStyle(DataVisDonutChartStyle);
+  const tip = useTip();
+  const parts = partsOf(properties.sections.map(({ value }) => value));
+  const sections = properties.sections.map(({ categoryName, color, value, ...section }, index) => ({
+    ...section,
+    category: categoryName,
+    color: disabled ? style.sectionDisabledColor : (color ?? colorAt(style.defaultSectionColors, index)),
+    ...parts[index],
+  }));
+  const isEmpty = parts.every(({ part }) => part === 0);
+  const isNegative = properties.sections.some(({ value }) => value < 0);
+  useMistake(
+    'donutChart',
+    self,
+    isNegative ? 'A section is less than nothing.' : isEmpty ? 'No section has a part of the ring.' : undefined,
+  );
+  const { chartRadius: width, centerRadius } = style;
+  const side = 2 * (width + centerRadius);
+  const ring = { cx: side / 2, cy: side / 2, r: centerRadius + width / 2, strokeWidth: width };
+  const space = gap / (2 * Math.PI * ring.r);
+  const looks = look({
+    width: side,
+    '--start': `${style.startDegreeOffset}deg`,
+    '--pace': `${style.transitionDuration}ms`,
+    '--pressed': style.sectionPressedOpacity,
+  });
+  return (
+    <div {...self.root} className={`${layout.wide} ${css.chart}`}>
+      <div className={`${css.place} ${looks}`}>
+        {/* biome-ignore lint/a11y/noSvgWithoutTitle: its sections have names */}
+        <svg viewBox={`0 0 ${side} ${side}`} className={css.ring} data-testid={self.part('pie_chart')}>
+          {isEmpty && <circle {...ring} style={{ stroke: tokenVar(style.sectionDisabledColor) }} />}
+          {sections.map(({ category, valueLabel: value, color, part = 0, before = 0 }, index) => {
+            const press = (event: SyntheticEvent) => tip.show({ category, value, color }, event);
+            return (
+              <circle
+                // biome-ignore lint/suspicious/noArrayIndexKey: a section is its place
+                key={index}
+                {...ring}
+                {...(disabled ? { role: 'img' } : pressedBy(press))}
+                aria-label={`${category}: ${value}`}
+                pathLength={1}
+                style={{
+                  stroke: tokenVar(color),
+                  strokeDasharray: `${part === 1 ? 1 : Math.max(0, part - space)} 1`,
+                  strokeDashoffset: -before,
+                }}
+              />
+            );
+          })}
+        </svg>
+        {center === 'on' && (
+          <div className={css.center} data-testid="h_data_vis_donut_chart_center">
+            {totalLabel && (
+              <Text
+                maxLines={1}
+                align="center"
+                color={style.totalLabelColor}
+                fontFamily={style.totalLabelFontFamily}
+                fontSize={style.totalLabelFontSize}
+                fontWeight={style.totalLabelFontWeight}
+                lineHeight={style.totalLabelLineHeight}
+                isHeading={false}
+                testId={self.part('total_label')}
+              >
+                {totalLabel}
+              </Text>
+            )}
+            {centerLabel && (
+              <Text
+                align="center"
+                color={style.centerLabelColor}
+                fontFamily={style.centerLabelFontFamily}
+                fontSize={style.centerLabelFontSize}
+                fontWeight={style.centerLabelFontWeight}
+                lineHeight={style.centerLabelLineHeight}
+                testId={self.part('center_label')}
+              >
+                {centerLabel}
+              </Text>
+            )}
+          </div>
+        )}
+      </div>
+      {legend === 'on' && (
+        <Legend
+          direction="vertical"
+          space={style.legendTopSpacing}
+          items={sections.map(({ category, color, colorSemanticLabel }) => ({
+            name: category,
+            color,
+            colorName: colorSemanticLabel,
+          }))}
+        />
+      )}
+      {tip.draw()}
+    </div>
+  );
+});
+
+/** A button that is part of a drawing. */
+function pressedBy(press: (event: SyntheticEvent) => void) {
+  return {
+    role: 'button',
+    tabIndex: 0,
+    onClick: press,
+    onKeyDown(event: KeyboardEvent) {
+      if (event.key !== 'Enter' && event.key !== ' ') return;
+      event.preventDefault();
+      press(event);
+    },
+  };
+}

@@ -1,0 +1,89 @@
+import { type ReactNode, type SyntheticEvent, useEffect, useState } from 'react';
+import { type Declarations, look } from '../../design/look';
+import { DataVisTooltipStyle } from '../../design/styles/charts';
+import { useStyle } from '../../design/ThemeScope';
+import type { ColorToken } from '../../design/tokens';
+import { useNodeScope } from '../../engine/nodes/component';
+import { useOverlay } from '../../engine/overlays/useOverlay';
+import { Text } from '../text/Text';
+import css from './useTip.module.css';
+
+/** What a part of a chart stands for. */
+interface Item {
+  readonly category: string;
+  readonly value: string;
+  readonly color: ColorToken;
+}
+
+interface Tip extends Item {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** A small box over the page, where the shopper has pressed a chart. It says what that part of the chart stands for. */
+export function useTip() {
+  const overlay = useOverlay();
+  const [tip, setTip] = useState<Tip>();
+  return {
+    show(item: Item, event: SyntheticEvent) {
+      setTip({ ...item, ...placeOf(event) });
+      overlay.open({ passing: true });
+    },
+    draw: () => tip && overlay.draw(<TipBox {...tip} />),
+  };
+}
+
+/** Where the finger was; a keyboard presses the middle. */
+function placeOf({ currentTarget, nativeEvent }: SyntheticEvent) {
+  if (nativeEvent instanceof MouseEvent && nativeEvent.detail > 0) return { x: nativeEvent.x, y: nativeEvent.y };
+  const { x, y, width, height } = currentTarget.getBoundingClientRect();
+  return { x: x + width / 2, y: y + height / 2 };
+}
+
+/** Goes as soon as the shopper does anything else. */
+function TipBox({ category, value, color, x, y }: Tip): ReactNode {
+  const style = useStyle(DataVisTooltipStyle);
+  const { close } = useNodeScope().ground;
+  useEffect(() => {
+    const events = ['pointerdown', 'keydown', 'scroll'];
+    for (const name of events) addEventListener(name, close, { capture: true, passive: true });
+    return () => {
+      for (const name of events) removeEventListener(name, close, { capture: true });
+    };
+  }, [close]);
+  const box = look({
+    minHeight: style.containerMinHeight,
+    maxWidth: style.containerMaxWidth,
+    padding: style.containerPadding,
+    gap: style.valueLeftSpacing,
+    borderRadius: style.containerBorderRadius,
+    backgroundColor: style.containerColor,
+    boxShadow: style.containerElevation,
+    '--bar': style.colorBarWidth,
+    '--color': color,
+  });
+  return (
+    <div className={`${css.tip} ${box}`} role="tooltip" style={{ '--x': `${x}px`, '--y': `${y}px` } as Declarations}>
+      <Text
+        isHeading={false}
+        color={style.categoryColor}
+        fontFamily={style.categoryFontFamily}
+        fontSize={style.categoryFontSize}
+        fontWeight={style.categoryFontWeight}
+        lineHeight={style.categoryLineHeight}
+      >
+        {category}
+      </Text>
+      <Text
+        wrapWords={false}
+        color={style.valueColor}
+        fontFamily={style.valueFontFamily}
+        fontSize={style.valueFontSize}
+        fontWeight={style.valueFontWeight}
+        lineHeight={style.valueLineHeight}
+      >
+        {value}
+      </Text>
+    </div>
+  );
+}
