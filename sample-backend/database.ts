@@ -17,4 +17,13 @@ database.exec(`
   create table if not exists orders (
     number integer primary key autoincrement, device text not null, document text not null
   );
+  create table if not exists kept (name text primary key, content text not null);
 `);
+
+/** A text that is made at the first start and stays the same from then on. */
+export function kept(name: string, make: () => string): string {
+  const find = () =>
+    database.prepare('select content from kept where name = ?').get(name) as { content: string } | undefined;
+  if (!find()) database.prepare('insert or ignore into kept values (?, ?)').run(name, make());
+  return find()?.content ?? '';
+}

@@ -5,8 +5,6 @@ import { sections } from './sections';
 export function decideFlags({ fields }: Call): string | undefined {
   if (fields.sdkKey !== import.meta.env.VITE_FLAG_KEY) return undefined;
   const asked = fields.keys?.split(',') ?? [];
-  const decisions = asked.flatMap((flag) =>
-    sections[flag] ? [[flag, { variables: { [flag]: sections[flag] } }]] : [],
-  );
-  return JSON.stringify(Object.fromEntries(decisions));
+  const known = Object.entries(sections()).filter(([flag]) => asked.includes(flag));
+  return JSON.stringify(Object.fromEntries(known.map(([flag, section]) => [flag, { variables: { [flag]: section } }])));
 }

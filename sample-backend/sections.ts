@@ -1,7 +1,47 @@
-/** What the flag service decides for the sample shop: one section of settings for each flag. */
-export const sections: Readonly<Record<string, object>> = {
-  auth: { tenant: 'zuvo', client_id: 'zuvo-app', journeys: {}, ephemeralDenyList: [] },
-  deep_link: { launchUrlDenyList: [], deferredDeepLinkList: ['/product'] },
-  analytics_account_identifier: { shouldUseUuid: true },
-  monitoring: { requestTimeout: 20 },
-};
+import { createCipheriv, generateKeyPairSync } from 'node:crypto';
+import { kept } from './database';
+
+/**
+ * What the flag service decides for the sample shop: one section of settings for each flag. Keys that begin with
+ * "encrypted_" have values that only the app can read.
+ */
+export function sections(): Readonly<Record<string, object>> {
+  return {
+    analytics: { write_key_android: 'sample-analytics', track: true, sendContext: true, trackDenyList: [] },
+    analytics_account_identifier: { shouldUseUuid: true, shouldFixCase: false },
+    auth: { tenant: 'zuvo', client_id: 'zuvo-app', journeys: {}, ephemeralDenyList: [] },
+    deep_link: { launchUrlDenyList: [], deferredDeepLinkList: ['/product'] },
+    fraud_detection: { encrypted_api_key_android: encrypted('sample-device-risk'), privacyConsentRequired: true },
+    marketing_analytics: { encrypted_devKey_android: encrypted('sample-attribution'), track: false },
+    monitoring: { requestTimeout: 20 },
+    notification: { encrypted_apiKey_android: encrypted('sample-messages'), endpoint: '', track: true },
+    privacy_config: {
+      supported_countries: ['br', 'co'],
+      categories: { analytics: 'C0002', targeting: 'C0004' },
+      client_id: 'sample-consent',
+      encrypted_client_secret: encrypted('sample-consent-secret'),
+    },
+    security: {
+      enable: true,
+      encrypted_device_certificate: encrypted(kept('device key', makeKey)),
+      expiration_time_in_seconds: 3600,
+      key_identification: 'sample-shop',
+      min_version: '1.0.0',
+    },
+  };
+}
+
+function makeKey(): string {
+  const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
+  return privateKey.export({ type: 'pkcs8', format: 'pem' }).toString();
+}
+
+/** Key and counter come from the passphrase that the app was built with. */
+function encrypted(text: string): string {
+  const passphrase: string = import.meta.env.VITE_SECTION_PASSPHRASE;
+  const letters = Buffer.from(passphrase + [...passphrase].reverse().join('')).toString('base64');
+  const counter = [...letters].reverse().join('').slice(0, 16);
+  const cipher = createCipheriv('aes-256-ctr', letters.slice(0, 32), counter);
+  const filler = 16 - (Buffer.byteLength(text) % 16);
+  return cipher.update(text + String.fromCharCode(filler).repeat(filler)).toString('base64');
+}

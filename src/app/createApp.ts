@@ -17,7 +17,9 @@ import type { AppParts } from '../services/actions/handler';
 import { standIn } from '../services/actions/loading';
 import { addTemplates } from '../services/actions/resources';
 import { followResult } from '../services/actions/results';
+import { networkSettings } from '../services/configuration/networkSettings';
 import { Sections } from '../services/configuration/sections';
+import { serviceHeaders } from '../services/configuration/serviceHeaders';
 import { Messages } from '../services/messages/messages';
 import { Navigation, type OpenPage } from '../services/navigation/navigation';
 import { placeholderFor } from '../services/pages/placeholder';
@@ -39,19 +41,19 @@ export function createApp(report: (error: unknown) => void): App {
   const engine = new StateEngine(states, report);
   const templates: StoredTemplate[] = [];
   const navigation = new Navigation();
-  const settings = buildSettings();
-  const { configurationAddress, trustedHosts } = settings;
-  const sections = new Sections({ settings, device, report });
-  const session = new Session({ device, sections, settings, report });
+  const build = buildSettings();
+  const sections = new Sections({ settings: build, device, report });
+  const session = new Session({ device, sections, settings: build, report });
+  const settings = () => networkSettings(build, sections);
+  const ownHeaders = serviceHeaders({ sections, device, report });
 
   const network = createNetwork({
     fetch: (...request) => fetch(...request),
     device,
     app: appInfo,
     pages: () => ({ current: navigation.current?.path, previous: navigation.previousPath }),
-    configurationAddress,
-    trustedHosts,
-    headers: () => session.headers(),
+    settings,
+    headers: async () => ({ ...(await ownHeaders()), ...(await session.headers()) }),
     renewSession: (refused) => session.renew(refused),
     findPosition: async () => undefined,
     track: () => {},
@@ -78,7 +80,7 @@ export function createApp(report: (error: unknown) => void): App {
     device,
     engine,
     templates,
-    configurationAddress,
+    configurationAddress: () => settings().configurationAddress,
     ownOrigins: [location.origin],
     runOnPage,
     track: () => {},

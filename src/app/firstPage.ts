@@ -25,7 +25,9 @@ export async function openFirstPage(app: App): Promise<void> {
   if (!language || !country) storeLocale(store, firstLocale);
   applyLocale(app.device).catch(app.report);
   const limit = patience[store.read('public_route') ? 'known' : 'new'];
-  await Promise.race([loadResources(app), new Promise((resolve) => setTimeout(resolve, limit))]);
+  // The first page is asked for as the sections want it, but it never waits long for them.
+  const sections = Promise.race([app.sections.refresh(), wait(patience.known)]);
+  await Promise.race([Promise.all([loadResources(app), sections]), wait(limit)]);
 
   const history = new BrowserHistory(navigation, window);
   if (!history.restore()) {
@@ -36,6 +38,10 @@ export async function openFirstPage(app: App): Promise<void> {
     navigation.show(wanted.map(openPage));
   }
   history.connect();
+}
+
+function wait(milliseconds: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, milliseconds));
 }
 
 function openPage(target: string): OpenPage {

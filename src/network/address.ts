@@ -1,4 +1,6 @@
 import { steers } from '../engine/actions/call';
+import type { KeyValueStore } from '../platform/keyValueStore';
+import { storedLocale } from '../platform/settings';
 import type { Texts } from './parts';
 
 export interface FilledAddress {
@@ -25,6 +27,12 @@ export function fillAddress(template: string, values: Texts): FilledAddress {
     return inPath ? encodePath(value) : encodeURIComponent(value);
   });
   return { address, unused: Object.fromEntries(unused) };
+}
+
+/** The backend can have other addresses for each country and language: "https://{countryCode}.shop.example/{language}". */
+export function localAddress(template: string, store: KeyValueStore): string {
+  const { country = 'countryCode', language = 'language' } = storedLocale(store);
+  return fillAddress(template, { countryCode: country, language }).address;
 }
 
 /** An address that a stranger has written. It says what is asked for; what would tell the app to do something goes. */

@@ -3,7 +3,7 @@ import { installationId } from '../platform/settings';
 import { isOwnBackend } from './ownBackend';
 import type { NetworkParts } from './parts';
 
-/** Headers that make a request the shopper's own. */
+/** Headers that only the shop's own backend may see. */
 const secrets = ['x-token', 'x-token-type', 'x-device-token'];
 
 /** The headers by which the backend knows who asks, and from which page. The content type comes from the body. */
@@ -32,21 +32,18 @@ export async function requestHeaders(address: URL, parts: NetworkParts): Promise
   for (const [name, value] of Object.entries(values)) {
     if (value !== undefined) setIfPossible(headers, name, value);
   }
-  if (address.href === parts.configurationAddress) {
+  if (address.href === parts.settings().configurationAddress) {
     const personal = [...headers.keys()].filter((name) => /^(x-poc-id|x-segment-id|track-.*)$/.test(name));
     for (const name of personal) headers.delete(name);
   }
-  if (hasSecrets(headers) && !(isSafe(address) && (await isOwnBackend(address, parts)))) return withoutSecrets(headers);
+  const found = secrets.filter((name) => headers.has(name));
+  const isTrusted = found.length === 0 || (isSafe(address) && (await isOwnBackend(address, parts)));
+  if (!isTrusted) for (const name of found) headers.delete(name);
   return headers;
 }
 
-export function hasSecrets(headers: Headers): boolean {
-  return secrets.some((name) => headers.has(name));
-}
-
-export function withoutSecrets(headers: Headers): Headers {
-  return new Headers([...headers].filter(([name]) => !secrets.includes(name)));
-}
+/** For those who needn't know who asks. */
+export const plainHeaders = new Headers({ accept: 'application/json' });
 
 /** Settings whose keys begin with "x-" are headers. */
 function storedHeaders({ device: { store } }: NetworkParts): Record<string, string | undefined> {

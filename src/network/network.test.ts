@@ -3,13 +3,14 @@ import type { ActionResult } from '../engine/actions/response';
 import { memoryFileCache } from '../platform/fileCache';
 import { testDevice } from '../platform/testing';
 import { createNetwork } from './network';
-import type { NetworkParts } from './parts';
+import type { NetworkParts, NetworkSettings } from './parts';
 import { findRoute, offlinePath } from './routes';
+import { type ClientName, send } from './send';
 
 type Answer = Response | Error;
 
 /** A phone with a shopper from Colombia, and a backend that gives these answers, the last one for ever. */
-function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkParts> = {}) {
+function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkParts & NetworkSettings> = {}) {
   const requests: Request[] = [];
   const parts = {
     fetch: vi.fn(async (address: URL, init: RequestInit) => {
@@ -21,8 +22,14 @@ function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkParts
     device: testDevice({ 'persistent:country': 'CO', 'persistent:language': 'es' }),
     app: { packageName: 'shop', version: '1.6.4', os: 'android' },
     pages: () => ({ current: '/home' }),
-    configurationAddress: 'https://config.example/core',
-    trustedHosts: ['shop.example'],
+    settings: () => ({
+      configurationAddress: 'https://config.example/core',
+      authorizationServer: 'https://login.example/shop/',
+      trustedHosts: ['shop.example'],
+      certificates: '',
+      timeLimit: 20_000,
+      ...changes,
+    }),
     headers: async () => ({}),
     renewSession: vi.fn(async () => false),
     findPosition: vi.fn(async () => ({ latitude: 4, longitude: -74.1 })),
@@ -34,7 +41,7 @@ function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkParts
   const network = createNetwork(parts);
   const request = (url: string, { method = 'get', parameters = {}, force = false } = {}) =>
     network.request({ url, method, parameters, force });
-  return { ...parts, ...parts.device, request, requests };
+  return { ...parts, ...parts.device, parts, request, requests };
 }
 
 const home = 'https://shop.example/home';
@@ -166,8 +173,16 @@ test('headers say who asks; tokens go to known hosts only, and the configuration
   })) {
     store.write(key, text);
   }
-  await documents.routes.put(new Map([['/home', { url: `${home}/{countryCode}`, path: '/home', isPrivate: false }]]));
-  const urls = [home, 'https://other.example/', 'http://shop.example/', 'https://config.example/core'];
+  const routes = [`${home}/{countryCode}`, 'https://{countryCode}.example/'];
+  await documents.routes.put(new Map(routes.map((url) => [url, { url, path: url, isPrivate: false }])));
+  const urls = [
+    home,
+    'https://other.example/',
+    'http://shop.example/',
+    'https://config.example/core',
+    'https://login.example/',
+    'https://co.example/',
+  ];
   for (const url of urls) await request(url, { method: 'post' });
 
   const [shop, ...others] = requests.map(({ headers }) => Object.fromEntries(headers));
@@ -193,20 +208,49 @@ test('headers say who asks; tokens go to known hosts only, and the configuration
     [undefined, '2', 'true'],
     [undefined, '2', 'true'],
     ['secret', undefined, undefined],
+    ['secret', '2', 'true'],
+    ['secret', '2', 'true'],
   ]);
 });
 
 test.each([
-  ['get', 'https://shop.example/new', ['secret', null, 'secret'], false],
-  ['get', 'https://other.example/', ['secret', null, null], true],
-  ['post', 'https://other.example/', ['secret'], true],
-])('a %s that is redirected to %s takes no tokens there unasked', async (method, end, tokens, failed) => {
+  ['get', 'https://shop.example/new', ['shopper', 'anybody', 'shopper'], false],
+  ['get', 'https://other.example/', ['shopper', 'anybody'], false],
+  ['post', 'https://other.example/', ['shopper'], true],
+])('a %s that is redirected to %s tells nothing of the shopper on the way', async (method, end, sent, failed) => {
   const opaque = Object.defineProperty(Response.error(), 'type', { value: 'opaqueredirect' });
-  const refused = Object.defineProperty(json({}, 401), 'url', { value: end });
-  const { request, requests, store } = phone([() => opaque, () => refused, () => (failed ? json({}, 401) : json({}))]);
-  store.write('x-token', 'secret');
+  const redirected = Object.defineProperty(json({}), 'url', { value: end });
+  const { request, requests } = phone([() => opaque, () => redirected, () => json({})]);
   expect((await request(home, { method })).failed).toBe(failed);
-  expect(requests.map(({ headers }) => headers.get('x-token'))).toEqual(tokens);
+  const names = requests.map(({ headers }) => [...headers.keys()].filter((name) => name !== 'content-type'));
+  expect(names.map((all) => (String(all) === 'accept' ? 'anybody' : 'shopper'))).toEqual(sent);
+});
+
+test.each<[client: ClientName, method: 'GET' | 'POST', status: number, sent: number, renewals: number, told: boolean]>([
+  ['internalClientWithoutRetry', 'GET', 503, 1, 0, true],
+  ['internalClientWithoutRetry', 'GET', 401, 1, 0, true],
+  ['externalClientWithRetry', 'GET', 401, 4, 0, false],
+  ['externalClientWithRetry', 'GET', 304, 4, 0, false],
+  ['externalClientWithRetry', 'POST', 503, 1, 0, false],
+])('%s sends a %s that is answered with %i %i times', async (client, method, status, sent, renewals, told) => {
+  const { parts, requests, renewSession } = phone([() => new Response(null, { status })]);
+  const answer = await send({ method, address: new URL(home) }, client, parts);
+  expect(answer.status).toBe(status);
+  expect(requests).toHaveLength(sent);
+  expect(renewSession).toHaveBeenCalledTimes(renewals);
+  expect(requests.map(({ headers }) => headers.has('x-device-id'))).toEqual(requests.map(() => told));
+});
+
+test('a server with another certificate than the configuration names learns nothing', async () => {
+  const showsCertificate = vi.fn(async (): Promise<boolean | undefined> => false);
+  const certificates = '[AA:01, BB:02,]';
+  const { request, requests } = phone([], { certificates, device: { ...testDevice(), showsCertificate } });
+  expect((await request(home)).failed).toBe(true);
+  expect(requests).toHaveLength(0);
+  expect(showsCertificate.mock.calls).toEqual([[new URL(home), ['AA01', 'BB02']]]);
+  // Most browsers can't tell.
+  showsCertificate.mockResolvedValue(undefined);
+  expect((await request(home)).failed).toBe(false);
 });
 
 test('an answer is used again for its life time, by the same shop with the same parameters', async () => {

@@ -5,10 +5,9 @@ import {
   toActionResult,
   unansweredResult,
 } from '../engine/actions/response';
-import { storedLocale } from '../platform/settings';
 import { isMap, type JsonMap, map } from '../records/kinds';
 import { plainText } from '../records/values';
-import { fillAddress } from './address';
+import { fillAddress, localAddress } from './address';
 import { intercept } from './interceptors';
 import { normalize } from './normalize';
 import { isOwnBackend, withoutOrders } from './ownBackend';
@@ -72,7 +71,7 @@ async function cachedAnswer(key: string, { device, report }: NetworkParts): Prom
 async function askBackend(call: BackendCall, parts: NetworkParts): Promise<JsonMap> {
   if (!parts.device.isOnline()) return { exception: true };
   const outgoing = await outgoingRequest(call, parts);
-  const answer = await send(outgoing, parts);
+  const answer = await send(outgoing, 'internalClientWithRetry', parts);
   const isOwn = await isOwnBackend(answer.address, parts);
   // A 204 has no content, and so needs no type.
   if (answer.mediaType !== 'application/json' && answer.status !== 204) {
@@ -105,8 +104,7 @@ export function hasBody(method: string): boolean {
 
 /** Parameters that the address has no place for go into the query of a GET, and into the form of anything else. */
 async function outgoingRequest(call: BackendCall, parts: NetworkParts): Promise<OutgoingRequest> {
-  const { country = 'countryCode', language = 'language' } = storedLocale(parts.device.store);
-  const template = fillAddress(call.url, { countryCode: country, language }).address;
+  const template = localAddress(call.url, parts.device.store);
   const { address: text, unused } = fillAddress(template, await fillParameters(call.parameters, parts));
   const { protocol, host, pathname, searchParams } = new URL(text);
   if (!/^https?:$/.test(protocol)) throw new Error(`The backend has no addresses that begin with "${protocol}".`);

@@ -1,6 +1,6 @@
 import { isInternal, steers } from '../engine/actions/call';
 import { isMap, type JsonMap } from '../records/kinds';
-import { withoutSteering } from './address';
+import { localAddress, withoutSteering } from './address';
 import type { NetworkParts } from './parts';
 
 /**
@@ -9,9 +9,12 @@ import type { NetworkParts } from './parts';
  * end a session.
  */
 export async function isOwnBackend({ host }: URL, parts: NetworkParts): Promise<boolean> {
-  if (parts.trustedHosts.includes(host) || hostOf(parts.configurationAddress) === host) return true;
-  const routes = await parts.device.documents.routes.all();
-  return routes.some(({ url }) => hostOf(url) === host);
+  const { trustedHosts, configurationAddress, authorizationServer } = parts.settings();
+  const known = [...trustedHosts, hostOf(configurationAddress), hostOf(authorizationServer)];
+  if (known.includes(host)) return true;
+  const { documents, store } = parts.device;
+  const routes = await documents.routes.all();
+  return routes.some(({ url }) => hostOf(localAddress(String(url), store)) === host);
 }
 
 /**
@@ -42,9 +45,9 @@ function harmlessText(text: string): string {
   }
 }
 
-function hostOf(address: unknown): string | undefined {
+function hostOf(address: string): string | undefined {
   try {
-    return new URL(String(address)).host;
+    return new URL(address).host;
   } catch {
     return undefined;
   }

@@ -11,6 +11,18 @@ export interface Position {
   readonly altitude?: number;
 }
 
+export interface NetworkSettings {
+  /** The request for the app's configuration says nothing yet about the shopper. */
+  readonly configurationAddress: string;
+  readonly authorizationServer: string;
+  /** Further hosts of the shop's own backend, besides those of the stored routes. */
+  readonly trustedHosts: readonly string[];
+  /** The SHA-256 fingerprints that the backend's certificates may have, as a list in one text; "" for any. */
+  readonly certificates: string;
+  /** In milliseconds. */
+  readonly timeLimit: number;
+}
+
 /** What the network is put together from when the app starts. */
 export interface NetworkParts {
   readonly fetch: typeof fetch;
@@ -20,10 +32,8 @@ export interface NetworkParts {
   readonly app: { readonly packageName: string; readonly version: string; readonly os: string };
   /** The paths of the page on screen and of the one before it. */
   readonly pages: () => { readonly current?: string | undefined; readonly previous?: string | undefined };
-  /** The request for the app's configuration says nothing yet about the shopper. */
-  readonly configurationAddress: string;
-  /** Hosts of the shop's own backend, besides those of the configuration and of the stored routes. */
-  readonly trustedHosts: readonly string[];
+  /** As they hold by now. */
+  readonly settings: () => NetworkSettings;
   /** What other services add to the headers of each request. */
   readonly headers: () => Promise<Texts>;
   /** Makes the session valid again after the backend has refused this token; false when that can't be done. */

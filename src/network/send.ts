@@ -1,4 +1,5 @@
-import { hasSecrets, requestHeaders, withoutSecrets } from './headers';
+import { checkCertificate } from './certificates';
+import { plainHeaders, requestHeaders } from './headers';
 import { isOwnBackend } from './ownBackend';
 import type { NetworkParts, Texts } from './parts';
 
@@ -17,45 +18,60 @@ export interface ServerAnswer {
   readonly text: string;
 }
 
-const mostRepetitions = 3;
-/** Longer than this, nobody waits for an answer, repetitions included. */
-const timeLimit = 20_000;
+const clients = {
+  /** For the shop's own backend, which learns who asks. */
+  internalClientWithRetry: { isInternal: true, mostRepetitions: 3 },
+  internalClientWithoutRetry: { isInternal: true, mostRepetitions: 0 },
+  /** For anybody else. */
+  externalClientWithRetry: { isInternal: false, mostRepetitions: 3 },
+} as const;
+export type ClientName = keyof typeof clients;
 
 /**
  * Sends a request until there is an answer to pass on. Only a GET is sent again after a failure: anything else may
  * have reached the backend, and would place an order twice. A request that was refused for its session has done
  * nothing yet, so it is repeated once the session is renewed; other hosts than the shop's own know nothing of it.
  */
-export async function send(request: OutgoingRequest, parts: NetworkParts): Promise<ServerAnswer> {
+export async function send(request: OutgoingRequest, client: ClientName, parts: NetworkParts): Promise<ServerAnswer> {
   const limit = new AbortController();
+  // Longer than this, nobody waits for an answer, repetitions included.
+  const { timeLimit } = parts.settings();
   const timer = setTimeout(() => limit.abort(new Error(`No answer after ${timeLimit} ms.`)), timeLimit);
   try {
-    return await sendWithin(limit.signal, request, parts);
+    return await sendWithin(limit.signal, request, client, parts);
   } finally {
     clearTimeout(timer);
   }
 }
 
-async function sendWithin(limit: AbortSignal, asked: OutgoingRequest, parts: NetworkParts): Promise<ServerAnswer> {
+async function sendWithin(
+  limit: AbortSignal,
+  asked: OutgoingRequest,
+  client: ClientName,
+  parts: NetworkParts,
+): Promise<ServerAnswer> {
+  const { isInternal, mostRepetitions } = clients[client];
   let request = asked;
   let renewed = false;
   for (let repetitions = 0; ; repetitions++) {
     const mayRepeat = repetitions < mostRepetitions;
-    const headers = await requestHeaders(request.address, parts);
+    if (isInternal) await checkCertificate(request.address, parts);
+    const headers = isInternal ? await requestHeaders(request.address, parts) : plainHeaders;
     const answer = await attempt(request, headers, parts.fetch, limit).catch((error) => {
       if (request.method === 'GET' && mayRepeat && !limit.aborted) return undefined;
       throw error;
     });
     if (!answer) continue;
-    const wasRedirected = request.method === 'GET' && answer.address.href !== request.address.href;
-    if (answer.status === 401 && wasRedirected && mayRepeat) {
-      // It came there without the shopper's tokens. Now it is asked there directly, with them if the host may see them.
+    if (!mayRepeat) return answer;
+    const wasRedirected = answer.address.href !== request.address.href;
+    if (isInternal && wasRedirected && (await isOwnBackend(answer.address, parts))) {
+      // It came there without the shopper's headers. Now it is asked there directly.
       request = { ...request, address: answer.address };
-    } else if (answer.status === 401) {
-      const isOver = renewed || !mayRepeat || !(await isOwnBackend(answer.address, parts));
+    } else if (isInternal && answer.status === 401) {
+      const isOver = renewed || !(await isOwnBackend(answer.address, parts));
       if (isOver || !(await parts.renewSession(headers.get('x-token') ?? undefined))) return answer;
       renewed = true;
-    } else if (request.method !== 'GET' || !mayRepeat || (answer.status >= 200 && answer.status < 300)) {
+    } else if (request.method !== 'GET' || (answer.status >= 200 && answer.status < 300)) {
       return answer;
     }
   }
@@ -72,11 +88,11 @@ async function attempt(
     // The app has a cache of its own; what is asked for here must come from the backend.
     return fetch(address, { method, headers: own, body, cache: 'no-store', redirect, signal });
   };
-  // The browser would take the shopper's tokens along to any host, and doesn't say beforehand which one it is.
-  let response = await ask(headers, hasSecrets(headers) ? 'manual' : 'follow');
+  // The browser would take the shopper's headers along to any host, and doesn't say beforehand which one it is.
+  let response = await ask(headers, headers === plainHeaders ? 'follow' : 'manual');
   if (response.type === 'opaqueredirect') {
     if (method !== 'GET') throw new Error(`A ${method} can't be redirected.`);
-    response = await ask(withoutSecrets(headers), 'follow');
+    response = await ask(plainHeaders, 'follow');
   }
   const contentType = response.headers.get('content-type') ?? '';
   const charset = /charset="?([^\s;"]+)/i.exec(contentType)?.[1] ?? 'utf-8';

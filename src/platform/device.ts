@@ -1,4 +1,5 @@
 import { systemVersion } from './appInfo';
+import { showsCertificate } from './certificates';
 import { isOnline } from './connectivity';
 import { browserDocumentStores, type DocumentStores } from './documentStores';
 import { browserFileCache, type FileCache, memoryFileCache } from './fileCache';
@@ -20,6 +21,7 @@ export interface Device {
   readonly cache: FileCache;
   readonly isOnline: typeof isOnline;
   readonly systemVersion: typeof systemVersion;
+  readonly showsCertificate: typeof showsCertificate;
   readonly openOutside: typeof openOutside;
   readonly speak: typeof speak;
 }
@@ -33,6 +35,7 @@ export function browserDevice(): Device {
     cache: isSecureContext ? browserFileCache : memoryFileCache(),
     isOnline,
     systemVersion,
+    showsCertificate,
     openOutside,
     speak,
   };

@@ -14,6 +14,7 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     cache: memoryFileCache(),
     isOnline: vi.fn(() => true),
     systemVersion: vi.fn(async () => '14.0.0'),
+    showsCertificate: vi.fn(async () => undefined),
     openOutside: vi.fn(),
     speak: vi.fn(),
   } satisfies Device;

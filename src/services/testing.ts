@@ -29,7 +29,7 @@ export async function testApp(answers: Readonly<Record<string, Partial<ActionRes
   await device.documents.routes.put(
     new Map(routes.map((route) => [route.path, Route.write(Route.read({ ...route, isPrivate: false })) as JsonMap])),
   );
-  const sections = { read: vi.fn(async (): Promise<JsonMap> => ({})) };
+  const sections = { read: vi.fn(async (): Promise<JsonMap> => ({})), refresh: vi.fn(async () => {}) };
   const report = vi.fn();
   const settings = { authorizationServer: 'https://login.example/{tenant}/' };
   const app = {
@@ -41,7 +41,7 @@ export async function testApp(answers: Readonly<Record<string, Partial<ActionRes
     device,
     engine: new StateEngine(states, vi.fn()),
     templates: [],
-    configurationAddress: 'backend:configuration',
+    configurationAddress: () => 'backend:configuration',
     ownOrigins: ['https://shop.example'],
     runOnPage,
     track: vi.fn(),

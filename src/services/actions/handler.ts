@@ -39,7 +39,7 @@ export interface AppParts {
   readonly messages: Messages;
   readonly network: Network;
   /** Settings of sign-in, consent and outside services. */
-  readonly sections: Pick<Sections, 'read'>;
+  readonly sections: Pick<Sections, 'read' | 'refresh'>;
   /** Who is signed in. */
   readonly session: Session;
   /** The phone: what it keeps, and what it can do. */
@@ -47,7 +47,7 @@ export interface AppParts {
   readonly engine: StateEngine;
   /** The templates in memory. Open pages read the same list. */
   readonly templates: StoredTemplate[];
-  readonly configurationAddress: string;
+  readonly configurationAddress: () => string;
   /** Web addresses of these origins belong to the app and open inside it. */
   readonly ownOrigins: readonly string[];
   /** Runs an action as if the page on top had started it. */

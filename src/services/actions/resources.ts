@@ -27,9 +27,9 @@ export async function loadResources(app: AppParts, force = false): Promise<void>
 }
 
 async function loadRoutes(app: AppParts, force: boolean): Promise<void> {
-  const { network, device, configurationAddress: url } = app;
+  const { network, device } = app;
   const { store, documents } = device;
-  await network.request({ url, method: 'get', parameters: {}, force });
+  await network.request({ url: app.configurationAddress(), method: 'get', parameters: {}, force });
   store.write('offline_route', offlinePath);
   const offline = Route.read({ url: '', path: offlinePath, isPrivate: false });
   await documents.routes.put(new Map([[offlinePath, Route.write(offline) as JsonMap]]));

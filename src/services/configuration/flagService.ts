@@ -37,12 +37,14 @@ export async function askFlags({ settings, device, flags }: FlagQuestion): Promi
   });
   if (!answer.ok) throw new Error(`The flag service answers with ${answer.status}.`);
   const decisions = map.read(await answer.json());
+  const known = flags.filter((flag) => isMap(decisions[flag]));
+  // Something else has answered: the page of a hotel's network, for one.
+  if (known.length === 0) throw new Error('The flag service has decided nothing.');
   return Object.fromEntries(
-    flags.flatMap((flag) => {
-      const decision = decisions[flag];
-      if (!isMap(decision)) return [];
-      const variable = isMap(decision.variables) ? decision.variables[flag] : undefined;
-      return [[flag, isMap(variable) ? variable : {}]];
+    known.map((flag) => {
+      const { variables } = decisions[flag] as JsonMap;
+      const variable = isMap(variables) && variables[flag];
+      return [flag, isMap(variable) ? variable : {}];
     }),
   );
 }

@@ -15,7 +15,8 @@ function phone(...answers: readonly Answer[]) {
   const device = testDevice({ 'persistent:country': 'CO', 'persistent:language': 'es-CO' });
   const report = vi.fn();
   const settings = { flagService: 'https://flags.example', flagKey: 'key', sectionPassphrase: 'SampleShopFlags000001' };
-  return { sections: new Sections({ settings, device, report }), store: device.store, asked, report };
+  const start = () => new Sections({ settings, device, report });
+  return { sections: start(), start, store: device.store, asked, report };
 }
 
 const decide = (section: object) => () => Response.json({ auth: { variables: { auth: section } } });
@@ -53,6 +54,27 @@ test.each<[what: string, answer: Answer]>([
   expect(await sections.read('auth')).toEqual({});
   expect(report).toHaveBeenCalledTimes(1);
   expect(await sections.read('auth')).toEqual({ tenant: 'co' });
+});
+
+test('the last good sections serve while the flag service is away, in their country', async () => {
+  vi.useFakeTimers();
+  const { sections, start, store, asked } = phone(decide({ tenant: 'co', encrypted_pin: '' }), down);
+  await sections.read('auth');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(store.keys().map((key) => store.read(key))).not.toContainEqual(expect.stringContaining('tenant'));
+
+  const next = start();
+  expect(next.now('auth')).toEqual({});
+  expect(await next.read('auth')).toEqual({ tenant: 'co', pin: '' });
+  await next.read('auth');
+  expect(asked).toHaveLength(2);
+  await vi.advanceTimersByTimeAsync(30_000);
+  await next.read('auth');
+  expect(asked).toHaveLength(3);
+  store.write('persistent:country', 'BR');
+  expect(await next.read('auth')).toEqual({});
+  expect(await start().read('auth')).toEqual({});
+  vi.useRealTimers();
 });
 
 test('encrypted values are opened, and those that can’t be are empty', async () => {

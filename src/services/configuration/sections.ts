@@ -1,7 +1,8 @@
+import { appInfo } from '../../platform/appInfo';
 import type { BuildSettings } from '../../platform/buildSettings';
 import type { Device } from '../../platform/device';
 import { type StoredLocale, storedLocale } from '../../platform/settings';
-import type { JsonMap } from '../../records/kinds';
+import { type JsonMap, map, mapOf } from '../../records/kinds';
 import { equal } from '../../records/values';
 import { openSection } from './encryptedValues';
 import { askFlags } from './flagService';
@@ -21,6 +22,7 @@ const sectionNames = [
   'security',
 ] as const;
 export type SectionName = (typeof sectionNames)[number];
+type SectionMap = Readonly<Record<string, JsonMap>>;
 
 interface Parts {
   readonly settings: Pick<BuildSettings, 'flagService' | 'flagKey' | 'sectionPassphrase'>;
@@ -30,12 +32,21 @@ interface Parts {
 
 interface Known {
   readonly locale: StoredLocale;
-  readonly sections: Readonly<Record<string, JsonMap>>;
+  readonly sections: SectionMap;
+  /** In milliseconds since 1970. Until then these sections are good enough. */
+  readonly validUntil: number;
 }
+
+/** While the flag service fails, the last good sections do for so many milliseconds before it is asked again. */
+const pause = 30_000;
+/** The first page comes first; after so many milliseconds there is time to keep its sections. */
+const calm = 5000;
+/** The name of the secret that holds the last good sections, and of the setting that tells their country. */
+const keptSections = 'persistent:sections';
 
 /**
  * The settings of sign-in, consent and outside services, which the backend decides for each country and version of the
- * app. All come with one request.
+ * app. All come with one request. The last good ones are kept for times without it, among the secrets: some are keys.
  */
 export class Sections {
   readonly #parts: Parts;
@@ -48,8 +59,13 @@ export class Sections {
 
   /** An empty map when the backend has no such section, or none can be had. */
   async read(name: SectionName): Promise<JsonMap> {
-    if (!this.#find(name)) await this.refresh();
-    return this.#find(name) ?? {};
+    if (!this.#isGood(name)) await this.refresh();
+    return this.now(name);
+  }
+
+  /** For those who can't wait: the section as it is known by now. */
+  now(name: SectionName): JsonMap {
+    return this.#sectionsOf(storedLocale(this.#parts.device.store))[name] ?? {};
   }
 
   /** However many wait for the sections, they are asked for once. It never fails. */
@@ -60,24 +76,58 @@ export class Sections {
     return this.#asking;
   }
 
-  #find(name: SectionName): JsonMap | undefined {
-    const isForHere = equal(this.#known?.locale, storedLocale(this.#parts.device.store));
-    return isForHere ? this.#known?.sections[name] : undefined;
+  #isGood(name: SectionName): boolean {
+    const { locale, sections = {}, validUntil = 0 } = this.#known ?? {};
+    return Date.now() < validUntil && name in sections && equal(locale, storedLocale(this.#parts.device.store));
   }
 
   async #ask(): Promise<void> {
     const { settings, device, report } = this.#parts;
     const locale = storedLocale(device.store);
+    const restoring = this.#restore(locale).catch(report);
     try {
       const answer = await askFlags({ settings, device, flags: sectionNames });
-      const opened = Object.entries(answer).map(
-        async ([name, section]) => [name, await openSection(section, settings.sectionPassphrase)] as const,
-      );
-      this.#known = { locale, sections: Object.fromEntries(await Promise.all(opened)) };
+      this.#known = { locale, sections: await this.#open(answer), validUntil: Number.POSITIVE_INFINITY };
+      setTimeout(() => this.#keep(answer, locale).catch(report), calm);
     } catch (error) {
       report(error);
+      await restoring;
+      this.#known = { locale, sections: this.#sectionsOf(locale), validUntil: Date.now() + pause };
     }
     // The shopper has moved on to another country meanwhile.
     if (!equal(locale, storedLocale(device.store))) await this.#ask();
   }
+
+  #sectionsOf({ country }: StoredLocale): SectionMap {
+    return this.#known && this.#known.locale.country === country ? this.#known.sections : {};
+  }
+
+  async #open(answer: SectionMap): Promise<SectionMap> {
+    const { sectionPassphrase } = this.#parts.settings;
+    const opened = Object.entries(answer).map(
+      async ([name, section]) => [name, await openSection(section, sectionPassphrase)] as const,
+    );
+    return Object.fromEntries(await Promise.all(opened));
+  }
+
+  async #keep(answer: SectionMap, { country = '' }: StoredLocale): Promise<void> {
+    const { secrets, store } = this.#parts.device;
+    await secrets.write({ [keptSections]: JSON.stringify(answer) });
+    store.write(keptSections, country);
+  }
+
+  /** At the start, until the flag service has answered. */
+  async #restore(locale: StoredLocale): Promise<void> {
+    const { secrets, store } = this.#parts.device;
+    if (this.#known || !locale.country || store.read(keptSections) !== locale.country) return;
+    const { [keptSections]: text } = await secrets.read([keptSections]);
+    const sections = text ? await this.#open(mapOf(map).read(JSON.parse(text))) : {};
+    this.#known ??= { locale, sections, validUntil: 0 };
+  }
+}
+
+/** Some settings differ by system and app: "key_android_com.shop.app" counts before "key_android", and that before "key". */
+export function settingOfApp(section: JsonMap, key: string): unknown {
+  const { os, packageName } = appInfo;
+  return section[`${key}_${os}_${packageName}`] ?? section[`${key}_${os}`] ?? section[key];
 }

@@ -1,0 +1,20 @@
+import { expect, test, vi } from 'vitest';
+import { testDevice } from '../src/platform/testing';
+import { Sections } from '../src/services/configuration/sections';
+import { decideFlags } from './flags';
+
+test('the app can read what is encrypted for it', async () => {
+  const { VITE_FLAG_KEY: flagKey, VITE_SECTION_PASSPHRASE: sectionPassphrase } = import.meta.env;
+  const call = { origin: '', language: '', name: '', device: '', pages: undefined };
+  vi.stubGlobal('fetch', async (_: string, { body }: { body: URLSearchParams }) => {
+    return new Response(decideFlags({ ...call, fields: Object.fromEntries(body) }));
+  });
+  const settings = { flagService: '', flagKey, sectionPassphrase };
+  const sections = new Sections({ settings, device: testDevice({ 'persistent:country': 'US' }), report: vi.fn() });
+  expect(await sections.read('privacy_config')).toMatchObject({ client_secret: 'sample-consent-secret' });
+  const { device_certificate } = await sections.read('security');
+  expect(device_certificate).toMatch(/^-----BEGIN PRIVATE KEY-----\n/);
+  await sections.refresh();
+  expect(await sections.read('security')).toMatchObject({ device_certificate });
+  vi.unstubAllGlobals();
+});

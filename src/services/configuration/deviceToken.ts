@@ -1,0 +1,87 @@
+import { SignJWT } from 'jose';
+import { appInfo } from '../../platform/appInfo';
+import type { Device } from '../../platform/device';
+import { installationId } from '../../platform/settings';
+import { type JsonMap, real, text } from '../../records/kinds';
+import { record } from '../../records/record';
+import { settingOfApp } from './sections';
+
+/** What the section "security" tells about tokens, besides the key. */
+const TokenSettings = record('TokenSettings', {
+  min_version: text(''),
+  expiration_time_in_seconds: real(0),
+  /** The name by which the backend knows the key. */
+  key_identification: text(''),
+});
+
+interface Signed {
+  readonly token: Promise<string | undefined>;
+  /** In seconds since 1970. */
+  readonly expiry: number;
+  readonly subjectClaim: unknown;
+}
+
+/** After so many seconds a token that has expired is no longer sent. */
+const grace = 120;
+
+/** Tells the backend from which phone a request comes, signed with a key that the configuration brings. */
+export class DeviceToken {
+  readonly #device: Device;
+  readonly #report: (error: unknown) => void;
+  #signed: Signed | undefined;
+
+  constructor(device: Device, report: (error: unknown) => void) {
+    this.#device = device;
+    this.#report = report;
+  }
+
+  /** Undefined when the section asks for none, or none can be made. */
+  async read(section: JsonMap): Promise<string | undefined> {
+    const { min_version, expiration_time_in_seconds, key_identification } = TokenSettings.read(section);
+    const isOldApp = appInfo.version.localeCompare(min_version, 'en', { numeric: true }) < 0;
+    if (isOldApp || !section.device_certificate || expiration_time_in_seconds <= 0) return undefined;
+
+    const subjectClaim = settingOfApp(section, 'sub_override');
+    const now = Date.now() / 1000;
+    if (!this.#signed || this.#signed.subjectClaim !== subjectClaim || now > this.#signed.expiry + grace) {
+      const expiry = Math.floor(now + expiration_time_in_seconds);
+      const header = { alg: 'RS256', typ: 'JWT', kid: key_identification };
+      const token = this.#claims(subjectClaim)
+        .then(async (claims) => {
+          const key = await signingKey(text.read(section.device_certificate));
+          return new SignJWT(claims).setProtectedHeader(header).setExpirationTime(expiry).sign(key);
+        })
+        .catch((error) => void this.#report(error));
+      this.#signed = { expiry, subjectClaim, token };
+    }
+    return this.#signed.token;
+  }
+
+  async #claims(subjectClaim: unknown): Promise<Record<string, string>> {
+    const claims: Record<string, string> = {
+      sub: installationId(this.#device.store),
+      os: appInfo.os,
+      os_version: await this.#device.systemVersion(),
+      app_version: appInfo.version,
+      package_name: appInfo.packageName,
+    };
+    const subject = claims[String(subjectClaim)];
+    return subject === undefined ? claims : { ...claims, sub: subject };
+  }
+}
+
+/** Scripts can sign with the key that comes back, but not read it. */
+async function signingKey(pem: string): Promise<CryptoKey> {
+  const encoded = pem.replace(/-----[^-]+-----|\s/g, '');
+  const bytes = Uint8Array.from(atob(encoded), (character) => character.charCodeAt(0));
+  const document = pem.includes('BEGIN RSA') ? wrapped(bytes) : bytes;
+  return crypto.subtle.importKey('pkcs8', document, { name: 'RSASSA-PKCS1-v1_5', hash: 'SHA-256' }, false, ['sign']);
+}
+
+/** The older form of such keys lacks the head that names their kind, without which no browser takes them. */
+function wrapped(key: Uint8Array): Uint8Array<ArrayBuffer> {
+  const long = (tag: number, length: number) => [tag, 0x82, length >> 8, length & 0xff];
+  const kind = [0x02, 1, 0, 0x30, 13, 0x06, 9, 0x2a, 0x86, 0x48, 0x86, 0xf7, 0x0d, 1, 1, 1, 0x05, 0];
+  const head = [...kind, ...long(0x04, key.length)];
+  return Uint8Array.from([...long(0x30, head.length + key.length), ...head, ...key]);
+}

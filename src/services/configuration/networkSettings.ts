@@ -1,0 +1,21 @@
+import { fillAddress } from '../../network/address';
+import type { NetworkSettings } from '../../network/parts';
+import type { BuildSettings } from '../../platform/buildSettings';
+import type { SectionName, Sections } from './sections';
+
+/** What the build and the sections tell the network. A section of the wrong kind must not stop every request. */
+export function networkSettings(build: BuildSettings, sections: Pick<Sections, 'now'>): NetworkSettings {
+  const textIn = (section: SectionName, key: string) => {
+    const value = sections.now(section)[key];
+    return typeof value === 'string' ? value : '';
+  };
+  const newerAddress = textIn('config_url', 'config_url');
+  const seconds = Number(sections.now('monitoring').requestTimeout);
+  return {
+    configurationAddress: newerAddress.startsWith('https:') ? newerAddress : build.configurationAddress,
+    authorizationServer: fillAddress(build.authorizationServer, { tenant: textIn('auth', 'tenant') }).address,
+    trustedHosts: build.trustedHosts,
+    certificates: textIn('certificate', 'certificate'),
+    timeLimit: 1000 * (seconds > 0 ? seconds : 20),
+  };
+}

@@ -1,0 +1,80 @@
+import { createPublicKey, generateKeyPairSync } from 'node:crypto';
+import { jwtVerify } from 'jose';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { testDevice } from '../../platform/testing';
+import type { JsonMap } from '../../records/kinds';
+import type { SectionName } from './sections';
+import { serviceHeaders } from './serviceHeaders';
+
+const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
+const pem = (type: 'pkcs1' | 'pkcs8') => String(privateKey.export({ type, format: 'pem' }));
+const security = {
+  enable: true,
+  device_certificate: pem('pkcs8'),
+  expiration_time_in_seconds: 600,
+  key_identification: 'shop',
+  min_version: '1.6',
+};
+
+function phone(given: Partial<Record<SectionName, JsonMap>>) {
+  const sections = { ...given };
+  const report = vi.fn();
+  const device = testDevice({ 'persistent:installation_id': 'phone' });
+  const headers = serviceHeaders({ sections: { now: (name) => sections[name] ?? {} }, device, report });
+  return { sections, headers, report, token: async () => (await headers())['x-device-token'] };
+}
+
+const claimsOf = (token = '') => jwtVerify(token, createPublicKey(privateKey), { currentDate: new Date(0) });
+
+beforeEach(() => void vi.useFakeTimers({ now: 0, toFake: ['Date'] }));
+afterEach(() => void vi.useRealTimers());
+
+test.each([
+  ['in its usual form', security, 'phone'],
+  ['in its older form', { ...security, device_certificate: `\n${pem('pkcs1')}\n` }, 'phone'],
+  [
+    'for another subject',
+    { ...security, sub_override: 'os', sub_override_android: 'package_name' },
+    'com.xqt.mavo.zuvo',
+  ],
+  ['for a subject that nobody knows', { ...security, sub_override: 'moon' }, 'phone'],
+])('a token is signed with a key %s', async (_, section, sub) => {
+  const { payload, protectedHeader } = await claimsOf(await phone({ security: section }).token());
+  expect(payload).toMatchObject({ sub, exp: 600, app_version: '1.6.4' });
+  expect(protectedHeader).toEqual({ alg: 'RS256', typ: 'JWT', kid: 'shop' });
+});
+
+test.each([
+  ['is off', { enable: 'true' }, 0],
+  ['is for newer apps', { min_version: '1.10.0' }, 0],
+  ['has no key', { device_certificate: '' }, 0],
+  ['has no time', { expiration_time_in_seconds: 0 }, 0],
+  ['has a broken key', { device_certificate: 'secret' }, 1],
+  ['is of the wrong kind', { min_version: 2 }, 1],
+])('a section that %s gives no token and stops no request', async (_, change, reports) => {
+  const { token, report } = phone({ security: { ...security, ...change } });
+  expect(await Promise.all([token(), token()])).toEqual([undefined, undefined]);
+  expect(report.mock.calls.length).toBeGreaterThanOrEqual(reports);
+  expect(String(report.mock.calls)).not.toContain('secret');
+});
+
+test('a token serves until two minutes after its end, or until it needs another subject', async () => {
+  const { sections, token } = phone({ security });
+  const [first, second] = await Promise.all([token(), token()]);
+  expect(second).toBe(first);
+  vi.setSystemTime(720_000);
+  expect(await token()).toBe(first);
+  vi.setSystemTime(721_000);
+  const next = await token();
+  expect(next).not.toBe(first);
+  sections.security = { ...security, sub_override: 'os' };
+  expect(await token()).not.toBe(next);
+});
+
+test('nobody has allowed anything yet', async () => {
+  const { headers } = phone({
+    analytics: { sendContext: true },
+    privacy_config: { categories: { ads: 'C1', map: 'C2' } },
+  });
+  expect(await headers()).toEqual({ 'x-analytics-context': btoa('{}'), 'track-ads': 'false', 'track-map': 'false' });
+});

@@ -1,0 +1,35 @@
+import type { Texts } from '../../network/parts';
+import type { Device } from '../../platform/device';
+import { isMap } from '../../records/kinds';
+import type { DeviceToken } from './deviceToken';
+import type { Sections } from './sections';
+
+interface Parts {
+  readonly sections: Pick<Sections, 'now'>;
+  readonly device: Device;
+  readonly report: (error: unknown) => void;
+}
+
+/** What the sections ask for in the headers of each request to the shop. */
+export function serviceHeaders({ sections, device, report }: Parts): () => Promise<Texts> {
+  let signer: Promise<DeviceToken> | undefined;
+  async function deviceToken(): Promise<string | undefined> {
+    const section = sections.now('security');
+    if (section.enable !== true) return undefined;
+    signer ??= import('./deviceToken').then(({ DeviceToken }) => new DeviceToken(device, report));
+    return (await signer).read(section);
+  }
+
+  return async () => {
+    const token = await deviceToken().catch(report);
+    const { categories } = sections.now('privacy_config');
+    const purposes = isMap(categories) ? Object.keys(categories) : [];
+    return {
+      // The analytics service will tell what belongs into it.
+      ...(sections.now('analytics').sendContext === true && { 'x-analytics-context': btoa('{}') }),
+      ...(token && { 'x-device-token': token }),
+      // Until the app can ask for consent, nobody has given any.
+      ...Object.fromEntries(purposes.map((purpose) => [`track-${purpose}`, 'false'])),
+    };
+  };
+}
