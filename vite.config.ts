@@ -2,15 +2,17 @@ import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
+import { sendTile } from './sample-backend/map/tiles.ts';
 import { sendPicture } from './sample-backend/pictures.ts';
 import { icons } from './scripts/assets/icons.ts';
 import { typeNames } from './scripts/typeNames.ts';
 
-/** Component tests have no backend, but their examples show its pictures. */
+/** Component tests have no backend, but their examples show its pictures and its map. */
 const pictures: Plugin = {
   name: 'sample-pictures',
   configureServer({ middlewares }) {
     middlewares.use('/api/pictures', ({ url = '' }, response) => sendPicture(url, response));
+    middlewares.use('/api/map', ({ url = '' }, response) => sendTile(url, response));
   },
 };
 

@@ -43,10 +43,10 @@ export function ThemeOverride({ tokens, styles, children }: ThemeOverrideProps) 
   );
 }
 
-/** For what has to be dark on light in every mode, such as codes that scanners read. */
-export function LightScope({ children }: { readonly children: ReactNode }) {
+/** For what doesn't follow the app's mode: codes that scanners read dark on light, say. */
+export function ModeScope({ mode, children }: { readonly mode: ThemeMode; readonly children: ReactNode }) {
   const theme = useContext(AppTheme);
-  return <ThemeScope theme={useMemo(() => copy(theme, { mode: 'light' }), [theme])}>{children}</ThemeScope>;
+  return <ThemeScope theme={useMemo(() => copy(theme, { mode }), [theme, mode])}>{children}</ThemeScope>;
 }
 
 /** How a component looks here: `useStyle(ButtonStyle)`. */

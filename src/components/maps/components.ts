@@ -1,6 +1,3 @@
-import { undrawn } from '../../engine/nodes/component';
-import { MapsDefinition } from './definitions';
+import { maps } from './Maps';
 
-export const components = {
-  maps: undrawn(MapsDefinition),
-};
+export const components = { maps };

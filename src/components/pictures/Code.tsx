@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { look } from '../../design/look';
-import { LightScope } from '../../design/ThemeScope';
+import { ModeScope } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
 import type { Self } from '../../engine/nodes/component';
 import css from './Code.module.css';
@@ -24,14 +24,14 @@ export function Code(props: CodeProps): ReactNode {
   const named = label ? { role: 'img', 'aria-label': label } : {};
   return (
     <div {...self.root} {...named} className={`${css.place} ${className}`}>
-      <LightScope>
+      <ModeScope mode="light">
         <div className={`${css.code} ${look({ '--ink': color, '--paper': background })}`}>
           <svg viewBox={`0 0 ${size.join(' ')}`} preserveAspectRatio="none" aria-hidden="true">
             <path d={path} />
           </svg>
           {children}
         </div>
-      </LightScope>
+      </ModeScope>
     </div>
   );
 }

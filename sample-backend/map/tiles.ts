@@ -1,0 +1,253 @@
+import type { ServerResponse } from 'node:http';
+import { gzipSync } from 'node:zlib';
+import {
+  area,
+  bend,
+  houses,
+  type Line,
+  marketSquare,
+  park,
+  river,
+  type Spot,
+  type Street,
+  signs,
+  streets,
+} from './town.ts';
+
+/** GET /api/map/light/15/13653/12012.svg: one square of the map, in one of its two looks. */
+export function sendTile(path: string, response: ServerResponse): void {
+  const [, look = '', ...numbers] = /(light|dark)\/(\d+)\/(\d+)\/(\d+)\.svg$/.exec(path) ?? [];
+  const [zoom = 99, column = 0, row = 0] = numbers.map(Number);
+  if (!isLook(look) || zoom > 22) return void response.writeHead(404).end();
+  response.writeHead(200, {
+    'content-type': 'image/svg+xml',
+    'content-encoding': 'gzip',
+    'cache-control': 'public, max-age=86400',
+  });
+  response.end(gzipSync(tile(look, zoom, column, row)));
+}
+
+const looks = {
+  light: {
+    sea: '#aed7e8',
+    shore: '#f3e7c3',
+    land: '#e9eedb',
+    wood: '#cbe2bb',
+    town: '#f3f0ea',
+    house: '#e3ddd3',
+    houseEdge: '#d5cdc0',
+    street: '#ffffff',
+    streetEdge: '#d9d2c6',
+    main: '#ffe7a3',
+    mainEdge: '#e3c877',
+    text: '#5f584d',
+    waterText: '#3c7f9f',
+    greenText: '#4d7a3d',
+  },
+  dark: {
+    sea: '#13202e',
+    shore: '#2f3236',
+    land: '#232b2c',
+    wood: '#1f352c',
+    town: '#262b34',
+    house: '#303743',
+    houseEdge: '#3a4250',
+    street: '#434c5b',
+    streetEdge: '#1f242c',
+    main: '#6a6450',
+    mainEdge: '#24262a',
+    text: '#c3cad6',
+    waterText: '#6fa3c4',
+    greenText: '#86b490',
+  },
+} as const;
+
+type Look = (typeof looks)[keyof typeof looks];
+
+function isLook(name: string): name is keyof typeof looks {
+  return Object.hasOwn(looks, name);
+}
+
+function tile(look: keyof typeof looks, zoom: number, column: number, row: number): string {
+  /** So many of the town's pixels are one of the screen's. */
+  const scale = 2 ** (16 - zoom);
+  const side = 256 * scale;
+  const [left, top] = [column * side - marketSquare[0], row * side - marketSquare[1]];
+  const near = 80 * scale;
+  const isNear = (line: Line) => {
+    const [xs, ys] = [line.map(([x]) => x), line.map(([, y]) => y)];
+    return (
+      Math.max(...xs) > left - near &&
+      Math.min(...xs) < left + side + near &&
+      Math.max(...ys) > top - near &&
+      Math.min(...ys) < top + side + near
+    );
+  };
+  const drawing = isNear(coast) ? island({ colors: looks[look], scale, zoom, isNear }) : '';
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="256" height="256" viewBox="${left} ${top} ${side} ${side}"><rect x="${left}" y="${top}" width="${side}" height="${side}" fill="${looks[look].sea}"/>${drawing}</svg>`;
+}
+
+interface Drawing {
+  readonly colors: Look;
+  readonly scale: number;
+  readonly zoom: number;
+  readonly isNear: (line: Line) => boolean;
+}
+
+/** From the sea up: what comes later lies above. */
+function island(drawing: Drawing): string {
+  const { colors, scale, zoom, isNear } = drawing;
+  const small = streets.filter(({ line, isMain }) => !isMain && isNear(line));
+  const main = [...streets.filter(({ isMain }) => isMain), ...countryRoads].filter(({ line }) => isNear(line));
+  const shownHouses = zoom < 15 ? [] : houses.filter(isNear);
+  return [
+    shape(coast, colors.land, { stroke: colors.shore, 'stroke-width': 14 }),
+    ...woods.map((wood) => shape(wood, colors.wood)),
+    zoom < 12 ? '' : shape(townGround, colors.town),
+    `<path d="${shownHouses.map(outline).join('')}" fill="${colors.house}" stroke="${colors.houseEdge}" stroke-width="${scale / 2}"/>`,
+    zoom < 14 ? '' : road(small, colors.streetEdge, Math.max(9, 3 * scale)),
+    zoom < 13 ? '' : road(small, colors.street, Math.max(7, 1.5 * scale)),
+    shape(park, colors.wood),
+    shape(pond, colors.sea),
+    ...piers.map((pier) => stroke(pier, colors.town, 12)),
+    stroke(river, colors.sea, 26),
+    road(main, colors.mainEdge, Math.max(14, 4 * scale)),
+    road(main, colors.main, Math.max(11, 2.5 * scale)),
+    ...labels(drawing),
+  ].join('');
+}
+
+const townGround = area('West Row', 'Lighthouse Road', 'Orchard Road', 'Quay Road', -38);
+const coast = rounded([
+  [-1330, -150],
+  [-1240, -560],
+  [-930, -930],
+  [-480, -1130],
+  [40, -1040],
+  [460, -1130],
+  [880, -880],
+  [1080, -480],
+  [1280, -60],
+  [1010, 240],
+  [760, 440],
+  [560, 470],
+  [450, 385],
+  [330, 345],
+  [60, 322],
+  [-170, 290],
+  [-260, 330],
+  [-330, 470],
+  [-620, 560],
+  [-900, 460],
+  [-1140, 230],
+]);
+const woods = [
+  rounded([
+    [-1100, -420],
+    [-820, -820],
+    [-520, -960],
+    [-440, -760],
+    [-640, -600],
+    [-840, -420],
+    [-1000, -240],
+  ]),
+  rounded([
+    [320, -940],
+    [520, -1000],
+    [800, -780],
+    [900, -560],
+    [720, -520],
+    [520, -620],
+  ]),
+  rounded([
+    [-900, 160],
+    [-760, 380],
+    [-620, 460],
+    [-840, 400],
+    [-1030, 180],
+  ]),
+];
+const pond = rounded([
+  [180, -205],
+  [230, -225],
+  [262, -200],
+  [240, -170],
+  [196, -172],
+]);
+const piers: readonly Line[] = [40, 130, 220].map((x) => [bend([x, 290]), [bend([x, 290])[0] + 10, 470]]);
+const countryRoads: readonly Street[] = [
+  rounded([bend([-650, 0]), [-860, -60], [-1060, -120], [-1230, -110]], false),
+  rounded([bend([440, 0]), [680, 40], [880, 10], [1180, -40]], false),
+  rounded([bend([0, -390]), [-20, -620], [60, -800], [40, -980]], false),
+].map((line) => ({ name: '', line, isMain: true }));
+
+/** Points close to each other on a smooth line through the given ones. */
+function rounded(corners: Line, isClosed = true): Line {
+  const corner = (index: number): Spot => {
+    const last = corners.length - 1;
+    const place = isClosed ? (index + corners.length) % corners.length : Math.min(last, Math.max(0, index));
+    return corners[place] ?? [0, 0];
+  };
+  return corners.slice(isClosed ? 0 : 1).flatMap((_, index) => {
+    const [a, b, c, d] = [corner(index - 1), corner(index), corner(index + 1), corner(index + 2)];
+    return Array.from({ length: 8 }, (_, step): Spot => {
+      const t = (step + (isClosed ? 0 : 1)) / 8;
+      const between = (axis: 0 | 1) =>
+        0.5 *
+        (2 * b[axis] +
+          (c[axis] - a[axis]) * t +
+          (2 * a[axis] - 5 * b[axis] + 4 * c[axis] - d[axis]) * t ** 2 +
+          (3 * b[axis] - a[axis] - 3 * c[axis] + d[axis]) * t ** 3);
+      return [between(0), between(1)];
+    });
+  });
+}
+
+/** What has a name on the map, from which zoom on, and how large that is written. */
+function labels({ colors, scale, zoom, isNear }: Drawing): readonly string[] {
+  const words = [
+    { text: 'Port Linden', spot: [-80, 60], from: 0, to: 13, size: 15, color: colors.text },
+    { text: 'Lime Park', spot: [232, -112], from: 14, to: 99, size: 12, color: colors.greenText },
+    { text: 'North Wood', spot: [-760, -620], from: 12, to: 99, size: 12, color: colors.greenText },
+    { text: 'Signal Hill', spot: [640, -740], from: 12, to: 99, size: 12, color: colors.greenText },
+    { text: 'Linden Harbour', spot: [120, 530], from: 13, to: 99, size: 12, color: colors.waterText },
+    { text: 'Seal Sound', spot: [-200, 900], from: 11, to: 99, size: 13, color: colors.waterText },
+  ] as const;
+  const named = zoom < 15 ? [] : signs.filter(({ spot, isMain }) => isNear([spot]) && (isMain || zoom > 15));
+  return [
+    `<g font-family="Roboto, 'Work Sans', sans-serif" font-weight="500" text-anchor="middle" paint-order="stroke" stroke-linejoin="round" stroke-width="${3 * scale}">`,
+    ...named.map(
+      ({ name, spot, angle }) =>
+        `<text transform="translate(${spot.join()}) rotate(${angle})" dy="0.35em" font-size="${10.5 * scale}" fill="${colors.text}" stroke="${colors.street}">${name}</text>`,
+    ),
+    ...words
+      .filter(({ from, to }) => zoom >= from && zoom <= to)
+      .map(
+        ({ text, spot: [x, y], size, color }) =>
+          `<text x="${x}" y="${y}" font-size="${size * scale}" fill="${color}" stroke="${colors.town}" stroke-opacity="0.5">${text}</text>`,
+      ),
+    '</g>',
+  ];
+}
+
+function road(roads: readonly Street[], color: string, width: number): string {
+  const path = roads.map(({ line }) => `M${points(line)}`).join('');
+  return `<path d="${path}" fill="none" stroke="${color}" stroke-width="${width}" stroke-linecap="round" stroke-linejoin="round"/>`;
+}
+
+function stroke(line: Line, color: string, width: number): string {
+  return `<path d="M${points(line)}" fill="none" stroke="${color}" stroke-width="${width}" stroke-linecap="round" stroke-linejoin="round"/>`;
+}
+
+function shape(line: Line, color: string, more: Readonly<Record<string, string | number>> = {}): string {
+  const attributes = Object.entries(more).map(([name, value]) => ` ${name}="${value}"`);
+  return `<path d="${outline(line)}" fill="${color}"${attributes.join('')}/>`;
+}
+
+function outline(line: Line): string {
+  return `M${points(line)}Z`;
+}
+
+function points(line: Line): string {
+  return line.map(([x, y]) => `${x.toFixed(1)} ${y.toFixed(1)}`).join('L');
+}

@@ -1,0 +1,83 @@
+import { type ReactNode, useState } from 'react';
+import { assetUrl } from '../../design/assets';
+import { look } from '../../design/look';
+import { MapsPinStyle } from '../../design/styles/maps';
+import { useStyle, useThemeMode } from '../../design/ThemeScope';
+import type { Self } from '../../engine/nodes/component';
+import { Icon } from '../pictures/Icon';
+import { shortly } from '../pictures/pictureAddress';
+import { useMistake } from '../useMistake';
+import type { Pin } from './geoJson';
+import css from './MapPin.module.css';
+
+interface Props {
+  readonly pin: Pin;
+  readonly self: Self;
+  readonly testId: string | undefined;
+}
+
+/** What marks a place on a map: the pin's own picture, or a drop around an icon. */
+export function MapPin({ pin: { asset, styleOverrides: own, name }, self, testId }: Props): ReactNode {
+  const style = useStyle(MapsPinStyle);
+  const [missing, setMissing] = useState<string>();
+  const url = asset && assetUrl(asset.path, asset.packageName);
+  const picture = url === missing ? undefined : url;
+  useMistake('maps', self, asset && !picture ? `There is no picture ${shortly(asset.path)} for a pin.` : undefined);
+  const rim = useThemeMode() === 'dark' ? css.dark : '';
+  if (picture) {
+    return (
+      <img
+        className={`${css.pin} ${rim}`}
+        // The library's own rules for pictures are stronger than a class.
+        style={{ width: asset?.width, height: asset?.height }}
+        src={picture}
+        alt={name ?? spoken(fileName(picture))}
+        data-testid={testId}
+        onError={() => setMissing(picture)}
+      />
+    );
+  }
+  const scale = Math.min(
+    (own?.markerWidth ?? style.markerWidth) / style.markerWidth,
+    (own?.markerHeight ?? style.markerHeight) / style.markerHeight,
+  );
+  const circle = style.outerCircleSize * scale;
+  const disc = Math.round(0.63 * circle);
+  const pointerTop = Math.round(0.638 * circle);
+  const icon = own?.iconName ?? style.iconName;
+  const looks = look({
+    '--circle': circle,
+    '--disc': disc,
+    '--pointer-left': Math.round(0.03945 * circle),
+    '--pointer-top': pointerTop,
+    '--height': pointerTop + disc,
+    '--shapes': shapes,
+    '--pin': own?.pinColor ?? style.pinColor,
+    '--inside': own?.innerCircleColor ?? style.innerCircleColor,
+    color: own?.iconColor ?? style.iconColor,
+  });
+  return (
+    <span
+      role="img"
+      aria-label={name ?? spoken(icon)}
+      className={`${css.pin} ${css.drop} ${rim} ${looks}`}
+      data-testid={testId}
+    >
+      <span className={css.disc}>
+        <Icon name={icon} family={own?.iconFontFamily ?? style.iconFontFamily} size={style.iconSize} />
+      </span>
+    </span>
+  );
+}
+
+const shapes = ['circle', 'triangle']
+  .map((name) => `url("${assetUrl(`assets/pin_${name}.svg`, 'trelliq_core')}")`)
+  .join();
+
+function fileName(url: string): string {
+  return url.replace(/^.*\/|\.\w+$/g, '');
+}
+
+function spoken(name: string): string {
+  return name.replaceAll('_', ' ');
+}

@@ -1,0 +1,235 @@
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { look } from '../../design/look';
+import { MapsStyle } from '../../design/styles/maps';
+import { ModeScope, tokenValue, useStyle, useThemeMode } from '../../design/ThemeScope';
+import { component, type Self } from '../../engine/nodes/component';
+import { parseReal } from '../../engine/nodes/convert';
+import type { Settled } from '../../engine/nodes/settle';
+import { type JsonMap, real } from '../../records/kinds';
+import type { Of } from '../../records/record';
+import { Button } from '../buttons/Button';
+import { IconButton } from '../buttons/IconButton';
+import { placing } from '../layout/align';
+import layout from '../layout/layout.module.css';
+import { shortly } from '../pictures/pictureAddress';
+import { useMistake } from '../useMistake';
+import { MapsDefinition } from './definitions';
+import type { Layers } from './geoJson';
+import { MapPin } from './MapPin';
+import css from './Maps.module.css';
+import { onEarth, type Position } from './positions';
+import { type Provider, providerOf } from './providers';
+import type { TileMap } from './TileMap';
+import { useLayers, useStrayPositions } from './useLayers';
+
+/** The frame is there at once; the map comes into it when the library that draws it has been loaded. */
+export const maps = component(MapsDefinition, (properties, self) => {
+  const style = useStyle(MapsStyle);
+  const isDark = useThemeMode() === 'dark';
+  const mode = properties.theme ?? (isDark ? 'dark' : 'light');
+  const provider = providerOf(properties, style, mode);
+  const { width, ends } = provider.line;
+  const looks = look({
+    '--line': style[`${mode}PolylineColor`],
+    '--ring': style[`${mode}RadiusColor`],
+    '--line-width': width,
+    '--line-ends': ends,
+    '--line-joins': ends === 'round' ? 'round' : 'miter',
+  });
+  const View = properties.mapType === 'edit' ? Choice : Places;
+  return (
+    <div
+      {...self.root}
+      className={`${css.frame} ${layout.wide} ${look({ aspectRatio: ratios[properties.aspectRatio] })}`}
+    >
+      {/* A theme has a colour for light maps and one for dark maps, both as the app shows them in its light mode. */}
+      <ModeScope mode="light">
+        <div className={looks}>
+          <ModeScope mode={mode}>
+            <View properties={properties} provider={provider} self={self} />
+          </ModeScope>
+        </div>
+      </ModeScope>
+    </div>
+  );
+});
+
+type Properties = Settled<Of<typeof MapsDefinition>>;
+
+/** Width divided by height. */
+const ratios = {
+  square: 1,
+  rectangle1: 4 / 3,
+  rectangle2: 16 / 9,
+  rectangle3: 8 / 3,
+  rectangle6: 9 / 16,
+} as const;
+
+interface Props {
+  readonly properties: Properties;
+  readonly provider: Provider;
+  readonly self: Self;
+}
+
+/** Shows places, and ways between them. */
+function Places(props: Props): ReactNode {
+  const layers = useLayers(props.properties, props.self);
+  return <MapView {...props} layers={props.properties.route === 'on' ? layers : { ...layers, lines: [] }} />;
+}
+
+/** Lets the shopper choose a place: the map moves below a pin that marks its centre. */
+function Choice(props: Props): ReactNode {
+  const point = positionIn(props.properties.center);
+  return (
+    <MapView {...props} isChoice layers={{ pins: [{ ...props.provider.chosenPin, point }], lines: [], areas: [] }} />
+  );
+}
+
+interface ViewProps extends Props {
+  readonly layers: Layers;
+  readonly isChoice?: boolean;
+}
+
+function MapView({ properties, provider, self, layers, isChoice = false }: ViewProps): ReactNode {
+  const { center, zoom, minZoom, maxZoom, pinPoint, locationRadius, semanticLabel } = properties;
+  const { tiles, gestures } = provider;
+  const box = useRef<HTMLDivElement>(null);
+  const [pinElements] = useState(() => new Elements());
+  const [problem, setProblem] = useState<string>();
+  const map = useTileMap(box, isChoice, pinElements, setProblem);
+  const pins = pinPoint === 'on' ? layers.pins : [];
+
+  useMistake('maps', self, problem);
+  useStrayPositions([positionIn(center)], self);
+  useEffect(() => {
+    map?.show({
+      view: { center: onEarth(positionIn(center)), zoom, minZoom, maxZoom },
+      tiles,
+      gestures,
+      drawing: {
+        places: layers.pins.map(({ point }) => point),
+        hasPins: pinPoint === 'on',
+        lines: layers.lines,
+        areas: layers.areas,
+        radius: locationRadius === 'on' ? provider.radius : undefined,
+      },
+    });
+  });
+
+  const named = semanticLabel ? { role: 'group', 'aria-label': semanticLabel } : {};
+  return (
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys do what a finger does */}
+      <div
+        {...named}
+        ref={box}
+        className={css.map}
+        tabIndex={gestures.drag ? 0 : undefined}
+        onKeyDown={(event) => {
+          if (event.target === event.currentTarget && map?.press(event.key)) event.preventDefault();
+        }}
+      />
+      {pins.map((pin, index) =>
+        createPortal(<MapPin pin={pin} self={self} testId={self.part(`pin_${index}`)} />, pinElements.at(index), index),
+      )}
+      <Buttons map={map} isChoice={isChoice} properties={properties} provider={provider} self={self} />
+    </>
+  );
+}
+
+interface ButtonsProps extends Props {
+  readonly map: TileMap | undefined;
+  readonly isChoice: boolean;
+}
+
+function Buttons({ map, isChoice, properties, provider, self }: ButtonsProps): ReactNode {
+  const { enableCenterButton, confirmButtonText, onPositionConfirm, styleOverrides } = properties;
+  const style = useStyle(MapsStyle);
+  const recenter = () => {
+    const spacing = Number.parseFloat(tokenValue(document.documentElement, style.centerSpacing));
+    map?.recenter(spacing * provider.spacing);
+  };
+  const confirm = () => {
+    const { latitude, longitude } = map?.center ?? onEarth(positionIn(properties.center));
+    const values = { latitude: real.text(latitude), longitude: real.text(longitude) };
+    onPositionConfirm?.(values, JSON.stringify(values));
+  };
+  const confirmIcon = styleOverrides?.confirmIconName ?? style.confirmButtonIconName;
+  return (
+    <>
+      {enableCenterButton && (
+        <div className={css.center}>
+          <IconButton
+            icon={{ name: style.centerIconName, family: style.centerIconFontFamily }}
+            size={style.centerButtonSize}
+            variant={style.centerButtonVariant}
+            onTap={recenter}
+            testId={self.part('center')}
+          />
+        </div>
+      )}
+      {isChoice && (
+        <div className={`${css.confirm} ${look(placing(style.confirmButtonAlignment))}`}>
+          <div className={look({ height: style.confirmButtonHeight })}>
+            <Button
+              text={confirmButtonText}
+              semanticLabel={confirmButtonText ? undefined : confirmIcon.replaceAll('_', ' ')}
+              icon={{ name: confirmIcon }}
+              iconType={style.confirmButtonIconPosition}
+              onTap={onPositionConfirm && confirm}
+              testId={self.part('confirm')}
+            />
+          </div>
+        </div>
+      )}
+    </>
+  );
+}
+
+/** The elements that pins are drawn in, by their place in the list. The map moves them. */
+class Elements {
+  private readonly made: HTMLElement[] = [];
+
+  at(index: number): HTMLElement {
+    this.made[index] ??= document.createElement('div');
+    return this.made[index];
+  }
+}
+
+function useTileMap(
+  box: RefObject<HTMLElement | null>,
+  isChoice: boolean,
+  pins: Elements,
+  onProblem: (problem: string) => void,
+): TileMap | undefined {
+  const [map, setMap] = useState<TileMap>();
+  useEffect(() => {
+    let opened: TileMap | undefined;
+    let isGone = false;
+    import('./TileMap').then(
+      ({ TileMap }) => {
+        if (isGone || !box.current) return;
+        opened = new TileMap({
+          element: box.current,
+          isChoice,
+          pinElement: (index) => pins.at(index),
+          onMissingTile: ({ template }) => onProblem(`Tiles of ${shortly(template)} don't come.`),
+        });
+        setMap(opened);
+      },
+      () => onProblem("The part of the app that draws maps can't be loaded."),
+    );
+    return () => {
+      isGone = true;
+      opened?.remove();
+    };
+  }, [box, isChoice, pins, onProblem]);
+  return map;
+}
+
+/** A missing number counts as 0. */
+function positionIn({ latitude, longitude }: JsonMap): Position {
+  const degrees = (value: unknown) => parseReal(String(value ?? 0)) ?? 0;
+  return { latitude: degrees(latitude), longitude: degrees(longitude) };
+}

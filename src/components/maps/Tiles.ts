@@ -1,0 +1,60 @@
+import { type Coords, type DoneCallback, GridLayer } from 'leaflet';
+import type { TileSource } from './providers';
+
+/** The ground of a map: pictures of squares of the earth, which a tile server draws. */
+export class Tiles extends GridLayer {
+  private readonly source: TileSource;
+  private readonly removed = new AbortController();
+
+  constructor(source: TileSource) {
+    // No server draws more than this. Beyond it the map shows what there is larger.
+    super({ maxNativeZoom: 18, maxZoom: 24 });
+    this.source = source;
+    this.on('tileunload', ({ tile }) => tile.removeAttribute('src'));
+    this.on('remove', () => this.removed.abort());
+  }
+
+  override createTile(place: Coords, done: DoneCallback): HTMLElement {
+    const tile = document.createElement('img');
+    tile.alt = '';
+    tile.onload = () => done(undefined, tile);
+    tile.onerror = () => done(new Error('There is no such tile.'), tile);
+    const address = tileAddress(this.source, place);
+    const { headers } = this.source;
+    if (headers) this.fetchTile(tile, address, headers).catch((error) => done(error, tile));
+    else tile.src = address;
+    return tile;
+  }
+
+  /** Picture elements can't send headers. */
+  private async fetchTile(tile: HTMLImageElement, address: string, headers: Record<string, string>): Promise<void> {
+    const answer = await fetchPatiently(address, { headers, signal: this.removed.signal });
+    if (!answer.ok) throw new Error(`The answer was ${answer.status}.`);
+    const url = URL.createObjectURL(await answer.blob());
+    tile.addEventListener('load', () => URL.revokeObjectURL(url), { once: true });
+    tile.src = url;
+  }
+}
+
+export function tileAddress({ template, subdomains }: TileSource, { x, y, z }: Pick<Coords, 'x' | 'y' | 'z'>): string {
+  const values: Readonly<Record<string, string | number | undefined>> = {
+    x,
+    y,
+    z,
+    s: subdomains[Math.abs(x + y) % subdomains.length],
+    r: devicePixelRatio > 1 ? '@2x' : '',
+  };
+  return template.replace(/\{(\w+)\}/g, (_, name) => String(values[name] ?? ''));
+}
+
+/** How long, in milliseconds, a tile waits for a busy server before it is asked for again. */
+const waits = [500, 750, 1125];
+
+async function fetchPatiently(address: string, request: RequestInit): Promise<Response> {
+  for (const wait of waits) {
+    const answer = await fetch(address, request);
+    if (answer.status !== 503) return answer;
+    await new Promise((resolve) => setTimeout(resolve, wait));
+  }
+  return fetch(address, request);
+}

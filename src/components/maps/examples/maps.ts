@@ -1,0 +1,107 @@
+import { middleOf, shopPlace, wayTo } from '../../../../sample-backend/map/town';
+import { type Examples, node } from '../../../../sample-backend/nodes';
+
+export const about =
+  'A map with places and ways. A finger that goes up or down scrolls the page; sideways, or with a second one, it moves the map.';
+
+const tiles = {
+  urlTemplate: '/api/map/light/{z}/{x}/{y}.svg',
+  darkModeUrlTemplate: '/api/map/dark/{z}/{x}/{y}.svg',
+};
+const way = wayTo('12 Harbour Street');
+const rest = way.slice(3);
+const [courier, house] = [rest[0], rest.at(-1)];
+const center = middleOf(way);
+
+const map = (parameters: object, key: string) =>
+  node('maps', { generalMapsProviderConfig: tiles, center, zoom: 14.7, ...parameters }, key);
+
+const pins = [
+  { point: shopPlace, styleOverrides: { iconName: 'store' } },
+  { point: house, styleOverrides: { iconName: 'home', pinColor: 'qx-color-semantic-success-text' } },
+];
+
+const features = (...given: readonly (readonly [type: string, coordinates: unknown, properties?: object])[]) =>
+  JSON.stringify({
+    type: 'FeatureCollection',
+    features: given.map(([type, coordinates, properties = {}]) => ({
+      type: 'Feature',
+      properties,
+      geometry: { type, coordinates },
+    })),
+  });
+const corner = (east: number, south: number) => [shopPlace.longitude + east, shopPlace.latitude - south];
+
+export const examples: Examples = {
+  'The way of an order': map(
+    {
+      semanticLabel: 'The way of your order',
+      aspectRatio: 'rectangle1',
+      zoom: 15.3,
+      pins: [{ point: courier }, ...pins.slice(1)],
+      polylines: [{ points: rest }],
+      route: 'on',
+    },
+    'way',
+  ),
+  'Choosing a place': map(
+    {
+      semanticLabel: 'Where shall we deliver?',
+      mapType: 'edit',
+      zoom: 16,
+      centerPinStylesOverrides: { iconName: 'home' },
+      confirmButtonText: 'Deliver here',
+      onPositionConfirm: { type: 'post', url: '/api/place' },
+    },
+    'choice',
+  ),
+  'Circles around the pins': map(
+    {
+      semanticLabel: 'Two shops',
+      aspectRatio: 'rectangle2',
+      pins,
+      locationRadius: 'on',
+      styleOverrides: { locationRadius: 40 },
+      enableCenterButton: false,
+    },
+    'circles',
+  ),
+  'Always dark': map({ semanticLabel: 'The harbour at night', aspectRatio: 'rectangle2', theme: 'dark', pins }, 'dark'),
+  'Places, ways and areas of a GeoJSON text': map(
+    {
+      semanticLabel: 'Where we deliver within 20 minutes',
+      aspectRatio: 'rectangle1',
+      route: 'on',
+      geojsonString: features(
+        ['Polygon', [[corner(-0.003, -0.003), corner(0.005, -0.004), corner(0.006, 0.002), corner(-0.004, 0.003)]]],
+        ['LineString', [corner(0, 0), corner(0.0028, 0.0004)]],
+        ['Point', corner(0, 0), { name: 'Our shop', styleOverrides: { iconName: 'store' } }],
+        ['Point', corner(0.0028, 0.0004), { name: 'Lockers', styleOverrides: { iconName: 'package' } }],
+      ),
+    },
+    'areas',
+  ),
+  'Pictures as pins': map(
+    {
+      semanticLabel: 'A place with a picture',
+      aspectRatio: 'rectangle2',
+      pins: [
+        {
+          point: house,
+          asset: {
+            path: 'assets/maps/pinpoint_without_icon.png',
+            packageName: 'trelliq_zuvo',
+            width: 100,
+            height: 100,
+          },
+        },
+      ],
+    },
+    'picture',
+  ),
+  'The app’s own map, with circles in metres': node(
+    'maps',
+    { provider: 'google', semanticLabel: 'Around the shop', center: shopPlace, zoom: 14, pins, locationRadius: 'on' },
+    'own',
+  ),
+};

@@ -1,0 +1,91 @@
+import { parseReal } from '../../engine/nodes/convert';
+import { type Settled, settle } from '../../engine/nodes/settle';
+import { ReadError } from '../../records/errors';
+import { isMap, type JsonMap } from '../../records/kinds';
+import type { Of } from '../../records/record';
+import { MapsPin } from './definitions';
+import type { Position } from './positions';
+
+/** A pin of a map, as documents and GeoJSON texts describe it. */
+export type Pin = Omit<Settled<Of<typeof MapsPin>>, 'point'> & {
+  readonly point: Position;
+  /** What screen readers call it. */
+  readonly name?: string | undefined;
+};
+
+export interface Layers {
+  readonly pins: readonly Pin[];
+  readonly lines: readonly (readonly Position[])[];
+  /** Each with its outline first, and then its holes. */
+  readonly areas: readonly (readonly (readonly Position[])[])[];
+}
+
+interface Reading {
+  readonly layers: Layers;
+  /** Why some features are not drawn. */
+  readonly mistake: string | undefined;
+}
+
+/**
+ * The layers that a GeoJSON text describes: its points, lines and polygons. A feature that can't be drawn is left out.
+ * Throws when the text is no collection of features.
+ */
+export function readGeoJson(text: string): Reading {
+  const document: unknown = JSON.parse(text);
+  if (!isMap(document) || !Array.isArray(document.features)) throw new ReadError('It has no list of features.');
+  const pins: Pin[] = [];
+  const lines: Layers['lines'][number][] = [];
+  const areas: Layers['areas'][number][] = [];
+  const mistakes: string[] = [];
+  for (const [index, feature] of document.features.entries()) {
+    try {
+      const { geometry, properties } = mapIn(feature);
+      const { type, coordinates } = mapIn(geometry);
+      const given = isMap(properties) ? properties : {};
+      if (type === 'Point') pins.push(pinOf(position(coordinates), given));
+      else if (type === 'LineString') lines.push(positions(coordinates));
+      else if (type === 'Polygon') areas.push(listIn(coordinates).map(positions));
+      else if (type === 'MultiPolygon') areas.push(...listIn(coordinates).map((area) => listIn(area).map(positions)));
+      else throw new ReadError(`"${String(type).slice(0, 40)}" is not drawn.`);
+    } catch (error) {
+      mistakes.push(`features.${index}: ${error instanceof Error ? error.message : error}`);
+    }
+  }
+  return { layers: { pins, lines, areas }, mistake: mistakes.length > 0 ? mistakes.join(' ') : undefined };
+}
+
+function pinOf(point: Position, { asset, styleOverrides, name }: JsonMap): Pin {
+  // A picture that is named but not given is a mistake, unlike one that nobody mentions.
+  const picture = asset === null ? {} : asset;
+  const pin = MapsPin.read({ point, asset: picture, styleOverrides });
+  return { ...settle(pin, noState), point, name: name === undefined || name === null ? undefined : String(name) };
+}
+
+/** A GeoJSON text stands by itself: nothing in it follows the page's state. */
+const noState = { stateValue: () => undefined, trigger: () => () => {} };
+
+function positions(value: unknown): readonly Position[] {
+  return listIn(value).filter(Array.isArray).map(position);
+}
+
+/** GeoJSON puts the longitude first. */
+function position(value: unknown): Position {
+  const [longitude, latitude] = listIn(value);
+  return { latitude: degrees(latitude), longitude: degrees(longitude) };
+}
+
+function degrees(value: unknown): number {
+  const number = parseReal(String(value));
+  if (number === undefined) throw new ReadError('A coordinate is no number.');
+  return number;
+}
+
+function listIn(value: unknown): readonly unknown[] {
+  if (Array.isArray(value)) return value;
+  throw new ReadError('Its coordinates are no list.');
+}
+
+function mapIn(value: unknown): JsonMap {
+  if (isMap(value)) return value;
+  throw new ReadError('It has no geometry.');
+}

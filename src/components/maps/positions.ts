@@ -1,0 +1,17 @@
+/** In degrees. */
+export interface Position {
+  readonly latitude: number;
+  readonly longitude: number;
+}
+
+/** Maps end at the poles and go round the earth: what lies beyond is moved to where it would be found. */
+export function onEarth({ latitude, longitude }: Position): Position {
+  return {
+    latitude: Math.min(90, Math.max(-90, latitude)),
+    longitude: longitude >= -180 && longitude <= 180 ? longitude : ((((longitude + 180) % 360) + 360) % 360) - 180,
+  };
+}
+
+export function isOnEarth({ latitude, longitude }: Position): boolean {
+  return Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180;
+}

@@ -1,0 +1,109 @@
+import type { MapsStyle } from '../../design/styles/maps';
+import type { Settled } from '../../engine/nodes/settle';
+import type { Of } from '../../records/record';
+import type { GeneralMapsProviderConfig, GoogleMapsProviderConfig, MapsDefinition } from './definitions';
+import type { Pin } from './geoJson';
+
+export interface TileSource {
+  /** With {z}, {x} and {y} for the tile's place, {s} for a subdomain and {r} for fine screens. */
+  readonly template: string;
+  readonly subdomains: readonly string[];
+  /** They may let in whoever has them: never to be logged. */
+  readonly headers: Readonly<Record<string, string>> | undefined;
+}
+
+export interface Gestures {
+  readonly drag: boolean;
+  /** The map moves on when the finger has let go. */
+  readonly fling: boolean;
+  readonly doubleTap: boolean;
+  readonly pinch: boolean;
+  /** Two fingers also move the map that they zoom. */
+  readonly pinchMove: boolean;
+}
+
+/**
+ * What sets one provider apart from the other. The same library draws both: "google" means the map that the app itself
+ * brings along, with the sizes and gestures that documents expect of it. Neither map can be turned or tilted.
+ */
+export interface Provider {
+  readonly tiles: TileSource;
+  readonly gestures: Gestures;
+  /** Around each pin, in pixels of the screen or in metres on the ground. */
+  readonly radius: { readonly pixels: number } | { readonly metres: number };
+  readonly line: { readonly width: MapsStyle['polylineWidth'] | number; readonly ends: 'round' | 'butt' };
+  /** Around all pins, when the shopper asks to see them: so many times the theme's spacing. */
+  readonly spacing: number;
+  /** What marks the place that the shopper is choosing. */
+  readonly chosenPin: Omit<Pin, 'point'>;
+}
+
+type Mode = 'light' | 'dark';
+type Properties = Settled<Of<typeof MapsDefinition>>;
+
+export function providerOf(properties: Properties, style: MapsStyle, mode: Mode): Provider {
+  const { provider, generalMapsProviderConfig: general, googleMapsProviderConfig: google } = properties;
+  return provider === 'google' ? appMap(google, properties, style, mode) : tileMap(general, properties, style, mode);
+}
+
+function tileMap(
+  config: Settled<Of<typeof GeneralMapsProviderConfig>>,
+  { styleOverrides, centerPinStylesOverrides }: Properties,
+  style: MapsStyle,
+  mode: Mode,
+): Provider {
+  const allows = (gesture: string) => config.gestures.includes(gesture);
+  return {
+    tiles: {
+      template: (mode === 'dark' && config.darkModeUrlTemplate) || config.urlTemplate,
+      subdomains: config.subdomains,
+      headers: config.headers && Object.keys(config.headers).length > 0 ? config.headers : undefined,
+    },
+    gestures: {
+      drag: allows('drag'),
+      fling: allows('flingAnimation'),
+      doubleTap: allows('doubleTapZoom'),
+      pinch: allows('pinchZoom'),
+      pinchMove: allows('pinchMove'),
+    },
+    radius: { pixels: styleOverrides?.locationRadius ?? style.locationRadius },
+    line: { width: style.polylineWidth, ends: 'round' },
+    spacing: 1,
+    chosenPin: { asset: undefined, styleOverrides: centerPinStylesOverrides },
+  };
+}
+
+/** Where the tiles of the app's own map come from; {look} is "light" or "dark", {map} the document's "cloudMapId". */
+const ownTiles = import.meta.env.VITE_MAP_TILES ?? '/api/map/{look}/{z}/{x}/{y}.svg';
+
+function appMap(
+  config: Settled<Of<typeof GoogleMapsProviderConfig>>,
+  { centerPinStylesOverrides: own }: Properties,
+  style: MapsStyle,
+  mode: Mode,
+): Provider {
+  const { scrollGesturesEnabled: drag, zoomGesturesEnabled: zoom } = config;
+  const path = own?.assetPath ?? style.centePinAssetPath;
+  return {
+    tiles: {
+      template: ownTiles.replace('{look}', mode).replace('{map}', encodeURIComponent(config.cloudMapId ?? '')),
+      subdomains: [],
+      headers: undefined,
+    },
+    gestures: { drag, fling: drag, doubleTap: zoom, pinch: zoom, pinchMove: drag },
+    radius: { metres: style.locationRadiusInMeters },
+    line: { width: 2, ends: 'butt' },
+    spacing: 2,
+    chosenPin: {
+      styleOverrides: own,
+      asset: path
+        ? {
+            path,
+            packageName: own?.assetPackageName ?? style.centerAPinssetPackageName,
+            height: Math.trunc(own?.markerHeight ?? style.centerPinHeight),
+            width: Math.trunc(own?.markerWidth ?? style.centerPinWidth),
+          }
+        : undefined,
+    },
+  };
+}
