@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { look } from '../../design/look';
 import { VideoPlayerStyle } from '../../design/styles/media';
-import { LightScope, useStyle } from '../../design/ThemeScope';
+import { ModeScope, useStyle } from '../../design/ThemeScope';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import type { Settled } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
@@ -82,9 +82,9 @@ function Film({ film, self }: FilmProps): ReactNode {
       />
       {cover && isCovered && !runs && <Picture path={cover} fill="fill" fallback={null} className={css.cover} />}
       {/* A film doesn't follow the theme, and neither does what has to be seen on it. */}
-      <LightScope>
+      <ModeScope mode="light">
         <Controls film={film} self={self} state={state} onPress={press} frame={frame} />
-      </LightScope>
+      </ModeScope>
     </div>
   );
 }
