@@ -2,10 +2,6 @@
 import { pathToFileURL } from 'node:url';
 import { ensurePackages, root } from './setup.mjs';
 
-// The sample shop greets newcomers in English.
-process.env.VITE_LANGUAGE ??= 'en-US';
-process.env.VITE_COUNTRY ??= 'US';
-
 /** Serves the app with the sample backend: built anew or, for development, as Vite builds it while it goes. */
 export async function startApp({ port, dev = false }) {
   const folder = `${root}/dist`;

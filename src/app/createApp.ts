@@ -55,7 +55,6 @@ export function createApp(report: (error: unknown) => void): App {
     settings,
     headers: async () => ({ ...(await ownHeaders()), ...(await session.headers()) }),
     renewSession: (refused) => session.renew(refused),
-    findPosition: async () => undefined,
     track: () => {},
     addTemplates: (added) => addTemplates(templates, added),
     report,

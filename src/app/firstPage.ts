@@ -1,3 +1,4 @@
+import { buildSettings } from '../platform/buildSettings';
 import { randomId } from '../platform/randomId';
 import { storedLocale, storeLocale } from '../platform/settings';
 import { loadResources } from '../services/actions/resources';
@@ -8,12 +9,6 @@ import { applyLocale } from '../services/texts/ownText';
 import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
 
-/** What a new app speaks, and where it is at home. */
-const firstLocale = {
-  language: import.meta.env.VITE_LANGUAGE ?? 'es-CO',
-  country: import.meta.env.VITE_COUNTRY ?? 'CO',
-};
-
 /** So long the start waits for the backend, in milliseconds: an app that has been here before knows enough to go on. */
 const patience = { known: 1000, new: 15_000 };
 
@@ -22,7 +17,7 @@ export async function openFirstPage(app: App): Promise<void> {
   const { navigation } = app;
   const { store } = app.device;
   const { language, country } = storedLocale(store);
-  if (!language || !country) storeLocale(store, firstLocale);
+  if (!language || !country) storeLocale(store, buildSettings().firstLocale);
   applyLocale(app.device).catch(app.report);
   const limit = patience[store.read('public_route') ? 'known' : 'new'];
   // The first page is asked for as the sections want it, but it never waits long for them.

@@ -32,7 +32,6 @@ function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkParts
     }),
     headers: async () => ({}),
     renewSession: vi.fn(async () => false),
-    findPosition: vi.fn(async () => ({ latitude: 4, longitude: -74.1 })),
     track: vi.fn(),
     addTemplates: vi.fn(),
     report: vi.fn(),
@@ -97,7 +96,8 @@ test('a placeholder at the start stands for an address, and only the backend is 
 });
 
 test('only a position that somebody asks for aloud may lead to a question', async () => {
-  const { request, findPosition } = phone([]);
+  const { request, device } = phone([]);
+  const { findPosition } = await device.phone();
   await request(home, { parameters: { 'geo:silent_lat': '1', 'geo:silent_long': '1' } });
   await request(home, { parameters: { 'geo:silent_lat': '1', 'geo:long': '1' } });
   expect(findPosition.mock.calls).toEqual([[true], [false]]);

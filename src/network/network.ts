@@ -13,7 +13,7 @@ import { normalize } from './normalize';
 import { isOwnBackend, withoutOrders } from './ownBackend';
 import { fillParameters } from './parameters';
 import type { NetworkParts, Texts } from './parts';
-import { type OutgoingRequest, type ServerAnswer, send } from './send';
+import { download, type OutgoingRequest, type ServerAnswer, send } from './send';
 
 export interface BackendCall {
   /** Placeholders in it take the parameters of their names: "https://shop.example/{countryCode}/items/{id}". */
@@ -23,11 +23,15 @@ export interface BackendCall {
   readonly parameters: Texts;
   /** Asks the backend even when the cache has an answer. */
   readonly force: boolean;
+  /** To send along with a "post". */
+  readonly file?: File;
 }
 
 /** The way to the backend. It always answers: whatever goes wrong is reported, and the result says that it failed. */
 export interface Network {
   request(call: BackendCall): Promise<ActionResult>;
+  /** A file, as it arrives. Unlike a request it fails when there is none. */
+  download(address: string): Promise<Response>;
 }
 
 export function createNetwork(parts: NetworkParts): Network {
@@ -40,6 +44,7 @@ export function createNetwork(parts: NetworkParts): Network {
         return unansweredResult;
       }
     },
+    download: (address) => download(new URL(address), parts),
   };
 }
 
@@ -116,5 +121,5 @@ async function outgoingRequest(call: BackendCall, parts: NetworkParts): Promise<
   if (!method) return { method: 'GET', address };
   // A form with several sets of parameters holds nothing else.
   const { agregated } = unused;
-  return { method, address, form: agregated === undefined ? unused : { agregated } };
+  return { method, address, form: agregated === undefined ? unused : { agregated }, file: call.file };
 }

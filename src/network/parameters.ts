@@ -1,8 +1,9 @@
+import type { Position } from '../platform/phone/position';
 import { isSecret } from '../platform/settings';
 import { mapOf, real, text } from '../records/kinds';
-import type { NetworkParts, Position, Texts } from './parts';
+import type { NetworkParts, Texts } from './parts';
 
-type Sources = Pick<NetworkParts, 'device' | 'findPosition'>;
+type Sources = Pick<NetworkParts, 'device' | 'report'>;
 
 /**
  * Gives parameters the values that only the phone knows: "geo:lat" becomes "lat", "user:email" becomes "email".
@@ -16,7 +17,7 @@ export async function fillParameters(parameters: Texts, sources: Sources, defaul
   return { ...filled, agregated: JSON.stringify(await Promise.all(filledSets)) };
 }
 
-async function fillOne(parameters: Texts, { device, findPosition }: Sources, defaults: Texts): Promise<Texts> {
+async function fillOne(parameters: Texts, { device, report }: Sources, defaults: Texts): Promise<Texts> {
   const filled = new Map(Object.entries(parameters));
 
   for (const [key, own] of Object.entries(parameters)) {
@@ -30,7 +31,8 @@ async function fillOne(parameters: Texts, { device, findPosition }: Sources, def
 
   const places = Object.keys(parameters).filter((key) => key.startsWith('geo:'));
   if (places.length > 0) {
-    const position = await findPosition(places.every((key) => key.startsWith('geo:silent_')));
+    const { findPosition } = await device.phone();
+    const position = await findPosition(places.every((key) => key.startsWith('geo:silent_'))).catch(report);
     for (const key of places) {
       const name = key.replaceAll('geo:', '');
       const coordinate = coordinates.get(name);

@@ -5,12 +5,6 @@ import type { JsonMap } from '../records/kinds';
 /** Texts by name, as requests carry them. */
 export type Texts = Readonly<Record<string, string>>;
 
-export interface Position {
-  readonly latitude: number;
-  readonly longitude: number;
-  readonly altitude?: number;
-}
-
 export interface NetworkSettings {
   /** The request for the app's configuration says nothing yet about the shopper. */
   readonly configurationAddress: string;
@@ -38,8 +32,6 @@ export interface NetworkParts {
   readonly headers: () => Promise<Texts>;
   /** Makes the session valid again after the backend has refused this token; false when that can't be done. */
   readonly renewSession: (refused: string | undefined) => Promise<boolean>;
-  /** Where the phone is. A silent search never asks for permission. */
-  readonly findPosition: (silent: boolean) => Promise<Position | undefined>;
 
   /** What answers carry for other rooms. */
   readonly track: (event: string, properties: JsonMap) => void;

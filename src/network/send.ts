@@ -8,6 +8,8 @@ export interface OutgoingRequest {
   readonly address: URL;
   /** The form to send; a GET has none. */
   readonly form?: Texts | undefined;
+  /** Goes along with the form. */
+  readonly file?: File | undefined;
 }
 
 export interface ServerAnswer {
@@ -27,6 +29,9 @@ const clients = {
 } as const;
 export type ClientName = keyof typeof clients;
 
+/** A picture takes its time on a poor network. In milliseconds. */
+const timeLimitForFiles = 180_000;
+
 /**
  * Sends a request until there is an answer to pass on. Only a GET is sent again after a failure: anything else may
  * have reached the backend, and would place an order twice. A request that was refused for its session has done
@@ -35,7 +40,7 @@ export type ClientName = keyof typeof clients;
 export async function send(request: OutgoingRequest, client: ClientName, parts: NetworkParts): Promise<ServerAnswer> {
   const limit = new AbortController();
   // Longer than this, nobody waits for an answer, repetitions included.
-  const { timeLimit } = parts.settings();
+  const timeLimit = request.file ? timeLimitForFiles : parts.settings().timeLimit;
   const timer = setTimeout(() => limit.abort(new Error(`No answer after ${timeLimit} ms.`)), timeLimit);
   try {
     return await sendWithin(limit.signal, request, client, parts);
@@ -78,28 +83,52 @@ async function sendWithin(
 }
 
 async function attempt(
-  { method, address, form }: OutgoingRequest,
+  request: OutgoingRequest,
   headers: Headers,
   fetch: NetworkParts['fetch'],
   signal: AbortSignal,
 ): Promise<ServerAnswer> {
-  const ask = (own: Headers, redirect: RequestRedirect) => {
-    const body = form && new URLSearchParams(form);
-    // The app has a cache of its own; what is asked for here must come from the backend.
-    return fetch(address, { method, headers: own, body, cache: 'no-store', redirect, signal });
-  };
-  // The browser would take the shopper's headers along to any host, and doesn't say beforehand which one it is.
-  let response = await ask(headers, headers === plainHeaders ? 'follow' : 'manual');
-  if (response.type === 'opaqueredirect') {
-    if (method !== 'GET') throw new Error(`A ${method} can't be redirected.`);
-    response = await ask(plainHeaders, 'follow');
-  }
+  const response = await ask(request, headers, fetch, signal);
   const contentType = response.headers.get('content-type') ?? '';
   const charset = /charset="?([^\s;"]+)/i.exec(contentType)?.[1] ?? 'utf-8';
   return {
-    address: new URL(response.url || address),
+    address: new URL(response.url || request.address),
     status: response.status,
     mediaType: contentType.replace(/;.*/, '').trim().toLowerCase(),
     text: new TextDecoder(charset).decode(await response.arrayBuffer()),
   };
+}
+
+/** A file as it arrives. It is not asked for again: whoever wants it taps once more. */
+export async function download(address: URL, parts: NetworkParts): Promise<Response> {
+  await checkCertificate(address, parts);
+  const headers = await requestHeaders(address, parts);
+  const response = await ask({ method: 'GET', address }, headers, parts.fetch);
+  if (!response.ok || !response.body) throw new Error('Failed to download file');
+  return response;
+}
+
+async function ask(
+  { method, address, form, file }: OutgoingRequest,
+  headers: Headers,
+  fetch: NetworkParts['fetch'],
+  signal?: AbortSignal,
+): Promise<Response> {
+  const send = (own: Headers, redirect: RequestRedirect) => {
+    const body = file ? withFile(form, file) : form && new URLSearchParams(form);
+    // The app has a cache of its own; what is asked for here must come from the backend.
+    return fetch(address, { method, headers: own, body, cache: 'no-store', redirect, signal });
+  };
+  // The browser would take the shopper's headers along to any host, and doesn't say beforehand which one it is.
+  const response = await send(headers, headers === plainHeaders ? 'follow' : 'manual');
+  if (response.type !== 'opaqueredirect') return response;
+  if (method !== 'GET') throw new Error(`A ${method} can't be redirected.`);
+  return send(plainHeaders, 'follow');
+}
+
+function withFile(form: Texts = {}, file: File): FormData {
+  const data = new FormData();
+  for (const [name, value] of Object.entries(form)) data.set(name, value);
+  data.set('file', file);
+  return data;
 }

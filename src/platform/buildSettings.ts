@@ -1,3 +1,5 @@
+import type { StoredLocale } from './settings';
+
 /** What this build was given. The file .env has the values for the sample backend, and README.md tells about each. */
 export interface BuildSettings {
   readonly configurationAddress: string;
@@ -10,6 +12,10 @@ export interface BuildSettings {
   readonly authorizationServer: string;
   /** Further hosts that may see the shopper's tokens. */
   readonly trustedHosts: readonly string[];
+  /** What a new app speaks, and where it is at home. */
+  readonly firstLocale: StoredLocale;
+  /** "{appId}" in it stands for the app whose page the phone's store is to show. */
+  readonly storeAddress: string;
 }
 
 /** The only place that reads them. */
@@ -21,6 +27,8 @@ export function buildSettings(): BuildSettings {
     flagKey: env.VITE_FLAG_KEY,
     sectionPassphrase: env.VITE_SECTION_PASSPHRASE,
     authorizationServer: absolute(env.VITE_AUTHORIZATION_SERVER),
+    firstLocale: { language: env.VITE_LANGUAGE, country: env.VITE_COUNTRY },
+    storeAddress: env.VITE_STORE_ADDRESS,
     trustedHosts: env.VITE_TRUSTED_HOSTS.split(',').flatMap((host: string) => host.trim() || []),
   };
 }

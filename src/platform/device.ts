@@ -4,9 +4,10 @@ import { isOnline } from './connectivity';
 import { browserDocumentStores, type DocumentStores } from './documentStores';
 import { browserFileCache, type FileCache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, type KeyValueStore } from './keyValueStore';
-import { openOutside } from './outside';
+import { openOutside, openStore } from './outside';
+import type { Phone } from './phone/phone';
 import { browserSecretStore, type SecretStore } from './secretStore';
-import { speak } from './surroundings';
+import { closeWindow, speak } from './surroundings';
 
 /**
  * The phone, as the rest of the app knows it. A service of the phone is one file in this folder and one line here;
@@ -23,7 +24,11 @@ export interface Device {
   readonly systemVersion: typeof systemVersion;
   readonly showsCertificate: typeof showsCertificate;
   readonly openOutside: typeof openOutside;
+  readonly openStore: typeof openStore;
   readonly speak: typeof speak;
+  readonly closeWindow: typeof closeWindow;
+  /** What only some pages ask of the phone. */
+  readonly phone: () => Promise<Phone>;
 }
 
 export function browserDevice(): Device {
@@ -37,6 +42,9 @@ export function browserDevice(): Device {
     systemVersion,
     showsCertificate,
     openOutside,
+    openStore,
     speak,
+    closeWindow,
+    phone: async () => (await import('./phone/phone')).phone,
   };
 }

@@ -1,3 +1,6 @@
+import { appInfo } from './appInfo';
+import { buildSettings } from './buildSettings';
+
 const schemes = /^(https?|mailto|tel):/i;
 
 /** Opens an address outside the app: in the browser, the mail app or the telephone. */
@@ -5,6 +8,11 @@ export function openOutside(address: string): void {
   const url = outsideAddress(address.trim());
   if (url.protocol.startsWith('http')) open(url, '_blank', 'noopener');
   else location.assign(url);
+}
+
+/** Opens an app's page in the phone's store: this app's own when none is named. */
+export function openStore(appId = appInfo.packageName): void {
+  location.assign(buildSettings().storeAddress.replace('{appId}', encodeURIComponent(appId)));
 }
 
 /**

@@ -21,6 +21,12 @@ export function speak(language: string): void {
   page.dir = /^(ar|fa|he|iw|ur)\b/.test(page.lang) ? 'rtl' : 'ltr';
 }
 
+/** Only an installed app has a window of its own to close. */
+export function closeWindow(): void {
+  close();
+  if (!closed) throw new Error('The browser keeps its window open.');
+}
+
 /** While the keyboard shows, a page either gets lower or is covered by it. */
 export function makeRoomForKeyboard(room: boolean): void {
   const viewport = metaTag('viewport');

@@ -3,10 +3,24 @@ import type { Device } from './device';
 import { memoryDocumentStores } from './documentStores';
 import { memoryFileCache } from './fileCache';
 import { memoryKeyValueStore } from './keyValueStore';
+import type { Phone } from './phone/phone';
+import type { Position } from './phone/position';
 import { memorySecretStore } from './secretStore';
 
 /** A phone for tests: it forgets all in the end, and writes down what it is asked to do. */
 export function testDevice(settings: Readonly<Record<string, string>> = {}) {
+  const phone = {
+    shareText: vi.fn(),
+    copyText: vi.fn(),
+    addToCalendar: vi.fn(),
+    pickPicture: vi.fn(async (): Promise<File | undefined> => undefined),
+    pickFilm: vi.fn(async (): Promise<File | undefined> => undefined),
+    findPosition: vi.fn(async (): Promise<Position | undefined> => ({ latitude: 4, longitude: -74.1 })),
+    isPermitted: vi.fn(async () => true),
+    askForPermission: vi.fn(async () => true),
+    showTransfer: (content) => content,
+    files: { has: vi.fn(async () => false), save: vi.fn(), open: vi.fn(), clear: vi.fn() },
+  } satisfies Phone;
   return {
     store: memoryKeyValueStore(settings),
     secrets: memorySecretStore(),
@@ -16,6 +30,9 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     systemVersion: vi.fn(async () => '14.0.0'),
     showsCertificate: vi.fn(async () => undefined),
     openOutside: vi.fn(),
+    openStore: vi.fn(),
     speak: vi.fn(),
+    closeWindow: vi.fn(),
+    phone: async () => phone,
   } satisfies Device;
 }

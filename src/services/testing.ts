@@ -35,7 +35,10 @@ export async function testApp(answers: Readonly<Record<string, Partial<ActionRes
   const app = {
     navigation,
     messages: new Messages({ navigation, run: runOnPage, dismissText: () => 'Dismiss' }),
-    network: { request: vi.fn(async ({ url }: BackendCall) => ({ ...emptyResult, ...answers[url] })) },
+    network: {
+      request: vi.fn(async ({ url }: BackendCall) => ({ ...emptyResult, ...answers[url] })),
+      download: vi.fn(async () => new Response('content')),
+    },
     sections,
     session: new Session({ device, sections, settings, report }),
     device,

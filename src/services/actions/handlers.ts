@@ -6,6 +6,14 @@ import { fetchOrReload, loadPage, reloadPage, updatePageContent, updatePageParam
 import { changeCountry, changeLanguage, changeLocale } from './locale';
 import { changeReactionValues, savePreference, savePreferences, saveSelectedPoc } from './preferences';
 
+/** Few pages ask for it. It loads with the first that does. */
+function later<Name extends string>(load: () => Promise<Readonly<Record<Name, Handler>>>, name: Name): Handler {
+  return async (request, app) => (await load())[name](request, app);
+}
+const phone = () => import('./phone');
+const files = () => import('./files');
+const nothing: Handler = async () => undefined;
+
 /** What pages can ask the app for by name. */
 export const handlers: Readonly<Record<string, Handler>> = {
   'action:logout': signOut,
@@ -24,9 +32,29 @@ export const handlers: Readonly<Record<string, Handler>> = {
   'action:save_user_preferences_map': savePreferences,
   'action:save_selected_poc': saveSelectedPoc,
   'action:event_change_reaction_values': changeReactionValues,
+  'action:launch_url': later(phone, 'launchUrl'),
+  'action:send_email': later(phone, 'sendEmail'),
+  'action:send_to_clipboard': later(phone, 'copyText'),
+  'action:share_text': later(phone, 'shareText'),
+  'action:open_store': later(phone, 'openStore'),
+  'action:open_store_review': later(phone, 'openStoreReview'),
+  'action:launch_settings': later(phone, 'launchSettings'),
+  'action:add_to_calendar': later(phone, 'addToCalendar'),
+  'action:request_permission': later(() => import('./permissions'), 'requestPermission'),
+  'action:get_image': later(files, 'pickPicture'),
+  'action:get_video': later(files, 'pickFilm'),
+  'action:get_image_and_upload': later(files, 'pickAndUpload'),
+  'action:download_file': later(files, 'downloadFile'),
+  'action:close_app': async (_, { device }) => void device.closeWindow(),
+  'action:dismiss_update': async (_, { device }) =>
+    void device.store.write('dismiss_update_date', new Date().toISOString()),
   'action:action_confirmation': showConfirmation,
   'action:show_custom_alert': async ({ parameters = {} }) => ({
     ...emptyResult,
     customAppAlert: parameters.alertPayload,
   }),
+  // Documents may still name them.
+  'action:crash': nothing,
+  'action:start_ux_analytics_recording': nothing,
+  'action:stop_ux_analytics_recording': nothing,
 };

@@ -1,0 +1,77 @@
+import { randomId } from '../randomId';
+import { handOver } from './handOver';
+
+export interface CalendarEvent {
+  readonly title: string;
+  /** "2027-01-04T18:00", with a time zone or in the shopper's own. */
+  readonly start: string;
+  readonly end: string;
+  readonly allDay: boolean;
+  readonly description?: string | undefined;
+  readonly location?: string | undefined;
+}
+
+/** Hands the event to the phone's calendar. */
+export function addToCalendar(event: CalendarEvent): void {
+  handOver(new Blob([calendarFile(event, new Date())], { type: 'text/calendar' }), 'event.ics');
+}
+
+/** An event as all calendars read it. */
+export function calendarFile(event: CalendarEvent, now: Date): string {
+  const { title, start, end, allDay, description, location } = event;
+  const [from, to] = [readTime(start), readTime(end)];
+  if (to.at < from.at) throw new Error('An event ends before it starts.');
+  const times = allDay
+    ? [`DTSTART;VALUE=DATE:${from.day}`, `DTEND;VALUE=DATE:${dayAfter(to.day)}`]
+    : [`DTSTART:${from.time}`, `DTEND:${to.time}`];
+  const lines = [
+    'BEGIN:VCALENDAR',
+    'VERSION:2.0',
+    'PRODID:-//Zuvo Delivery//EN',
+    'BEGIN:VEVENT',
+    `UID:${randomId()}`,
+    `DTSTAMP:${compact(now.toISOString())}`,
+    ...times,
+    `SUMMARY:${escaped(title)}`,
+    ...(description ? [`DESCRIPTION:${escaped(description)}`] : []),
+    ...(location ? [`LOCATION:${escaped(location)}`] : []),
+    'END:VEVENT',
+    'END:VCALENDAR',
+  ];
+  return `${lines.map(folded).join('\r\n')}\r\n`;
+}
+
+/** A time without a zone stays without one: it is six o'clock wherever the shopper is. */
+function readTime(text: string) {
+  const [, day = '', , time = '00:00', zone] =
+    /^(\d{4}-\d\d-\d\d)([T ](\d\d:\d\d)(?::\d\d(?:\.\d+)?)?(Z|[+-]\d\d:?\d\d)?)?$/.exec(text.trim()) ?? [];
+  const at = Date.parse(`${day}T${time}:00${zone ?? 'Z'}`);
+  if (Number.isNaN(at)) throw new Error('An event has no time that can be read.');
+  const written = compact(new Date(at).toISOString());
+  return { at, day: day.replaceAll('-', ''), time: zone ? written : written.replace('Z', '') };
+}
+
+function dayAfter(day: string): string {
+  const date = new Date(`${day.slice(0, 4)}-${day.slice(4, 6)}-${day.slice(6)}T00:00:00Z`);
+  date.setUTCDate(date.getUTCDate() + 1);
+  return compact(date.toISOString()).slice(0, 8);
+}
+
+/** "2027-01-04T18:00:00.000Z" is "20270104T180000Z" in a calendar. */
+function compact(time: string): string {
+  return time.replace(/[-:]|\.\d+/g, '');
+}
+
+function escaped(text: string): string {
+  return text.replace(/[\\;,]/g, '\\$&').replace(/\r?\n/g, '\\n');
+}
+
+/** A line has at most 75 bytes. It goes on in the next one, after a blank. */
+function folded(line: string): string {
+  const rows = [''];
+  for (const sign of line) {
+    if (new TextEncoder().encode(rows.at(-1) + sign).length > 75) rows.push(' ');
+    rows.push(rows.pop() + sign);
+  }
+  return rows.join('\r\n');
+}

@@ -1,0 +1,62 @@
+import { findPosition } from './position';
+
+/** What a browser can ask the shopper for. */
+type Question = 'camera' | 'microphone' | 'geolocation' | 'notifications';
+
+/**
+ * Permissions by the names that pages use. Where the browser lets the shopper choose each single file or event, there
+ * is nothing to permit. What is missing here is never permitted: a browser has no such thing.
+ */
+const permissions: Readonly<Record<string, Question | 'none needed' | undefined>> = {
+  camera: 'camera',
+  microphone: 'microphone',
+  speech: 'microphone',
+  location: 'geolocation',
+  locationWhenInUse: 'geolocation',
+  notification: 'notifications',
+  calendar: 'none needed',
+  mediaLibrary: 'none needed',
+  photos: 'none needed',
+  photosAddOnly: 'none needed',
+  storage: 'none needed',
+};
+
+export async function isPermitted(name: string): Promise<boolean> {
+  const question = permissions[name];
+  if (!question || question === 'none needed') return question !== undefined;
+  const { state } = await navigator.permissions.query({ name: question as PermissionName });
+  return state === 'granted';
+}
+
+/** Asks the shopper. Whoever has refused it for good is not asked again by the browser. */
+export async function askForPermission(name: string): Promise<boolean> {
+  const question = permissions[name];
+  if (!question || question === 'none needed') return question !== undefined;
+  waiting[question] ??= questions[question]().finally(() => {
+    delete waiting[question];
+  });
+  return waiting[question];
+}
+
+/** Two who ask at once get one answer. */
+const waiting: Partial<Record<Question, Promise<boolean>>> = {};
+
+const questions: Readonly<Record<Question, () => Promise<boolean>>> = {
+  camera: () => askForDevice({ video: true }),
+  microphone: () => askForDevice({ audio: true }),
+  geolocation: async () => {
+    await findPosition(false).catch(() => {});
+    return isPermitted('location');
+  },
+  notifications: async () => (await Notification.requestPermission()) === 'granted',
+};
+
+async function askForDevice(wanted: MediaStreamConstraints): Promise<boolean> {
+  try {
+    const stream = await navigator.mediaDevices.getUserMedia(wanted);
+    for (const track of stream.getTracks()) track.stop();
+    return true;
+  } catch {
+    return false;
+  }
+}

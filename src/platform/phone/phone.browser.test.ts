@@ -1,0 +1,58 @@
+import { expect, test, vi } from 'vitest';
+import { calendarFile } from './calendar';
+import { localFiles } from './localFiles';
+
+const content = (text: string) => new Blob([text]).stream() as ReadableStream<Uint8Array<ArrayBuffer>>;
+
+test('a file is there whole or not at all, and its name leads to no other folder', async () => {
+  const broken = new ReadableStream<Uint8Array<ArrayBuffer>>({
+    pull(sink) {
+      sink.enqueue(new TextEncoder().encode('half'));
+      sink.error(new Error('The network is gone.'));
+    },
+  });
+  await expect(localFiles.save('invoice.pdf', broken)).rejects.toThrow();
+  expect(await localFiles.has('invoice.pdf')).toBe(false);
+  await localFiles.save('invoice.pdf', content('whole'));
+  expect(await localFiles.has('invoice.pdf')).toBe(true);
+  for (const name of ['../invoice.pdf', 'a/b.pdf', 'a\\b.pdf', '..', '', 'a\n.pdf']) {
+    await expect(localFiles.save(name, content('')), name).rejects.toThrow();
+  }
+  await localFiles.clear();
+  await localFiles.clear();
+  expect(await localFiles.has('invoice.pdf')).toBe(false);
+});
+
+test('a web page that was downloaded is never opened as a part of the app', async () => {
+  const opened = vi.spyOn(window, 'open').mockReturnValue(window);
+  const handedOver: string[] = [];
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    handedOver.push(this.download);
+  });
+  for (const name of ['trick.html', 'trick.svg', 'trick', 'invoice.pdf', 'photo.JPG']) {
+    await localFiles.save(name, content('<script>alert(1)</script>'));
+    await localFiles.open(name);
+  }
+  expect(handedOver).toEqual(['trick.html', 'trick.svg', 'trick']);
+  expect(opened).toHaveBeenCalledTimes(2);
+  vi.restoreAllMocks();
+});
+
+const event = { title: 'Delivery; 7, Mill Lane', start: '2027-01-04T18:00', end: '2027-01-04T18:30', allDay: false };
+
+test.each([
+  [event, ['DTSTART:20270104T180000', 'DTEND:20270104T183000', 'SUMMARY:Delivery\\; 7\\, Mill Lane']],
+  [{ ...event, start: '2027-01-04T18:00+02:00', end: '2027-01-04 17:00Z' }, ['DTSTART:20270104T160000Z']],
+  [{ ...event, allDay: true, end: '2027-01-31' }, ['DTSTART;VALUE=DATE:20270104', 'DTEND;VALUE=DATE:20270201']],
+  [{ ...event, description: 'Ring\nthe bell' }, ['DESCRIPTION:Ring\\nthe bell']],
+  [{ ...event, title: 'ä'.repeat(60) }, [`SUMMARY:${'ä'.repeat(33)}`, ` ${'ä'.repeat(27)}`]],
+])('an event is written as calendars read it', (given, lines) => {
+  expect(calendarFile(given, new Date()).split('\r\n')).toEqual(expect.arrayContaining(lines));
+});
+
+test.each([{ start: 'tomorrow' }, { end: '2027-01-03' }, { start: '2027-13-04' }])(
+  'no calendar takes an event with %j',
+  (wrong) => {
+    expect(() => calendarFile({ ...event, ...wrong }, new Date())).toThrow();
+  },
+);

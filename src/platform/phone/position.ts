@@ -1,0 +1,23 @@
+export interface Position {
+  readonly latitude: number;
+  readonly longitude: number;
+  readonly altitude?: number;
+}
+
+/** Where the phone is, unless the shopper doesn't want that known. A silent search never asks. */
+export async function findPosition(silent: boolean): Promise<Position | undefined> {
+  const { geolocation, permissions } = navigator;
+  if (!geolocation) return undefined;
+  if (silent && (await permissions?.query({ name: 'geolocation' }))?.state !== 'granted') return undefined;
+  return new Promise((resolve, reject) => {
+    geolocation.getCurrentPosition(
+      ({ coords: { latitude, longitude, altitude } }) =>
+        resolve({ latitude, longitude, ...(altitude === null ? {} : { altitude }) }),
+      (error) => {
+        if (error.code === error.PERMISSION_DENIED) resolve(undefined);
+        else reject(new Error(`Error on retrieve location silently ${error.message}`));
+      },
+      { timeout: 10_000 },
+    );
+  });
+}
