@@ -9,12 +9,13 @@ import css from './AppView.module.css';
 import type { App } from './createApp';
 import type { Layer } from './openPages';
 import { usePageTheme } from './pageTheme';
+import { useCalm } from './useCalm';
 
 /** All open pages, each in its own theme, and the notices above them. */
 export function AppView({ app }: { app: App }): ReactNode {
   const layers = useSyncExternalStore(app.pages.subscribe, app.pages.layers);
   const theme = usePageTheme(app, app.navigation.current?.theme);
-  const top = app.navigation.entries.findLast(takesPart);
+  useCalm(app.navigation.entries.findLast(takesPart)?.id);
   return (
     <>
       {layers.map((layer) => (
@@ -26,7 +27,6 @@ export function AppView({ app }: { app: App }): ReactNode {
           app={app}
         />
       ))}
-      <div key={top?.id} className={css.shield} />
       <ThemeScope theme={theme}>
         <Notices messages={app.messages} />
       </ThemeScope>

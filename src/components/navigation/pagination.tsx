@@ -13,10 +13,12 @@ import css from './pagination.module.css';
 export const pagination = component(
   PaginationDefinition,
   (properties, self) => {
-    const { size, preposition, state, onChanged, styleOverrides: own } = properties;
+    const { preposition, state, onChanged, styleOverrides: own } = properties;
+    // What has no pages still has this one.
+    const size = Math.max(properties.size, 1);
     const style = useStyle(PaginationStyle);
     const [held, hold] = useState(1);
-    const page = Math.max(Math.min(held, size), 1);
+    const page = Math.min(held, size);
     const isFramed = state === 'focus' || state === 'filled';
     const colors = {
       defaults: own?.fontColorDefault ?? style.fontColorDefault,

@@ -67,7 +67,8 @@ export const TrayDefinition = record('TrayDefinition', {
   /** The share of the screen that it takes, 1 being the highest tray; as much as its content needs when not given. */
   screenFraction: bound.real(),
   child: required(bound.node()),
-  content: required(bound.node()),
+  /** Without one that can be shown, nothing opens. */
+  content: bound.node(),
   headerWidget: bound.node(),
   onClose: action(),
   onOpen: action(),

@@ -1,6 +1,8 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect, useEffectEvent, useMemo } from 'react';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { useShowable } from '../../engine/nodes/useShowable';
+import { useMistake } from '../useMistake';
 import { TrayDefinition, TrayLegacyProperties } from './definitions';
 import { useTray } from './useTray';
 import { WholePress } from './WholePress';
@@ -16,17 +18,20 @@ export const tray = component(
       onClose,
       testId: self.part('content'),
     });
-    useOpeningOnLoad(tray.open, properties);
+    useMistake('tray', self, content ? undefined : 'It has no "content" that can be read.');
+    const [shown] = useShowable(useMemo(() => (content ? [content] : []), [content]));
+    const open = shown && tray.open;
+    useOpeningOnLoad(open, properties);
     return (
       <>
         <WholePress
-          onPress={disabled ? undefined : tray.open}
+          onPress={disabled ? undefined : open}
           testId={self.root['data-testid']}
           buttonTestId={self.part('gesture_detector')}
         >
           <NodeView node={child} />
         </WholePress>
-        {tray.draw(<NodeView node={content} />)}
+        {tray.draw(<NodeView node={shown} />)}
       </>
     );
   },
@@ -51,9 +56,13 @@ export const tray = component(
   },
 );
 
-function useOpeningOnLoad(open: () => void, properties: { openOnLoad: boolean; openOnLoadDelay: number }): void {
-  const { openOnLoad, openOnLoadDelay } = properties;
-  const openNow = useEffectEvent(open);
+interface OpeningOnLoad {
+  readonly openOnLoad: boolean;
+  readonly openOnLoadDelay: number;
+}
+
+function useOpeningOnLoad(open: (() => void) | undefined, { openOnLoad, openOnLoadDelay }: OpeningOnLoad): void {
+  const openNow = useEffectEvent(() => open?.());
   useEffect(() => {
     if (!openOnLoad) return;
     const timer = setTimeout(() => openNow(), openOnLoadDelay);

@@ -7,7 +7,10 @@ import { component, type Self, useNodeScope } from '../../engine/nodes/component
 import type { Rule } from '../../engine/nodes/merge';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
+import { ReactiveValue } from '../../engine/nodes/reactive';
+import type { NodeScope } from '../../engine/nodes/scope';
 import type { Settled } from '../../engine/nodes/settle';
+import { useShowable } from '../../engine/nodes/useShowable';
 import type { Of } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { PressArea } from '../buttons/Pressable';
@@ -24,7 +27,8 @@ const hasOlderSlides: Rule['when'] = ({ children }) => children !== undefined;
 export const carousel = component(
   CarouselDefinition,
   (properties, self) => {
-    const { children: slides, interactionType, haveInfiniteScroll, styleOverrides: own } = properties;
+    const { children, interactionType, haveInfiniteScroll, styleOverrides: own } = properties;
+    const slides = useShowable(children, contentOf);
     const style = useStyle(CarouselStyle);
     const perPage = Math.max(1, properties.perPage);
     const count = Math.ceil(slides.length / perPage);
@@ -149,14 +153,23 @@ function marginsOf(index: number, count: number, perPage: number, wraps: boolean
 
 /** A slide carries its content and its action as parameters. A component without a "child" is a slide itself. */
 function Slide({ node }: { readonly node: NodeDefinition }): ReactNode {
-  const { components } = useNodeScope();
-  const isContent = node.parameters.child === undefined && components.has(node.type ?? '');
-  if (!isContent) return <NodeView node={node} as={carouselItem} />;
+  if (!isContent(node, useNodeScope())) return <NodeView node={node} as={carouselItem} />;
   return (
     <div className={`${layout.box} ${css.slide}`}>
       <NodeView node={node} />
     </div>
   );
+}
+
+function isContent({ type = '', parameters }: NodeDefinition, { components }: NodeScope): boolean {
+  return parameters.child === undefined && components.has(type);
+}
+
+function contentOf(slide: NodeDefinition, scope: NodeScope): NodeDefinition | undefined {
+  if (isContent(slide, scope)) return slide;
+  const { child } = CarouselItemDefinition.read(slide.parameters);
+  if (!child) throw new Error('The slide has no "child".');
+  return child instanceof ReactiveValue ? undefined : child;
 }
 
 const carouselItem = component(

@@ -2,6 +2,7 @@ import { use, useState } from 'react';
 import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { useShowable } from '../../engine/nodes/useShowable';
 import layout from '../layout/layout.module.css';
 import { PageDots } from '../navigation/PageDots';
 import { HeightLimit } from '../text/heightLimit';
@@ -12,7 +13,8 @@ import css from './pageView.module.css';
 /** Pages that are swiped. They are as high as their place or, where that has no height, as the page that shows. */
 export const pageView = component(
   PageViewDefinition,
-  ({ children: pages, indicator, scrollDirection, reverse, pageSnapping, styleOverrides: own }, self) => {
+  ({ children, indicator, scrollDirection, reverse, pageSnapping, styleOverrides: own }, self) => {
+    const pages = useShowable(children);
     const [position, setPosition] = useState(0);
     const shown = Math.min(position, pages.length - 1);
     const isLimited = use(HeightLimit) === 'all';
