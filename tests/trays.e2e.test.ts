@@ -20,7 +20,7 @@ test('a tray scrolls its own content first, follows the finger, comes back from 
   const tray = page.getByRole('dialog');
   const top = () => tray.evaluate((panel) => Math.round(panel.getBoundingClientRect().top));
   const scrolled = () => page.getByTestId('long').evaluate((content) => content.getBoundingClientRect().top);
-  // Nothing takes a touch while it still moves.
+  // It has arrived.
   await tray.click({ trial: true, position: { x: 195, y: 60 } });
   expect(await top()).toBe(84);
   const start = await scrolled();
@@ -40,6 +40,26 @@ test('a tray scrolls its own content first, follows the finger, comes back from 
   await finger.lift();
   await expect.poll(top).toBe(84);
   await phone.fling({ x: 200, y: 300 }, 300);
+  await tray.waitFor({ state: 'detached' });
+});
+
+test('what has just come up can be scrolled, but takes no tap yet', async () => {
+  const { page } = phone;
+  await page.getByTestId('list').click();
+  const tray = page.getByRole('dialog');
+  await tray.click({ trial: true, position: { x: 195, y: 60 } });
+  const scrolled = () => page.getByTestId('long').evaluate((content) => content.getBoundingClientRect().top);
+  const start = await scrolled();
+  // The moment lasts as long as the test needs it.
+  await page.evaluate(() => {
+    document.body.dataset.calm = '';
+  });
+  await phone.tap({ x: 195, y: 40 });
+  await phone.tap({ x: 195, y: 101 });
+  await phone.fling({ x: 200, y: 600 }, -300);
+  await expect.poll(scrolled).toBeLessThan(start - 200);
+  await page.evaluate(() => delete document.body.dataset.calm);
+  await phone.tap({ x: 195, y: 40 });
   await tray.waitFor({ state: 'detached' });
 });
 

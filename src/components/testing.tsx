@@ -4,6 +4,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { ThemeScope } from '../design/ThemeScope';
 import { findTheme } from '../design/theme';
 import type { ActionEvent } from '../engine/actions/event';
+import type { InputValues } from '../engine/actions/inputValues';
 import type { ActionDefinition } from '../engine/actions/records';
 import { NodeList } from '../engine/nodes/NodeView';
 import { NodeDefinition } from '../engine/nodes/node';
@@ -19,6 +20,7 @@ export interface Drawn<C = readonly unknown[]> {
   /** The element around the drawn nodes. */
   readonly element: HTMLElement;
   readonly states: ContextDataStore;
+  readonly inputValues: InputValues;
   /** What went wrong, as pages report it. */
   readonly problems: readonly Problem[];
   /** What the document's actions asked for. */
@@ -89,6 +91,7 @@ function draw<C>(
   return {
     element,
     states,
+    inputValues: scope.inputValues,
     problems,
     runs,
     redraw,

@@ -42,6 +42,23 @@ test.each<[what: string, frame: object, places: Readonly<Record<string, readonly
   }
 });
 
+test('the last row of a list can be seen above the bar that it goes on behind', async () => {
+  const list = node('listView', { children: [box('rows', 2000), box('last', 50)] });
+  drawn = drawPage(node('scaffold', { extendBody: true, body: list, bottomNavigationBar: box('bar', 80) }));
+  const last = () => {
+    drawn.find('last').scrollIntoView({ block: 'end' });
+    drawn.find('last').closest('[class*=scroller]')?.scrollBy(0, 1000);
+    return drawn.find('last').getBoundingClientRect().bottom;
+  };
+  await expect.poll(last).toBeLessThanOrEqual(764);
+});
+
+test('a menu at the end comes from the state of the page', () => {
+  const contextData = [{ path: 'endDrawer', value: node('sideNav', { semanticLabel: 'Filter' }) }];
+  drawn = drawPage(node('scaffold', { body: box('body', 50), context: { id: 'page', contextData } }));
+  expect(drawn.element.querySelector('[aria-haspopup=dialog]')?.textContent).toBe('Filter');
+});
+
 test('a page hears when its menu opens and closes', async () => {
   drawn = drawPage(
     node('scaffold', { body: box('body', 50), drawer: box('menu', 50), onDrawerChanged: { url: '/menu' } }),

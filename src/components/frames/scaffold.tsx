@@ -1,11 +1,12 @@
-import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { look } from '../../design/look';
 import type { ColorToken } from '../../design/tokens';
-import { component, type Self } from '../../engine/nodes/component';
+import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { NodeDefinition } from '../../engine/nodes/node';
 import { Drawer } from '../../engine/pages/Drawer';
 import { Frame, type FrameProps } from '../../engine/pages/Frame';
-import { real } from '../../records/kinds';
+import { isMap, real } from '../../records/kinds';
 import safe from '../layout/safeArea.module.css';
 import { Refreshable } from '../scrolling/refresh';
 import { LegacyScaffoldDefinition, ScaffoldDefinition } from './definitions';
@@ -14,26 +15,51 @@ import css from './scaffold.module.css';
 /** The frame of a screen as a component, with bars of its own. */
 export const scaffold = component(
   ScaffoldDefinition,
-  ({ body, bottomNavigationBar, floatingActionButton, drawer, onDrawerChanged, extendBody, ...frame }, self) => (
-    <FrameInPage
-      self={self}
-      bottomBar={bottomNavigationBar && <NodeView node={bottomNavigationBar} />}
-      floatingButton={floatingActionButton && <NodeView node={floatingActionButton} />}
-      floatingButtonLocation={frame.floatingActionButtonLocation}
-      background={frame.backgroundColor}
-      resizeToAvoidBottomInset={frame.resizeToAvoidBottomInset}
-    >
-      {extendBody && <div className={css.room} />}
-      <div className={`${css.body} ${extendBody ? css.extended : ''}`}>
-        <NodeView node={body} />
-      </div>
-      {drawer && (
-        <Drawer node={drawer} onChange={(isOpen) => onDrawerChanged?.({ isOpened: String(isOpen) }, String(isOpen))} />
-      )}
-    </FrameInPage>
-  ),
+  ({ body, bottomNavigationBar, floatingActionButton, drawer, onDrawerChanged, extendBody, ...frame }, self) => {
+    const endDrawer = useEndDrawer(self);
+    return (
+      <FrameInPage
+        self={self}
+        bottomBar={bottomNavigationBar && <NodeView node={bottomNavigationBar} />}
+        floatingButton={floatingActionButton && <NodeView node={floatingActionButton} />}
+        floatingButtonLocation={frame.floatingActionButtonLocation}
+        background={frame.backgroundColor}
+        resizeToAvoidBottomInset={frame.resizeToAvoidBottomInset}
+      >
+        {extendBody && <div ref={measureBar} className={css.room} />}
+        <div className={`${css.body} ${extendBody ? css.extended : ''}`}>
+          <NodeView node={body} />
+        </div>
+        {drawer && (
+          <Drawer
+            node={drawer}
+            onChange={(isOpen) => onDrawerChanged?.({ isOpened: String(isOpen) }, String(isOpen))}
+          />
+        )}
+        {endDrawer && <Drawer node={endDrawer} side="end" />}
+      </FrameInPage>
+    );
+  },
   { padding: 'no' },
 );
+
+/** The menu at the end comes from the page's state, as that was when the frame came on screen. */
+function useEndDrawer({ context }: Self): NodeDefinition | undefined {
+  const { states } = useNodeScope();
+  const [drawer] = useState(() => context && states.find(context.id)?.get('endDrawer'));
+  return useMemo(() => (isMap(drawer) ? NodeDefinition.read(drawer) : undefined), [drawer]);
+}
+
+/** Tells what scrolls behind the bottom bar how high that is. */
+function measureBar(room: HTMLElement | null): (() => void) | undefined {
+  const frame = room?.parentElement;
+  if (!frame) return undefined;
+  const observer = new ResizeObserver(() =>
+    frame.style.setProperty('--behind', `${frame.clientHeight - room.offsetHeight}px`),
+  );
+  observer.observe(room);
+  return () => observer.disconnect();
+}
 
 export const legacyScaffold = component(
   LegacyScaffoldDefinition,

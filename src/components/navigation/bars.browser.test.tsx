@@ -95,6 +95,8 @@ test('paging ends at the last page, and comes back when there are fewer', async 
   ]);
   redraw(strip(2));
   expect(find('x_text').textContent).toBe('2 of 2');
+  redraw(strip(0));
+  expect(find('x_text').textContent).toBe('1 of 1');
   remove();
 });
 

@@ -61,6 +61,13 @@ test.each<[what: string, head: object, places: readonly number[], reaches: reado
   expect(await reach(places)).toEqual(reaches);
 });
 
+test('one that stays does so over parts of the page that have come later', async () => {
+  drawn = drawPage({
+    body: [node('customScrollView', { children: [node('sliverTopNavigation', { title: 'Shop' }, 'head')] }), ...rows],
+  });
+  expect(await reach([500])).toEqual([56]);
+});
+
 test('what a page scrolls to is not behind its head', async () => {
   draw({ expandedHeight: 200 });
   await expect

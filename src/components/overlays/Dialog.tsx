@@ -62,6 +62,7 @@ export function Dialog(props: DialogProps): ReactNode {
             fontFamily={style.titleFontFamily}
             fontSize={style.titleFontSize}
             lineHeight={style.titleLineHeight}
+            wrapWords={false}
             testId={partName(testId, 'title')}
           >
             {props.title}

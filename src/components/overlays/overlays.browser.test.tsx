@@ -90,12 +90,41 @@ test('a tray opens by itself, unless its opener has gone before', async () => {
   expect(panels()).toHaveLength(1);
 });
 
-test('a tray whose content can’t be read is reported and can be left', async () => {
-  drawn = drawNodes([tray('tray', { content: { type: 'nothing' } })]);
-  await press('tray');
-  expect(drawn.problems.map(({ type }) => type)).toEqual(['nothing']);
-  await pressBeside();
-  await expect.poll(panels).toHaveLength(0);
+test.each([
+  ['none', undefined],
+  ['a text', 'Sort by price'],
+  ['a type that nobody knows', node('nothing', 'x')],
+  ['a node that lacks what it needs', node('text', 'x')],
+])(
+  'a tray whose content is %s leaves its child in the page, opens nothing and is reported once',
+  async (_, content) => {
+    drawn = drawNodes([tray('tray', { content, openOnLoad: true, openOnLoadDelay: 0 })]);
+    await press('tray');
+    expect([drawn.find('tray').textContent, panels().length, drawn.problems.length]).toEqual(['open tray', 0, 1]);
+  },
+);
+
+test('what is chosen in a tray is the product’s that it belongs to, but no secret, and nothing beside an amount', async () => {
+  const rule = (field: string) => ({ field, replace: field, widgetAttribute: 'text', provider: 'productProvider' });
+  const child = node('textViewTemplate', 'x', {
+    text: 'With {{taste}}{{pin}}',
+    provideValues: [rule('taste'), rule('pin')],
+  });
+  drawn = drawNodes([node('productProvider', 'product', { child: tray('tray', { child }) })]);
+  const { inputValues, find } = drawn;
+  inputValues.markSecret('pin');
+  const choices: Readonly<Record<string, string>>[] = [
+    { taste: 'mint', pin: '1234' },
+    { taste: 'lemon', quantity: '2' },
+  ];
+  for (const values of choices) {
+    await press('tray');
+    await expect.poll(panels).toHaveLength(1);
+    inputValues.add(values);
+    await pressBeside();
+    await expect.poll(panels).toHaveLength(0);
+    expect(find('x').textContent).toBe('With mint');
+  }
 });
 
 test.each([

@@ -1,7 +1,8 @@
-import { useEffect, useEffectEvent, useMemo } from 'react';
-import { component } from '../../engine/nodes/component';
+import { use, useEffect, useEffectEvent, useMemo } from 'react';
+import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { useShowable } from '../../engine/nodes/useShowable';
+import { ProvidersContext } from '../text/providedValues';
 import { useMistake } from '../useMistake';
 import { TrayDefinition, TrayLegacyProperties } from './definitions';
 import { useTray } from './useTray';
@@ -11,11 +12,15 @@ import { WholePress } from './WholePress';
 export const tray = component(
   TrayDefinition,
   ({ key, child, content, headerWidget, disabled, onOpen, onClose, ...properties }, self) => {
+    const tellProduct = useProductAround();
     const tray = useTray({
       ...properties,
       header: headerWidget && <NodeView node={headerWidget} />,
       onOpen,
-      onClose,
+      onClose() {
+        onClose?.();
+        tellProduct();
+      },
       testId: self.part('content'),
     });
     useMistake('tray', self, content ? undefined : 'It has no "content" that can be read.');
@@ -55,6 +60,15 @@ export const tray = component(
     padding: 'no',
   },
 );
+
+/** What was entered or chosen in a tray is the product's that it belongs to, unless it is about amounts: those it has. */
+function useProductAround(): () => void {
+  const { productProvider } = use(ProvidersContext);
+  const { inputValues } = useNodeScope();
+  return () => {
+    if (inputValues.get('quantity') === undefined) productProvider?.add?.(inputValues.toShow());
+  };
+}
 
 interface OpeningOnLoad {
   readonly openOnLoad: boolean;

@@ -30,7 +30,7 @@ export class Product {
   }
 
   set(quantity: number): void {
-    if (quantity !== this.values.quantity) this.update({ quantity });
+    if (quantity !== this.values.quantity) this.add({ quantity });
   }
 
   /** The document brings its values once more. What it said before changes nothing, unless a picker knows better. */
@@ -38,10 +38,10 @@ export class Product {
     if (values === this.declared) return;
     const news = Object.entries(values).filter(([key, value]) => !equal(value, this.declared[key]));
     this.declared = values;
-    this.update(Object.fromEntries(news));
+    this.add(Object.fromEntries(news));
   }
 
-  private update(changes: JsonMap): void {
+  add(changes: JsonMap): void {
     this.values = { ...this.values, ...changes };
     this.listeners.tell();
   }

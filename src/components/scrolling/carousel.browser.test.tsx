@@ -77,6 +77,13 @@ test('slides go on by themselves, but not under the finger, under the focus or b
   remove();
 });
 
+test('what can’t be read or shows nothing is no slide', () => {
+  const children = [5, slide('a'), slide('', { child: { type: 'nothing' } }), { type: 'carouselItem' }, slide('b')];
+  const { find, problems, remove } = draw('', { children, indicator: true });
+  expect([find('x_indicator_list').childElementCount, find('x').textContent, problems.length]).toEqual([2, 'ab', 3]);
+  remove();
+});
+
 test('a tap runs the action of the slide', () => {
   const { find, runs, remove } = draw('', { children: [slide('a', { action: { url: '/cart' } }), slide('b')] });
   find('x_carousel_item_0').querySelector('button')?.click();

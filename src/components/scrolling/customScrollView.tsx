@@ -23,6 +23,7 @@ export const customScrollView = component(
         shrink={shrink}
         label={semanticLabel}
         className={css.rows}
+        placeClass={css.open}
       >
         {(pull || physics?.startsWith('bouncing')) && !hasOwnControl ? (
           <>

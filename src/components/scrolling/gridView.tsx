@@ -20,7 +20,7 @@ export const gridView = component(
       '--gap': own.crossAxisSpacing ?? style.crossAxisSpacing,
       '--row-gap': own.mainAxisSpacing ?? style.mainAxisSpacing,
       paddingTop: properties.topPadding ?? style.topPadding,
-      paddingBottom: properties.bottomPadding ?? style.bottomPadding,
+      '--below': properties.bottomPadding ?? style.bottomPadding,
       '--thickness': style.scrollBarThickness,
       '--round': style.scrollBarRadius,
     });

@@ -18,8 +18,9 @@ export const listView = component(ListViewDefinition, (properties, self) => {
   const padding = look({
     paddingTop: properties.topPadding ?? style.topPadding,
     // What scrolls sideways would cut off the shadows below its nodes.
-    paddingBottom: style.bottomPadding + (isSideways ? 12 : 0),
-    marginBottom: isSideways ? -12 : undefined,
+    ...(isSideways
+      ? { paddingBottom: style.bottomPadding + 12, marginBottom: -12 }
+      : { '--below': style.bottomPadding }),
     paddingInline: properties.horizontalPadding ?? style.horizontalPadding,
   });
   const manner = { physics, barred: isAlwaysShown || interactive };

@@ -119,10 +119,12 @@ function limitsOf(properties: TextLook, isHeightLimited: boolean) {
     step: positive(stepGranularity),
     scale: positive(textScaleFactor),
   };
+  // With as many lines as it likes, it breaks a word in the end rather than be cut.
+  const end = lines === 0 && !isHeightLimited && textOverflow !== 'visible' ? css.breaking : css[textOverflow];
   const limit = lines === 1 ? css.line : `${css.lines} ${lines > 0 ? look({ '--lines': String(lines) }) : ''}`;
   return {
     lines,
-    className: `${limit} ${css[textOverflow] ?? ''} ${wrapWords ? '' : css.wholeWords}`,
+    className: `${limit} ${end ?? ''} ${wrapWords ? '' : css.wholeWords}`,
     ref: (element: HTMLElement | null) => (element ? fitText(element, bounds) : undefined),
   };
 }

@@ -15,6 +15,8 @@ export interface Providers {
 interface Provider {
   readonly current: () => JsonMap;
   readonly subscribe: (listener: Listener) => () => void;
+  /** Adds to them what the shopper has entered or chosen for it elsewhere. */
+  add?(values: JsonMap): void;
 }
 
 export const ProvidersContext = createContext<Providers>({});

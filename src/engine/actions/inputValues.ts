@@ -39,6 +39,11 @@ export class InputValues {
     this.values.clear();
   }
 
+  /** Those that may be shown. */
+  toShow(): Record<string, string> {
+    return Object.fromEntries(Object.entries(this.toRecord()).filter(([key]) => !this.isSecret(key)));
+  }
+
   /** The entries that have a value. */
   toRecord(): Record<string, string> {
     return Object.fromEntries([...this.values].filter((entry): entry is [string, string] => entry[1] !== null));
