@@ -3,6 +3,7 @@ import { gzipSync } from 'node:zlib';
 import { ensureChromium, ensurePackages, root } from '../scripts/setup.mjs';
 import { firstRows } from './firstRows.mjs';
 import { lateFrames } from './scroll.mjs';
+import { startTimes } from './start.mjs';
 
 ensurePackages();
 const executablePath = ensureChromium();
@@ -26,6 +27,7 @@ const cases = new Map([
   ...names.map((name) => [name, () => page.evaluate((which) => bench.run(which), name).then(short)]),
   ['first-rows', () => firstRows(openPage).then(short)],
   ...lists.map((name) => [name, () => lateFrames(browser, openPage, name)]),
+  ['start', () => startTimes(browser)],
   ['script KB', firstPageScript],
 ]);
 const asked = process.argv.slice(2);
