@@ -4,6 +4,7 @@ import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { sendTile } from './sample-backend/map/tiles.ts';
 import { sendPicture } from './sample-backend/pictures.ts';
+import { askEarly } from './scripts/askEarly.ts';
 import { icons } from './scripts/assets/icons.ts';
 import { typeNames } from './scripts/typeNames.ts';
 
@@ -17,7 +18,7 @@ const pictures: Plugin = {
 };
 
 export default defineConfig({
-  plugins: [react(), typeNames(), icons(), pictures],
+  plugins: [react(), askEarly(), typeNames(), icons(), pictures],
   publicDir: 'assets',
   build: {
     target: 'chrome111',
@@ -31,11 +32,12 @@ export default defineConfig({
       optimization: { inlineConst: { mode: 'all' } },
       output: {
         entryFileNames: ({ name }) => (name === 'service-worker' ? '[name].js' : 'assets/[name]-[hash].js'),
-        // The first page loads two files. Left alone, its code would come in twenty, which compress worse.
+        // The first page loads two files: one asks for it, the other draws it. Left alone, its code would come in
+        // twenty, which compress worse.
         codeSplitting: {
           groups: [
-            { name: 'react', test: /node_modules\/(react|react-dom|scheduler)\// },
-            { name: 'app', test: /\/src\/(?!app\/serviceWorker)/, tags: ['$initial'] },
+            { name: 'app', test: /^(?!.*serviceWorker)/, tags: ['$initial'] },
+            { name: 'screen', test: /\/app\/screen\.tsx$/ },
           ],
         },
       },

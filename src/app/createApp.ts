@@ -1,4 +1,4 @@
-import { createRegistry } from '../components/registry';
+import { lateRegistry } from '../components/lateRegistry';
 import { itemCall } from '../engine/actions/call';
 import { ActionQueues } from '../engine/actions/queue';
 import type { ComponentRegistry, DrawnComponent } from '../engine/nodes/registry';
@@ -36,7 +36,7 @@ export interface App extends AppParts {
 export function createApp(report: (error: unknown) => void): App {
   const device = browserDevice();
   const { store, documents } = device;
-  const components = createRegistry();
+  const components = lateRegistry();
   const states = new ContextDataStore();
   const engine = new StateEngine(states, report);
   const templates: StoredTemplate[] = [];

@@ -3,16 +3,7 @@ import { ThemeOverride } from '../../design/ThemeScope';
 import type { ThemeDataOverride } from '../../design/themeDocument';
 import type { JsonMap } from '../../records/kinds';
 import { useNodeScope } from '../nodes/component';
-
-let table: typeof ThemeDataOverride | undefined;
-
-/** Loads what reads a page's own look, which few pages have; undefined when it is there already. */
-export function loadPageLook(): Promise<void> | undefined {
-  if (table) return undefined;
-  return import('../../design/themeDocument').then((module) => {
-    table = module.ThemeDataOverride;
-  });
-}
+import { pageLookTable } from './pageLookTable';
 
 /** Shows a page in tokens and styles of its own. Those that can't be read are reported, and the app's theme stays. */
 export function PageLook({ look, children }: { look: JsonMap; children: ReactNode }): ReactNode {
@@ -26,6 +17,7 @@ export function PageLook({ look, children }: { look: JsonMap; children: ReactNod
 
 function read(look: JsonMap): { override?: ThemeDataOverride | undefined; error?: unknown } {
   try {
+    const table = pageLookTable();
     if (!table) throw new Error("What reads a page's own look could not be loaded in time.");
     return { override: table.read(look) };
   } catch (error) {

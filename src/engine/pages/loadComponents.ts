@@ -1,6 +1,6 @@
 import { isNode } from '../nodes/node';
 import type { ComponentRegistry, ComponentType } from '../nodes/registry';
-import { loadPageLook } from './PageLook';
+import { loadPageLookTable } from './pageLookTable';
 
 /** So long a page waits for its components, in milliseconds. Then it shows what it has. */
 const patience = 3000;
@@ -17,7 +17,7 @@ export function loadComponents(
   const visit = (value: unknown): void => {
     if (typeof value !== 'object' || value === null) return;
     const needed = isNode(value) ? registry.load(value.type) : undefined;
-    const look = 'themeDataOverride' in value ? loadPageLook() : undefined;
+    const look = 'themeDataOverride' in value ? loadPageLookTable() : undefined;
     const products = 'productsProviderData' in value ? registry.load('productsProvider') : undefined;
     for (const part of [needed, look, products]) if (part) loading.add(part);
     for (const inner of Object.values(value)) visit(inner);

@@ -1,0 +1,45 @@
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import '../design/fonts.css';
+// What a first page shows comes along, in the same file.
+import '../components/registry';
+import { AppView } from './AppView';
+import type { App } from './createApp';
+
+/** After so many milliseconds a placeholder is better than the logo. */
+const patience = 1000;
+
+/** Draws the app from now on. It ends when there is something to see. */
+export async function drawApp(app: App, onFailure: (error: unknown) => void): Promise<void> {
+  const root = createRoot(document.getElementById('app') as HTMLElement, {
+    onUncaughtError: onFailure,
+    // A component that fails on its page is reported there.
+    onCaughtError: () => {},
+  });
+  await somethingToSee(app);
+  flushSync(() => root.render(<AppView app={app} />));
+}
+
+/** The first page may lead on to another one before it shows anything. */
+function somethingToSee({ pages }: App): Promise<void> {
+  return new Promise((resolve) => {
+    let isLate = false;
+    let leaveTop: (() => void) | undefined;
+    const look = () => {
+      leaveTop?.();
+      leaveTop = pages.top?.content.subscribe(look);
+      const { page, placeholder } = pages.top?.content.current() ?? {};
+      if (!page && !(placeholder && isLate)) return;
+      clearTimeout(timer);
+      leaveTop?.();
+      leavePages();
+      resolve();
+    };
+    const timer = setTimeout(() => {
+      isLate = true;
+      look();
+    }, patience);
+    const leavePages = pages.subscribe(look);
+    look();
+  });
+}
