@@ -4,8 +4,8 @@ import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { sendTile } from './sample-backend/map/tiles.ts';
 import { sendPicture } from './sample-backend/pictures.ts';
-import { askEarly } from './scripts/askEarly.ts';
 import { icons } from './scripts/assets/icons.ts';
+import { builtPage } from './scripts/builtPage.ts';
 import { typeNames } from './scripts/typeNames.ts';
 
 /** Component tests have no backend, but their examples show its pictures and its map. */
@@ -18,15 +18,19 @@ const pictures: Plugin = {
 };
 
 export default defineConfig({
-  plugins: [react(), askEarly(), typeNames(), icons(), pictures],
+  plugins: [react(), builtPage(), typeNames(), icons(), pictures],
   publicDir: 'assets',
   build: {
     target: 'chrome111',
     reportCompressedSize: false,
+    // The gallery comes in one file.
+    chunkSizeWarningLimit: 1000,
     // The service worker keeps every file of this list for times without a network.
     manifest: 'files.json',
     modulePreload: { polyfill: false },
     rollupOptions: {
+      // The gallery has at once what the app loads later.
+      checks: { ineffectiveDynamicImport: false },
       input: { app: 'index.html', 'service-worker': 'src/app/serviceWorker.ts' },
       // What the service worker shares with the app is written into both, so that it doesn't load the app.
       optimization: { inlineConst: { mode: 'all' } },
@@ -37,7 +41,7 @@ export default defineConfig({
         codeSplitting: {
           groups: [
             { name: 'app', test: /^(?!.*serviceWorker)/, tags: ['$initial'] },
-            { name: 'screen', test: /\/app\/screen\.tsx$/ },
+            { name: 'screen', test: /\/(app\/screen|components\/firstPage)\.tsx?$/ },
           ],
         },
       },

@@ -69,6 +69,9 @@ function sendFile(folder: string, path: string, response: ServerResponse): void 
   const isPacked = /text|json|svg/.test(type) && /\bgzip\b/.test(String(response.req.headers['accept-encoding']));
   response.writeHead(200, {
     'content-type': type,
+    // What else a page may do, it says itself. Others can't put it into a frame of theirs.
+    'content-security-policy': "frame-ancestors 'self'",
+    'x-content-type-options': 'nosniff',
     ...(isPacked && { 'content-encoding': 'gzip' }),
     'cache-control': found && path.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
   });

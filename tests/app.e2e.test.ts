@@ -166,7 +166,7 @@ test('a tap that needs the network says so, and later does what it should', asyn
   await page.getByRole('button', { name: 'One Cola more', exact: true }).waitFor();
 });
 
-test('after one visit the app starts as it was where the network does not answer, and as the newest elsewhere', async () => {
+test('after one visit the app starts without a network, and a newer one takes its place at the visit after next', async () => {
   const network = await badNetwork(server.address);
   const phone = await browser.newContext({ viewport: { width: 390, height: 844 } });
   const shop = await phone.newPage();
@@ -177,17 +177,17 @@ test('after one visit the app starts as it was where the network does not answer
   await expect.poll(keepsPicture, { timeout: 30_000 }).toBe(true);
 
   network.change = (html) => html.replace('<html', '<html class="newer"');
-  // On a busy machine the answer may come too late for one visit.
   const isNewer = () => shop.locator('html').evaluate(({ className }) => className === 'newer');
-  const nextVisit = () => shop.reload({ waitUntil: 'networkidle' }).then(isNewer);
-  await expect.poll(nextVisit, { timeout: 30_000 }).toBe(true);
+  const nextVisit = () => shop.reload().then(isNewer);
+  expect(await nextVisit()).toBe(false);
+  // The app has time to look for it between two visits.
+  await expect.poll(nextVisit, { interval: 6000, timeout: 90_000 }).toBe(true);
 
   network.answers = false;
   await shop.reload({ waitUntil: 'commit' });
   const picture = shop.locator('img[src*="cola.svg"]').first();
   const width = () => picture.evaluate((image) => (image as HTMLImageElement).naturalWidth);
   await expect.poll(width, { timeout: 30_000 }).toBeGreaterThan(0);
-  expect(await isNewer()).toBe(false);
   await phone.close();
   network.close();
 });
@@ -266,6 +266,23 @@ test('a script is no address', async () => {
   await shows('drink');
   expect(await page.title()).toBe('A cold drink');
   expect(context.pages()).toHaveLength(1);
+});
+
+test('only the app’s own code runs in its pages', async () => {
+  await visit('/list');
+  await shows('open');
+  const strangers = await page.evaluate(async () => {
+    const written = Object.assign(document.createElement('script'), { textContent: 'window.isThere = true' });
+    const fetched = Object.assign(document.createElement('script'), { src: 'https://elsewhere.example/a.js' });
+    const refused = new Promise((resolve) => {
+      document.addEventListener('securitypolicyviolation', ({ blockedURI }) => {
+        if (blockedURI === fetched.src) resolve(blockedURI);
+      });
+    });
+    document.body.append(written, fetched);
+    return [await refused, 'isThere' in window];
+  });
+  expect(strangers).toEqual(['https://elsewhere.example/a.js', false]);
 });
 
 test('the gallery leads from its list to a page on a phone’s screen, and tells what its button would send', async () => {

@@ -1,3 +1,5 @@
+import { hash } from '../records/values';
+
 /** Lets the app start without a network from now on. */
 export async function keepApp(): Promise<void> {
   const { serviceWorker } = navigator;
@@ -7,8 +9,10 @@ export async function keepApp(): Promise<void> {
     return;
   }
   const isFirstVisit = !serviceWorker.controller;
-  // This file's name changes with every build, and with it the address of the worker.
-  const build = import.meta.url.replace(/.*\//, '');
+  // The newest app's page names its files. Each build has a worker of its own, which the browser knows by its address.
+  const newest = await fetch('/', { cache: 'no-cache' });
+  if (!newest.ok) return;
+  const build = hash(await newest.text()).toString(36);
   await serviceWorker.register(`/service-worker.js?${build}`, { type: 'module' });
   if (!isFirstVisit) return;
   const { active } = await serviceWorker.ready;

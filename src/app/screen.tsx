@@ -1,13 +1,14 @@
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import '../design/fonts.css';
-// What a first page shows comes along, in the same file.
-import '../components/registry';
 import { AppView } from './AppView';
 import type { App } from './createApp';
 
 /** After so many milliseconds a placeholder is better than the logo. */
 const patience = 1000;
+
+/** Most texts are drawn in them. They come while the page is read. */
+for (const font of ['1em WorkSans', '600 1em Barlow']) document.fonts.load(font).catch(() => {});
 
 /** Draws the app from now on. It ends when there is something to see. */
 export async function drawApp(app: App, onFailure: (error: unknown) => void): Promise<void> {

@@ -14,10 +14,17 @@ const appCache = `app ${self.location.search}`;
 const shell = '/';
 /** Drawn where there is no network, so it can't wait until it is needed. */
 const offlinePicture = '/trelliq_zuvo/empty_states/empty_state_connection.svg';
-/** So long the start waits for the newest app, in milliseconds. Then the one that is here will do. */
-const patience = 1500;
 
-self.addEventListener('install', (event) => {
+/** Newer browsers take files from the cache without waking the worker, which takes a cheap phone its time. */
+interface InstallEvent extends ExtendableEvent {
+  addRoutes?(routes: readonly object[]): Promise<void>;
+}
+
+self.addEventListener('install', (event: InstallEvent) => {
+  event.addRoutes?.([
+    { condition: { urlPattern: { pathname: '/assets/*' } }, source: 'cache' },
+    { condition: { urlPattern: { pathname: shell }, requestMode: 'navigate' }, source: { cacheName: appCache } },
+  ]);
   event.waitUntil(keepApp().then(() => self.skipWaiting()));
 });
 
@@ -28,7 +35,7 @@ self.addEventListener('activate', (event) => {
 self.addEventListener('fetch', (event) => {
   const { request } = event;
   if (request.method !== 'GET') return;
-  if (request.mode === 'navigate') event.respondWith(newestShell(request));
+  if (request.mode === 'navigate') event.respondWith(keptShell(request));
   else if (isPartOfApp(request)) event.respondWith(partOfApp(request, event));
   else if (request.destination === 'image') event.respondWith(picture(request, event));
 });
@@ -62,13 +69,9 @@ async function dropOldCaches(): Promise<void> {
   await Promise.all(apps.map((name) => caches.delete(name)));
 }
 
-async function newestShell(request: Request): Promise<Response> {
-  const kept = await caches.match(shell, { cacheName: appCache });
-  const newest = fetch(request);
-  if (!kept) return newest;
-  const late = new Promise<Response>((resolve) => setTimeout(() => resolve(kept), patience));
-  const usable = newest.then((answer) => (answer.status < 500 ? answer : kept)).catch(() => kept);
-  return Promise.race([usable, late]);
+/** The app starts as it is here, whatever the network does. It looks for a newer one when the first page is there. */
+async function keptShell(request: Request): Promise<Response> {
+  return (await caches.match(shell, { cacheName: appCache })) ?? fetch(request);
 }
 
 async function partOfApp(request: Request, event: ExtendableEvent): Promise<Response> {

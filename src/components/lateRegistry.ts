@@ -1,9 +1,7 @@
 import { ComponentRegistry, type DrawnComponent } from '../engine/nodes/registry';
 
-type Family = Readonly<Record<string, DrawnComponent>>;
-
 /** Each of these files loads when a page needs one of its types. Until then the app knows only their names. */
-const files = import.meta.glob<Family>('./*/{firstPage,*omponents}.ts', { import: 'components' });
+const later = import.meta.glob<Readonly<Record<string, DrawnComponent>>>('./*/*omponents.ts', { import: 'components' });
 const names = import.meta.glob<string[]>('./*/{firstPage,*omponents}.ts', {
   eager: true,
   import: 'default',
@@ -13,6 +11,12 @@ const names = import.meta.glob<string[]>('./*/{firstPage,*omponents}.ts', {
 /** Every component type of page documents, and nothing yet of the code that draws them. */
 export function lateRegistry(): ComponentRegistry<DrawnComponent> {
   const registry = new ComponentRegistry<DrawnComponent>();
-  for (const [file, load] of Object.entries(files)) registry.addLater(names[file] ?? [], load);
+  const atOnce = Object.keys(names).filter((file) => !(file in later));
+  const firstPage = () => import('./firstPage').then(({ components }) => components);
+  registry.addLater(
+    atOnce.flatMap((file) => names[file] ?? []),
+    firstPage,
+  );
+  for (const [file, load] of Object.entries(later)) registry.addLater(names[file] ?? [], load);
   return registry;
 }
