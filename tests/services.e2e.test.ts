@@ -1,0 +1,57 @@
+import { decodeJwt, decodeProtectedHeader } from 'jose';
+import type { Browser, Route } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { phone, startShop } from './shop';
+
+/** The shop's services, each out of order in every way there is. Whatever they do, shoppers come to a page that answers. */
+let server: Awaited<ReturnType<typeof startShop>>;
+let browser: Browser;
+
+beforeAll(async () => {
+  server = await startShop();
+  browser = server.browser;
+});
+afterAll(() => server?.close());
+
+const services = { flags: '**/api/flags', configuration: '**/config/core' };
+const faults: Readonly<Record<string, (route: Route) => Promise<void> | undefined>> = {
+  'is down': (route) => route.abort(),
+  fails: (route) => route.fulfill({ status: 503, contentType: 'application/json', body: '' }),
+  'never answers': () => undefined,
+  'is a hotel’s web page': (route) => route.fulfill({ contentType: 'text/html', body: '<h1>Welcome</h1>' }),
+  'answers with rubbish': (route) => route.fulfill({ json: { auth: 5, security: { variables: [] }, action: 'none' } }),
+};
+
+test.each(Object.keys(faults))('a shopper comes to a first page when every service %s', async (fault) => {
+  const context = await browser.newContext(phone);
+  const page = await context.newPage();
+  const address = page.getByText('12 Harbour Street');
+  const answers = async () => {
+    await address.waitFor();
+    await page.getByRole('button', { name: 'Categories' }).tap();
+    await page.locator('section:not([inert])').getByText('Beer & wine').click({ trial: true });
+  };
+
+  // Nobody knows a first page before the configuration has come once.
+  await page.route(services.flags, (route) => faults[fault]?.(route));
+  await page.goto(server.address);
+  await answers();
+
+  await page.route(services.configuration, (route) => faults[fault]?.(route));
+  await page.goto(server.address);
+  await answers();
+  await context.close();
+});
+
+test('the phone tells the backend who it is with its first page, as the configuration asks', async () => {
+  const context = await browser.newContext(phone);
+  const page = await context.newPage();
+  const asked = page.waitForRequest('**/api/shop/home**');
+  await page.goto(server.address);
+  const headers = await (await asked).allHeaders();
+  const token = headers['x-device-token'] ?? '';
+  expect(decodeProtectedHeader(token)).toEqual({ alg: 'RS256', typ: 'JWT', kid: 'sample-shop' });
+  expect(decodeJwt(token)).toMatchObject({ sub: headers['x-device-id'], app_version: '1.6.4' });
+  expect(headers).toMatchObject({ 'track-targeting': 'false', 'x-analytics-context': btoa('{}') });
+  await context.close();
+});
