@@ -12,6 +12,8 @@ export interface BuildSettings {
   readonly authorizationServer: string;
   /** Further hosts that may see the shopper's tokens. */
   readonly trustedHosts: readonly string[];
+  /** By which the monitoring service will know the app. */
+  readonly monitoringToken: string;
   /** What a new app speaks, and where it is at home. */
   readonly firstLocale: StoredLocale;
   /** "{appId}" in it stands for the app whose page the phone's store is to show. */
@@ -30,6 +32,7 @@ export function buildSettings(): BuildSettings {
     firstLocale: { language: env.VITE_LANGUAGE, country: env.VITE_COUNTRY },
     storeAddress: env.VITE_STORE_ADDRESS,
     trustedHosts: env.VITE_TRUSTED_HOSTS.split(',').flatMap((host: string) => host.trim() || []),
+    monitoringToken: env.VITE_MONITORING_TOKEN,
   };
 }
 

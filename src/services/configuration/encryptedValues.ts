@@ -6,35 +6,27 @@ const mark = 'encrypted_';
 export async function openSection(section: JsonMap, passphrase: string): Promise<JsonMap> {
   const isEncrypted = (key: string) => key.startsWith(mark);
   if (!Object.keys(section).some(isEncrypted)) return section;
-  const key = await sectionKey(passphrase, 'decrypt').catch(() => undefined);
-  const entries = Object.entries(section).map(async ([name, value]) =>
-    isEncrypted(name) ? [name.slice(mark.length), key ? await decrypt(value, key).catch(() => '') : ''] : [name, value],
+  const open = await opener(passphrase);
+  const entries = Object.entries(section).map(async ([key, value]) =>
+    isEncrypted(key) ? [key.slice(mark.length), await open(value).catch(() => '')] : [key, value],
   );
   return Object.fromEntries(await Promise.all(entries));
 }
 
-export interface SectionKey {
-  readonly key: CryptoKey;
-  readonly algorithm: AesCtrParams;
-}
-
 /** The backend makes the same key of the same passphrase. */
-export async function sectionKey(passphrase: string, use: 'encrypt' | 'decrypt'): Promise<SectionKey> {
-  const both = passphrase + [...passphrase].reverse().join('');
-  const text = btoa(String.fromCharCode(...new TextEncoder().encode(both)));
-  const start = [...text].reverse().slice(0, 16).join('');
-  if (text.length < 32) throw new Error('The passphrase for configuration sections is too short.');
-  const bytes = (part: string) => new TextEncoder().encode(part);
-  return {
-    key: await crypto.subtle.importKey('raw', bytes(text.slice(0, 32)), 'AES-CTR', false, [use]),
-    algorithm: { name: 'AES-CTR', counter: bytes(start), length: 128 },
+async function opener(passphrase: string): Promise<(value: unknown) => Promise<string>> {
+  const bytes = (text: string) => new TextEncoder().encode(text);
+  const both = bytes(passphrase + [...passphrase].reverse().join(''));
+  const letters = btoa(String.fromCharCode(...both));
+  if (letters.length < 32) throw new Error('The passphrase for configuration sections is too short.');
+  const counter = bytes([...letters].reverse().slice(0, 16).join(''));
+  // Over plain http the browser decrypts nothing.
+  const key = await crypto.subtle?.importKey('raw', bytes(letters.slice(0, 32)), 'AES-CTR', false, ['decrypt']);
+  return async (value) => {
+    const encrypted = Uint8Array.from(atob(String(value)), (character) => character.charCodeAt(0));
+    const padded = await crypto.subtle.decrypt({ name: 'AES-CTR', counter, length: 128 }, key, encrypted);
+    return new TextDecoder('utf-8', { fatal: true }).decode(withoutPadding(new Uint8Array(padded)));
   };
-}
-
-async function decrypt(value: unknown, { key, algorithm }: SectionKey): Promise<string> {
-  const encrypted = Uint8Array.from(atob(String(value)), (character) => character.charCodeAt(0));
-  const padded = new Uint8Array(await crypto.subtle.decrypt(algorithm, key, encrypted));
-  return new TextDecoder('utf-8', { fatal: true }).decode(withoutPadding(padded));
 }
 
 /** The text was filled up to whole blocks with bytes that each say how many they are. */

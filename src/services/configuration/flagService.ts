@@ -2,7 +2,7 @@ import { appInfo } from '../../platform/appInfo';
 import type { BuildSettings } from '../../platform/buildSettings';
 import type { Device } from '../../platform/device';
 import { installationId, storedLocale } from '../../platform/settings';
-import { isMap, type JsonMap, map } from '../../records/kinds';
+import { isMap, type JsonMap } from '../../records/kinds';
 
 /** So long anybody waits for the flag service, in milliseconds. */
 const patience = 5000;
@@ -36,15 +36,16 @@ export async function askFlags({ settings, device, flags }: FlagQuestion): Promi
     signal: AbortSignal.timeout(patience),
   });
   if (!answer.ok) throw new Error(`The flag service answers with ${answer.status}.`);
-  const decisions = map.read(await answer.json());
-  const known = flags.filter((flag) => isMap(decisions[flag]));
+  // What the browser says about broken JSON quotes it, and there are keys in it.
+  const document: unknown = await answer.json().catch(() => undefined);
+  const decisions = isMap(document) ? document : {};
+  const known = flags.flatMap((flag) => {
+    const decision = decisions[flag];
+    if (!isMap(decision)) return [];
+    const variable = isMap(decision.variables) && decision.variables[flag];
+    return [[flag, isMap(variable) ? variable : {}] as const];
+  });
   // Something else has answered: the page of a hotel's network, for one.
   if (known.length === 0) throw new Error('The flag service has decided nothing.');
-  return Object.fromEntries(
-    known.map((flag) => {
-      const { variables } = decisions[flag] as JsonMap;
-      const variable = isMap(variables) && variables[flag];
-      return [flag, isMap(variable) ? variable : {}];
-    }),
-  );
+  return Object.fromEntries(known);
 }

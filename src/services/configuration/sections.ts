@@ -59,13 +59,14 @@ export class Sections {
 
   /** An empty map when the backend has no such section, or none can be had. */
   async read(name: SectionName): Promise<JsonMap> {
-    if (!this.#isGood(name)) await this.refresh();
-    return this.now(name);
+    if (!this.#isCurrent() || !this.#sectionsHere()[name]) await this.refresh();
+    return this.#sectionsHere()[name] ?? {};
   }
 
-  /** For those who can't wait: the section as it is known by now. */
+  /** For those who can't wait: the section as it is known by now. A newer one is asked for meanwhile. */
   now(name: SectionName): JsonMap {
-    return this.#sectionsOf(storedLocale(this.#parts.device.store))[name] ?? {};
+    if (!this.#isCurrent()) void this.refresh();
+    return this.#sectionsHere()[name] ?? {};
   }
 
   /** However many wait for the sections, they are asked for once. It never fails. */
@@ -76,30 +77,32 @@ export class Sections {
     return this.#asking;
   }
 
-  #isGood(name: SectionName): boolean {
-    const { locale, sections = {}, validUntil = 0 } = this.#known ?? {};
-    return Date.now() < validUntil && name in sections && equal(locale, storedLocale(this.#parts.device.store));
+  #isCurrent(): boolean {
+    const { locale, validUntil = 0 } = this.#known ?? {};
+    return Date.now() < validUntil && equal(locale, storedLocale(this.#parts.device.store));
+  }
+
+  #sectionsHere(): SectionMap {
+    const { country } = storedLocale(this.#parts.device.store);
+    return this.#known && this.#known.locale.country === country ? this.#known.sections : {};
   }
 
   async #ask(): Promise<void> {
     const { settings, device, report } = this.#parts;
     const locale = storedLocale(device.store);
     const restoring = this.#restore(locale).catch(report);
-    try {
-      const answer = await askFlags({ settings, device, flags: sectionNames });
-      this.#known = { locale, sections: await this.#open(answer), validUntil: Number.POSITIVE_INFINITY };
-      setTimeout(() => this.#keep(answer, locale).catch(report), calm);
-    } catch (error) {
-      report(error);
-      await restoring;
-      this.#known = { locale, sections: this.#sectionsOf(locale), validUntil: Date.now() + pause };
-    }
+    const answer = await askFlags({ settings, device, flags: sectionNames }).catch(report);
+    const sections = answer && (await this.#open(answer).catch(report));
+    if (!sections) await restoring;
     // The shopper has moved on to another country meanwhile.
-    if (!equal(locale, storedLocale(device.store))) await this.#ask();
-  }
+    if (!equal(locale, storedLocale(device.store))) return this.#ask();
 
-  #sectionsOf({ country }: StoredLocale): SectionMap {
-    return this.#known && this.#known.locale.country === country ? this.#known.sections : {};
+    if (sections) {
+      this.#known = { locale, sections, validUntil: Number.POSITIVE_INFINITY };
+      setTimeout(() => this.#keep(answer, locale).catch(report), calm);
+    } else {
+      this.#known = { locale, sections: this.#sectionsHere(), validUntil: Date.now() + pause };
+    }
   }
 
   async #open(answer: SectionMap): Promise<SectionMap> {
