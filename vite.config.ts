@@ -3,22 +3,22 @@ import { playwright } from '@vitest/browser-playwright';
 import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { sendTile } from './sample-backend/map/tiles.ts';
-import { sendPicture } from './sample-backend/pictures.ts';
+import { sendFile } from './sample-backend/pictures.ts';
 import { icons } from './scripts/assets/icons.ts';
 import { builtPage } from './scripts/builtPage.ts';
 import { typeNames } from './scripts/typeNames.ts';
 
-/** Component tests have no backend, but their examples show its pictures and its map. */
-const pictures: Plugin = {
-  name: 'sample-pictures',
+/** Component tests have no backend, but their examples show its pictures, its web pages and its map. */
+const sampleFiles: Plugin = {
+  name: 'sample-files',
   configureServer({ middlewares }) {
-    middlewares.use('/api/pictures', ({ url = '' }, response) => sendPicture(url, response));
     middlewares.use('/api/map', ({ url = '' }, response) => sendTile(url, response));
+    middlewares.use('/api', ({ url = '' }, response) => sendFile(url, response));
   },
 };
 
 export default defineConfig({
-  plugins: [react(), builtPage(), typeNames(), icons(), pictures],
+  plugins: [react(), builtPage(), typeNames(), icons(), sampleFiles],
   publicDir: 'assets',
   build: {
     target: 'chrome111',

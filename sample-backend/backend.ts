@@ -7,7 +7,7 @@ import { decideFlags } from './flags';
 import { changeGifts } from './gifts';
 import { translate } from './languages/translate';
 import { sendTile } from './map/tiles';
-import { sendPicture } from './pictures';
+import { sendFile } from './pictures';
 import { samplePage } from './samplePages';
 import { search } from './search';
 import { shopPage } from './shop';
@@ -37,7 +37,7 @@ export function isForBackend({ pathname }: URL): boolean {
 
 export async function answer({ url, request, pages }: Incoming, response: ServerResponse): Promise<void> {
   const [, language, path = ''] = addresses.exec(url.pathname) ?? [];
-  if (path.startsWith('/api/pictures/')) return sendPicture(path, response);
+  if (/^\/api\/(pictures|web)\//.test(path)) return sendFile(path.slice(4), response);
   if (path.startsWith('/api/map/')) return sendTile(path, response);
   const fields = Object.fromEntries([...url.searchParams, ...new URLSearchParams(await body(request))]);
   if (await misbehave(fields.answer, response)) return;

@@ -27,6 +27,10 @@ export function checkoutPage(call: Call) {
           section('How do you pay?', choice('payment', Object.keys(payments), payments)),
           space(28),
           ...sums(sumOf(cart), total),
+          space(16),
+          node('center', {
+            child: node('textLink', { text: 'Terms of delivery', size: 'small', action: open('/terms') }),
+          }),
         ],
       }),
     ],

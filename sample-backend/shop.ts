@@ -19,8 +19,9 @@ import {
   tabs,
   topBar,
 } from './parts';
-import { pictureAddress } from './pictures';
+import { fileAddress, pictureAddress } from './pictures';
 import { searchPage } from './search';
+import { termsPage } from './terms';
 
 const pages: Readonly<Record<string, (call: Call) => unknown>> = {
   home,
@@ -33,6 +34,7 @@ const pages: Readonly<Record<string, (call: Call) => unknown>> = {
   cart: cartPage,
   checkout: checkoutPage,
   thanks: thanksPage,
+  terms: termsPage,
   languages: languagesPage,
 };
 
@@ -148,7 +150,7 @@ function productPage(call: Call) {
 }
 
 function film({ origin }: Call, name: string): PageNode {
-  const address = `${origin}/api/pictures/${name}`;
+  const address = fileAddress(origin, `pictures/${name}`);
   return node('card', {
     bottomPadding: 0,
     styleOverrides: { padding: 0 },

@@ -207,4 +207,5 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
     'خميرة طبيعية بقشرة داكنة، خُبز في الخامسة صباحًا.',
   ],
   'Clear cubes that melt slowly.': ['Cubos claros que se derriten despacio.', 'مكعبات صافية تذوب ببطء.'],
+  'Terms of delivery': ['Condiciones de entrega', 'شروط التوصيل'],
 };

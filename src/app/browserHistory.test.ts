@@ -7,10 +7,24 @@ afterEach(() => void vi.useRealTimers());
 
 /** A browser whose way back takes a moment, like in real life. */
 function testBrowser() {
-  let entries: { state: unknown; address: string }[] = [{ state: null, address: 'https://shop.example/' }];
+  let entries: { state: unknown; address: string; isInFrame?: boolean }[] = [
+    { state: null, address: 'https://shop.example/' },
+  ];
   let place = 0;
   let onPopState = () => {};
+  /** The entries of the app's own page, without those of frames in it. */
+  const own = () => entries.flatMap(({ isInFrame }, key) => (isInFrame ? [] : [{ key }]));
   const browser = {
+    navigation: {
+      entries: own,
+      get currentEntry() {
+        return { index: own().findLastIndex(({ key }) => key <= place) };
+      },
+      traverseTo(key: number) {
+        browser.history.go(key - place);
+        return {};
+      },
+    },
     location: { origin: 'https://shop.example', pathname: '/' },
     addEventListener: (_: string, listener: () => void) => {
       onPopState = listener;
@@ -41,6 +55,9 @@ function testBrowser() {
       browser.history.go(steps);
       vi.advanceTimersByTime(100);
     },
+    goOnInFrame: () => {
+      entries = [...entries.slice(0, ++place), { ...(entries[place - 1] as (typeof entries)[0]), isInFrame: true }];
+    },
     forget: () => {
       entries = entries.slice(place);
       place = 0;
@@ -61,6 +78,15 @@ function connected(...paths: readonly string[]) {
 function open(navigation: Navigation, path: string) {
   navigation.push({ path, address: `${path}?x=1`, parameters: { x: '1' } });
 }
+
+test('the way back leads over the steps within a web page that stands in a page', () => {
+  const { navigation, addresses, goOnInFrame } = connected('/home', '/payment');
+  goOnInFrame();
+  goOnInFrame();
+  navigation.back();
+  vi.advanceTimersByTime(100);
+  expect(addresses()).toEqual(['/home?x=1']);
+});
 
 test('every page is an entry, and both ways back are one', () => {
   const { navigation, addresses, paths, go } = connected('/home', '/a');

@@ -14,7 +14,7 @@ const Step = record('Step', {
 });
 type Step = Of<typeof Step>;
 
-type BrowserWindow = Pick<Window, 'history' | 'location' | 'addEventListener'>;
+type BrowserWindow = Pick<Window, 'history' | 'navigation' | 'location' | 'addEventListener'>;
 
 /** A step back takes a moment; after this time it will not come any more. */
 const patience = 1000;
@@ -54,7 +54,7 @@ export class BrowserHistory {
 
   /** Brings the browser to where the app is: back to what both have in common, and on from there. */
   private follow(): void {
-    const { history } = this.browser;
+    const { navigation } = this.browser;
     const wanted = this.navigation.entries.filter(takesPart).map(toStep);
     const there = this.steps();
     if (this.journey !== undefined || wanted.length === 0 || equal(there, wanted)) return;
@@ -67,7 +67,10 @@ export class BrowserHistory {
         this.arrive();
         this.write('replaceState', wanted);
       }, patience);
-      history.go(-back);
+      // "history.go" would also count the steps within web pages that stand in a page of the app.
+      const target = navigation.entries()[(navigation.currentEntry?.index ?? 0) - back];
+      const { committed, finished } = target ? navigation.traverseTo(target.key) : {};
+      void Promise.allSettled([committed, finished]);
       return;
     }
     const here = Math.max(there.length, 1);

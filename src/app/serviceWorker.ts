@@ -35,7 +35,8 @@ self.addEventListener('activate', (event) => {
 self.addEventListener('fetch', (event) => {
   const { request } = event;
   if (request.method !== 'GET') return;
-  if (request.mode === 'navigate') event.respondWith(keptShell(request));
+  // Web pages that stand in a page of the app are none of its own.
+  if (request.destination === 'document') event.respondWith(keptShell(request));
   else if (isPartOfApp(request)) event.respondWith(partOfApp(request, event));
   else if (request.destination === 'image') event.respondWith(picture(request, event));
 });

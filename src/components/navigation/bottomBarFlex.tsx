@@ -1,33 +1,43 @@
+import type { ReactNode } from 'react';
 import { look } from '../../design/look';
 import { BottomBarFlexStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
+import type { Props } from '../../engine/nodes/settle';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';
 import css from './bars.module.css';
 import { BottomBarFlexDefinition, BottomBarFlexLegacyProperties } from './laterDefinitions';
 
+type BottomBarProps = Props<typeof BottomBarFlexDefinition, { readonly children: ReactNode }>;
+
 /** A bar at the bottom of a page for whatever belongs there, such as the price and a button. */
+export function BottomBar({ styleOverrides: own, testId, children }: BottomBarProps): ReactNode {
+  const style = useStyle(BottomBarFlexStyle);
+  const surface = look({
+    boxSizing: 'border-box',
+    alignItems: 'center',
+    minHeight: style.minimumHeight,
+    paddingInline: own?.horizontalPadding ?? 0,
+    paddingBlock: own?.verticalPadding ?? style.verticalPadding,
+    backgroundColor: own?.backgroundColor ?? style.backgroundColor,
+    borderTop: `1px solid ${own?.borderTopColor ?? style.topBorderColor}`,
+  });
+  return (
+    <div className={`${layout.box} ${css.bottom} ${surface}`} data-testid={testId}>
+      {children}
+    </div>
+  );
+}
+
 export const bottomBarFlex = component(
   BottomBarFlexDefinition,
-  ({ child, styleOverrides: own }, self) => {
-    const style = useStyle(BottomBarFlexStyle);
-    const surface = look({
-      boxSizing: 'border-box',
-      alignItems: 'center',
-      minHeight: style.minimumHeight,
-      paddingInline: own?.horizontalPadding ?? 0,
-      paddingBlock: own?.verticalPadding ?? style.verticalPadding,
-      backgroundColor: own?.backgroundColor ?? style.backgroundColor,
-      borderTop: `1px solid ${own?.borderTopColor ?? style.topBorderColor}`,
-    });
-    return (
-      <div {...self.root} className={`${layout.box} ${css.bottom} ${surface}`}>
-        <NodeView node={child} />
-      </div>
-    );
-  },
+  ({ child, styleOverrides }, self) => (
+    <BottomBar styleOverrides={styleOverrides} testId={self.root['data-testid']}>
+      <NodeView node={child} />
+    </BottomBar>
+  ),
   {
     older: {
       record: BottomBarFlexLegacyProperties,

@@ -1,6 +1,3 @@
-import { undrawn } from '../../engine/nodes/component';
-import { WebViewDefinition } from './definitions';
+import { webView } from './webView';
 
-export const components = {
-  webView: undrawn(WebViewDefinition),
-};
+export const components = { webView };

@@ -16,6 +16,7 @@ export interface WebViewScript {
   readonly loopWaitMs: number | undefined;
 }
 export const WebViewScript = record('WebViewScript', {
+  /** A script whose last value is looked at, as a text without double quotes. */
   jsVanillaCode: required(text()),
   toFind: text(),
   whenFind: action(),
@@ -24,13 +25,16 @@ export const WebViewScript = record('WebViewScript', {
   onError: action(),
   // biome-ignore lint/suspicious/noThenProperty: the key of the documents
   then: nextScript(),
+  /** Looks again and again until "toFind" is there. */
   loop: truth(),
   loopWaitMs: integer(),
 });
 
 export const WebViewChannel = record('WebViewChannel', {
+  /** The message joins the values of the app's page under this name. */
   name: required(text()),
   onMessageReceived: required(action()),
+  /** Whose messages count: "https://pay.example", all hosts below one ("https://*.pay.example"), or "*". */
   allowedOriginRules: required(listOf(text)()),
 });
 
@@ -41,21 +45,30 @@ export const WebViewHandler = record('WebViewHandler', {
 
 export const WebViewDefinition = record('WebViewDefinition', {
   ...header,
+  /** Begins with "https://", or with "/" for a page of the app's own address. */
   url: required(text()),
+  /** Whether the host of "url" may be shown. Those of "errorUrl", "successUrl" and "allowedDomains" always may. */
   allowedUrlDomain: truth(true),
+  /** Stands in for a page whose host may not be shown. */
   onNotAllowedWidget: node(),
+  /** Where a page of the app's own address leads when it went wrong. Addresses of others can't be seen. */
   errorUrl: text(),
   errorAction: action(),
   successUrl: text(),
   successAction: action(),
   allowedDomains: listOf(text)([]),
   allowNavigationControls: bound.truth(false),
+  /** Looks at a page of the app's own address when it has come. It sees a copy and can't change it. */
   jsVanillaEvaluator: nested(WebViewScript)(),
+  /** Looks again after a press on the button that loads the page again. */
   runOnReload: truth(false),
+  /** Looks again after a press on the button that goes back. */
   runOnBack: truth(false),
   javascriptChannels: listOf(WebViewChannel)([]),
   safeBottom: truth(true),
+  /** Without effect: no document can switch off the check of certificates. */
   allowBadCertificate: truth(),
+  /** How links begin that the app opens itself. "/product" is a page of the app's own address. */
   allowedDeepLinks: listOf(text)([]),
   javascriptHandlers: listOf(WebViewHandler)([]),
 });

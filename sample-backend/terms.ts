@@ -1,0 +1,20 @@
+import type { Call } from './call';
+import { node, open } from './nodes';
+import { topBar } from './parts';
+import { fileAddress } from './pictures';
+
+/** The terms are a web page of their own. Its last button says that they were read, and leads back. */
+export function termsPage({ origin }: Call) {
+  const url = fileAddress(origin, 'web/terms.html');
+  const read = {
+    name: 'terms',
+    allowedOriginRules: [url],
+    onMessageReceived: open('action:close_page'),
+  };
+  return {
+    type: 'page',
+    appBar: topBar('Terms of delivery', []),
+    physics: 'never',
+    body: [node('webView', { url, javascriptChannels: [read], allowedDeepLinks: ['/product'] }, 'terms')],
+  };
+}

@@ -1,0 +1,49 @@
+import type { Of } from '../../records/record';
+import type { WebViewDefinition } from './definitions';
+
+type Rules = Pick<
+  Of<typeof WebViewDefinition>,
+  'url' | 'errorUrl' | 'successUrl' | 'allowedUrlDomain' | 'allowedDomains'
+>;
+
+/** An address of the web; nothing for any other kind, which could run code in the app's own page. */
+export function webAddress(address: string | undefined): URL | undefined {
+  if (!address || !URL.canParse(address, location.href)) return undefined;
+  const url = new URL(address, location.href);
+  return /^https?:$/.test(url.protocol) ? url : undefined;
+}
+
+/** The hosts whose pages a web view may show. */
+export function hostsFor({ url, errorUrl, successUrl, allowedUrlDomain, allowedDomains }: Rules): readonly string[] {
+  const addresses = [errorUrl, successUrl, allowedUrlDomain ? url : undefined];
+  const hosts = addresses.map((address) => webAddress(address)?.hostname);
+  return [...hosts, ...allowedDomains].filter((host) => host !== undefined && host !== '') as string[];
+}
+
+/**
+ * Whether an address begins as one of these links. One that names no more than a host means that host only, and "/product"
+ * is a page of the app's own address.
+ */
+export function isDeepLink(address: string, links: readonly string[]): boolean {
+  return links.some((given) => {
+    const link = given.startsWith('/') ? location.origin + given : given;
+    if (link === '' || !address.startsWith(link)) return false;
+    const endsInHost = /^[^/?#]+:\/\/[^/?#]+$/.test(link);
+    return !endsInHost || /^([/?#]|$)/.test(address.slice(link.length));
+  });
+}
+
+/** Rules are origins ("https://pay.example"), all hosts below one ("https://*.pay.example"), or "*" for any. */
+export function isAllowedOrigin(origin: string, rules: readonly string[]): boolean {
+  return rules.some((rule) => {
+    const [scheme, domain] = rule.split('*');
+    if (rule === '*') return true;
+    if (domain === undefined) return webAddress(rule)?.origin === origin;
+    return (
+      /^https?:\/\/$/.test(scheme ?? '') &&
+      /^\.[^.]/.test(domain) &&
+      origin.startsWith(`${scheme}`) &&
+      origin.endsWith(domain)
+    );
+  });
+}

@@ -1,0 +1,29 @@
+import type { Settled } from '../../engine/nodes/settle';
+import type { WebViewScript } from './definitions';
+
+/** What a script finds on the page; nothing on a page that can't be looked into. */
+type Find = (script: string) => Promise<string> | undefined;
+
+/** Looks for what a document wants to know of a web page, and runs the actions that it ties to that. */
+export async function runScript(script: Settled<WebViewScript>, find: Find, end: AbortSignal): Promise<void> {
+  const { toFind, loop = false, loopWaitMs = 800 } = script;
+  const isRepeated = loop && toFind !== undefined;
+  let isFound = toFind === undefined;
+  try {
+    do {
+      if (isRepeated) await new Promise((resolve) => setTimeout(resolve, loopWaitMs));
+      if (end.aborted) return;
+      const found = await find(script.jsVanillaCode);
+      // The shopper may come back from a page of others, such as a bank's.
+      if (found === undefined && !isRepeated) throw new Error('The page is not the app’s own.');
+      isFound ||= found?.replaceAll('"', '') === toFind;
+    } while (isRepeated && !isFound);
+    if (end.aborted) return;
+    script.alwaysExecute?.();
+    if (toFind !== undefined) (isFound ? script.whenFind : script.whenNotFind)?.();
+  } catch {
+    if (!end.aborted) script.onError?.();
+    return;
+  }
+  if (isFound && script.then) await runScript(script.then, find, end);
+}

@@ -1,0 +1,150 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { type Drawn, drawNodes } from '../testing';
+import { isAllowedOrigin, isDeepLink } from './addressRules';
+import { runScript } from './scriptCheck';
+
+let drawn: Drawn;
+afterEach(() => drawn?.remove());
+
+const payment = '/api/web/payment.html';
+/** The same pages under the address of somebody else. */
+const bank = `http://bank.localhost:${location.port}`;
+const go = (url: string) => ({ type: 'navigation', url });
+const sorry = { type: 'text', key: 'sorry', parameters: { text: 'Not here' } };
+
+function draw(parameters: object) {
+  drawn = drawNodes([{ type: 'webView', key: 'web', parameters }]);
+  const frame = () => drawn.element.querySelector('iframe')?.contentDocument?.querySelector('iframe');
+  return {
+    frame,
+    /** Something on the page, once it has come. */
+    async find(selector: string): Promise<HTMLElement> {
+      await expect.poll(() => frame()?.contentDocument?.querySelector(selector)).toBeTruthy();
+      return frame()?.contentDocument?.querySelector(selector) as HTMLElement;
+    },
+  };
+}
+
+const asked = () => drawn.runs.map(({ action }) => action.url);
+
+test.each([
+  ['confirmed', '/thanks'],
+  ['declined', '/checkout'],
+])('a payment that is %s leads on to %s', async (how, url) => {
+  const { find } = draw({
+    url: payment,
+    successUrl: `${payment}?payment=confirmed`,
+    successAction: go('/thanks'),
+    errorUrl: `${payment}?payment=declined`,
+    errorAction: go('/checkout'),
+  });
+  (await find(`[value=${how}]`)).click();
+  await expect.poll(asked).toEqual([url]);
+  expect(drawn.problems).toEqual([]);
+});
+
+test.each<[rules: string[], heard: string[]]>([
+  [[bank], ['/heard']],
+  [['http://*.localhost:*', bank.replace('bank', '*')], ['/heard']],
+  [['https://bank.example', location.origin], []],
+])('hears a message of somebody else only when its origin is among %j', async (allowedOriginRules, heard) => {
+  draw({
+    url: bank + payment,
+    javascriptChannels: [
+      { name: 'payment', allowedOriginRules, onMessageReceived: go('/heard') },
+      { name: 'payment', allowedOriginRules: ['*'], onMessageReceived: go('/all') },
+      { name: 'other', allowedOriginRules: ['*'], onMessageReceived: go('/other') },
+    ],
+  });
+  await expect.poll(asked).toEqual([...heard, '/all']);
+});
+
+test('opens links of the app in the app, and keeps the shopper from other hosts', async () => {
+  const { find, frame } = draw({ url: '/api/web/terms.html', allowedDeepLinks: ['/product'] });
+  const link = (await find('a')) as HTMLAnchorElement;
+  await expect.poll(() => drawn.element.querySelector('[aria-busy=false]')).not.toBeNull();
+  link.click();
+  expect(asked()).toEqual([`${location.origin}/product?id=orange_juice`]);
+  expect(drawn.runs[0]?.action.parameters).toHaveProperty('deeplink');
+  link.href = bank;
+  link.click();
+  expect(asked()).toHaveLength(1);
+  expect(frame()?.contentDocument?.contains(link)).toBe(true);
+});
+
+test('a page of somebody else that leads to a host that is not allowed goes', async () => {
+  const { frame } = draw({ url: bank + payment, onNotAllowedWidget: sorry });
+  await expect.poll(() => drawn.element.querySelector('[aria-busy=false]')).not.toBeNull();
+  const page = frame()?.contentWindow;
+  if (page) page.location.href = bank.replace('bank', 'thief');
+  await expect.poll(() => drawn.element.textContent).toBe('Not here');
+});
+
+test.each([
+  { url: payment, allowedUrlDomain: false },
+  { url: payment, allowedUrlDomain: false, allowedDomains: ['', 'bank.example'] },
+  { url: 'javascript:alert(1)', allowedDomains: [''] },
+  { url: 'data:text/html,hello', allowedDomains: [''] },
+])('shows nothing of %j', (parameters) => {
+  draw({ ...parameters, onNotAllowedWidget: sorry });
+  expect(drawn.element.querySelector('iframe')).toBeNull();
+  expect(drawn.find('sorry').textContent).toBe('Not here');
+});
+
+test('a script sees the page, but nothing that is the shopper’s', async () => {
+  const script = { whenFind: go('/found'), whenNotFind: go('/missing'), onError: go('/fault') };
+  draw({
+    url: payment,
+    jsVanillaEvaluator: {
+      ...script,
+      jsVanillaCode: 'document.querySelector("h1").textContent',
+      toFind: '$12.40',
+      // biome-ignore lint/suspicious/noThenProperty: the key of the documents
+      then: { ...script, jsVanillaCode: 'parent.localStorage.length', toFind: '0' },
+    },
+  });
+  await expect.poll(asked).toEqual(['/found', '/fault']);
+});
+
+test('looks until it finds, also when the shopper is on somebody else’s page meanwhile, and ends with its page', async () => {
+  const answers = ['""', undefined, '"ok"'];
+  const actions = { whenFind: vi.fn(), alwaysExecute: vi.fn(), onError: vi.fn() };
+  // biome-ignore lint/suspicious/noThenProperty: the key of the documents
+  const rest = { whenNotFind: undefined, then: undefined };
+  const script = { jsVanillaCode: '', toFind: 'ok', loop: true, loopWaitMs: 1, ...actions, ...rest };
+  const end = new AbortController();
+  const find = () => {
+    const answer = answers.shift();
+    return answer === undefined ? undefined : Promise.resolve(answer);
+  };
+  await runScript(script, find, end.signal);
+  expect(Object.values(actions).map((action) => action.mock.calls.length)).toEqual([1, 1, 0]);
+  end.abort();
+  await runScript(script, find, end.signal);
+  expect(actions.alwaysExecute).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ['https://shop.example', 'https://shop.example/cart', true],
+  ['https://shop.example', 'https://shop.example', true],
+  ['https://shop.example', 'https://shop.example.thief.example/', false],
+  ['https://shop.example', 'https://shop.example@thief.example/', false],
+  ['https://shop.example/pro', 'https://shop.example/product', true],
+  ['zuvo://', 'zuvo://product?id=cola', true],
+  ['', 'https://shop.example/', false],
+])('the link "%s" stands for %s: %s', (link, address, holds) => {
+  expect(isDeepLink(address, [link])).toBe(holds);
+});
+
+test.each([
+  ['https://pay.example/', true],
+  ['https://*.example', true],
+  ['*', true],
+  ['https://*.pay.example', false],
+  ['http://pay.example', false],
+  ['https://*', false],
+  ['pay.example', false],
+  ['', false],
+])('the rule "%s" lets https://pay.example talk: %s', (rule, holds) => {
+  expect(isAllowedOrigin('https://pay.example', [rule])).toBe(holds);
+});

@@ -1,0 +1,181 @@
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { look } from '../../design/look';
+import { WebViewStyle } from '../../design/styles/media';
+import { useStyle } from '../../design/ThemeScope';
+import { ActionDefinition } from '../../engine/actions/records';
+import { component, type Self, useNodeScope } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import type { Settled, Trigger } from '../../engine/nodes/settle';
+import { WebPage } from '../../platform/webPage';
+import { isMap } from '../../records/kinds';
+import type { Of } from '../../records/record';
+import { IconButton } from '../buttons/IconButton';
+import { LoadingDots } from '../buttons/LoadingDots';
+import safe from '../layout/safeArea.module.css';
+import { BottomBar } from '../navigation/bottomBarFlex';
+import { useMistake } from '../useMistake';
+import { hostsFor, isAllowedOrigin, isDeepLink, webAddress } from './addressRules';
+import { WebViewDefinition } from './definitions';
+import { runScript } from './scriptCheck';
+import css from './webView.module.css';
+
+/** A web page within a page of the app. */
+export const webView = component(WebViewDefinition, (view, self) => {
+  const { url, onNotAllowedWidget } = view;
+  const address = webAddress(url);
+  const hosts = hostsFor(view);
+  const [refused, setRefused] = useState<string>();
+  useMistake('webView', self, address ? unseenOf(view, address) : 'A web view shows addresses of the web only.');
+  if (!address || !hosts.includes(address.hostname) || refused === url) {
+    return onNotAllowedWidget ? <NodeView node={onNotAllowedWidget} /> : null;
+  }
+  return <Page key={url} view={view} self={self} address={address} hosts={hosts} onRefused={() => setRefused(url)} />;
+});
+
+type View = Settled<Of<typeof WebViewDefinition>>;
+
+interface PageProps {
+  readonly view: View;
+  readonly self: Self;
+  readonly address: URL;
+  readonly hosts: readonly string[];
+  readonly onRefused: () => void;
+}
+
+function Page({ view, self, address, hosts, onRefused }: PageProps): ReactNode {
+  const scope = useNodeScope();
+  const frame = useRef<HTMLIFrameElement>(null);
+  const page = useRef<WebPage>(undefined);
+  const checks = useRef<AbortController>(undefined);
+  const [hasCome, setHasCome] = useState(false);
+
+  /** What the page tells joins the values of the app's page, whether an action follows or not. */
+  const tell = (values: Readonly<Record<string, string>>, action: Trigger | undefined) => {
+    scope.inputValues.add(values);
+    action?.();
+  };
+
+  const mayOpen = useEffectEvent((target: string) => {
+    if (!isDeepLink(target, view.allowedDeepLinks)) return hosts.includes(webAddress(target)?.hostname ?? '');
+    const link = { type: 'navigation', url: target, parameters: { deeplink: 'true' } };
+    scope.run(ActionDefinition.read(link), { contextId: self.context?.id });
+    return false;
+  });
+
+  const arrive = useEffectEvent(async (place: string | undefined) => {
+    setHasCome(true);
+    // A redirect asks nobody before it leads on.
+    if (place !== undefined && place !== address.href && !mayOpen(place)) return page.current?.beginAnew();
+    const script = view.jsVanillaEvaluator;
+    if (script && !checks.current) {
+      checks.current = new AbortController();
+      await runScript(script, (code) => page.current?.find(code), checks.current.signal);
+    }
+    if (place === undefined) return;
+    if (place === webAddress(view.errorUrl)?.href) tell({ success: 'false' }, view.errorAction);
+    if (place === webAddress(view.successUrl)?.href) tell({ success: 'true' }, view.successAction);
+  });
+
+  const hear = useEffectEvent((data: unknown, origin: string) => {
+    if (!isMap(data) || !hosts.includes(webAddress(origin)?.hostname ?? '')) return;
+    const { channel, message, handler } = data;
+    for (const { name, allowedOriginRules, onMessageReceived } of view.javascriptChannels) {
+      if (name !== channel || typeof message !== 'string' || !isAllowedOrigin(origin, allowedOriginRules)) continue;
+      tell({ [name]: message }, onMessageReceived);
+    }
+    for (const { handlerName, onCalled } of view.javascriptHandlers) if (handlerName === handler) onCalled();
+  });
+
+  const refuse = useEffectEvent(onRefused);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another address is another page, with a frame of its own
+  useEffect(() => {
+    if (!frame.current) return;
+    page.current = new WebPage(frame.current, {
+      address,
+      hosts,
+      mayOpen: (target) => mayOpen(target),
+      onLoad: (place) => void arrive(place),
+      onMessage: (data, origin) => hear(data, origin),
+      onRefused: () => refuse(),
+    });
+    return () => checks.current?.abort();
+  }, []);
+
+  const checkAgain = (isWanted: boolean) => {
+    if (!isWanted) return;
+    checks.current?.abort();
+    checks.current = undefined;
+  };
+  return (
+    <div {...self.root} className={css.view} aria-busy={!hasCome}>
+      <div className={css.page}>
+        <iframe ref={frame} title={address.hostname} />
+        {!hasCome && <LoadingDots className={css.loading} />}
+      </div>
+      {view.allowNavigationControls && (
+        <Controls
+          view={view}
+          self={self}
+          onBack={() => {
+            checkAgain(view.runOnBack);
+            page.current?.back();
+          }}
+          onReload={() => {
+            checkAgain(view.runOnReload);
+            page.current?.reload();
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+interface ControlsProps extends Pick<PageProps, 'view' | 'self'> {
+  readonly onBack: () => void;
+  readonly onReload: () => void;
+}
+
+function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
+  const { ground, closeLabel, retryLabel } = useNodeScope();
+  const style = useStyle(WebViewStyle);
+  const button = (name: string, icon: typeof style.navigationBackIcon, onTap: () => void, label?: string) => (
+    <IconButton
+      icon={{ name: icon.iconName, family: icon.fontFamily }}
+      variant="inherit"
+      onTap={onTap}
+      label={label}
+      testId={self.part(name)}
+    />
+  );
+  const bar = (
+    <BottomBar>
+      <div className={`${css.buttons} ${look({ paddingInline: style.navigationHorizontalSpacing })}`}>
+        {button('go_back_button', style.navigationBackIcon, onBack)}
+        {button('reload_button', style.navigationReloadIcon, onReload, retryLabel)}
+        {button('close_button', style.navigationCloseIcon, ground.close, closeLabel)}
+      </div>
+    </BottomBar>
+  );
+  if (!view.safeBottom) return bar;
+  return (
+    <div
+      className={`${safe.bottom} ${look({ background: 'qx-color-neutral-10' })}`}
+      data-testid={self.part('bottom_safe_area')}
+    >
+      {bar}
+    </div>
+  );
+}
+
+/** What a document wants to know of pages that the browser lets nobody look into. */
+function unseenOf(view: View, address: URL): string | undefined {
+  const isOwn = (place: string | undefined) => !place || webAddress(place)?.origin === location.origin;
+  const unseen = (['errorUrl', 'successUrl'] as const).filter((key) => !isOwn(view[key])) as string[];
+  if (!isOwn(address.href)) {
+    if (view.jsVanillaEvaluator && !view.jsVanillaEvaluator.loop) unseen.push('jsVanillaEvaluator');
+    if (view.allowedDeepLinks.length > 0) unseen.push('allowedDeepLinks');
+  }
+  if (unseen.length === 0) return undefined;
+  return `A browser doesn't tell where pages of other hosts are and what is in them, so they can't set off ${unseen.join(', ')}. They can send a message on a channel.`;
+}

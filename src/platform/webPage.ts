@@ -1,0 +1,132 @@
+export interface WebPageOptions {
+  readonly address: URL;
+  /** The hosts whose pages may be shown. */
+  readonly hosts: readonly string[];
+  /** The page is about to lead to another address. False keeps it where it is. Only the app's own pages tell. */
+  readonly mayOpen: (address: string) => boolean;
+  /** A page has come. The browser tells only of the app's own pages where they are. */
+  readonly onLoad: (address: string | undefined) => void;
+  readonly onMessage: (data: unknown, origin: string) => void;
+  /** The page leads to a host that may not be shown. */
+  readonly onRefused: () => void;
+}
+
+/**
+ * A web page in a frame. It keeps its own origin, and can neither reach into the app nor lead the shopper away from it.
+ * Its frame stands in another one that holds nothing else but a policy: by that the browser itself refuses all other
+ * hosts, wherever links and redirects lead.
+ */
+export class WebPage {
+  private readonly page: HTMLIFrameElement;
+  private hasCome = false;
+  private isReloading = false;
+  /** When the browser last refused a host. */
+  private refusedAt = 0;
+  /** How many steps of the browser's way back lie within the page. */
+  private steps = 0;
+  private historyLength = history.length;
+
+  constructor(
+    private readonly place: HTMLIFrameElement,
+    private readonly options: WebPageOptions,
+  ) {
+    this.page = document.createElement('iframe');
+    place.addEventListener('load', () => this.open(), { once: true });
+    const sources = options.hosts.flatMap((host) =>
+      /^[\w.-]+$/.test(host) ? [`http://${host}:*`, `https://${host}:*`] : [],
+    );
+    place.srcdoc = `<!doctype html><meta http-equiv="Content-Security-Policy" content="frame-src ${sources.join(' ')}">
+      <style>body { margin: 0 } iframe { display: block; width: 100%; height: 100vh; border: 0 }</style>`;
+  }
+
+  /** One step back within the page; nothing at its beginning. */
+  back(): void {
+    if (this.steps > 0) history.back();
+  }
+
+  /** Where the page is, only the app's own pages tell. Others begin anew. */
+  reload(): void {
+    this.isReloading = true;
+    if (this.page.contentDocument) this.page.contentWindow?.location.reload();
+    else this.beginAnew();
+  }
+
+  beginAnew(): void {
+    this.page.contentWindow?.location.replace(this.options.address);
+  }
+
+  /**
+   * What a script finds on the page; nothing on pages of others. It sees a copy, in which it can reach neither the
+   * shopper's data nor the network: in the page itself it would have the rights of the app.
+   */
+  find(script: string): Promise<string> | undefined {
+    const page = this.page.contentDocument;
+    const around = this.place.contentWindow;
+    if (!page || !around) return undefined;
+    const copy = page.documentElement.cloneNode(true) as HTMLElement;
+    for (const element of copy.querySelectorAll('script, link, meta, base, iframe, object, embed')) element.remove();
+    const frame = document.createElement('iframe');
+    frame.hidden = true;
+    frame.sandbox.value = 'allow-scripts';
+    frame.srcdoc = `<!doctype html><meta http-equiv="Content-Security-Policy" content="${closedPolicy}">${copy.outerHTML}
+      <script>(${findIn})(${JSON.stringify(script).replaceAll('<', '\\u003c')})</script>`;
+    return new Promise((resolve, reject) => {
+      const listen = ({ source, data }: MessageEvent) => {
+        if (source !== frame.contentWindow) return;
+        around.removeEventListener('message', listen);
+        frame.remove();
+        if (data.fault === undefined) resolve(data.found);
+        else reject(new Error(data.fault));
+      };
+      around.addEventListener('message', listen);
+      around.document.body.append(frame);
+    });
+  }
+
+  private open(): void {
+    const { page, place, options } = this;
+    const { contentWindow: around, contentDocument: policed } = place;
+    if (!around || !policed) return;
+    page.title = place.title;
+    page.sandbox.value = 'allow-scripts allow-forms allow-same-origin';
+    page.src = options.address.href;
+    page.addEventListener('load', () => this.arrive());
+    around.addEventListener('message', ({ source, data, origin }) => {
+      if (source === page.contentWindow) options.onMessage(data, origin);
+    });
+    policed.addEventListener('securitypolicyviolation', () => {
+      const isAgain = Date.now() - this.refusedAt < 3000;
+      this.refusedAt = Date.now();
+      // A link that the shopper has tapped leads nowhere, and the page begins anew. A page that leads there by itself goes.
+      if (navigator.userActivation.isActive && !isAgain) this.beginAnew();
+      else options.onRefused();
+    });
+    policed.body.append(page);
+  }
+
+  private arrive(): void {
+    const own = this.page.contentDocument && this.page.contentWindow;
+    const isFurther = history.length > this.historyLength;
+    if (this.hasCome && !this.isReloading) this.steps = Math.max(0, this.steps + (isFurther ? 1 : -1));
+    this.historyLength = history.length;
+    this.hasCome = true;
+    this.isReloading = false;
+    own?.navigation.addEventListener('navigate', (event) => {
+      if (event.cancelable && !this.options.mayOpen(event.destination.url)) event.preventDefault();
+    });
+    this.options.onLoad(own?.location.href);
+  }
+}
+
+const closedPolicy = "default-src 'none'; style-src 'unsafe-inline'; script-src 'unsafe-inline' 'unsafe-eval'";
+
+/** Runs in the copy of the page. */
+function findIn(script: string): void {
+  try {
+    // biome-ignore lint/security/noGlobalEval: the copy is made for it
+    const found: unknown = globalThis.eval(script);
+    parent.postMessage({ found: typeof found === 'string' ? found : String(JSON.stringify(found)) }, '*');
+  } catch (error) {
+    parent.postMessage({ fault: String(error) }, '*');
+  }
+}
