@@ -3,7 +3,7 @@ import { color, fontFamily, fontSize, fontWeight, lineHeight, space } from '../.
 import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
 import { header, nodes } from '../../engine/nodes/node';
-import { anything, integer, listOf, present, required, text, truth } from '../../records/kinds';
+import { anything, integer, listOf, required, text, truth } from '../../records/kinds';
 import { nested, prepared, record } from '../../records/record';
 
 export const DateIndicatorItemStyleOverrides = record('DateIndicatorItemStyleOverrides', {
@@ -32,10 +32,14 @@ export const DateIndicatorDefinition = record('DateIndicatorDefinition', {
   semanticLabel: bound.text(),
 });
 
+/** What happens on a day. Without its date or variant it is left out, and the calendar stands. */
 export const CalendarEvent = record('CalendarEvent', {
-  title: required(bound.text()),
-  variant: present(bound.oneOf(eventVariant)()),
-  date: required(bound.text()),
+  /** Screen readers say it with the day. */
+  title: bound.text(),
+  /** The colours of its day. */
+  variant: bound.oneOf(eventVariant)(),
+  /** "2026-12-31". */
+  date: bound.text(),
 });
 
 export const PavoEventMarkerStyleOverrides = record('PavoEventMarkerStyleOverrides', {

@@ -1,0 +1,84 @@
+import type { ReactNode } from 'react';
+import { letterSize } from '../../design/letterSize';
+import { look } from '../../design/look';
+import { DateInputStyle } from '../../design/styles/dates';
+import { InputTextStyle } from '../../design/styles/inputs';
+import { useStyle } from '../../design/ThemeScope';
+import { tokenValues } from '../../design/tokenValues';
+import { partName } from '../../engine/nodes/partName';
+import { IconButton } from '../buttons/IconButton';
+import { Text } from '../text/Text';
+import { type Chosen, moved } from './chosen';
+import css from './DateInput.module.css';
+import type { Days } from './useDays';
+import { writeDay } from './writeDay';
+
+interface DateInputProps {
+  readonly days: Days;
+  /** The one of the chosen days that it shows. */
+  readonly which: keyof Chosen;
+  readonly language: string;
+  readonly testId: string | undefined;
+}
+
+/** A chosen day with two small buttons, which go on to the next day and back to the one before. */
+export function DateInput({ days, which, language, testId }: DateInputProps): ReactNode {
+  const style = useStyle(DateInputStyle);
+  const field = useStyle(InputTextStyle);
+  const day = days.chosen[which];
+  const word = new Intl.DisplayNames(language, { type: 'dateTimeField' }).of('day');
+  const box = look({
+    minHeight: field.boxSizeLarge,
+    paddingInlineStart: style.contentPadding,
+    paddingInlineEnd: `calc(${style.contentPadding} + ${style.rightPadding})`,
+    border: `${field.borderWidth} solid ${field.enabledBorderColor}`,
+    borderRadius: field.borderRadius,
+    background: field.backgroundColor,
+  });
+  const step = (by: 1 | -1) => {
+    const there = moved(days.chosen, which, by, days)?.[which];
+    const go = () => {
+      const next = moved(days.current(), which, by, days);
+      if (next) days.choose(next, next[which] ?? days.focused);
+    };
+    return {
+      label: there === undefined ? word : writeDay(there, 'full', language),
+      onTap: there === undefined ? undefined : go,
+      styleOverrides: { iconSize: tokenValues.space[style.iconSize] },
+    };
+  };
+  const side = look({ width: letterSize(style.iconButtonBoxSize), height: letterSize(style.iconButtonBoxSize) });
+  return (
+    <div className={`${css.box} ${box}`} data-testid={testId} {...{ role: 'group', 'aria-label': word }}>
+      {/* Read out when it changes */}
+      <output className={css.value}>
+        <Text
+          maxLines={1}
+          color={field.defaultTextColor}
+          fontFamily={field.defaultTextFontFamily}
+          fontSize={field.defaultTextFontSize}
+        >
+          {day === undefined ? '' : writeDay(day, which === 'day' ? 'medium' : 'short', language)}
+        </Text>
+      </output>
+      <div className={`${css.back} ${side}`}>
+        <IconButton
+          {...step(-1)}
+          icon={{ name: style.decrementIconName, family: style.decrementIconFontFamily }}
+          variant="inherit"
+          size="small"
+          testId={partName(testId, 'previous_date_button')}
+        />
+      </div>
+      <div className={`${css.forth} ${side}`}>
+        <IconButton
+          {...step(1)}
+          icon={{ name: style.incrementIconName, family: style.incrementIconFontFamily }}
+          variant="inherit"
+          size="small"
+          testId={partName(testId, 'next_date_button')}
+        />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,89 @@
+import type { ReactNode } from 'react';
+import { look } from '../../design/look';
+import type { CalendarStyle } from '../../design/styles/dates';
+import type { SpaceToken } from '../../design/tokens';
+import { partName } from '../../engine/nodes/partName';
+import { IconButton } from '../buttons/IconButton';
+import { Text } from '../text/Text';
+import css from './Calendar.module.css';
+import { writeDay } from './writeDay';
+
+interface Way {
+  /** Where it leads. */
+  readonly label: string;
+  readonly onTap: (() => void) | undefined;
+}
+
+interface HeadProps {
+  readonly title: string;
+  readonly back: Way;
+  readonly forth: Way;
+  readonly language: string;
+  readonly style: CalendarStyle;
+  readonly space: SpaceToken;
+  readonly name: string;
+}
+
+/** The month with the ways to its neighbours, and the names of the week's days. */
+export function Head({ title, back, forth, language, style, space, name }: HeadProps): ReactNode {
+  // Some languages have no short names.
+  const isLong = week.some((day) => writeDay(day, 'weekday', language).length > 5);
+  return (
+    <>
+      <div className={`${css.head} ${look({ marginBottom: space })}`}>
+        <IconButton
+          {...back}
+          icon={{ name: 'chevron_left' }}
+          variant="inherit"
+          size="small"
+          testId={partName(name, 'previous_month_button')}
+        />
+        <div
+          className={look({ width: style.headerWidth })}
+          aria-live="polite"
+          data-testid={partName(name, 'header_title')}
+        >
+          <Text
+            maxLines={1}
+            align="center"
+            color={style.headerTitleColor}
+            fontFamily={style.headerTitleFontFamily}
+            fontSize={style.headerTitleFontSize}
+            fontWeight={style.headerTitleFontWeight}
+            lineHeight={style.headerTitleLineHeight}
+          >
+            {title}
+          </Text>
+        </div>
+        <IconButton
+          {...forth}
+          icon={{ name: 'chevron_right' }}
+          variant="inherit"
+          size="small"
+          testId={partName(name, 'next_month_button')}
+        />
+      </div>
+      {/* Each day says its weekday itself. */}
+      <div className={`${css.weekdays} ${look({ height: style.daysOfWeekHeight })}`} aria-hidden="true">
+        {week.map((day) => (
+          <Text
+            key={day}
+            maxLines={1}
+            align="center"
+            color={style.daysOfWeekColor}
+            fontFamily={style.daysOfWeekFontFamily}
+            fontSize={style.daysOfWeekFontSize}
+            fontWeight={style.daysOfWeekFontWeight}
+            lineHeight={style.daysOfWeekLineHeight}
+            testId={partName(name, 'dayOfWeek')}
+          >
+            {writeDay(day, isLong ? 'initial' : 'weekday', language)}
+          </Text>
+        ))}
+      </div>
+    </>
+  );
+}
+
+/** From Sunday on, in any year. */
+const week = [3, 4, 5, 6, 7, 8, 9];

@@ -1,0 +1,156 @@
+import { flushSync } from 'react-dom';
+import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { type Drawn, drawNodes } from '../testing';
+
+let drawn: Drawn;
+afterEach(() => drawn.remove());
+
+const limits = { firstDay: '2027-01-04', lastDay: '2027-03-31' };
+const onDaySelected = { type: 'internal', url: '/day' };
+const onRangeSelected = { type: 'internal', url: '/range' };
+
+function drawCalendar(parameters: object = {}) {
+  const nodes = [
+    { type: 'calendar', key: 'c', parameters: { ...limits, onDaySelected, onRangeSelected, ...parameters } },
+  ];
+  drawn = drawNodes(nodes);
+  return nodes;
+}
+
+/** What the shopper can reach, also in a tray. */
+const find = (selector: string) => document.querySelector<HTMLElement>(`:not([inert]) > tbody ${selector}`);
+const day = (cell: string) => find(`[data-testid$="cell_${cell.replaceAll('/', '_')}"]`);
+const part = (name: string) => document.querySelector<HTMLElement>(`[data-testid$="${name}"]`);
+/** The screen shows at once what came of it. */
+const press = (element: HTMLElement | null) => flushSync(() => element?.click());
+const title = () => part('header_title')?.textContent;
+const told = () => drawn.runs.map(({ event }) => event.values);
+
+test('a tap chooses a day and tells it once; days beyond the limits and the same one again tell nothing', () => {
+  drawCalendar();
+  for (const cell of ['1/3/2027', '1/12/2027', '1/12/2027']) press(day(cell));
+  expect(told()).toEqual([{ selectedDay: '2027-01-12T00:00:00.000Z' }]);
+  expect(drawn.runs[0]?.event.input).toBe('2027-01-12T00:00:00.000Z');
+  expect(find('[aria-selected="true"]')?.textContent).toBe('12');
+});
+
+test('two taps choose a range, whichever comes first', () => {
+  drawCalendar({ rangeEnabled: true });
+  for (const cell of ['1/20/2027', '1/12/2027']) press(day(cell));
+  const [end, start] = ['2027-01-20T00:00:00.000Z', '2027-01-12T00:00:00.000Z'];
+  expect(told()).toEqual([
+    { startRange: end, endRange: null },
+    { startRange: start, endRange: end },
+  ]);
+  expect(JSON.parse(drawn.runs[1]?.event.input ?? '')).toEqual({ startRange: start, endRange: end });
+  expect(drawn.element.querySelectorAll('table:not([inert]) [aria-selected="true"]')).toHaveLength(9);
+});
+
+test.each([
+  ['{ArrowRight}', '2/1/2027', 'February 2027'],
+  ['{ArrowUp}', '1/24/2027', 'January 2027'],
+  ['{End}', '2/6/2027', 'February 2027'],
+  ['{PageDown}', '2/28/2027', 'February 2027'],
+  ['{Shift>}{PageDown}{/Shift}', '3/31/2027', 'March 2027'],
+  ['{PageUp}', '1/4/2027', 'January 2027'],
+])('from 31 January the key %s leads to %s', async (key, cell, month) => {
+  drawCalendar();
+  day('1/31/2027')?.focus();
+  await userEvent.keyboard(key);
+  expect([document.activeElement, title()]).toEqual([day(cell), month]);
+  expect(drawn.element.querySelectorAll('table:not([inert]) [tabindex="0"]')).toHaveLength(1);
+  await userEvent.keyboard('{Enter}');
+  expect(told()).toHaveLength(1);
+});
+
+test('quick taps on the arrow each turn a month, and the last month is the end', async () => {
+  drawCalendar();
+  press(part('next_month_button'));
+  press(part('next_month_button'));
+  await expect.poll(title).toBe('March 2027');
+  expect(part('next_month_button')).toHaveProperty('disabled', true);
+});
+
+test('a day is heard with what happens on it; an event of no day or no kind is left out and reported', () => {
+  const event = (title: string, variant: string, date?: string) => ({ title, variant, date });
+  drawCalendar({
+    eventList: [
+      event('Fresh fish', 'state2', '2027-01-12T23:00:00-05:00'),
+      event('Free delivery', 'state1', '2027-01-12'),
+      event('Lost', 'state1', 'soon'),
+      event('Odd', 'state9', '2027-01-13'),
+      event('Without a day', 'state1'),
+    ],
+  });
+  expect(day('1/12/2027')?.ariaLabel).toBe('Tuesday, January 12, 2027, Fresh fish, Free delivery');
+  expect(day('1/13/2027')?.ariaLabel).toBe('Wednesday, January 13, 2027');
+  expect(drawn.problems.map(({ error }) => (error as Error).message)).toEqual(['The event 2 has no date.']);
+});
+
+test('days that are turned round still give a calendar, and one report tells', () => {
+  drawCalendar({ firstDay: '2027-03-31', lastDay: '2027-01-04' });
+  press(day('1/12/2027'));
+  expect(told()).toHaveLength(1);
+  expect(drawn.problems.map(({ error }) => (error as Error).message)).toEqual([
+    'The last day comes before the first one.',
+  ]);
+});
+
+test.each([
+  ['es-CO', 'Enero 2027', 'Dom'],
+  ['de', 'Januar 2027', 'So'],
+  ['ar', 'يناير 2027', 'ح'],
+  ['ja', '2027年1月', '日'],
+  ['no language', 'January 2027', 'Sun'],
+])('months and weekdays in "%s" are called %s and %s', (locale, month, weekday) => {
+  drawCalendar({ locale });
+  expect([title(), part('dayOfWeek')?.textContent]).toEqual([month, weekday]);
+});
+
+test('what was chosen stays when the calendar goes and comes back, and when new events come', () => {
+  const nodes = drawCalendar();
+  press(day('2/1/2027'));
+  drawn.redraw([]);
+  drawn.redraw(nodes);
+  const eventList = [{ title: 'Free delivery', variant: 'state1', date: '2027-02-03' }];
+  drawn.redraw([{ ...nodes[0], parameters: { ...nodes[0]?.parameters, eventList } }]);
+  expect(title()).toBe('February 2027');
+  expect(find('[aria-selected="true"]')?.textContent).toBe('1');
+  expect(day('2/3/2027')?.ariaLabel).toContain('Free delivery');
+});
+
+test('the arrows of a date tray go on from the chosen day, also when it opens again', async () => {
+  const child = { type: 'text', parameters: { text: 'When?' } };
+  drawn = drawNodes([{ type: 'trayDatePicker', key: 'when', parameters: { ...limits, child, onDaySelected } }]);
+  const open = async () => {
+    drawn.find('when').click();
+    await expect.poll(() => part('when_calendar')).not.toBeNull();
+  };
+  await open();
+  expect(part('next_date_button')).toHaveProperty('disabled', true);
+  press(day('1/31/2027'));
+  press(part('next_date_button'));
+  await expect.poll(title).toBe('February 2027');
+  press(part('close_button'));
+  await expect.poll(() => part('when_calendar')).toBeNull();
+  await open();
+  expect(title()).toBe('February 2027');
+  press(part('previous_date_button'));
+  expect(part('date_input_single_date')?.textContent).toBe('Jan 31, 2027');
+  expect(told()).toEqual(['01-31', '02-01', '01-31'].map((date) => ({ date: `2027-${date}T00:00:00.000Z` })));
+});
+
+test('a week bar shows the days of older documents, and a tap on one runs its action', () => {
+  const dates = [
+    { type: 'weekDayItem', key: 'mo', parameters: { weekDayShort: 'Mo', day: 4, onTap: { url: '/4' } } },
+    { type: 'weekDayItem', key: 'tu', parameters: { weekDayShort: 'Tu', day: 5, hasItems: true } },
+  ];
+  drawn = drawNodes([{ type: 'weekDaySelectionBar', parameters: { dates, selectedIndex: 0, children: [] } }]);
+  drawn.find('mo').click();
+  drawn.find('tu').click();
+  expect(drawn.element.textContent).toBe('Mo4Tu5');
+  expect(drawn.runs).toHaveLength(1);
+  const [normal, highlighted] = ['mo', 'tu'].map((key) => getComputedStyle(drawn.find(key)).backgroundColor);
+  expect(normal).not.toBe(highlighted);
+});

@@ -1,0 +1,52 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { monthsLater, readDay, today, toText, weekOf } from './day';
+
+const zone = process.env.TZ;
+afterEach(() => {
+  vi.useRealTimers();
+  process.env.TZ = zone;
+});
+
+const written = (day: number | undefined) => (day === undefined ? undefined : toText(day).slice(0, 10));
+
+test.each([
+  ['2026-12-31', '2026-12-31'],
+  ['2026-12-31T23:30:00-05:00', '2026-12-31'],
+  ['2026-12-31 00:15', '2026-12-31'],
+  ['20261231', '2026-12-31'],
+  ['2024-02-29', '2024-02-29'],
+  ['2023-02-29', undefined],
+  ['2026-13-01', undefined],
+  ['31.12.2026', undefined],
+  ['soon', undefined],
+  ['', undefined],
+])('"%s" is the day %s, whatever the time or the offset', (text, day) => {
+  expect(written(readDay(text))).toBe(day);
+});
+
+test.each([
+  ['Pacific/Kiritimati', '2027-01-02'],
+  ['America/Bogota', '2027-01-01'],
+  ['Pacific/Niue', '2026-12-31'],
+])('today in %s is %s at the same moment', (place, day) => {
+  process.env.TZ = place;
+  vi.setSystemTime('2027-01-01T10:30:00Z');
+  expect(written(today())).toBe(day);
+});
+
+test.each([
+  ['2027-01-31', 1, '2027-02-28'],
+  ['2028-03-31', -1, '2028-02-29'],
+  ['2026-12-15', 1, '2027-01-15'],
+  ['2024-02-29', 12, '2025-02-28'],
+])('%s and %i months is %s', (day, count, later) => {
+  expect(written(monthsLater(readDay(day) ?? 0, count))).toBe(later);
+});
+
+test('a week begins with its Sunday, in every year', () => {
+  expect(['2027-01-02', '2027-01-03', '1965-07-10'].map((day) => written(weekOf(readDay(day) ?? 0)))).toEqual([
+    '2026-12-27',
+    '2027-01-03',
+    '1965-07-04',
+  ]);
+});

@@ -1,0 +1,26 @@
+import type { KeyboardEvent } from 'react';
+import { type Day, monthsLater, weekOf } from './day';
+
+/** The day to which a key leads from another one, as in every calendar; undefined for all other keys. */
+export function dayByKey({ key, shiftKey, currentTarget }: KeyboardEvent, day: Day): Day | undefined {
+  const onwards = getComputedStyle(currentTarget).direction === 'rtl' ? 'ArrowLeft' : 'ArrowRight';
+  switch (key) {
+    case 'ArrowLeft':
+    case 'ArrowRight':
+      return day + (key === onwards ? 1 : -1);
+    case 'ArrowUp':
+      return day - 7;
+    case 'ArrowDown':
+      return day + 7;
+    case 'Home':
+      return weekOf(day);
+    case 'End':
+      return weekOf(day) + 6;
+    case 'PageUp':
+      return monthsLater(day, shiftKey ? -12 : -1);
+    case 'PageDown':
+      return monthsLater(day, shiftKey ? 12 : 1);
+    default:
+      return undefined;
+  }
+}

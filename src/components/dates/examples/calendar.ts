@@ -1,0 +1,45 @@
+import { type Examples, node, send } from '../../../../sample-backend/nodes';
+
+const event = (date: string, title: string, variant: string) => ({ date, title, variant });
+const explained = (label: string, variant: string) => node('calendarLegendItem', { label, variant });
+
+const january = { firstDay: '2027-01-04', lastDay: '2027-03-31' };
+
+export const about =
+  'Days to choose from: one of them, or the first and the last one of a range. Months turn under the finger, and days with events have their own colours.';
+
+export const examples: Examples = {
+  'One day, with events and their legend': node(
+    'calendar',
+    {
+      ...january,
+      semanticLabel: 'Delivery day',
+      onDaySelected: send('/delivery'),
+      eventList: [
+        event('2027-01-08', 'Fresh fish from the harbour', 'state2'),
+        event('2027-01-15', 'Fresh fish from the harbour', 'state2'),
+        event('2027-01-20', 'Free delivery', 'state1'),
+        event('2027-01-27', 'Free delivery', 'state1'),
+      ],
+      legendEnabled: true,
+      legendList: [explained('Free delivery', 'state1'), explained('Fresh fish from the harbour', 'state2')],
+    },
+    'delivery',
+  ),
+  'A range': node('calendar', { ...january, rangeEnabled: true, onRangeSelected: send('/holidays') }, 'holidays'),
+  'Two weeks': node('calendar', { ...january, variant: 'twoWeek', onDaySelected: send('/delivery') }, 'fortnight'),
+  'In another language': node('calendar', { ...january, variant: 'twoWeek', locale: 'es-CO' }),
+  'Colours and measures of its own': node('calendar', {
+    ...january,
+    variant: 'twoWeek',
+    styleOverrides: {
+      width: 280,
+      rowHeight: 40,
+      headerTitleFontSize: 'qx-font-size-3',
+      daysOfWeekColor: 'qx-color-semantic-info-text',
+      defaultStateDayCellStyleOverrides: { height: 36, width: 36, labelFontSize: 'qx-font-size-2' },
+      secondaryDayCellStyleOverrides: { height: 36, width: 36, labelFontSize: 'qx-font-size-2' },
+      selectedDayCellStyleOverrides: { height: 36, width: 36, backgroundColor: 'qx-color-semantic-info-basis' },
+    },
+  }),
+};

@@ -1,0 +1,33 @@
+import { type Examples, node, set } from '../../../../sample-backend/nodes';
+
+const days = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'];
+
+/** Each day follows the entry of the page's state with its number, and a tap changes those of all. */
+const item = (weekDay: string, index: number) =>
+  node('dateIndicatorItem', {
+    weekDay,
+    day: 4 + index,
+    dateItemHighlight: { value: index === 0 ? 'on' : 'off', reactivePath: `day${index}` },
+    context: {
+      id: 'week',
+      contextData: days.map((_, other) => ({ path: `day${other}`, value: other === 0 ? 'on' : 'off' })),
+    },
+    onTap: {
+      type: 'internal',
+      reactions: days.map((_, other) => set('week', `day${other}`, other === index ? 'on' : 'off')),
+    },
+  });
+
+export const about = 'A row of days, such as those of a week. More than fit scroll sideways.';
+
+export const examples: Examples = {
+  'A week to choose a day from': node('dateIndicator', { semanticLabel: 'Delivery day', children: days.map(item) }),
+  'An older document': node('weekDaySelectionBar', {
+    selectedIndex: 1,
+    dates: [
+      { type: 'weekDayItem', parameters: { weekDayShort: 'Mo', day: 4 } },
+      { type: 'weekDayItem', parameters: { weekDayShort: 'Tu', day: 5, hasItems: true } },
+      { type: 'weekDayItem', parameters: { weekDayShort: 'We', day: 6 } },
+    ],
+  }),
+};

@@ -1,0 +1,21 @@
+import { type Examples, gap, node, open, row } from '../../../../sample-backend/nodes';
+
+export const about = 'One day of a "dateIndicator". The page says which day is highlighted.';
+
+export const examples: Examples = {
+  'Highlighted or not': row([
+    node('dateIndicatorItem', { weekDay: 'Mon', day: 4, onTap: open('/offers?day=4') }),
+    gap(8),
+    node('dateIndicatorItem', { weekDay: 'Tue', day: 5, dateItemHighlight: 'on', onTap: open('/offers?day=5') }),
+  ]),
+  'Colours of its own': node('dateIndicatorItem', {
+    weekDay: 'Wed',
+    day: 6,
+    dateItemHighlight: 'on',
+    semanticLabel: 'Wednesday, 6 January, your delivery',
+    styleOverrides: {
+      highlightColor: 'qx-color-semantic-success-background',
+      fontColor: 'qx-color-semantic-success-text',
+    },
+  }),
+};

@@ -1,0 +1,35 @@
+import { type Examples, node, send } from '../../../../sample-backend/nodes';
+
+const opener = (words: string) =>
+  node('listItem', { text: words, trailingIcon: { iconName: 'chevron_right' }, last: true });
+
+const limits = { firstDay: '2027-01-04', lastDay: '2027-03-31' };
+
+export const about =
+  'Comes up with a calendar when its child is tapped. Two small arrows go on to the next day and back.';
+
+export const examples: Examples = {
+  'One day': node(
+    'trayDatePicker',
+    { ...limits, child: opener('Choose a delivery day'), onDaySelected: send('/delivery') },
+    'delivery_day',
+  ),
+  'A range of days': node(
+    'trayDatePicker',
+    { ...limits, child: opener('When are you away?'), rangeEnabled: true, onRangeSelected: send('/holidays') },
+    'away',
+  ),
+  'Two weeks, with events': node(
+    'trayDatePicker',
+    {
+      ...limits,
+      child: opener('Choose a day of the next two weeks'),
+      calendarVariant: 'twoWeek',
+      legendEnabled: true,
+      legendList: [node('calendarLegendItem', { label: 'Free delivery', variant: 'state2' })],
+      eventList: [{ title: 'Free delivery', variant: 'state2', date: '2027-01-13' }],
+      onDaySelected: send('/delivery'),
+    },
+    'soon',
+  ),
+};

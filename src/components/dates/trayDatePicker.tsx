@@ -1,0 +1,73 @@
+import { look } from '../../design/look';
+import { TrayDatePickerStyle } from '../../design/styles/dates';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { useTray } from '../overlays/useTray';
+import { WholePress } from '../overlays/WholePress';
+import { Calendar } from './Calendar';
+import type { Chosen } from './chosen';
+import { DateInput } from './DateInput';
+import { TrayDatePickerDefinition } from './definitions';
+import { tellChosen } from './tellChosen';
+import css from './trayDatePicker.module.css';
+import { useDays } from './useDays';
+import { languageOf } from './writeDay';
+
+const names = { day: 'date', start: 'startDate', end: 'endDate' };
+
+/** Its child stands in the page, and a press on it opens a tray with a calendar. */
+export const trayDatePicker = component(
+  TrayDatePickerDefinition,
+  (properties, self) => {
+    const { child, rangeEnabled, locale, styleOverrides: own } = properties;
+    const style = useStyle(TrayDatePickerStyle);
+    const days = useDays('trayDatePicker', self, properties, (chosen) => tellChosen(chosen, properties, names));
+    const input = (which: keyof Chosen, name: string) => (
+      <DateInput days={days} which={which} language={languageOf(locale)} testId={self.part(name)} />
+    );
+    const padding = own?.trayPadding ?? style.trayPadding;
+    const tray = useTray({
+      trayType: rangeEnabled ? 'closable' : 'fixedHeader',
+      header: (
+        <div className={`${css.inputs} ${look({ paddingInlineEnd: style.singleSelectorRightPadding })}`}>
+          {input('day', 'date_input_single_date')}
+        </div>
+      ),
+      styleOverrides: { contentPadding: padding, headerPadding: padding },
+      testId: self.part('tray'),
+    });
+    const range = look({
+      gap: style.rangeSelectorsSpace,
+      paddingTop: style.rangeSelectorTopPadding,
+      paddingBottom: style.rangeSelectorBottomPadding,
+    });
+    return (
+      <>
+        <WholePress onPress={tray.open} testId={self.root['data-testid']} buttonTestId={self.part('gesture_detector')}>
+          <NodeView node={child} />
+        </WholePress>
+        {tray.draw(
+          <>
+            {rangeEnabled && (
+              <div className={`${css.inputs} ${range}`}>
+                {input('start', 'date_input_start_range')}
+                {input('end', 'date_input_end_range')}
+              </div>
+            )}
+            <Calendar
+              days={days}
+              variant={properties.calendarVariant}
+              isRange={rangeEnabled}
+              locale={locale}
+              legend={properties.legendEnabled ? properties.legendList : []}
+              styleOverrides={own?.calendarStyleOverrides ?? style.calendarStyleOverrides}
+              testId={self.part('calendar')}
+            />
+          </>,
+        )}
+      </>
+    );
+  },
+  { padding: 'no' },
+);

@@ -1,0 +1,62 @@
+import { useMemo } from 'react';
+import { look } from '../../design/look';
+import { CalendarDayCellStyle, type CalendarStyle, EventMarkerStyle } from '../../design/styles/dates';
+import { useStyle } from '../../design/ThemeScope';
+
+const dayStates = ['defaultState', 'secondary', 'selected', 'current', 'state1', 'state2'] as const;
+export type DayState = (typeof dayStates)[number];
+
+const markerStates = ['state1', 'state2', 'selected'] as const;
+export type MarkerState = (typeof markerStates)[number];
+
+/** The classes of days and markers, made once for a calendar: it has more than a hundred days. */
+export interface DayLooks {
+  readonly days: Readonly<Record<DayState, string>>;
+  readonly markers: Readonly<Record<MarkerState, string>>;
+}
+
+export function useDayLooks(calendar: CalendarStyle): DayLooks {
+  const day = useStyle(CalendarDayCellStyle);
+  const marker = useStyle(EventMarkerStyle);
+  return useMemo(
+    () => ({
+      days: each(dayStates, (state) => dayLook(state, day, calendar)),
+      markers: each(markerStates, (state) => markerLook(state, marker, calendar[`${state}EventMarkerStyleOverrides`])),
+    }),
+    [calendar, day, marker],
+  );
+}
+
+function dayLook(state: DayState, style: CalendarDayCellStyle, calendar: CalendarStyle): string {
+  const own = calendar[`${state}DayCellStyleOverrides`];
+  return look({
+    width: own.width ?? style.width,
+    height: own.height ?? style.height,
+    padding: `${style.paddingTop} ${style.paddingRight} ${style.paddingBottom} ${style.paddingLeft}`,
+    fontFamily: own.labelFontFamily ?? style.labelFontFamily,
+    fontSize: own.labelFontSize ?? style.labelFontSize,
+    fontWeight: own.labelFontWeight ?? style.labelFontWeight,
+    lineHeight: own.labelLineHeight ?? style.labelLineHeight,
+    color: own.labelColor ?? style[`${state}LabelColor`],
+    backgroundColor: own.backgroundColor ?? style[`${state}BackgroundColor`],
+  });
+}
+
+/** The dot that says that something happens on a day. */
+export function markerLook(
+  state: MarkerState,
+  style: EventMarkerStyle,
+  own: Partial<CalendarStyle['state1EventMarkerStyleOverrides']> = {},
+): string {
+  return look({
+    width: own.width ?? style.width,
+    height: own.height ?? style.height,
+    margin: style.padding,
+    borderRadius: style.cornerRadius,
+    backgroundColor: own.color ?? style[`${state}Color`],
+  });
+}
+
+function each<N extends string>(names: readonly N[], make: (name: N) => string): Readonly<Record<N, string>> {
+  return Object.fromEntries(names.map((name) => [name, make(name)])) as Record<N, string>;
+}

@@ -1,0 +1,43 @@
+import { type Day, toDate } from './day';
+
+/** How days are written: in the words and the order of each language. */
+const forms = {
+  /** "December 2026" */
+  month: { year: 'numeric', month: 'long' },
+  /** "Thu" */
+  weekday: { weekday: 'short' },
+  /** "T" */
+  initial: { weekday: 'narrow' },
+  /** "12/31/2026" */
+  short: { year: 'numeric', month: 'numeric', day: 'numeric' },
+  /** "Dec 31, 2026" */
+  medium: { year: 'numeric', month: 'short', day: 'numeric' },
+  /** "Thursday, December 31, 2026" */
+  full: { year: 'numeric', month: 'long', day: 'numeric', weekday: 'long' },
+} as const satisfies Record<string, Intl.DateTimeFormatOptions>;
+
+const formats = new Map<string, Intl.DateTimeFormat>();
+
+export function writeDay(day: Day, form: keyof typeof forms, language: string): string {
+  const key = `${form} ${language}`;
+  const format = formats.get(key) ?? new Intl.DateTimeFormat(language, { ...forms[form], timeZone: 'UTC' });
+  formats.set(key, format);
+  const text = format.format(toDate(day));
+  // What stands by itself begins with a capital letter, and "marzo de 2024" is "Marzo 2024" above a month.
+  const words = form === 'month' ? text.replace(/ del? /, ' ') : text;
+  return words.charAt(0).toLocaleUpperCase(language) + words.slice(1);
+}
+
+/** The language that a document asks for, or that of the app. */
+export function languageOf(given: string | undefined): string {
+  const tags = [given, document.documentElement.lang].map((tag = '') => tag.replaceAll('_', '-'));
+  return tags.find(isLanguage) ?? 'en';
+}
+
+function isLanguage(tag: string): boolean {
+  try {
+    return Intl.getCanonicalLocales(tag).length > 0;
+  } catch {
+    return false;
+  }
+}
