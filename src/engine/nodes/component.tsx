@@ -57,14 +57,6 @@ export function component<F extends Fields>(
   return { ...rest, definition: definition as unknown as RecordType<Fields>, StillView, LiveView };
 }
 
-/** A type whose documents can be read but not drawn yet. It shows as an empty box and a report. */
-export function undrawn<F extends Fields>(definition: RecordType<F>, rest: Rest = {}): DrawnComponent {
-  const draw = () => {
-    throw new Error(`${definition.name} can be read but not drawn yet.`);
-  };
-  return component(definition, draw, rest);
-}
-
 export function useNodeScope(): NodeScope {
   const scope = useContext(NodeScopeContext);
   if (!scope) throw new Error('Components are drawn inside a page.');
