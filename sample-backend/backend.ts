@@ -7,6 +7,7 @@ import { decideFlags } from './flags';
 import { changeGifts } from './gifts';
 import { translate } from './languages/translate';
 import { sendTile } from './map/tiles';
+import { followMenu } from './menu';
 import { sendFile } from './pictures';
 import { samplePage } from './samplePages';
 import { search } from './search';
@@ -17,6 +18,7 @@ const handlers: Readonly<Record<string, (call: Call) => Answer | string | undefi
   'POST /api/flags': decideFlags,
   'GET /api/shop/': shopPage,
   'GET /api/search': search,
+  'GET /api/menu': followMenu,
   'GET /api/sample/': samplePage,
   'POST /api/cart/': changeCart,
   'POST /api/gifts': changeGifts,

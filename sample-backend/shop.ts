@@ -5,7 +5,9 @@ import { checkoutPage, thanksPage } from './checkout';
 import { giftsPage } from './gifts';
 import { languagesPage } from './languages/languagesPage';
 import { categoryPage, productsPage } from './lists';
+import { menu } from './menu';
 import { between, column, expanded, gap, heading, node, note, open, type PageNode, row, space, text } from './nodes';
+import { ordersPage } from './ordersPage';
 import {
   amount,
   bottomBar,
@@ -35,11 +37,12 @@ const pages: Readonly<Record<string, (call: Call) => unknown>> = {
   checkout: checkoutPage,
   thanks: thanksPage,
   terms: termsPage,
+  orders: ordersPage,
   languages: languagesPage,
 };
 
 /** They show what the shopper has just changed. */
-const unkept: ReadonlySet<string> = new Set(['cart', 'gifts', 'checkout', 'thanks']);
+const unkept: ReadonlySet<string> = new Set(['cart', 'gifts', 'checkout', 'thanks', 'orders']);
 
 /** The routes of the shop: "/home", "/product?id=cola" and so on. */
 export const shopPages = Object.keys(pages);
@@ -73,7 +76,12 @@ function home(call: Call) {
   ]);
   return {
     type: 'page',
-    appBar: node('topNavigation', { title: address, hideLogo: true, actions: [searchButton, cartButton(call)] }),
+    appBar: node('topNavigation', {
+      // In a bar there is no room for very large letters.
+      title: node('mediaQuery', { minTextScaleFactor: 0.8, maxTextScaleFactor: 1.3, child: address }),
+      hideLogo: true,
+      actions: [searchButton, cartButton(call)],
+    }),
     body: body([
       offers(call),
       row(
@@ -94,6 +102,7 @@ function home(call: Call) {
       }),
     ]),
     bottomBar: tabs(call, 0),
+    drawer: menu(call, '/home'),
   };
 }
 
@@ -118,6 +127,7 @@ function categoriesPage(call: Call) {
     appBar: topBar('Categories', [cartButton(call)]),
     body: body([grid(tiles)]),
     bottomBar: tabs(call, 1),
+    drawer: menu(call, '/categories'),
   };
 }
 

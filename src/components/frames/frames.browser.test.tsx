@@ -59,6 +59,16 @@ test('a menu at the end comes from the state of the page', () => {
   expect(drawn.element.querySelector('[aria-haspopup=dialog]')?.textContent).toBe('Filter');
 });
 
+test('a top bar has a button for the menu, and what opens lies over the bars', async () => {
+  const drawer = node('container', { height: 844, semanticLabel: 'Menu' });
+  drawn = drawPage({ appBar: node('topNavigation', { title: 'Shop' }), body: [], bottomBar: box('bar', 56), drawer });
+  const buttons = [...drawn.element.querySelectorAll('button')].filter((button) => button.checkVisibility());
+  expect(buttons.map(({ ariaLabel }) => ariaLabel)).toEqual(['Menu']);
+  buttons[0]?.click();
+  const covers = (y: number) => document.elementFromPoint(100, y)?.closest('dialog')?.ariaLabel;
+  await expect.poll(() => [covers(20), covers(830)]).toEqual(['Menu', 'Menu']);
+});
+
 test('a page hears when its menu opens and closes', async () => {
   drawn = drawPage(
     node('scaffold', { body: box('body', 50), drawer: box('menu', 50), onDrawerChanged: { url: '/menu' } }),

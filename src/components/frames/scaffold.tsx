@@ -21,6 +21,8 @@ export const scaffold = component(
       <FrameInPage
         self={self}
         bottomBar={bottomNavigationBar && <NodeView node={bottomNavigationBar} />}
+        drawer={drawer}
+        onDrawerChange={(isOpen) => onDrawerChanged?.({ isOpened: String(isOpen) }, String(isOpen))}
         floatingButton={floatingActionButton && <NodeView node={floatingActionButton} />}
         floatingButtonLocation={frame.floatingActionButtonLocation}
         background={frame.backgroundColor}
@@ -70,6 +72,7 @@ export const legacyScaffold = component(
       <FrameInPage
         self={self}
         appBar={appBar && <NodeView node={appBar} />}
+        drawer={drawer}
         bottomBar={bottomNavigationBar && <NodeView node={bottomNavigationBar} />}
         floatingButton={floatingActionButton && <NodeView node={floatingActionButton} />}
         floatingButtonLocation={frame.floatingActionButtonLocation}
@@ -89,7 +92,6 @@ export const legacyScaffold = component(
             content
           )}
         </MeasuredBody>
-        {drawer && <Drawer node={drawer} />}
         {endDrawer && <Drawer node={endDrawer} side="end" />}
       </FrameInPage>
     );

@@ -1,4 +1,4 @@
-import { lazy, type ReactNode, Suspense, useMemo, useSyncExternalStore } from 'react';
+import { lazy, type ReactNode, Suspense, use, useMemo, useSyncExternalStore } from 'react';
 import { look } from '../../design/look';
 import { IconButtonStyle } from '../../design/styles/buttons';
 import { TopNavigationStyle } from '../../design/styles/navigation';
@@ -6,6 +6,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { NodeDefinition } from '../../engine/nodes/node';
+import { MenuContext } from '../../engine/pages/menu';
 import { isMap } from '../../records/kinds';
 import { Pressable } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
@@ -22,19 +23,21 @@ interface Props {
   readonly self: Self;
 }
 
-/** The row of a top bar: the way back or the logo, the title, and the actions. */
+/** The row of a top bar: the way back, or the page's menu and the logo, the title, and the actions. */
 export function TopBar({ bar, self }: Props): ReactNode {
   const { actions, hideLogo, selectorItems = [], styleOverrides: own } = bar;
   const style = useStyle(TopNavigationStyle);
   const { ground, closeLabel } = useNodeScope();
   const leadsBack = useSyncExternalStore(ground.subscribe, ground.depth) > 0;
   const { alignment = leadsBack ? 'center' : 'centerLeft' } = bar;
+  const menu = use(MenuContext);
   const title = <Title bar={bar} self={self} />;
+  const button = `${css.back} ${look({ color: own?.backButtonIconColor ?? own?.titleColor ?? 'qx-color-interface-label-primary' })}`;
   return (
     <div className={`${css.row} ${look({ paddingInline: own?.topNavigationPadding ?? style.topNavigationPadding })}`}>
       {!hideLogo && leadsBack && (
         <Pressable
-          className={`${css.back} ${look({ color: own?.backButtonIconColor ?? own?.titleColor ?? 'qx-color-interface-label-primary' })}`}
+          className={button}
           label={bar.semanticBack ?? closeLabel}
           onPress={ground.close}
           testId={self.part('back_button')}
@@ -43,6 +46,11 @@ export function TopBar({ bar, self }: Props): ReactNode {
             name={own?.backButtonIcon ?? style.backButtonIcon}
             family={own?.backButtonIconFontFamily ?? style.backButtonIconFontFamily}
           />
+        </Pressable>
+      )}
+      {menu && !leadsBack && (
+        <Pressable className={button} label={menu.label} aria-haspopup="dialog" data-menu onPress={menu.open}>
+          <Icon name="menu" />
         </Pressable>
       )}
       {!hideLogo && !leadsBack && <Logo bar={bar} testId={self.part('logo')} />}

@@ -29,6 +29,16 @@ function set(path: string, value: unknown) {
   return { targetId: 'page', path, expression: { operation: 'set', value } };
 }
 
+test('the entry of a menu that was chosen reaches the backend, where a part of a page was asked for it doesn’t', async () => {
+  const { run, sent } = page();
+  await run({ type: 'get', url: '/menu' }, { values: { index: '3' } });
+  await run({ type: 'get', url: '/part', parameters: { index: '1' } });
+  expect(sent.map(({ parameters, index }) => [parameters.index, index])).toEqual([
+    ['3', 3],
+    [undefined, 1],
+  ]);
+});
+
 test('the order of effects of one action', async () => {
   const { run, runner, state, host } = page({ count: 2, double: 0, large: false });
   const effects: string[] = [];

@@ -144,9 +144,12 @@ export class ActionRunner {
       return;
     }
     if (action.type === 'search' && (tap.event.values?.searchString ?? '').length < this.shortestSearch()) return;
-    const { onCall, isFromForm } = tap.event;
+    const { onCall, isFromForm, values: { index } = {} } = tap.event;
     if (!isFromForm) this.page.saveForm();
-    const sending = { call: { ...actionCall(action, this.inputValues, this.engine.states), onCall }, own };
+    const call = actionCall(action, this.inputValues, this.engine.states);
+    // It steers the call, but the entry of a menu that was chosen is also what the backend asks about.
+    const parameters = typeof index === 'string' ? { ...call.parameters, index } : call.parameters;
+    const sending = { call: { ...call, parameters, onCall }, own };
     // Whatever waits in a queue is sent in any case, and so is what the shopper has set.
     const isRepeated = !action.queue && !onCall && this.onTheirWay.some((other) => isSame(sending, other));
     if (isRepeated && !tap.changedPage) tap.repeated.push(sending);

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
+import { type ReactNode, type RefObject, useEffect, useEffectEvent, useRef } from 'react';
 import { useNodeScope } from '../nodes/component';
 import { NodeView } from '../nodes/NodeView';
 import type { NodeDefinition } from '../nodes/node';
@@ -11,11 +11,14 @@ interface Props {
   /** The start of the page when not given. */
   readonly side?: 'start' | 'end';
   readonly onChange?: ((isOpen: boolean) => void) | undefined;
+  /** Its button for those who can't swipe. */
+  readonly opener?: RefObject<HTMLButtonElement | null> | undefined;
 }
 
 /** A panel at a side of its parent. A swipe from that edge opens it, a tap beside it and the way back close it. */
-export function Drawer({ node, side = 'start', onChange }: Props): ReactNode {
-  const opener = useRef<HTMLButtonElement>(null);
+export function Drawer({ node, side = 'start', onChange, opener: given }: Props): ReactNode {
+  const own = useRef<HTMLButtonElement>(null);
+  const opener = given ?? own;
   const overlay = useOverlay();
   const open = () =>
     overlay.open({ modal: true, leadsOn: true, onOpen: () => onChange?.(true), onClose: () => onChange?.(false) });
@@ -23,9 +26,8 @@ export function Drawer({ node, side = 'start', onChange }: Props): ReactNode {
   useEffect(() => {
     const frame = opener.current?.parentElement;
     return frame ? followEdgeSwipes(frame, side, () => openBySwipe()) : undefined;
-  }, [side]);
-  const { semanticLabel } = node.parameters;
-  const label = typeof semanticLabel === 'string' ? semanticLabel : '☰';
+  }, [opener, side]);
+  const label = labelOf(node);
   return (
     <>
       <button ref={opener} type="button" className={css[side]} aria-haspopup="dialog" onClick={open}>
@@ -38,6 +40,10 @@ export function Drawer({ node, side = 'start', onChange }: Props): ReactNode {
       )}
     </>
   );
+}
+
+export function labelOf({ parameters: { semanticLabel } }: NodeDefinition): string {
+  return typeof semanticLabel === 'string' ? semanticLabel : '☰';
 }
 
 interface PanelProps {

@@ -1,8 +1,11 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, use, useMemo, useRef } from 'react';
 import type { floatingActionButtonLocation } from '../../design/enumerations';
 import { look } from '../../design/look';
 import type { ColorToken } from '../../design/tokens';
+import type { NodeDefinition } from '../nodes/node';
+import { Drawer, labelOf } from './Drawer';
 import css from './Frame.module.css';
+import { MenuContext } from './menu';
 
 export interface FrameProps {
   readonly appBar?: ReactNode;
@@ -13,34 +16,47 @@ export interface FrameProps {
   readonly background: string;
   /** The colour below the bottom bar, where the phone has its own controls; none for the background. */
   readonly bottomColor?: ColorToken | undefined;
+  readonly drawer?: NodeDefinition | undefined;
+  readonly onDrawerChange?: ((isOpen: boolean) => void) | undefined;
   readonly testId?: string | undefined;
   /** The body. It takes the height that the bars leave. */
   readonly children: ReactNode;
 }
 
-/** The frame of a screen: bars that stay, the body between them, and a button that floats above. It fills its place. */
+/** The frame of a screen: bars that stay, the body between them, a button that floats above and a menu at the side. */
 export function Frame(props: FrameProps): ReactNode {
   const { appBar, bottomBar, floatingButton, floatingButtonLocation = 'endFloat', children } = props;
   const floating = floatingButton && <Floating location={floatingButtonLocation}>{floatingButton}</Floating>;
   const high = floatingButtonLocation.endsWith('Top');
+  const { opener, menu } = useMenu(props.drawer);
   return (
-    <div
-      className={`${css.frame} ${appBar ? css.topped : ''} ${look({ background: props.background })}`}
-      data-testid={props.testId}
-    >
-      {appBar && <div className={css.top}>{appBar}</div>}
-      {high && floating}
-      {children}
-      {!high && floating}
-      {bottomBar && (
-        <div
-          className={`${css.bottom} ${props.bottomColor ? css.colored : ''} ${look({ background: props.bottomColor })}`}
-        >
-          {bottomBar}
-        </div>
-      )}
-    </div>
+    <MenuContext value={menu}>
+      <div
+        className={`${css.frame} ${appBar ? css.topped : ''} ${look({ background: props.background })}`}
+        data-testid={props.testId}
+      >
+        {appBar && <div className={css.top}>{appBar}</div>}
+        {high && floating}
+        {children}
+        {!high && floating}
+        {bottomBar && (
+          <div
+            className={`${css.bottom} ${props.bottomColor ? css.colored : ''} ${look({ background: props.bottomColor })}`}
+          >
+            {bottomBar}
+          </div>
+        )}
+        {props.drawer && <Drawer node={props.drawer} opener={opener} onChange={props.onDrawerChange} />}
+      </div>
+    </MenuContext>
   );
+}
+
+function useMenu(drawer: NodeDefinition | undefined) {
+  const around = use(MenuContext);
+  const opener = useRef<HTMLButtonElement>(null);
+  const own = useMemo(() => drawer && { label: labelOf(drawer), open: () => opener.current?.click() }, [drawer]);
+  return { opener, menu: own ?? around };
 }
 
 function Floating({ location, children }: { location: string; children: ReactNode }): ReactNode {

@@ -4,7 +4,6 @@ import { putKeyboardAway } from '../../platform/surroundings';
 import { ScreensAhead } from '../nodes/growth';
 import { NodeList, NodeView, Wrapper } from '../nodes/NodeView';
 import { type NodeScope, NodeScopeContext } from '../nodes/scope';
-import { Drawer } from './Drawer';
 import { EndOfPage } from './EndOfPage';
 import { Frame } from './Frame';
 import { PageLook } from './PageLook';
@@ -46,10 +45,10 @@ export const Page = memo(function Page({ page, onEnd, onPull, whole }: PageProps
       bottomColor={page.safeBottomColor}
       floatingButton={page.floatingActionButton && <NodeView node={page.floatingActionButton} />}
       floatingButtonLocation={page.floatingActionButtonLocation}
+      drawer={page.drawer}
       background={(written ? writtenColor(written) : undefined) ?? page.backgroundColor}
     >
       <PageBody page={page} onEnd={onEnd} onPull={onPull} whole={whole} />
-      {page.drawer && <Drawer node={page.drawer} />}
     </Frame>
   );
   const ownLook = themeDataOverride ? <PageLook look={themeDataOverride}>{frame}</PageLook> : frame;

@@ -7,7 +7,14 @@ const body = [place('Home', 'home'), place('Orders', 'list'), place('Delivery po
 
 function page(parameters: Readonly<Record<string, unknown>>): PageDocument {
   const menu = { semanticLabel: 'Menu', selectedIndex: 0, body, onChanged: open('/home'), ...parameters };
-  return { type: 'page', body: [text('Swipe from the edge to open the menu.')], drawer: node('sideNav', menu, 'menu') };
+  return {
+    type: 'page',
+    appBar: node('topNavigation', { title: 'Zuvo' }),
+    body: [
+      text('The button in the head opens the menu, and so does a swipe from the edge.', { padding: 'qx-space-4' }),
+    ],
+    drawer: node('sideNav', menu, 'menu'),
+  };
 }
 
 export const about =
