@@ -49,7 +49,7 @@ export default defineConfig({
   },
   test: {
     // The sample shop of the tests begins empty and leaves nothing behind.
-    env: { SHOP_DATABASE: ':memory:' },
+    env: { SHOP_DATABASE: ':memory:', SHOP_QUIET: 'true' },
     // Parts that load when first needed take their time on a busy machine.
     testTimeout: 60_000,
     // What fails by chance on a busy machine is tried again there, and the output names it.

@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Answer, Call } from './call';
 import { changeCart } from './cartPage';
 import { configuration } from './configuration';
+import { consentService } from './consentService';
 import { misbehave } from './faults';
 import { decideFlags } from './flags';
 import { changeGifts } from './gifts';
@@ -41,6 +42,7 @@ export async function answer({ url, request, pages }: Incoming, response: Server
   const [, language, path = ''] = addresses.exec(url.pathname) ?? [];
   if (/^\/api\/(pictures|web)\//.test(path)) return sendFile(path.slice(4), response);
   if (path.startsWith('/api/map/')) return sendTile(path, response);
+  if (path.startsWith('/api/consent/')) return consentService(path.replace('/api/consent', ''), request, response);
   const fields = Object.fromEntries([...url.searchParams, ...new URLSearchParams(await body(request))]);
   if (await misbehave(fields.answer, response)) return;
 

@@ -34,6 +34,8 @@ export function configuration({ origin, pages }: Call): Answer {
         offlineData: '/home',
         onboardingRoute: '/home',
         routes: [...addresses].map(([path, address]) => route(path, address)),
+        // Tests and benches would stumble over the question.
+        ...(process.env.SHOP_QUIET && { preferences: { 'persistent:track_permission': 'disabled' } }),
         availableCountries: Object.keys(countries),
         availableLanguages: Object.keys(languages),
       },

@@ -17,6 +17,9 @@ database.exec(`
   create table if not exists orders (
     number integer primary key autoincrement, device text not null, document text not null
   );
+  create table if not exists receipts (
+    number integer primary key autoincrement, identifier text not null, document text not null
+  );
   create table if not exists kept (name text primary key, content text not null);
 `);
 

@@ -5,7 +5,7 @@ import { kept } from './database';
  * What the flag service decides for the sample shop: one section of settings for each flag. Keys that begin with
  * "encrypted_" have values that only the app can read.
  */
-export function sections(): Readonly<Record<string, object>> {
+export function sections(host: string): Readonly<Record<string, object>> {
   return {
     analytics: { write_key_android: 'sample-analytics', track: true, sendContext: true, trackDenyList: [] },
     analytics_account_identifier: { shouldUseUuid: true, shouldFixCase: false },
@@ -16,10 +16,16 @@ export function sections(): Readonly<Record<string, object>> {
     monitoring: { requestTimeout: 20 },
     notification: { encrypted_apiKey_android: encrypted('sample-messages'), endpoint: '', track: true },
     privacy_config: {
-      supported_countries: ['br', 'co'],
-      categories: { analytics: 'C0002', targeting: 'C0004' },
+      supported_countries: ['us', 'co', 'eg'],
+      categories: { performance: 'C0002', targeting: 'C0004' },
+      api_key_android: 'sample-app',
+      read_preferences_domain: `${host}/api/consent`,
+      write_preferences_domain: `${host}/api/consent`,
+      notification_collection_endpoint_id: 'notifications',
+      preference_center_id: 'shop',
       client_id: 'sample-consent',
       encrypted_client_secret: encrypted('sample-consent-secret'),
+      encrypted_private_key: encrypted(consentKey()),
     },
     security: {
       enable: true,
@@ -29,6 +35,11 @@ export function sections(): Readonly<Record<string, object>> {
       min_version: '1.0.0',
     },
   };
+}
+
+/** With it the app signs what it tells the consent service. */
+export function consentKey(): string {
+  return kept('consent key', makeKey);
 }
 
 function makeKey(): string {

@@ -7,6 +7,7 @@ import type { StoredTemplate } from '../engine/nodes/templates';
 import { PageController } from '../engine/pages/PageController';
 import { ContextDataStore } from '../engine/state/contextData';
 import { StateEngine } from '../engine/state/engine';
+import { Listeners } from '../engine/state/listeners';
 import { createNetwork } from '../network/network';
 import { appInfo } from '../platform/appInfo';
 import { buildSettings } from '../platform/buildSettings';
@@ -76,6 +77,7 @@ export function createApp(report: (error: unknown) => void): App {
     network,
     sections,
     session,
+    consentChanges: new Listeners(),
     device,
     engine,
     templates,

@@ -17,6 +17,7 @@ export function configuration(backend: string) {
     // No route has it. An app fetches its offline page seconds after its start, which may be in the next test.
     offlineData: '/offline',
     routes: paths.map((path) => ({ path, processedUrl: `${backend}${path}`, url: '', private: false, type: 'core' })),
+    preferences: { 'persistent:track_permission': 'disabled' },
     availableCountries: ['CO'],
     availableLanguages: ['es-CO'],
   };

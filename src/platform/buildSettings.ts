@@ -10,6 +10,8 @@ export interface BuildSettings {
   readonly sectionPassphrase: string;
   /** "{tenant}" in it stands for the one of the section "auth". */
   readonly authorizationServer: string;
+  /** Where the consent service has its texts. */
+  readonly consentService: string;
   /** Further hosts that may see the shopper's tokens. */
   readonly trustedHosts: readonly string[];
   /** By which the monitoring service will know the app. */
@@ -29,6 +31,7 @@ export function buildSettings(): BuildSettings {
     flagKey: env.VITE_FLAG_KEY,
     sectionPassphrase: env.VITE_SECTION_PASSPHRASE,
     authorizationServer: absolute(env.VITE_AUTHORIZATION_SERVER),
+    consentService: absolute(env.VITE_CONSENT_SERVICE),
     firstLocale: { language: env.VITE_LANGUAGE, country: env.VITE_COUNTRY },
     storeAddress: env.VITE_STORE_ADDRESS,
     trustedHosts: env.VITE_TRUSTED_HOSTS.split(',').flatMap((host: string) => host.trim() || []),

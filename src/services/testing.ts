@@ -3,6 +3,7 @@ import { type ActionCall, itemCall } from '../engine/actions/call';
 import { type ActionResult, emptyResult } from '../engine/actions/response';
 import { ContextDataStore } from '../engine/state/contextData';
 import { StateEngine } from '../engine/state/engine';
+import { Listeners } from '../engine/state/listeners';
 import type { BackendCall } from '../network/network';
 import { Route } from '../network/routes';
 import { testDevice } from '../platform/testing';
@@ -41,6 +42,7 @@ export async function testApp(answers: Readonly<Record<string, Partial<ActionRes
     },
     sections,
     session: new Session({ device, sections, settings, report }),
+    consentChanges: new Listeners(),
     device,
     engine: new StateEngine(states, vi.fn()),
     templates: [],

@@ -8,6 +8,7 @@ import { Text } from '../text/Text';
 import { ToggleDefinition, ToggleLegacyProperties } from './definitions';
 import { ErrorLine, useErrorNames } from './ErrorLine';
 import css from './inputs.module.css';
+import { Switch } from './Switch';
 import { useChoice } from './useChoice';
 
 /** A switch with its label. Its actions write what it means; it is no part of the page's form. */
@@ -26,18 +27,16 @@ export const toggle = component(
       }
     };
     return (
+      // biome-ignore lint/a11y/noLabelWithoutControl: the switch is one
       <label className={css.row} data-testid={self.root['data-testid']}>
-        <input
-          type="checkbox"
-          role="switch"
-          aria-checked={choice.current()}
-          className={`${css.switch} ${look({ '--scale': String(style.scale), '--off': track, '--on': active })}`}
+        <Switch
           checked={choice.current()}
           disabled={isDisabled}
           onChange={change}
-          aria-label={semanticLabel ?? label}
-          {...names}
-          data-testid={self.part('switch')}
+          label={semanticLabel ?? label}
+          colors={{ track, active }}
+          names={names}
+          testId={self.part('switch')}
         />
         {label !== undefined && (
           <span

@@ -1,6 +1,7 @@
 import type { ActionItem, ActionResult } from '../../engine/actions/response';
 import type { StoredTemplate } from '../../engine/nodes/templates';
 import type { StateEngine } from '../../engine/state/engine';
+import type { Listeners } from '../../engine/state/listeners';
 import type { Network } from '../../network/network';
 import type { Texts } from '../../network/parts';
 import type { Device } from '../../platform/device';
@@ -42,6 +43,8 @@ export interface AppParts {
   readonly sections: Pick<Sections, 'read' | 'refresh'>;
   /** Who is signed in. */
   readonly session: Session;
+  /** Tells those who use the shopper's data that the permission to do so may have changed. */
+  readonly consentChanges: Listeners;
   /** The phone: what it keeps, and what it can do. */
   readonly device: Device;
   readonly engine: StateEngine;

@@ -12,6 +12,7 @@ function later<Name extends string>(load: () => Promise<Readonly<Record<Name, Ha
 }
 const phone = () => import('./phone');
 const files = () => import('./files');
+const consent = () => import('./consent');
 const nothing: Handler = async () => undefined;
 
 /** What pages can ask the app for by name. */
@@ -48,6 +49,11 @@ export const handlers: Readonly<Record<string, Handler>> = {
   'action:close_app': async (_, { device }) => void device.closeWindow(),
   'action:dismiss_update': async (_, { device }) =>
     void device.store.write('dismiss_update_date', new Date().toISOString()),
+  'action:change_tracking_permission': later(consent, 'askForTracking'),
+  'action:enable_tracking_permission': later(consent, 'answerTracking'),
+  'action:change_privacy_permission': later(consent, 'changeConsent'),
+  'action:change_notification_channel_permission': later(consent, 'changePreferences'),
+  'action:update_all_notification_preferences': later(consent, 'chooseAllPreferences'),
   'action:action_confirmation': showConfirmation,
   'action:show_custom_alert': async ({ parameters = {} }) => ({
     ...emptyResult,

@@ -1,13 +1,49 @@
+import { trackingAnswer } from '../consent/gate';
 import { specialRoutes } from '../navigation/specialRoutes';
 import { clearSession } from '../session/signOut';
-import type { AppParts } from './handler';
+import { type AppParts, isOn } from './handler';
 import { loadResources } from './resources';
 
 /** What is due once a certain page has loaded. The checks start in this order, and the page waits for none. */
-const checks: readonly ((path: string, app: AppParts) => Promise<void>)[] = [forgetDeletedUser];
+const checks: readonly ((path: string, app: AppParts) => Promise<void>)[] = [
+  askForTracking,
+  showConsentBanner,
+  showPreferences,
+  forgetDeletedUser,
+];
 
 export function runPageChecks(path: string, app: AppParts): void {
   for (const check of checks) check(path, app).catch(app.report);
+}
+
+/** Everybody is asked once, on the first page that they reach. */
+async function askForTracking(path: string, app: AppParts): Promise<void> {
+  const { public: entrance, private: home, offline } = specialRoutes(app.device.store);
+  if (![entrance, home].includes(path) || path === offline || trackingAnswer(app.device.store) !== 'notSet') return;
+  await (await import('./consent')).askForTracking({}, app);
+}
+
+async function showConsentBanner(path: string, app: AppParts): Promise<void> {
+  const { store } = app.device;
+  const { public: entrance, private: home, offline } = specialRoutes(store);
+  // Whoever has just signed out is not asked before the next sign-in.
+  const isDue = path === home || (path === entrance && store.read('runNextExecution') !== 'true');
+  if (!isDue || path === offline || trackingAnswer(store) !== 'enabled') return;
+  await (await import('../consent/consent')).showBannerIfNeeded(app);
+}
+
+/** Whoever signs in chooses once how to hear of the shop. */
+async function showPreferences(path: string, app: AppParts): Promise<void> {
+  const { store } = app.device;
+  const { private: home, offline } = specialRoutes(store);
+  if (path !== home || path === offline || isOn(store.read('notification_permission'))) return;
+  if (!(await app.session.isSignedIn())) return;
+  const consent = await import('../consent/consent');
+  if (!(await consent.isConsentManaged(app))) return;
+  const page = store.read('notification_preference_route');
+  if (page && page !== offline) app.runOnPage({ action: page, type: 'navigation', parameters: {} });
+  else await consent.showPreferences(app);
+  store.write('notification_permission', 'true');
 }
 
 async function forgetDeletedUser(path: string, app: AppParts): Promise<void> {

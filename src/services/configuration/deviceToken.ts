@@ -5,6 +5,7 @@ import { installationId } from '../../platform/settings';
 import { type JsonMap, real, text } from '../../records/kinds';
 import { record } from '../../records/record';
 import { settingOfApp } from './sections';
+import { signingKey } from './signingKey';
 
 /** What the section "security" tells about tokens, besides the key. */
 const TokenSettings = record('TokenSettings', {
@@ -68,20 +69,4 @@ export class DeviceToken {
     const subject = claims[String(subjectClaim)];
     return subject === undefined ? claims : { ...claims, sub: subject };
   }
-}
-
-/** Scripts can sign with the key that comes back, but not read it. */
-async function signingKey(pem: string): Promise<CryptoKey> {
-  const encoded = pem.replace(/-----[^-]+-----|\s/g, '');
-  const bytes = Uint8Array.from(atob(encoded), (character) => character.charCodeAt(0));
-  const document = pem.includes('BEGIN RSA') ? wrapped(bytes) : bytes;
-  return crypto.subtle.importKey('pkcs8', document, { name: 'RSASSA-PKCS1-v1_5', hash: 'SHA-256' }, false, ['sign']);
-}
-
-/** The older form of such keys lacks the head that names their kind, without which no browser takes them. */
-function wrapped(key: Uint8Array): Uint8Array<ArrayBuffer> {
-  const long = (tag: number, length: number) => [tag, 0x82, length >> 8, length & 0xff];
-  const kind = [0x02, 1, 0, 0x30, 13, 0x06, 9, 0x2a, 0x86, 0x48, 0x86, 0xf7, 0x0d, 1, 1, 1, 0x05, 0];
-  const head = [...kind, ...long(0x04, key.length)];
-  return Uint8Array.from([...long(0x30, head.length + key.length), ...head, ...key]);
 }

@@ -1,0 +1,118 @@
+import { createPublicKey, verify } from 'node:crypto';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { text } from 'node:stream/consumers';
+import { database } from './database';
+import { translate } from './languages/translate';
+import { consentKey } from './sections';
+
+/** The consent service keeps the receipts of each shopper. Only the app, which has its key, may read and write them. */
+const handlers: Readonly<Record<string, (request: IncomingMessage, body: string) => object | undefined>> = {
+  'GET /bannersdk/v2/applicationdata': ({ headers }) => translate(applicationData, String(headers.lang)),
+  'POST /api/access/v1/oauth/token': (_, body) =>
+    new URLSearchParams(body).get('client_secret') === 'sample-consent-secret' ? { access_token: token } : undefined,
+  'GET /api/consentmanager/v1/collectionpoints/notifications/token': () => ({ token: 'notifications' }),
+  'GET /api/consentmanager/v1/preferencecenters/shop/datasubjects/preferences': ({ headers }) => ({
+    Purposes: latestReceipt(String(headers.identifier)),
+  }),
+  'POST /request/v1/consentreceipts': keepReceipt,
+};
+const token = 'sample-consent-access';
+
+export async function consentService(path: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const handler = handlers[`${request.method} ${path}`];
+  const needsToken = path.startsWith('/api/consentmanager/');
+  const isRefused = needsToken && request.headers.authorization !== `Bearer ${token}`;
+  const answer = isRefused ? undefined : handler?.(request, await text(request));
+  response.writeHead(answer ? 200 : handler ? 401 : 404, { 'content-type': 'application/json' });
+  response.end(JSON.stringify(answer ?? {}));
+}
+
+function keepReceipt({ headers }: IncomingMessage, body: string): object | undefined {
+  const [head = '', claims = '', signature = ''] = (headers.authorization ?? '').replace('Bearer ', '').split('.');
+  const isSigned = verify(
+    'sha256',
+    Buffer.from(`${head}.${claims}`),
+    createPublicKey(consentKey()),
+    Buffer.from(signature, 'base64url'),
+  );
+  const receipt = JSON.parse(body);
+  const { sub } = JSON.parse(Buffer.from(claims, 'base64url').toString());
+  if (!isSigned || sub !== receipt.identifier) return undefined;
+  database.prepare('insert into receipts (identifier, document) values (?, ?)').run(sub, body);
+  return { receipt: 'kept' };
+}
+
+interface Purpose {
+  readonly Id: string;
+  readonly TransactionType: string;
+  readonly CustomPreferences: readonly { readonly Id: string; readonly Options: readonly string[] }[];
+}
+
+function latestReceipt(identifier: string): object[] {
+  const row = database
+    .prepare('select document from receipts where identifier = ? order by number desc limit 1')
+    .get(identifier) as { document: string } | undefined;
+  const purposes: Purpose[] = row ? JSON.parse(row.document).purposes : [];
+  return purposes.map(({ Id, TransactionType, CustomPreferences }) => ({
+    Id,
+    TransactionStatus: { CONFIRMED: 'ACTIVE', WITHDRAWN: 'WITHDRAWN' }[TransactionType] ?? 'NO_CONSENT',
+    CustomPreferences: CustomPreferences.map((category) => ({
+      Id: category.Id,
+      Options: category.Options.map((option) => ({ Id: option })),
+    })),
+  }));
+}
+
+const channels = (purpose: string) => [
+  {
+    id: 'channels',
+    name: 'Channels',
+    customPreferenceOptions: ['Push', 'Email'].map((name) => ({
+      id: name.toLowerCase(),
+      label: `${purpose}_${name}`,
+    })),
+  },
+];
+
+const applicationData = {
+  culture: {
+    BannerData: {
+      title: 'Your data, your choice',
+      text: 'With your consent we learn what you like and show you offers that fit. The shop works just as well without.',
+      acceptAll: 'Allow all',
+      refuseAll: 'Only needed',
+      choose: 'Choose one by one',
+      save: 'Save my choice',
+      categories: [
+        { id: 'C0001', name: 'Needed', text: 'Your cart, your orders and your sign-in.', alwaysOn: true },
+        { id: 'C0002', name: 'Performance', text: 'Tells us where the app is slow or fails.' },
+        { id: 'C0004', name: 'Offers for you', text: 'Lets us and our partners see what you like.' },
+      ],
+    },
+    MobileData: {
+      ucPurposesData: {
+        title: { text: 'How may we write to you?' },
+        description: { text: 'You can change this at any time.' },
+        buttons: { saveChoiceButton: { text: 'Save' } },
+        purposes: [
+          {
+            id: 'orders',
+            label: 'Your orders',
+            description: 'When the courier leaves, and when something is missing.',
+            customPreferences: channels('orders'),
+          },
+          {
+            id: 'offers',
+            label: 'Offers',
+            description: 'At most once a week.',
+            customPreferences: channels('offers'),
+          },
+        ],
+        purposesMap: [
+          { PurposeId: 'orders', Order: 1 },
+          { PurposeId: 'offers', Order: 2 },
+        ],
+      },
+    },
+  },
+};

@@ -1,0 +1,38 @@
+import type { ReactNode } from 'react';
+import { look } from '../../design/look';
+import { ToggleStyle } from '../../design/styles/choices';
+import { useStyle } from '../../design/ThemeScope';
+import type { ColorToken } from '../../design/tokens';
+import css from './inputs.module.css';
+
+interface Props {
+  readonly checked: boolean;
+  readonly disabled?: boolean | undefined;
+  readonly onChange: (checked: boolean) => void;
+  readonly label: string | undefined;
+  /** The theme's own when not given. */
+  readonly colors?: { readonly track: ColorToken | undefined; readonly active: ColorToken | undefined };
+  /** Tells screen readers which words say what is wrong. */
+  readonly names?: object;
+  readonly testId?: string | undefined;
+}
+
+/** A switch without words. */
+export function Switch({ checked, disabled, onChange, label, colors, names, testId }: Props): ReactNode {
+  const style = useStyle(ToggleStyle);
+  const { track = style.trackColor, active = style.activeColor } = colors ?? {};
+  return (
+    <input
+      type="checkbox"
+      role="switch"
+      aria-checked={checked}
+      className={`${css.switch} ${look({ '--scale': String(style.scale), '--off': track, '--on': active })}`}
+      checked={checked}
+      disabled={disabled}
+      onChange={({ target }) => onChange(target.checked)}
+      aria-label={label}
+      {...names}
+      data-testid={testId}
+    />
+  );
+}

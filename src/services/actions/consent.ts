@@ -1,0 +1,35 @@
+import { chooseAll, showBanner, showBannerIfNeeded, showPreferences } from '../consent/consent';
+import { keepTrackingAnswer, trackingAnswer } from '../consent/gate';
+import { trackingTray } from '../pages/builtInPages';
+import { type ActionRequest, type AppParts, isOn } from './handler';
+
+/** Asks whether the app may tell others what the shopper does in it, also those who have answered before. */
+export async function askForTracking(_: ActionRequest, { device, runOnPage }: AppParts): Promise<undefined> {
+  const alertPayload = JSON.stringify(trackingTray(device.store));
+  runOnPage({ action: 'action:show_custom_alert', type: 'get', parameters: { alertPayload } });
+}
+
+/** The answer to that question. */
+export async function answerTracking({ parameters = {} }: ActionRequest, app: AppParts): Promise<undefined> {
+  const { device, navigation, consentChanges, report } = app;
+  const before = trackingAnswer(device.store);
+  keepTrackingAnswer(device.store, parameters.enabled ?? '');
+  navigation.closeOverlays();
+  if (trackingAnswer(device.store) === before) return;
+  consentChanges.tell();
+  showBannerIfNeeded(app).catch(report);
+}
+
+export async function changeConsent(_: ActionRequest, app: AppParts): Promise<undefined> {
+  await showBanner(app);
+}
+
+export async function changePreferences(_: ActionRequest, app: AppParts): Promise<undefined> {
+  await showPreferences(app);
+}
+
+/** Consents to all ways to be reached, or to none, and closes the page that asked. */
+export async function chooseAllPreferences({ parameters = {} }: ActionRequest, app: AppParts): Promise<undefined> {
+  chooseAll(isOn(parameters.enabled), app).catch(app.report);
+  app.navigation.back();
+}

@@ -1,0 +1,82 @@
+import { type ReactNode, useState } from 'react';
+import { Button } from '../../components/buttons/Button';
+import { Switch } from '../../components/choices/Switch';
+import { type JsonMap, listOf, required, text, truth } from '../../records/kinds';
+import { type Of, record } from '../../records/record';
+import { ConsentSheet, SwitchRow } from './ConsentSheet';
+
+const Category = record('ConsentCategory', {
+  id: required(text()),
+  name: text(''),
+  text: text(''),
+  /** The shop can't work without it. */
+  alwaysOn: truth(false),
+});
+
+/** The banner's words in the shopper's language, and what can be allowed. */
+const BannerData = record('ConsentBanner', {
+  title: text(''),
+  text: text(''),
+  acceptAll: text(''),
+  refuseAll: text(''),
+  choose: text(''),
+  save: text(''),
+  categories: listOf(Category)([]),
+});
+export type BannerData = Of<typeof BannerData>;
+
+export function bannerData({ BannerData: data }: JsonMap): BannerData | undefined {
+  const read = BannerData.read(data ?? {});
+  return read.title === '' ? undefined : read;
+}
+
+export type CategoryAnswers = Readonly<Record<string, 0 | 1>>;
+
+interface Props {
+  readonly data: BannerData;
+  readonly chosen: Readonly<Record<string, unknown>>;
+  readonly onAnswer: (answers: CategoryAnswers) => void;
+}
+
+/** Yes and no are equally easy to say. */
+export function Banner({ data, chosen, onAnswer }: Props): ReactNode {
+  const [isChoosing, setChoosing] = useState(false);
+  const [allowed, setAllowed] = useState<ReadonlySet<string>>(
+    () => new Set(data.categories.filter(({ id, alwaysOn }) => alwaysOn || chosen[id] === 1).map(({ id }) => id)),
+  );
+  const answer = (isAllowed: (id: string) => boolean) => () =>
+    onAnswer(
+      Object.fromEntries(data.categories.map(({ id, alwaysOn }) => [id, alwaysOn || isAllowed(id) ? 1 : 0] as const)),
+    );
+  const change = (id: string) => (isOn: boolean) =>
+    setAllowed((before) => new Set(isOn ? [...before, id] : [...before].filter((other) => other !== id)));
+  const wide = { size: 'large', shrinkWrapText: false } as const;
+  return (
+    <ConsentSheet
+      title={data.title}
+      text={data.text}
+      buttons={
+        isChoosing ? (
+          <Button {...wide} text={data.save} onTap={answer((id) => allowed.has(id))} />
+        ) : (
+          <>
+            <Button {...wide} variant="secondary" text={data.refuseAll} onTap={answer(() => false)} />
+            <Button {...wide} variant="secondary" text={data.acceptAll} onTap={answer(() => true)} />
+          </>
+        )
+      }
+    >
+      {isChoosing ? (
+        data.categories.map(({ id, name, text, alwaysOn }) => (
+          <SwitchRow key={id} label={name} text={text}>
+            <Switch checked={allowed.has(id)} disabled={alwaysOn} onChange={change(id)} label={name} />
+          </SwitchRow>
+        ))
+      ) : (
+        <div>
+          <Button variant="secondary" size="small" text={data.choose} onTap={() => setChoosing(true)} />
+        </div>
+      )}
+    </ConsentSheet>
+  );
+}

@@ -1,0 +1,45 @@
+import { type ReactNode, useState } from 'react';
+import { Button } from '../../components/buttons/Button';
+import { Switch } from '../../components/choices/Switch';
+import { Text } from '../../components/text/Text';
+import { ConsentSheet, SwitchRow } from './ConsentSheet';
+import css from './ConsentSheet.module.css';
+import { type Choice, isSame, withChanges } from './choices';
+import type { Purpose } from './purposes';
+
+interface Props {
+  readonly texts: { readonly title: string; readonly message: string; readonly save: string };
+  readonly purposes: readonly Purpose[];
+  readonly onSave: (changes: readonly Choice[]) => void;
+  readonly onDismiss: () => void;
+}
+
+/** By which ways the shopper wants to hear of what. What was changed counts once it is saved. */
+export function Preferences({ texts, purposes, onSave, onDismiss }: Props): ReactNode {
+  const [changes, setChanges] = useState<readonly Choice[]>([]);
+  const now = (choice: Choice) => changes.find((change) => isSame(change, choice)) ?? choice;
+  const change = (choice: Choice) => (isOn: boolean) =>
+    setChanges((before) => withChanges(before, [{ ...choice, enabled: isOn ? 1 : 0 }]));
+  return (
+    <ConsentSheet
+      title={texts.title}
+      text={texts.message}
+      onDismiss={onDismiss}
+      buttons={<Button size="large" shrinkWrapText={false} text={texts.save} onTap={() => onSave(changes)} />}
+    >
+      {purposes.map(({ id, label, description, channels }, index) => (
+        <details key={id} className={css.purpose} open={index === 0} data-testid={`NotificationsTile_${id}`}>
+          <summary>
+            <Text fontWeight="qx-font-weight-semibold">{label}</Text>
+          </summary>
+          <Text fontSize="qx-font-size-2">{description}</Text>
+          {channels.map(({ label: channel, choice }) => (
+            <SwitchRow key={choice.categoryOptionId} label={channel} text="">
+              <Switch checked={now(choice).enabled === 1} onChange={change(choice)} label={`${label}: ${channel}`} />
+            </SwitchRow>
+          ))}
+        </details>
+      ))}
+    </ConsentSheet>
+  );
+}

@@ -1,0 +1,138 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { memorySecretStore } from '../../platform/secretStore';
+import { testDevice } from '../../platform/testing';
+import type { JsonMap } from '../../records/kinds';
+import { type Choice, savedChoices, waitingChoices } from './choices';
+import { consentConfig, mergePreferences } from './consentService';
+import { isGranted, keepCategoryAnswers, keepTrackingAnswer } from './gate';
+import { allChoices, purposesOf } from './purposes';
+import { receipt } from './receipt';
+import { choose, sendWaiting } from './sending';
+
+const choice = (purposeId: string, purposeCategoryId: string, categoryOptionId: string, enabled = -1): Choice => ({
+  purposeId,
+  purposeCategoryId,
+  categoryOptionId,
+  enabled,
+});
+const managed = { supported_countries: ['co'], categories: { targeting: 'C4' } };
+
+test.each<[tracking: string, section: JsonMap, answers: Record<string, 0 | 1>, granted: boolean]>([
+  ['enabled', managed, { C4: 1 }, true],
+  ['enabled', managed, { C4: 0 }, false],
+  ['enabled', managed, {}, false],
+  ['disabled', managed, { C4: 1 }, false],
+  ['', managed, { C4: 1 }, false],
+  ['enabled', { supported_countries: ['br'] }, {}, true],
+  ['disabled', { supported_countries: ['br'] }, {}, false],
+  ['enabled', {}, { C4: 1 }, false],
+])(
+  'with tracking %j, the settings %j and the answers %j data may be used: %s',
+  async (tracking, section, answers, granted) => {
+    const device = testDevice({ 'persistent:country': 'CO' });
+    keepTrackingAnswer(device.store, tracking);
+    keepCategoryAnswers(device.store, answers);
+    expect(await isGranted('targeting', { device, sections: { read: async () => section, now: () => section } })).toBe(
+      granted,
+    );
+  },
+);
+
+test.each<[document: JsonMap, local: Choice[], merged: Choice[]]>([
+  [{ Purposes: [{ Id: 'P', TransactionStatus: 'WITHDRAWN' }] }, [choice('P', 'C', 'a', 1)], [choice('P', 'C', 'a', 0)]],
+  [
+    { Purposes: [{ Id: 'P', TransactionStatus: 'ACTIVE', CustomPreferences: [{ Id: 'C', Options: [{ Id: 'a' }] }] }] },
+    [choice('P', 'C', 'a'), choice('P', 'C', 'b', 1), choice('Q', 'C', 'a', 1)],
+    [choice('P', 'C', 'a', 1), choice('P', 'C', 'b', 0), choice('Q', 'C', 'a', -1)],
+  ],
+  [{ Purposes: [] }, [choice('P', 'C', 'a', 1)], [choice('P', 'C', 'a', -1)]],
+])('the service’s answer %j says what holds', (document, local, merged) => {
+  expect(mergePreferences(document, local)).toEqual(merged);
+});
+
+test('a receipt names each purpose and category once, with what was chosen in it', () => {
+  const choices = [choice('P', 'C', 'a', 1), choice('P', 'C', 'b', 0), choice('P', 'D', 'a', 0), choice('Q', 'C', 'a')];
+  const made = receipt('ana', 'point', choices, { apiKey: 'shop-test-1', country: 'co' });
+  expect(JSON.stringify(made)).toBe(
+    '{"identifier":"ana","test":"true","requestInformation":"point","dsDataElements":{"Country":"CO"},"purposes":[' +
+      '{"Id":"P","TransactionType":"CONFIRMED","CustomPreferences":[{"Id":"C","Options":["a"],"TransactionType":"CONFIRMED"},' +
+      '{"Id":"D","Options":[],"TransactionType":"WITHDRAWN"}]},' +
+      '{"Id":"Q","TransactionType":"OPT_OUT","CustomPreferences":[{"Id":"C","Options":[],"TransactionType":"OPT_OUT"}]}]}',
+  );
+});
+
+const culture = {
+  MobileData: {
+    ucPurposesData: {
+      purposes: ['P', 'Q'].map((id) => ({
+        id,
+        label: id,
+        customPreferences: [
+          {
+            id: 'C',
+            customPreferenceOptions: [
+              { id: 's', label: 'X_Sms' },
+              { id: 'e', label: 'X_email' },
+            ],
+          },
+        ],
+      })),
+      purposesMap: [
+        { PurposeId: 'P', Order: 2 },
+        { PurposeId: 'Q', Order: 1 },
+      ],
+    },
+  },
+};
+
+test('purposes come in the service’s order, their channels by name, and unknown ones stay out of sight', () => {
+  const shown = purposesOf(culture, [...allChoices(culture), choice('P', 'C', 'fax', 1)]);
+  expect(shown.map(({ id, channels }) => [id, channels.map(({ label }) => label)])).toEqual([
+    ['Q', ['email', 'Sms']],
+    ['P', ['email', 'Sms']],
+  ]);
+});
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('a choice is kept until the service has it, and a quick second one goes out after a while', async () => {
+  const { privateKey } = await crypto.subtle.generateKey(
+    { name: 'RSASSA-PKCS1-v1_5', modulusLength: 2048, publicExponent: new Uint8Array([1, 0, 1]), hash: 'SHA-256' },
+    true,
+    ['sign', 'verify'],
+  );
+  const pem = Buffer.from(await crypto.subtle.exportKey('pkcs8', privateKey)).toString('base64');
+  const domains = { read_preferences_domain: 'read.example', write_preferences_domain: 'write.example' };
+  const config = consentConfig({ ...domains, private_key: pem }, testDevice().store);
+  const secrets = memorySecretStore();
+  const receipts: JsonMap[] = [];
+  let isDown = true;
+  vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
+    if (isDown) throw new TypeError('Failed to fetch');
+    if (address.startsWith('https://write.example/')) receipts.push(JSON.parse(String(body)));
+    return Response.json({ access_token: 'a', token: 'b' });
+  });
+
+  await choose(secrets, 'ana', [choice('P', 'C', 'a', 1)]);
+  await choose(secrets, 'ana', [choice('P', 'C', 'a', 0)]);
+  await expect(sendWaiting(secrets, config)).rejects.toThrow();
+  expect((await waitingChoices(secrets))?.choices).toMatchObject([choice('P', 'C', 'a', 0)]);
+  isDown = false;
+  expect(await sendWaiting(secrets, config)).toBe(0);
+  expect(await waitingChoices(secrets)).toBeUndefined();
+  expect((await savedChoices(secrets)).choices).toMatchObject([choice('P', 'C', 'a', 0)]);
+
+  await choose(secrets, 'ana', [choice('P', 'C', 'a', 1)]);
+  const rest = await sendWaiting(secrets, config);
+  expect([receipts.length, rest]).toEqual([1, 180_000]);
+  vi.advanceTimersByTime(rest);
+  await sendWaiting(secrets, config);
+  expect(receipts.map(({ purposes }) => (purposes as JsonMap[])[0]?.TransactionType)).toEqual([
+    'WITHDRAWN',
+    'CONFIRMED',
+  ]);
+});

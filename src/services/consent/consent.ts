@@ -1,0 +1,113 @@
+import { createElement, type ReactNode } from 'react';
+import type { Ground } from '../../engine/nodes/scope';
+import { storedLocale } from '../../platform/settings';
+import type { JsonMap } from '../../records/kinds';
+import type { AppParts } from '../actions/handler';
+import { claimsOf } from '../session/claims';
+import { Banner, bannerData, type CategoryAnswers } from './Banner';
+import { type Choice, savedChoices, waitingChoices, withChanges } from './choices';
+import { applicationData, consentConfig } from './consentService';
+import { categoryAnswers, isManaged, keepCategoryAnswers, trackingAnswer } from './gate';
+import { Preferences } from './Preferences';
+import { allChoices, preferenceTexts, purposesOf } from './purposes';
+import { choose, sendWaiting, synchronise } from './sending';
+
+/** What the consent service knows of the app in a language. However many ask, it is asked once; a failure is not kept. */
+const known = new Map<string, Promise<JsonMap>>();
+
+function cultureOf({ sections, device }: AppParts): Promise<JsonMap> {
+  const language = storedLocale(device.store).language?.slice(0, 2) ?? '';
+  const asking =
+    known.get(language) ??
+    sections.read('privacy_config').then((section) => applicationData(language, consentConfig(section, device.store)));
+  known.set(language, asking);
+  asking.catch(() => known.delete(language));
+  return asking;
+}
+
+/** Whether consent is asked for where the shopper is. */
+export async function isConsentManaged({ sections, device }: AppParts): Promise<boolean> {
+  return isManaged(await sections.read('privacy_config'), device.store);
+}
+
+/** Shows the banner once, to those who let themselves be asked. */
+export async function showBannerIfNeeded(app: AppParts): Promise<void> {
+  const { store } = app.device;
+  if (store.read('showedBanner') === 'true' || trackingAnswer(store) !== 'enabled') return;
+  await showBanner(app);
+}
+
+export async function showBanner(app: AppParts): Promise<void> {
+  if (!(await isConsentManaged(app))) return;
+  const data = bannerData(await cultureOf(app));
+  if (!data) return;
+  const { store } = app.device;
+  show(app, 'consent', (ground) => {
+    const answer = (answers: CategoryAnswers) => {
+      keepCategoryAnswers(store, answers);
+      store.write('showedBanner', 'true');
+      ground.close();
+      app.consentChanges.tell();
+    };
+    return createElement(Banner, { data, chosen: categoryAnswers(store), onAnswer: answer });
+  });
+}
+
+/** Lets people who are signed in choose how they want to hear of the shop. False when there is nothing to choose. */
+export async function showPreferences(app: AppParts): Promise<boolean> {
+  const identifier = await identifierOf(app);
+  if (identifier === undefined || !(await isConsentManaged(app))) return false;
+  const culture = await cultureOf(app);
+  const texts = preferenceTexts(culture);
+  const purposes = purposesOf(culture, await choicesOf(identifier, culture, app));
+  if (texts.title === '' || purposes.length === 0) return false;
+  show(app, 'preferences', (ground) => {
+    const save = async (changes: readonly Choice[]) => {
+      // First it is safe, then the sheet goes.
+      await choose(app.device.secrets, identifier, changes);
+      ground.close();
+      await sendChoices(app);
+    };
+    const onSave = (changes: readonly Choice[]) => void save(changes).catch(app.report);
+    return createElement(Preferences, { texts, purposes, onSave, onDismiss: ground.close });
+  });
+  return true;
+}
+
+/** Consents to everything, or to nothing. */
+export async function chooseAll(enabled: boolean, app: AppParts): Promise<void> {
+  const identifier = await identifierOf(app);
+  if (identifier === undefined) return;
+  const choices = allChoices(await cultureOf(app)).map((choice) => ({ ...choice, enabled: enabled ? 1 : 0 }));
+  await choose(app.device.secrets, identifier, choices);
+  await sendChoices(app);
+}
+
+/** Sends what waits, also from earlier days. What can't be sent now goes out with the next start or network. */
+export async function sendChoices(app: AppParts): Promise<void> {
+  const { device, sections, report } = app;
+  if (!device.isOnline() || !(await waitingChoices(device.secrets))) return;
+  const config = consentConfig(await sections.read('privacy_config'), device.store);
+  const rest = await sendWaiting(device.secrets, config);
+  if (rest > 0) setTimeout(() => sendChoices(app).catch(report), rest);
+}
+
+async function choicesOf(identifier: string, culture: JsonMap, app: AppParts): Promise<readonly Choice[]> {
+  const { device, sections, report } = app;
+  const { secrets, store } = device;
+  const all = allChoices(culture);
+  const config = consentConfig(await sections.read('privacy_config'), store);
+  return synchronise(secrets, identifier, all, config).catch(async (error) => {
+    report(error);
+    return withChanges(all, (await savedChoices(secrets)).choices);
+  });
+}
+
+async function identifierOf({ session }: AppParts): Promise<string | undefined> {
+  const tokens = await session.tokens();
+  return tokens && (claimsOf(tokens.token).sub || undefined);
+}
+
+function show({ navigation }: AppParts, id: string, draw: (ground: Ground) => ReactNode): void {
+  navigation.cover({ id, modal: true, view: draw });
+}

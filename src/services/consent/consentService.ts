@@ -1,0 +1,137 @@
+import { buildSettings } from '../../platform/buildSettings';
+import type { KeyValueStore } from '../../platform/keyValueStore';
+import { storedLocale } from '../../platform/settings';
+import { isMap, type JsonMap, listOf, map, text } from '../../records/kinds';
+import { type Of, record } from '../../records/record';
+import { settingOfApp } from '../configuration/sections';
+import type { Choice } from './choices';
+import { receipt, receiptToken } from './receipt';
+
+/** Where the consent service is, and by what it knows the app: a part of the section "privacy_config". */
+export const ConsentSettings = record('ConsentConfig', {
+  storage_location: text(''),
+  write_preferences_domain: text(''),
+  read_preferences_domain: text(''),
+  client_id: text(''),
+  client_secret: text(''),
+  private_key: text(''),
+  notification_collection_endpoint_id: text(''),
+  preference_center_id: text(''),
+});
+
+export interface ConsentConfig extends Of<typeof ConsentSettings> {
+  readonly apiKey: string;
+  readonly country: string;
+}
+
+export function consentConfig(section: JsonMap, store: KeyValueStore): ConsentConfig {
+  const apiKey = settingOfApp(section, 'api_key');
+  return {
+    ...ConsentSettings.read(section),
+    apiKey: typeof apiKey === 'string' ? apiKey : '',
+    country: storedLocale(store).country ?? '',
+  };
+}
+
+/** The service's texts in this language, its banner, and the purposes that it knows. It fails when there is no answer. */
+export async function applicationData(language: string, config: ConsentConfig): Promise<JsonMap> {
+  const answer = await ask(`${buildSettings().consentService}/bannersdk/v2/applicationdata`, {
+    headers: {
+      sdkVersion: '6.38.0',
+      lang: language,
+      location: config.storage_location,
+      application: config.apiKey,
+      'OT-Country-Code': config.country,
+      fetchType: 'APP_DATA_ONLY',
+    },
+  });
+  return isMap(answer.culture) ? answer.culture : {};
+}
+
+/** Opens the service for this app. */
+async function accessToken({ read_preferences_domain, client_id, client_secret }: ConsentConfig): Promise<string> {
+  const body = new URLSearchParams({ client_id, client_secret, grant_type: 'client_credentials' });
+  const answer = await ask(on(read_preferences_domain, '/api/access/v1/oauth/token'), { method: 'POST', body });
+  return given(answer, 'access_token');
+}
+
+/**
+ * What the service has of a shopper, merged with the choices that the phone knows: 1 where it has a consent, 0 where it
+ * knows the purpose but has none, -1 where it knows nothing.
+ */
+export async function preferences(
+  identifier: string,
+  local: readonly Choice[],
+  config: ConsentConfig,
+): Promise<readonly Choice[]> {
+  const path = `/api/consentmanager/v1/preferencecenters/${config.preference_center_id}/datasubjects/preferences`;
+  const headers = { authorization: `Bearer ${await accessToken(config)}`, identifier };
+  return mergePreferences(await ask(on(config.read_preferences_domain, path), { headers }), local);
+}
+
+/** Tells the service what a shopper has chosen. */
+export async function sendReceipt(
+  identifier: string,
+  choices: readonly Choice[],
+  config: ConsentConfig,
+): Promise<void> {
+  const point = `/api/consentmanager/v1/collectionpoints/${config.notification_collection_endpoint_id}/token?state=ACTIVE`;
+  const headers = { authorization: `Bearer ${await accessToken(config)}` };
+  const collectionToken = given(await ask(on(config.read_preferences_domain, point), { headers }), 'token');
+  await ask(on(config.write_preferences_domain, '/request/v1/consentreceipts'), {
+    method: 'POST',
+    headers: { authorization: `Bearer ${await receiptToken(identifier, config.private_key)}` },
+    body: JSON.stringify(receipt(identifier, collectionToken, choices, config)),
+  });
+}
+
+export function mergePreferences(answer: JsonMap, local: readonly Choice[]): readonly Choice[] {
+  const { Purposes: purposes } = answer;
+  if (Object.keys(answer).length === 0) return [];
+  const merged: Choice[] = [];
+  let left = local.map((choice) => ({ ...choice, enabled: -1 }));
+  const settle = (belongs: (choice: Choice) => boolean) => {
+    merged.push(...left.filter(belongs).map((choice) => ({ ...choice, enabled: 0 })));
+    left = left.filter((choice) => !belongs(choice));
+  };
+  for (const purpose of maps(purposes)) {
+    const purposeId = String(purpose.Id ?? '');
+    if (purpose.TransactionStatus === 'WITHDRAWN') settle((choice) => choice.purposeId === purposeId);
+    if (purpose.TransactionStatus !== 'ACTIVE') continue;
+    for (const category of maps(purpose.CustomPreferences)) {
+      const purposeCategoryId = String(category.Id ?? '');
+      const isHere = (choice: Choice) =>
+        choice.purposeId === purposeId && choice.purposeCategoryId === purposeCategoryId;
+      for (const { Id } of maps(category.Options)) {
+        const categoryOptionId = String(Id ?? '');
+        merged.push({ purposeId, purposeCategoryId, categoryOptionId, enabled: 1 });
+        left = left.filter((choice) => !(isHere(choice) && choice.categoryOptionId === categoryOptionId));
+      }
+      settle(isHere);
+    }
+  }
+  return [...merged, ...left];
+}
+
+function maps(value: unknown): readonly JsonMap[] {
+  return listOf(map).read(value ?? []);
+}
+
+function given(answer: JsonMap, key: string): string {
+  const value = answer[key];
+  if (typeof value !== 'string' || value === '') throw new Error(`The consent service gives no "${key}".`);
+  return value;
+}
+
+function on(host: string, path: string): string {
+  if (host === '') throw new Error('No consent service is configured.');
+  // Only a developer's own machine may be asked without encryption.
+  return `${/^localhost(?=[:/]|$)/.test(host) ? 'http' : 'https'}://${host}${path}`;
+}
+
+async function ask(address: string, request: RequestInit): Promise<JsonMap> {
+  const answer = await fetch(address, { credentials: 'omit', cache: 'no-store', ...request });
+  if (!answer.ok) throw new Error(`The consent service answers with ${answer.status}.`);
+  const body = await answer.text();
+  return body === '' ? {} : map.read(JSON.parse(body) ?? {});
+}

@@ -1,0 +1,62 @@
+import type { KeyValueStore } from '../../platform/keyValueStore';
+import { storedLocale } from '../../platform/settings';
+import { isMap, type JsonMap } from '../../records/kinds';
+import type { Sections } from '../configuration/sections';
+
+/** What the shopper has said about the use of data, as it is now. */
+export type Answer = 'enabled' | 'disabled' | 'notSet';
+
+interface Parts {
+  readonly device: { readonly store: KeyValueStore };
+  readonly sections: Pick<Sections, 'read' | 'now'>;
+}
+
+const trackingKey = 'persistent:track_permission';
+/** The consent service's categories that the shopper has decided about: {"C0004": 1}. */
+const categoriesKey = 'consent_categories';
+
+export function trackingAnswer(store: KeyValueStore): Answer {
+  const stored = store.read(trackingKey);
+  return stored === 'enabled' || stored === 'disabled' ? stored : 'notSet';
+}
+
+export function keepTrackingAnswer(store: KeyValueStore, answer: string): void {
+  store.write(trackingKey, answer);
+}
+
+export function categoryAnswers(store: KeyValueStore): Readonly<Record<string, unknown>> {
+  try {
+    const stored: unknown = JSON.parse(store.read(categoriesKey) ?? '{}');
+    return isMap(stored) ? stored : {};
+  } catch {
+    return {};
+  }
+}
+
+export function keepCategoryAnswers(store: KeyValueStore, answers: Readonly<Record<string, 0 | 1>>): void {
+  store.write(categoriesKey, JSON.stringify(answers));
+}
+
+/** Whether consent is asked for in the shopper's country. */
+export function isManaged({ supported_countries: countries }: JsonMap, store: KeyValueStore): boolean {
+  const country = storedLocale(store).country?.toLowerCase();
+  return Array.isArray(countries) && countries.includes(country);
+}
+
+/**
+ * Whether data may be used for a purpose, such as "targeting". It takes both the permission to track and, where consent
+ * is asked for, the consent to this purpose. As long as nobody knows whether it is, the answer is no.
+ */
+export async function isGranted(purpose: string, parts: Parts): Promise<boolean> {
+  await parts.sections.read('privacy_config');
+  return isGrantedNow(purpose, parts);
+}
+
+/** For those who can't wait. */
+export function isGrantedNow(purpose: string, { device: { store }, sections }: Parts): boolean {
+  const section = sections.now('privacy_config');
+  if (trackingAnswer(store) !== 'enabled' || Object.keys(section).length === 0) return false;
+  if (!isManaged(section, store)) return true;
+  const category = isMap(section.categories) ? section.categories[purpose] : undefined;
+  return categoryAnswers(store)[String(category)] === 1;
+}

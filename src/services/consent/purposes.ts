@@ -1,0 +1,80 @@
+import { integer, isMap, type JsonMap, listOf, required, text } from '../../records/kinds';
+import { type Of, record } from '../../records/record';
+import type { Choice } from './choices';
+
+const Option = record('PurposeOptionText', { id: text(''), label: text('') });
+const Category = record('PurposeCategory', {
+  id: text(''),
+  name: text(''),
+  customPreferenceOptions: listOf(Option)([]),
+});
+const PurposeText = record('Purpose', {
+  id: required(text()),
+  label: text(''),
+  description: text(''),
+  customPreferences: listOf(Category)([]),
+});
+type PurposeText = Of<typeof PurposeText>;
+const Place = record('PurposePlace', { PurposeId: text(''), Order: integer(0) });
+
+/** A purpose as the shopper reads it, with the ways to be reached for it. */
+export interface Purpose {
+  readonly id: string;
+  readonly label: string;
+  readonly description: string;
+  readonly channels: readonly { readonly label: string; readonly choice: Choice }[];
+}
+
+/** Everything that can be chosen, with no decision yet. */
+export function allChoices(culture: JsonMap): readonly Choice[] {
+  return purposeTexts(culture).flatMap(({ id: purposeId, customPreferences }) =>
+    customPreferences.flatMap(({ id: purposeCategoryId, customPreferenceOptions }) =>
+      customPreferenceOptions.map(({ id: categoryOptionId }) => ({
+        purposeId,
+        purposeCategoryId,
+        categoryOptionId,
+        enabled: -1,
+      })),
+    ),
+  );
+}
+
+/** The purposes in the service's order. A choice that the service has no words for is left out, and stays as it is. */
+export function purposesOf(culture: JsonMap, choices: readonly Choice[]): readonly Purpose[] {
+  const places = listOf(Place).read(within(culture, 'purposesMap') ?? []);
+  const placeOf = (id: string) => places.find(({ PurposeId }) => PurposeId === id)?.Order ?? -1;
+  return purposeTexts(culture)
+    .map(({ id, label, description, customPreferences }) => {
+      const options = customPreferences.flatMap(({ customPreferenceOptions }) => customPreferenceOptions);
+      const channels = choices
+        .filter(({ purposeId }) => purposeId === id)
+        .flatMap((choice) => {
+          const option = options.find(({ id: known }) => known === choice.categoryOptionId);
+          return option ? [{ label: option.label.replace(/^.*_/s, ''), choice }] : [];
+        })
+        .sort((one, other) => (one.label.toLowerCase() < other.label.toLowerCase() ? -1 : 1));
+      return { id, label, description, channels };
+    })
+    .filter(({ channels }) => channels.length > 0)
+    .sort((one, other) => placeOf(one.id) - placeOf(other.id));
+}
+
+/** What stands above the purposes, and on the button below them. */
+export function preferenceTexts(culture: JsonMap) {
+  const words = (...path: readonly string[]) => {
+    const found = within(culture, ...path, 'text');
+    return typeof found === 'string' ? found : '';
+  };
+  return { title: words('title'), message: words('description'), save: words('buttons', 'saveChoiceButton') };
+}
+
+function purposeTexts(culture: JsonMap): readonly PurposeText[] {
+  return listOf(PurposeText).read(within(culture, 'purposes') ?? []);
+}
+
+function within(culture: JsonMap, ...path: readonly string[]): unknown {
+  return ['MobileData', 'ucPurposesData', ...path].reduce<unknown>(
+    (place, key) => (isMap(place) ? place[key] : undefined),
+    culture,
+  );
+}

@@ -1,0 +1,48 @@
+import { SignJWT } from 'jose';
+import { signingKey } from '../configuration/signingKey';
+import type { Choice } from './choices';
+
+/** What a shopper has chosen, in the consent service's words. It reads the keys in this order. */
+export function receipt(
+  identifier: string,
+  collectionToken: string,
+  choices: readonly Choice[],
+  { apiKey, country }: { readonly apiKey: string; readonly country: string },
+) {
+  return {
+    identifier,
+    test: String(apiKey.includes('-test')),
+    requestInformation: collectionToken,
+    dsDataElements: { Country: country.toUpperCase() },
+    purposes: groups(choices, 'purposeId').map(([Id, purpose]) => ({
+      Id,
+      TransactionType: transaction(purpose),
+      CustomPreferences: groups(purpose, 'purposeCategoryId').map(([category, options]) => ({
+        Id: category,
+        Options: options.filter(({ enabled }) => enabled === 1).map(({ categoryOptionId }) => categoryOptionId),
+        TransactionType: transaction(options),
+      })),
+    })),
+  };
+}
+
+/** Each id with its choices, in the order in which the ids come first. */
+function groups(choices: readonly Choice[], key: 'purposeId' | 'purposeCategoryId') {
+  return [...new Set(choices.map((choice) => choice[key]))].map(
+    (id) => [id, choices.filter((choice) => choice[key] === id)] as const,
+  );
+}
+
+function transaction(choices: readonly Choice[]): string {
+  if (choices.some(({ enabled }) => enabled === 1)) return 'CONFIRMED';
+  return choices.some(({ enabled }) => enabled === -1) ? 'OPT_OUT' : 'WITHDRAWN';
+}
+
+/** Says that the receipt is from this app. It is good for five minutes. */
+export async function receiptToken(identifier: string, privateKey: string): Promise<string> {
+  const header = { kid: 'Mavo_Skelt_Notification_Preferences_UK', alg: 'RS256', typ: 'JWT' };
+  return new SignJWT({ sub: identifier })
+    .setProtectedHeader(header)
+    .setExpirationTime(Math.floor(Date.now() / 1000) + 300)
+    .sign(await signingKey(privateKey));
+}
