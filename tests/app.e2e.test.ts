@@ -1,18 +1,16 @@
-import type { Browser, BrowserContext, Page, Route } from 'playwright';
+import type { BrowserContext, Page, Route } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { badNetwork } from './badNetwork';
-import { phone, startShop } from './shop';
+import { startShop } from './shop';
 
 /** The whole app with its sample backend, as a shopper meets it on a phone. */
 let server: Awaited<ReturnType<typeof startShop>>;
-let browser: Browser;
 let context: BrowserContext;
 let page: Page;
 
 beforeAll(async () => {
   server = await startShop();
-  browser = server.browser;
-  context = await browser.newContext(phone);
+  context = await server.newPhone();
 });
 afterAll(() => server?.close());
 beforeEach(async () => {
@@ -168,7 +166,7 @@ test('a tap that needs the network says so, and later does what it should', asyn
 
 test('after one visit the app starts without a network, and a newer one takes its place at the visit after next', async () => {
   const network = await badNetwork(server.address);
-  const phone = await browser.newContext({ viewport: { width: 390, height: 844 } });
+  const phone = await server.newPhone();
   const shop = await phone.newPage();
   await shop.goto(network.address);
   await shop.getByText('12 Harbour Street').waitFor();
@@ -206,7 +204,7 @@ test.each<[name: string, answer: Parameters<Route['fulfill']>[0]]>([
   ['leads to itself in other words', { json: { action: { goTo: '/home?again=true' } } }],
   ['only says something', { json: { action: { message: 'Closed today' } } }],
 ])('a first page that %s ends with a way on', async (_, answer) => {
-  const stranger = await browser.newContext(phone);
+  const stranger = await server.newPhone();
   const first = await stranger.newPage();
   await first.route('**/api/shop/home**', (route) => route.fulfill(answer));
   await first.goto(server.address);
@@ -219,7 +217,7 @@ test.each<[name: string, answer: Parameters<Route['fulfill']>[0]]>([
 });
 
 test('an app that finds no backend at its first start begins with one tap later', async () => {
-  const stranger = await browser.newContext();
+  const stranger = await server.newPhone();
   const first = await stranger.newPage();
   await first.route('**/api/**', (route) => route.abort());
   await first.goto(server.address);

@@ -22,7 +22,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 beforeEach(async () => {
-  phone = await slowPhone(shop.browser);
+  phone = await slowPhone(shop);
   page = phone.page;
 });
 afterEach(() => phone.context.close());

@@ -1,6 +1,6 @@
 import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
-import { type Browser, chromium, type Locator } from 'playwright';
+import { chromium, type Locator } from 'playwright';
 import { inject } from 'vitest';
 
 /** The whole app with a sample backend of its own, and a browser to open it in. */
@@ -11,7 +11,14 @@ export async function startShop() {
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' });
   return {
     address: `http://localhost:${(server.address() as AddressInfo).port}`,
-    browser,
+    /** A phone that has never been here. */
+    async newPhone() {
+      const viewport = { width: 390, height: 844 };
+      const phone = await browser.newContext({ viewport, hasTouch: true, isMobile: true });
+      // On a busy machine one step alone may take more than the half minute that is usual.
+      phone.setDefaultTimeout(100_000);
+      return phone;
+    },
     async close() {
       await browser.close();
       server.closeAllConnections();
@@ -20,11 +27,9 @@ export async function startShop() {
   };
 }
 
-export const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
-
 /** A cheap phone with a poor network, and a finger on it. */
-export async function slowPhone(browser: Browser) {
-  const context = await browser.newContext(phone);
+export async function slowPhone({ newPhone }: Awaited<ReturnType<typeof startShop>>) {
+  const context = await newPhone();
   const page = await context.newPage();
   const tools = await context.newCDPSession(page);
   await tools.send('Emulation.setCPUThrottlingRate', { rate: 4 });

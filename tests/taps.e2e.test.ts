@@ -13,7 +13,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop?.close());
 beforeEach(async () => {
-  phone = await slowPhone(shop.browser);
+  phone = await slowPhone(shop);
   page = phone.page;
 });
 afterEach(() => phone.context.close());

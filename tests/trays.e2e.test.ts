@@ -7,7 +7,7 @@ let phone: Awaited<ReturnType<typeof slowPhone>>;
 
 beforeAll(async () => {
   shop = await startShop();
-  phone = await slowPhone(shop.browser);
+  phone = await slowPhone(shop);
 });
 afterAll(() => shop?.close());
 beforeEach(async () => {
