@@ -32,17 +32,20 @@ export const contentFragment = component(
   ContentFragmentDefinition,
   ({ event, skeleton, child, visibilityThreshold: threshold, loading }, self) => {
     const box = useRef<HTMLDivElement>(null);
-    const hasAsked = useRef(false);
+    const { document } = self;
+    const askedFor = useRef<typeof document>(undefined);
+    /** Once for each document: a page that has loaded again comes without the content. */
     const ask = useEffectEvent(() => {
-      if (hasAsked.current) return;
-      hasAsked.current = true;
+      if (askedFor.current === document) return;
+      askedFor.current = document;
       event({ page_load_interaction: 'true' });
     });
+    // biome-ignore lint/correctness/useExhaustiveDependencies: see above
     useEffect(() => {
       if (!loading) return;
       if (threshold > 0) return watch(box.current, threshold, (isSeen) => isSeen && ask());
       ask();
-    }, [loading, threshold]);
+    }, [loading, threshold, document]);
     return (
       <div {...self.root} ref={box} className={layout.box}>
         <NodeView node={loading ? skeleton : child} />

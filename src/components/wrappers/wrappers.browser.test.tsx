@@ -125,6 +125,9 @@ test.each([400, 3000])('a fragment %i px high asks for its content once, when en
   expect(asked()).toHaveLength(1);
   drawn.redraw([fragment({ loading: false })]);
   expect(drawn.element.textContent).toBe('full');
+  // The page has loaded again, and so its parts are to be asked for again.
+  drawn.redraw([fragment({})]);
+  await expect.poll(asked).toHaveLength(2);
 });
 
 test('a form is a column, with its state beside its parameters', () => {
