@@ -109,7 +109,8 @@ export const checkbox = component(
     const report = useReport();
     const { inputValues } = useNodeScope();
     const value = choice.current();
-    const isMissing = () => requireText !== undefined && choice.current() === false;
+    // Nobody can mend what is locked.
+    const isMissing = () => enabled && requireText !== undefined && choice.current() === false;
     useFormField({
       get element() {
         return input.current;

@@ -7,6 +7,7 @@ import { Checkbox } from './Checkbox';
 import { DropdownButton } from './DropdownButton';
 import { MultipleSelectionDropdownDefinition, MultipleSelectionDropdownLegacyProperties } from './definitions';
 import { dropdownRules } from './dropdownRules';
+import { type Picked, placeOf } from './picked';
 import { useChoice } from './useChoice';
 import { useDropdown } from './useDropdown';
 
@@ -15,9 +16,16 @@ export const multipleSelectionDropdown = component(
   MultipleSelectionDropdownDefinition,
   ({ key, children: options, onItemsSelected, onBottomSheetClose, ...properties }, self) => {
     const style = useStyle(MultipleSelectionDropdownStyle);
-    const choice = useChoice(self, (now) => now.selectedIndexes ?? []);
+    const choice = useChoice(self, ({ selectedIndexes = [] }): readonly Picked[] =>
+      selectedIndexes.map((index) => ({ index })),
+    );
+    const allValues = options.map(({ value }) => value);
     /** In the order in which they were ticked. */
-    const places = () => choice.current().filter((place) => options[place]);
+    const places = () =>
+      choice
+        .current()
+        .map((picked) => placeOf(picked, allValues))
+        .filter((place) => options[place]);
     const join = (name: 'label' | 'value') =>
       places()
         .map((place) => options[place]?.[name])
@@ -37,7 +45,8 @@ export const multipleSelectionDropdown = component(
     });
     const tick = (index: number) => {
       const before = places();
-      choice.choose(before.includes(index) ? before.filter((place) => place !== index) : [...before, index]);
+      const after = before.includes(index) ? before.filter((place) => place !== index) : [...before, index];
+      choice.choose(after.map((place) => ({ index: place, value: allValues[place] })));
       tell(onItemsSelected, now(), JSON.stringify(places()));
     };
     const padding = properties.styleOverrides?.contentPadding ?? style.contentPadding;

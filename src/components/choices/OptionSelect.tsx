@@ -13,6 +13,7 @@ import css from './OptionSelect.module.css';
 import { Radio } from './Radio';
 import { useChoice } from './useChoice';
 import { useReport } from './useReport';
+import { useRivals } from './useRivals';
 
 interface Group {
   readonly name: string;
@@ -33,7 +34,6 @@ export const optionSelect = component(
   ({ child, value, enabled, formId, onTap, corner, styleOverrides: own, ...properties }, self) => {
     const style = useStyle(OptionSelectStyle);
     const group = useContext(GroupContext);
-    const ownName = useId();
     const report = useReport();
     // Documents say in "variant" how many can be chosen, and in "kind" what that means.
     const several = group ? group.several : properties.variant === 'multiple';
@@ -42,11 +42,13 @@ export const optionSelect = component(
     const choice = useChoice(self, (now) =>
       several ? now.selected || now.value === true : now.selectedValue === plainText(now.value ?? null),
     );
+    const rivals = useRivals(group || several ? '' : formId, choice);
     const isChosen = group && !several ? group.chosen === text : choice.current();
     const choose = () => {
       const next = several ? !choice.current() : true;
       choice.choose(next);
-      if (!several) group?.choose(text);
+      if (group && !several) group.choose(text);
+      else if (!several) rivals.beat();
       const told = several ? String(next) : text;
       report(onTap, { [formId]: told, value: told }, told);
     };
@@ -54,7 +56,7 @@ export const optionSelect = component(
       <Checkbox value={isChosen} onPress={choose} disabled={!enabled} testId={self.part('option_select_multiple')} />
     ) : (
       <Radio
-        group={group?.name ?? ownName}
+        group={group?.name ?? rivals.name}
         checked={isChosen}
         onPress={choose}
         disabled={!enabled}

@@ -31,7 +31,8 @@ export const rangeSlider = component(
     const choice = useChoice(self, ({ initialValue: { start, end } }): Range => ({ start, end }));
     const range = choice.current();
     const steps = Math.max(1, asked);
-    const step = (max - min) / steps;
+    // Where all products cost the same there is nothing to move.
+    const step = (max - min) / steps || 1;
     const stepOf = (number: number) => Math.min(steps, Math.max(0, Math.round((number - min) / step)));
     const numberAt = (place: number) => (place === steps ? max : min + place * step);
     const line = useRef<HTMLDivElement>(null);

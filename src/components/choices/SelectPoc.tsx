@@ -5,6 +5,7 @@ import { useTray } from '../overlays/useTray';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import { SelectPocDefinition, SelectPocItemDefinition } from './definitions';
+import { type Picked, placeOf } from './picked';
 import css from './SelectPoc.module.css';
 import { TrayOption } from './TrayOption';
 import { useChoice } from './useChoice';
@@ -14,12 +15,14 @@ export const selectPoc = component(
   SelectPocDefinition,
   ({ children, title, semanticClose, semanticLabel, action }, self) => {
     const points = children.map(({ parameters }) => SelectPocItemDefinition.read(parameters));
-    const choice = useChoice(self, (now) => now.selectedIndex ?? 0);
-    const place = points[choice.current()] ? choice.current() : 0;
+    const choice = useChoice(self, ({ selectedIndex: index = 0 }): Picked => ({ index }));
+    const ids = points.map(({ id }) => id);
+    const chosen = placeOf(choice.current(), ids);
+    const place = points[chosen] ? chosen : 0;
     const tray = useTray({ trayType: 'fixedHeader', list: true, title, semanticClose, testId: self.part('tray') });
     const choose = (index: number) => {
-      choice.choose(index);
       const { id = '', skeleton = null } = points[index] ?? {};
+      choice.choose({ index, value: id });
       action?.({ pocId: id, index_poc: String(index), skeleton });
     };
     return (

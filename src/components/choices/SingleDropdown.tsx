@@ -7,6 +7,7 @@ import { useTray } from '../overlays/useTray';
 import { DropdownButton } from './DropdownButton';
 import { SingleSelectionDropdownDefinition, SingleSelectionDropdownLegacyProperties } from './definitions';
 import { dropdownRules } from './dropdownRules';
+import { type Picked, placeOf } from './picked';
 import { TrayOption } from './TrayOption';
 import { useChoice } from './useChoice';
 import { useDropdown } from './useDropdown';
@@ -16,9 +17,10 @@ export const singleSelectionDropdown = component(
   SingleSelectionDropdownDefinition,
   ({ key, children: options, onItemSelected, onBottomSheetClose, ...properties }, self) => {
     const style = useStyle(SingleSelectionDropdownStyle);
-    const choice = useChoice(self, (now) => now.selectedIndex);
+    const choice = useChoice(self, ({ selectedIndex: index = -1 }): Picked => ({ index }));
+    const values = options.map(({ value }) => value);
     // Nobody has to choose the only option.
-    const place = () => (options.length === 1 ? 0 : (choice.current() ?? -1));
+    const place = () => (options.length === 1 ? 0 : placeOf(choice.current(), values));
     const chosen = () => options[place()];
     const { button, error, end, tell } = useDropdown(properties, () => {
       const option = chosen();
@@ -32,7 +34,7 @@ export const singleSelectionDropdown = component(
       },
     });
     const choose = (index: number, value: string) => {
-      choice.choose(index);
+      choice.choose({ index, value });
       tell(onItemSelected, { places: String(index), values: value }, String(index));
     };
     const padding = properties.styleOverrides?.contentPadding ?? style.contentPadding;

@@ -15,7 +15,7 @@ export const slider = component(
     const style = useStyle(SliderStyle);
     const choice = useChoice(self, () => 0);
     const steps = Math.max(1, asked);
-    const step = range / steps;
+    const step = range / steps || 1;
     const value = Math.min(choice.current(), range);
     const set = (next: number) => {
       choice.choose(next);

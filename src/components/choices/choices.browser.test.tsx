@@ -168,6 +168,28 @@ test.each<[type: string, parameters: object, press: string, after: string, newer
   expect(closed()).toBe(then);
 });
 
+test.each(['singleSelectionDropdown', 'multipleSelectionDropdown'])(
+  'a %s keeps what was chosen, and not its place in the list',
+  async (type) => {
+    drawn = drawNodes([node(type, { children: options })]);
+    await press('x_text_form_field');
+    await press(type.startsWith('single') ? 'b' : 'x_option_1');
+    const closed = () => find('x_text_form_field').textContent;
+    await expect.poll(closed).toBe('B');
+    drawn.redraw([node(type, { children: options.slice(1) })]);
+    expect(closed()).toBe('B');
+    drawn.redraw([node(type, { children: [options[0], options[2]], placeholderButtonText: 'Choose' })]);
+    expect(closed()).toBe('Choose');
+  },
+);
+
+test('of single options without a group one is chosen for each name', async () => {
+  const lone = (key: string, formId: string) => node('optionSelect', { value: key, formId }, key);
+  drawn = drawNodes([lone('a', 'size'), lone('b', 'size'), lone('c', 'colour'), lone('d', ''), lone('e', '')]);
+  for (const key of ['a', 'b', 'c', 'd', 'e']) await press(key);
+  expect(chosen()).toBe('0 1 1 1 1');
+});
+
 test('a range is told when it rests, and its ends neither pass each other nor leave the line', async () => {
   drawn = drawNodes([node('rangeSlider', { ...range(1), formId: 'f', styleOverrides: { debounceDurationMs: 50 } })]);
   const [from, to] = drawn.element.querySelectorAll('input');
