@@ -1,7 +1,8 @@
 import { flushSync } from 'react-dom';
 import { afterEach, expect, test } from 'vitest';
-import { type Drawn, drawNodes } from '../../components/testing';
+import { components, type Drawn, drawNodes } from '../../components/testing';
 import { NodeDefinition, TemplateIdentity } from './node';
+import type { DrawnComponent } from './registry';
 import { problemText } from './scope';
 
 let drawn: Drawn;
@@ -64,6 +65,21 @@ test('a node that can’t take a value of the page’s state comes back with the
   set(2);
   expect(drawn.element.textContent).toBe('Hi');
   expect(drawn.problems).toHaveLength(1);
+});
+
+test('a node stays until the code for the one in its place is there', async () => {
+  const late = { late: components.find('text') as DrawnComponent };
+  let arrive = () => {};
+  const arriving = new Promise<typeof late>((resolve) => {
+    arrive = () => resolve(late);
+  });
+  components.addLater(['late'], () => arriving);
+  drawn = drawNodes([text('before')]);
+  const before = drawn.element.firstElementChild;
+  drawn.redraw([{ type: 'late', parameters: { text: 'after' } }]);
+  expect([drawn.element.textContent, drawn.element.firstElementChild]).toEqual(['before', before]);
+  arrive();
+  await expect.poll(() => drawn.element.textContent).toBe('after');
 });
 
 test.each([false, true])(

@@ -1,4 +1,13 @@
-import { Component, Fragment, type ReactElement, type ReactNode, useEffect, useMemo, useState } from 'react';
+import {
+  Component,
+  Fragment,
+  isValidElement,
+  type ReactElement,
+  type ReactNode,
+  useEffect,
+  useMemo,
+  useState,
+} from 'react';
 import type { JsonMap } from '../../records/kinds';
 import { hash } from '../../records/values';
 import { useNodeScope } from './component';
@@ -77,6 +86,7 @@ export class NodeView extends Component<Props, State> {
   static override contextType = NodeScopeContext;
   declare context: NodeScope;
   override state: State = { node: this.props.node };
+  private shown: ReactNode = null;
 
   static getDerivedStateFromError(fault: unknown): Partial<State> {
     return { fault };
@@ -96,7 +106,19 @@ export class NodeView extends Component<Props, State> {
 
   override render(): ReactNode {
     const { node, as } = this.props;
-    return node && this.state.fault === undefined ? draw(node, this.context, this.drawAgain, as) : null;
+    if (!node || this.state.fault !== undefined) return null;
+    const view = draw(node, this.context, this.drawAgain, as);
+    if (!isValidElement(view) || view.type !== UntilLoaded) {
+      this.shown = view;
+      return view;
+    }
+    // What was there before stays until its successor can be drawn.
+    return (
+      <>
+        {this.shown}
+        {view}
+      </>
+    );
   }
 
   private readonly drawAgain = () => this.forceUpdate();
