@@ -12,11 +12,16 @@ const post = (path: string) => ({ type: 'post', url: `${location.origin}/api${pa
 async function openForm(children: readonly object[]) {
   const body = [
     { type: 'form', parameters: { children } },
-    { type: 'button', key: 'send', parameters: { text: 'Send', onTap: post('/cart') } },
+    {
+      type: 'button',
+      key: 'send',
+      parameters: { text: 'Send', onTap: { ...post('/cart'), parameters: { skeleton: 'spinner' } } },
+    },
   ];
   const nothing = () => Response.json({});
+  const slowly = () => new Promise<Response>((resolve) => setTimeout(() => resolve(nothing()), 500));
   const home = () => Response.json({ render: [{ type: 'page', body }] });
-  const app = await startApp('/', { '/home': home, '/cart': nothing, '/product': nothing, '/delete': nothing });
+  const app = await startApp('/', { '/home': home, '/cart': slowly, '/product': nothing, '/delete': nothing });
   await expect.poll(() => app.element.querySelector('input')).not.toBe(null);
   const input = (key: string) => app.element.querySelector(`[data-testid="${key}"] input`) as HTMLInputElement;
   const sent = async (path: string) => {
@@ -40,6 +45,9 @@ test('Sending a form shows all faults and leads to the first; when they are mend
   await expect.poll(faults).toEqual(['street']);
   expect(document.activeElement).toBe(input('street'));
   expect(input('street')).toHaveAccessibleDescription('No street');
+  // The backend takes its time with what it can't use. Whoever mends it is not kept waiting.
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(document.activeElement).toBe(input('street'));
 
   await userEvent.keyboard('Main Street 5');
   expect(faults()).toEqual([]);

@@ -130,6 +130,12 @@ export function isInternal(url: string): boolean {
   return url.startsWith('action:') || url.startsWith('Galvor:');
 }
 
+/** Takes what only the next call is to have, so that another one which goes out before it doesn't get it. */
+export function takeOwn(values: InputValues): Readonly<Record<string, string>> {
+  const own = [...steeringKeys, ...companionKeys].map((key) => [key, values.take(key)] as const);
+  return Object.fromEntries(own.filter((entry): entry is [(typeof entry)[0], string] => entry[1] !== undefined));
+}
+
 function takeSteering(values: InputValues) {
   const taken = steeringKeys.map((key) => [key, values.take(key)]);
   return Object.fromEntries(taken) as Record<(typeof steeringKeys)[number], string | undefined>;

@@ -119,6 +119,16 @@ test('a request carries a copy of all that the page has gathered', async () => {
   expect(sent[1]?.secretKeys).toEqual(['pin']);
 });
 
+test('what a field sends while the form is saved takes nothing along that belongs to the action', () => {
+  const { run, sent, host } = page();
+  host.saveForm.mockImplementationOnce(() => void run({ type: 'post', url: '/field' }));
+  run({ type: 'post', url: '/order', parameters: { skeleton: 'spinner', openPageSuccess: '/thanks' } });
+  expect(sent.map(({ url, skeleton, parameters }) => [url, skeleton, parameters.openPageSuccess])).toEqual([
+    ['/field', '', undefined],
+    ['/order', 'spinner', '/thanks'],
+  ]);
+});
+
 describe('two taps on the same thing, the second while the first is on its way', () => {
   const next = { targetId: 'page', path: 'count', operation: 'sum', value: 1, tempVarName: 'next' };
   const count = set('count', '[var:next]');

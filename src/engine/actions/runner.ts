@@ -2,15 +2,18 @@ import { equal } from '../../records/values';
 import { parseReal } from '../nodes/convert';
 import type { StateObserver } from '../nodes/node';
 import type { StateEngine, Variables } from '../state/engine';
-import { type ActionCall, actionCall } from './call';
+import { type ActionCall, actionCall, takeOwn } from './call';
 import type { ActionEvent } from './event';
 import { InputValues } from './inputValues';
 import type { ActionDefinition, NodeReplacement } from './records';
 
 /** What the runner needs of its page. */
 export interface ActionPage {
-  /** Shows what is wrong in the page's form. When nothing is, its fields add their values to the input values. */
-  saveForm(): void;
+  /**
+   * Its fields add their values to the input values when nothing is wrong in any of them. True when the shopper is to
+   * look at one.
+   */
+  saveForm(): boolean;
   /** False when that changes nothing. */
   replaceNodes(replacements: readonly NodeReplacement[]): boolean;
   scrollTo(target: ScrollTarget): void;
@@ -145,15 +148,25 @@ export class ActionRunner {
     }
     if (action.type === 'search' && (tap.event.values?.searchString ?? '').length < this.shortestSearch()) return;
     const { onCall, isFromForm, values: { index } = {} } = tap.event;
-    if (!isFromForm) this.page.saveForm();
+    const isMending = !isFromForm && this.saveForm();
     const call = actionCall(action, this.inputValues, this.engine.states);
     // It steers the call, but the entry of a menu that was chosen is also what the backend asks about.
     const parameters = typeof index === 'string' ? { ...call.parameters, index } : call.parameters;
-    const sending = { call: { ...call, parameters, onCall }, own };
+    // A placeholder would cover the field that is to be mended, and put the keyboard away.
+    const skeleton = isMending ? '' : call.skeleton;
+    const sending = { call: { ...call, parameters, skeleton, onCall }, own };
     // Whatever waits in a queue is sent in any case, and so is what the shopper has set.
     const isRepeated = !action.queue && !onCall && this.onTheirWay.some((other) => isSame(sending, other));
     if (isRepeated && !tap.changedPage) tap.repeated.push(sending);
     else void this.send(sending);
+  }
+
+  /** Fields run actions of their own when they are saved and when one gets the focus. */
+  private saveForm(): boolean {
+    const own = takeOwn(this.inputValues);
+    const isMending = this.page.saveForm();
+    this.inputValues.add(own);
+    return isMending;
   }
 
   private async sendAlone({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {

@@ -33,17 +33,18 @@ export class PageForm {
 
   /**
    * The fields are saved when nothing is wrong in any of them. Faults show when the shopper has pressed something that
-   * sends the form: a page also sends while it loads and while a field is being filled in.
+   * sends the form: a page also sends while it loads and while a field is being filled in. True when the shopper has been
+   * led to a fault.
    */
-  save(): void {
+  save(): boolean {
     const faulty = [...this.fields].filter((field) => !field.isValid());
     if (faulty.length === 0) for (const field of this.fields) field.save();
-    else if (this.isPressed()) {
-      for (const field of faulty) field.showFault();
-      const [first] = faulty.flatMap(({ element }) => element ?? []).sort(inPageOrder);
-      first?.focus({ preventScroll: true });
-      first?.scrollIntoView({ block: 'center', behavior: 'smooth' });
-    }
+    if (faulty.length === 0 || !this.isPressed()) return false;
+    for (const field of faulty) field.showFault();
+    const [first] = faulty.flatMap(({ element }) => element ?? []).sort(inPageOrder);
+    first?.focus({ preventScroll: true });
+    first?.scrollIntoView({ block: 'center', behavior: 'smooth' });
+    return true;
   }
 
   /** Whether this happens because of a press outside the fields. */
