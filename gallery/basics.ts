@@ -52,7 +52,10 @@ export const basics: Readonly<Record<string, Basic>> = {
       'An action says what a tap does: open a page, ask the backend for something, change the state of the page. Tap an example, and you see what it would send.',
     examples: {
       'Opens a page': node('button', { text: 'Show the cart', onTap: { type: 'navigation', url: '/cart' } }),
-      'Asks the backend': node('button', { text: 'Add', onTap: send('/api/cart/change', { id: 'cola', by: '1' }) }),
+      'Asks the backend': node('button', {
+        text: 'Add',
+        onTap: send('/api/cart/change', { identifier: 'cola', quantity: '1' }),
+      }),
       'Changes the state that a text follows': wrap([
         choice('Small'),
         choice('Large'),

@@ -17,7 +17,8 @@ export const deliveryFee = 199;
 /** For less than this nobody gets on a bicycle. */
 export const smallestOrder = 1000;
 
-const most = 99;
+/** More of one product nobody can carry. */
+export const most = 99;
 
 export function cartOf({ device }: Owner): Cart {
   const rows = database.prepare('select product, count from cart where device = ?').all(device);
@@ -40,10 +41,9 @@ export function countOf(cart: Cart): number {
   return linesOf(cart).reduce((sum, { count }) => sum + count, 0);
 }
 
-/** Puts so many more of a product into the cart, or takes them out. What is no product or no number changes nothing. */
-export function change(owner: Owner, id: string, step: number): void {
-  if (!findProduct(id) || !Number.isInteger(step)) return;
-  keep(owner, id, Math.min(Math.max((cartOf(owner).get(id) ?? 0) + step, 0), most));
+/** The cart has so many of a product from now on. What is no product or no amount changes nothing. */
+export function put(owner: Owner, id: string, count: number): void {
+  if (findProduct(id) && Number.isInteger(count)) keep(owner, id, Math.min(Math.max(count, 0), most));
 }
 
 export function keep({ device }: Owner, id: string, count: number): void {

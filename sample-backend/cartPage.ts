@@ -1,10 +1,10 @@
 import { type Answer, type Call, changesIn } from './call';
-import { cartOf, change, countOf, deliveryFee, empty, linesOf, smallestOrder, sumOf } from './cart';
+import { cartOf, countOf, deliveryFee, empty, linesOf, put, smallestOrder, sumOf } from './cart';
 import { findProduct, money } from './catalogue';
-import { orderAnswer, sums } from './checkout';
+import { orderAnswer, orderButton, orderSums, sums } from './checkout';
 import { column, node, note, open, type PageNode, set, space } from './nodes';
-import { placeOrder } from './orders';
-import { amount, amountId, cartLabel, delivery, list, productList, tabs, topBar } from './parts';
+import { keepDelivery, placeOrder } from './orders';
+import { amount, amountId, cartLabel, delivery, list, productList, streetLine, tabs, topBar } from './parts';
 
 export function cartPage(call: Call) {
   return {
@@ -37,18 +37,22 @@ function emptying({ origin }: Call): PageNode {
   });
 }
 
-/** POST /api/cart/change, /show, /empty and /order. */
+/** POST /api/cart/change, /show, /empty, /delivery and /order. */
 export function changeCart(call: Call): Answer | undefined {
   switch (call.name) {
     case 'empty':
       empty(call);
       return { action: { reload: true, ...changed(call) } };
     case 'order':
-      return { action: { ...orderAnswer(placeOrder(call)), ...changed(call) } };
+      return { action: { ...orderAnswer(placeOrder(call)), partialUpdates: shownAgain(call), ...changed(call) } };
     case 'show':
       return { action: { partialUpdates: shownAgain(call) } };
+    case 'delivery':
+      for (const fields of changesIn(call)) keepDelivery(call, fields);
+      return { action: changed(call) };
     case 'change':
-      for (const { id = '', by } of changesIn(call)) change(call, id, Number(by));
+      for (const { identifier = '', quantity } of changesIn(call))
+        put(call, identifier, Number(quantity || Number.NaN));
       return { action: { partialUpdates: shownAgain(call), ...changed(call) } };
   }
 }
@@ -57,7 +61,11 @@ export function changeCart(call: Call): Answer | undefined {
 function changed(call: Call) {
   return {
     cleanAllCache: true,
-    reactions: [set('cart', 'label', cartLabel(call)), set('cart', 'count', countOf(cartOf(call)))],
+    reactions: [
+      set('cart', 'label', cartLabel(call)),
+      set('cart', 'count', countOf(cartOf(call))),
+      set('delivery', 'street', streetLine(call)),
+    ],
   };
 }
 
@@ -71,7 +79,10 @@ function shownAgain(call: Call) {
         widget: amount(call, product, size),
       })),
     ),
-    { targetNodeId: 'cart-content', widget: cartContent(call) },
+    ...[cartContent(call), orderSums(call), orderButton(call)].map((widget) => ({
+      targetNodeId: widget.parameters?.nodeId,
+      widget,
+    })),
   ];
 }
 
@@ -93,7 +104,7 @@ function cartContent(call: Call): PageNode {
     [
       productList(call, products),
       space(16),
-      delivery(),
+      delivery(call),
       space(16),
       list([
         node('listItem', {

@@ -2,15 +2,12 @@ import type { Answer, Call } from './call';
 import { cartOf, deliveryFee, linesOf, sumOf } from './cart';
 import { findGift, findProduct, money } from './catalogue';
 import { column, expanded, heading, node, note, open, type PageNode, row, send, space, text } from './nodes';
-import { addressOf, deliveryTimes, findOrder, type Order, payments, withoutNumber } from './orders';
+import { deliveryOf, deliveryTimes, findOrder, type Order, payments, withoutNumber } from './orders';
 import { bottomBar, list, section, topBar } from './parts';
 import { pictureAddress } from './pictures';
 
 /** Where it goes, when, and who pays how. */
 export function checkoutPage(call: Call) {
-  const cart = cartOf(call);
-  const total = sumOf(cart) + deliveryFee;
-  const count = linesOf(cart).length;
   return {
     type: 'page',
     appBar: topBar('Checkout', []),
@@ -22,11 +19,11 @@ export function checkoutPage(call: Call) {
         children: [
           section('Where to?', column(addressFields(call))),
           space(28),
-          section('When?', choice('time', deliveryTimes)),
+          section('When?', choice(call, 'time', deliveryTimes)),
           space(28),
-          section('How do you pay?', choice('payment', Object.keys(payments), payments)),
+          section('How do you pay?', choice(call, 'payment', Object.keys(payments), payments)),
           space(28),
-          ...sums(sumOf(cart), total),
+          orderSums(call),
           space(16),
           node('center', {
             child: node('textLink', { text: 'Terms of delivery', size: 'small', action: open('/terms') }),
@@ -34,28 +31,44 @@ export function checkoutPage(call: Call) {
         ],
       }),
     ],
-    bottomBar: bottomBar(
-      node('container', {
-        padding: '16,12,16,12',
-        child: node('button', {
-          text: `Place order · ${money(total)}`,
-          semanticLabel: 'Place order',
-          size: 'large',
-          shrinkWrapText: false,
-          enabled: count > 0,
-          onTap: send(`${call.origin}/api/cart/order`, { total: String(total), skeleton: 'spinner' }),
-        }),
-      }),
-    ),
+    bottomBar: bottomBar(node('container', { padding: '16,12,16,12', child: orderButton(call) })),
   };
 }
 
+export function orderSums(call: Call): PageNode {
+  const products = sumOf(cartOf(call));
+  return column(sums(products, products + deliveryFee), { nodeId: 'order-sums' });
+}
+
+export function orderButton(call: Call): PageNode {
+  const cart = cartOf(call);
+  const total = sumOf(cart) + deliveryFee;
+  return node('button', {
+    nodeId: 'order-button',
+    text: `Place order · ${money(total)}`,
+    semanticLabel: 'Place order',
+    size: 'large',
+    shrinkWrapText: false,
+    enabled: linesOf(cart).length > 0,
+    onTap: send(`${call.origin}/api/cart/order`, { total: String(total), skeleton: 'spinner' }),
+  });
+}
+
+/** Keeps what the page has been told so far. */
+const keep = (call: Call) => ({ ...send(`${call.origin}/api/cart/delivery`), queue: 'delivery' });
+
 function addressFields(call: Call): PageNode[] {
-  const { name, street, phone } = addressOf(call);
+  const { name, street, phone, note } = deliveryOf(call);
+  // Names and streets have signs that count as pictures elsewhere, such as the apostrophe of O’Hara.
+  const allowEmoji = true;
   const field = (formId: string, label: string, initialValue: string, more: object) =>
     node(
       'inputText',
-      { label, formId, initialValue, size: 'large', inputAction: 'next', paddingBottom: 'qx-space-4', ...more },
+      {
+        ...{ label, formId, initialValue, size: 'large', inputAction: 'next', paddingBottom: 'qx-space-4' },
+        ...{ allowEmoji, onBlur: keep(call) },
+        ...more,
+      },
       formId,
     );
   return [
@@ -73,15 +86,23 @@ function addressFields(call: Call): PageNode[] {
       isRequired: false,
       optionalText: 'optional',
       formId: 'note',
+      initialValue: note,
       maxCharacter: 120,
       counter: true,
+      allowEmoji,
+      onFocusChange: keep(call),
     }),
   ];
 }
 
-function choice(formId: string, values: readonly string[], labels: Readonly<Record<string, string>> = {}): PageNode {
+function choice(
+  call: Call,
+  formId: 'time' | 'payment',
+  values: readonly string[],
+  labels: Readonly<Record<string, string>> = {},
+): PageNode {
   const radios = values.map((value) => ({ key: value, value, label: labels[value] ?? value, selectedValue: '' }));
-  return node('radioGroup', { formId, groupValue: values[0], radios }, formId);
+  return node('radioGroup', { formId, groupValue: deliveryOf(call)[formId], radios, onChanged: keep(call) }, formId);
 }
 
 /** What the order costs, line by line. */

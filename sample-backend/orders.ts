@@ -16,17 +16,41 @@ export interface Order {
   readonly payment: string;
 }
 
+/** What the shopper has filled in at the checkout. */
+export type Delivery = Pick<Order, (typeof deliveryKeys)[number]>;
+
+const deliveryKeys = ['name', 'street', 'phone', 'note', 'time', 'payment'] as const;
+
 type Owner = Pick<Call, 'device'>;
 
 export const deliveryTimes = ['As soon as possible', 'Today, 18:00 – 18:30', 'Today, 20:00 – 20:30'];
 export const payments: Readonly<Record<string, string>> = { card: 'Card', cash: 'Cash at the door' };
 
+const firstDelivery: Delivery = {
+  name: 'Alex Rivera',
+  street: '12 Harbour Street',
+  phone: '555 0142',
+  note: '',
+  time: 'As soon as possible',
+  payment: 'card',
+};
+
 /** Streets that lack the number of the house. */
 export const withoutNumber = '^[^0-9]*$';
 
-/** Where the shopper's last order went, or the sample's own shopper lives. */
-export function addressOf(owner: Owner): Pick<Order, 'name' | 'street' | 'phone'> {
-  return latestOf(owner) ?? { name: 'Alex Rivera', street: '12 Harbour Street', phone: '555 0142' };
+/** Where it goes, when, and who pays how: what the shopper said last, or how the sample's own shopper lives. */
+export function deliveryOf({ device }: Owner): Delivery {
+  const row = database.prepare('select document from delivery where device = ?').get(device);
+  return { ...firstDelivery, ...(row ? JSON.parse((row as { document: string }).document) : undefined) };
+}
+
+/** Whoever leaves the checkout finds it again as it was. */
+export function keepDelivery(owner: Owner, fields: Readonly<Record<string, string>>): void {
+  const given = deliveryKeys.flatMap((key) => (fields[key] === undefined ? [] : [[key, fields[key]]]));
+  const document = JSON.stringify({ ...deliveryOf(owner), ...Object.fromEntries(given) });
+  database
+    .prepare('insert into delivery values (?, ?) on conflict (device) do update set document = excluded.document')
+    .run(owner.device, document);
 }
 
 /** Places the order that the checkout describes. What doesn't hold is said in a sentence, and nothing is ordered. */
@@ -54,27 +78,19 @@ export function placeOrder({ device, fields }: Pick<Call, 'device' | 'fields'>):
     const { lastInsertRowid } = database
       .prepare('insert into orders (device, document) values (?, ?)')
       .run(device, JSON.stringify(order));
+    // The next order is for another evening.
+    keepDelivery({ device }, { name, street, phone, payment, note: '', time: firstDelivery.time });
     empty({ device });
     return Number(lastInsertRowid);
   });
   return { ...order, number: save() };
 }
 
-/** An order of this device; the latest one when there is no number. */
+/** An order of this device. */
 export function findOrder({ device, fields }: Pick<Call, 'device' | 'fields'>): Order | undefined {
   const row = database
     .prepare('select number, document from orders where device = ? and number = ?')
     .get(device, Number(fields.number));
-  return read(row);
-}
-
-function latestOf({ device }: Owner): Order | undefined {
-  return read(
-    database.prepare('select number, document from orders where device = ? order by number desc limit 1').get(device),
-  );
-}
-
-function read(row: unknown): Order | undefined {
   if (!row) return undefined;
   const { number, document } = row as { number: number; document: string };
   return { ...JSON.parse(document), number };

@@ -1,5 +1,5 @@
 import type { Call } from './call';
-import { cartOf, countOf, sumOf } from './cart';
+import { cartOf, countOf, most, sumOf } from './cart';
 import { money, type Product } from './catalogue';
 import {
   between,
@@ -18,6 +18,7 @@ import {
   text,
   wrap,
 } from './nodes';
+import { deliveryOf } from './orders';
 import { pictureAddress } from './pictures';
 
 /** What the pages of the shop are made of. */
@@ -134,7 +135,7 @@ function productRow(call: Call, product: Product): PageNode {
     gap(8),
     expanded(column([productName(product), note(product.detail), space(4), price(product)])),
   ]);
-  const buttons = node('container', { width: 96, child: amount(call, product) });
+  const buttons = node('container', { width: 112, child: amount(call, product) });
   const children = [node('container', { width: 192, child: wayTo(product, about) }), buttons];
   return {
     ...wrap(children, { alignment: 'spaceBetween', padding: 'qx-space-4' }),
@@ -148,12 +149,12 @@ function productName({ name }: Product): PageNode {
 }
 
 /** Where the order goes, and when it arrives. */
-export function delivery(): PageNode {
+export function delivery(call: Call): PageNode {
   return node('card', {
     bottomPadding: 0,
     styleOverrides: { padding: 0 },
     child: node('listItem', {
-      text: '12 Harbour Street',
+      ...street(call),
       subText: 'Arrives in about 25 minutes',
       leadingIcon: { iconName: 'map_pin' },
       last: true,
@@ -161,42 +162,53 @@ export function delivery(): PageNode {
   });
 }
 
-/** The button that puts a product into the cart, or the ones that change how many there are. As wide as its place. */
+/** The text of a node that says where the order goes. All pages share it. */
+export function street(call: Call) {
+  const value = streetLine(call);
+  return {
+    text: { value, reactivePath: 'street' },
+    context: { id: 'delivery', keepState: true, contextData: [{ path: 'street', value }] },
+  };
+}
+
+export function streetLine(call: Call): string {
+  return deliveryOf(call).street.trim() || 'No address yet';
+}
+
+/** The button that puts a product into the cart, or how many there are. As wide as its place. */
 export function amount(call: Call, product: Product, size: 'small' | 'large' = 'small'): PageNode {
   const count = cartOf(call).get(product.id) ?? 0;
   const nodeId = amountId(product, size);
-  // In a queue no tap is lost, however quickly they follow each other.
-  const change = (by: string) => ({ ...send(`${call.origin}/api/cart/change`, { id: product.id, by }), queue: 'cart' });
-  if (count === 0) {
-    return node('button', {
+  // In a queue no change is lost, however quickly they follow each other.
+  const change = { ...send(`${call.origin}/api/cart/change`), queue: 'cart' };
+  if (count > 0) {
+    return node('quantity', {
       nodeId,
-      context: { id: nodeId, contextData: [{ path: 'loading', value: false }] },
-      loading: { value: false, reactivePath: 'loading' },
-      text: size === 'small' ? 'Add' : 'Add to cart',
-      semanticLabel: `Add ${product.name}`,
-      size,
-      variant: size === 'small' ? 'secondary' : 'primary',
-      shrinkWrapText: false,
-      onTap: {
-        ...change('1'),
-        reactions: [set(nodeId, 'loading', true)],
-        reactionsFallback: [set(nodeId, 'loading', false)],
-      },
+      identifier: product.id,
+      semanticLabel: product.name,
+      size: size === 'small' ? 'small' : 'medium',
+      initialValue: count,
+      end: most,
+      debounceMs: 300,
+      onChanged: change,
     });
   }
-  const step = (iconName: string, semanticLabel: string, by: string) =>
-    node('iconButton', { icon: { iconName, semanticLabel }, variant: 'secondary', size, onTap: change(by) });
-  return row(
-    [
-      step('minus', `One ${product.name} less`, '-1'),
-      text(String(count), {
-        fontWeight: 'qx-font-weight-semibold',
-        fontSize: size === 'small' ? 'qx-font-size-3' : 'qx-font-size-5',
-      }),
-      step('plus', `One ${product.name} more`, '1'),
-    ],
-    { nodeId, mainAxisAlignment: 'spaceBetween' },
-  );
+  return node('button', {
+    nodeId,
+    context: { id: nodeId, contextData: [{ path: 'loading', value: false }] },
+    loading: { value: false, reactivePath: 'loading' },
+    text: size === 'small' ? 'Add' : 'Add to cart',
+    semanticLabel: `Add ${product.name}`,
+    size,
+    variant: size === 'small' ? 'secondary' : 'primary',
+    shrinkWrapText: false,
+    onTap: {
+      ...change,
+      parameters: { identifier: product.id, quantity: '1' },
+      reactions: [set(nodeId, 'loading', true)],
+      reactionsFallback: [set(nodeId, 'loading', false)],
+    },
+  });
 }
 
 export function amountId({ id }: Product, size: 'small' | 'large'): string {

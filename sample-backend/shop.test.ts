@@ -24,7 +24,7 @@ function valuesOf(key: string, document: unknown): string[] {
 }
 
 test('every page that a tap opens is there, and so is every picture', () => {
-  changeCart(call('change', { id: 'cola', by: '1' }));
+  changeCart(call('change', { identifier: 'cola', quantity: '1' }));
   const addresses = new Set(['/home']);
   const pictures = new Set<string>();
   for (const address of addresses) {
@@ -40,9 +40,11 @@ test('every page that a tap opens is there, and so is every picture', () => {
 });
 
 test('a change of the cart reaches what the pages show of it', () => {
-  const shown = ['home', 'product', 'cart'].flatMap((name) => valuesOf('nodeId', shopPage(call(name, { id: 'cola' }))));
-  const changed = valuesOf('targetNodeId', changeCart(call('change', { id: 'cola', by: '1' })));
-  expect(changed).toHaveLength(3);
+  const shown = ['home', 'product', 'cart', 'checkout'].flatMap((name) =>
+    valuesOf('nodeId', shopPage(call(name, { id: 'cola' }))),
+  );
+  const changed = valuesOf('targetNodeId', changeCart(call('change', { identifier: 'cola', quantity: '1' })));
+  expect(changed).toHaveLength(5);
   expect(shown).toEqual(expect.arrayContaining(changed));
 });
 
@@ -72,9 +74,9 @@ test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>
   ['a way to pay that nobody offers', 'a way to pay', { ...order, payment: 'toString' }],
 ])('there is no order with %s', (_, said, fields) => {
   changeCart(call('empty'));
-  changeCart(call('change', { id: 'cola', by: said.startsWith('We deliver') ? '1' : '3' }));
-  changeCart(call('change', { id: 'cola', by: '1.5' }));
-  changeCart(call('change', { id: 'milk', by: said.startsWith('We deliver') ? '0' : '7' }));
+  changeCart(call('change', { identifier: 'cola', quantity: said.startsWith('We deliver') ? '1' : '3' }));
+  changeCart(call('change', { identifier: 'cola', quantity: '1.5' }));
+  changeCart(call('change', { identifier: 'milk', quantity: said.startsWith('We deliver') ? '0' : '7' }));
   expect(changeCart(call('order', fields))?.action).toMatchObject({
     overlayMessage: { message: expect.stringContaining(said) },
   });
@@ -83,9 +85,9 @@ test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>
 
 test('an order holds what the checkout said, and empties the cart', () => {
   changeCart(call('empty'));
-  changeCart(call('change', { id: 'cola', by: '3' }));
+  changeCart(call('change', { identifier: 'cola', quantity: '3' }));
   // Four and more cost 99 cents instead of 119.
-  changeCart(call('change', { id: 'milk', by: '7' }));
+  changeCart(call('change', { identifier: 'milk', quantity: '7' }));
   const total = String(3 * 449 + 7 * 99 + 199);
   expect(JSON.stringify(shopPage(call('checkout')))).toContain(`"total":"${total}"`);
   const { goTo } = changeCart(call('order', { ...order, total }))?.action ?? {};
@@ -101,7 +103,7 @@ test('gifts go out with the order, as many as the points are enough for', () => 
   const gift = (identifier: string, quantity: string) =>
     changeGifts(call('', { agregated: JSON.stringify([{ identifier, quantity }]) })).responseCode ?? 200;
   changeCart(call('empty'));
-  changeCart(call('change', { id: 'cola', by: '3' }));
+  changeCart(call('change', { identifier: 'cola', quantity: '3' }));
   expect([gift('gift-towel', '2'), gift('gift-mug', '1'), gift('gift-cap', '-3'), gift('cola', '1')]).toEqual([
     200, 409, 409, 409,
   ]);

@@ -18,6 +18,7 @@ import {
   productGrid,
   productList,
   section,
+  street,
   tabs,
   topBar,
 } from './parts';
@@ -70,7 +71,7 @@ function home(call: Call) {
     expanded(
       column([
         note('Delivery in 25 minutes', { fontSize: 'qx-font-size-1', lineHeight: 'qx-font-line-height-3' }),
-        text('12 Harbour Street', { fontWeight: 'qx-font-weight-semibold' }),
+        node('text', { ...street(call), fontWeight: 'qx-font-weight-semibold' }),
       ]),
     ),
   ]);

@@ -161,7 +161,7 @@ test('a tap that needs the network says so, and later does what it should', asyn
   await page.getByRole('status').getByText('No internet connection').waitFor();
   await context.setOffline(false);
   await add.tap();
-  await page.getByRole('button', { name: 'One Cola more', exact: true }).waitFor();
+  await page.getByRole('button', { name: '+ Cola', exact: true }).waitFor();
 });
 
 test('after one visit the app starts without a network, and a newer one takes its place at the visit after next', async () => {

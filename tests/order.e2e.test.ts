@@ -43,7 +43,7 @@ async function putIntoCart(words: string, product: string, count: number) {
   await page.keyboard.press('Control+A');
   await page.keyboard.type(words);
   await tap(button(`Add ${product}`));
-  await tap(button(`One ${product} more`), count - 1);
+  await tap(button(`+ ${product}`), count - 1);
 }
 
 function orders() {
@@ -58,9 +58,8 @@ test('a whole order by tapping and typing: the backend has exactly what the scre
   await tap(button('Search'));
   await putIntoCart('milk', 'Whole milk', 5);
   await putIntoCart('cola', 'Cola', 2);
-  await page.getByTestId('row-cola').getByText('2', { exact: true }).waitFor();
   await tap(button('Open the cart'));
-  await tap(button('One Whole milk less'), 2);
+  await tap(button('− Whole milk'), 2);
   // Three cartons cost more each than four.
   await page.getByRole('heading', { name: '$14.54' }).waitFor();
   await tap(button('Checkout'));

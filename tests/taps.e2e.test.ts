@@ -24,8 +24,8 @@ test('an order by touch: every tap counts once, and nothing flashes', async () =
   await page.goto(`${shop.address}/category?id=drinks`);
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   await phone.tap(await phone.spot(button('Add Cola')));
-  await phone.tap(await phone.spot(button('One Cola more')), 4);
-  await page.getByTestId('row-cola').getByText('5', { exact: true }).waitFor();
+  await phone.tap(await phone.spot(button('+ Cola')), 4);
+  await expect.poll(() => page.getByRole('spinbutton', { name: 'Cola' }).inputValue()).toBe('5');
 
   await phone.tap(await phone.spot(button('Open the cart')), 2);
   await phone.tap(await phone.spot(button('Checkout')), 2);
