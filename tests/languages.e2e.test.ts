@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { phone, startShop } from './shop';
+import { startShop } from './shop';
 
 let shop: Awaited<ReturnType<typeof startShop>>;
 
@@ -9,7 +9,7 @@ beforeAll(async () => {
 afterAll(() => shop?.close());
 
 test('the shop speaks the language that a shopper chooses, from right to left where it is read so', async () => {
-  const page = await shop.browser.newPage(phone);
+  const page = await (await shop.newPhone()).newPage();
   await page.goto(`${shop.address}/languages`);
   await page.getByText('العربية').tap();
   await page.getByText('ابدأ التسوق').tap();

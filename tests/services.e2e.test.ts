@@ -1,15 +1,13 @@
 import { decodeJwt, decodeProtectedHeader } from 'jose';
-import type { Browser, Route } from 'playwright';
+import type { Route } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { phone, startShop } from './shop';
+import { startShop } from './shop';
 
 /** The shop's services, each out of order in every way there is. Whatever they do, shoppers come to a page that answers. */
 let server: Awaited<ReturnType<typeof startShop>>;
-let browser: Browser;
 
 beforeAll(async () => {
   server = await startShop();
-  browser = server.browser;
 });
 afterAll(() => server?.close());
 
@@ -23,7 +21,7 @@ const faults: Readonly<Record<string, (route: Route) => Promise<void> | undefine
 };
 
 test.each(Object.keys(faults))('a shopper comes to a first page when every service %s', async (fault) => {
-  const context = await browser.newContext(phone);
+  const context = await server.newPhone();
   const page = await context.newPage();
   const address = page.getByText('12 Harbour Street');
   const answers = async () => {
@@ -44,7 +42,7 @@ test.each(Object.keys(faults))('a shopper comes to a first page when every servi
 });
 
 test('the phone tells the backend who it is with its first page, as the configuration asks', async () => {
-  const context = await browser.newContext(phone);
+  const context = await server.newPhone();
   const page = await context.newPage();
   const asked = page.waitForRequest('**/api/shop/home**');
   await page.goto(server.address);

@@ -84,6 +84,7 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Keep it': ['Conservar', 'إبقاء'],
   'We deliver from {}: {} to go.': ['Entregamos desde {}: faltan {}.', 'نوصل ابتداءً من {}: بقي {}.'],
   'We deliver from {}.': ['Entregamos desde {}.', 'نوصل ابتداءً من {}.'],
+  'No address yet': ['Sin dirección todavía', 'لا يوجد عنوان بعد'],
   'Arrives in about {}': ['Llega en unos {}', 'يصل خلال {} تقريبًا'],
   'Our choice': ['Nuestra selección', 'اختيارنا'],
   'Cheapest first': ['Primero lo más barato', 'الأرخص أولًا'],
@@ -95,8 +96,6 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   Add: ['Agregar', 'أضف'],
   'Add to cart': ['Agregar al carrito', 'أضف إلى السلة'],
   'Add {}': ['Agregar {}', 'أضف {}'],
-  'One {} less': ['Uno menos: {}', 'واحد أقل: {}'],
-  'One {} more': ['Uno más: {}', 'واحد أكثر: {}'],
   'from {}: {}': ['desde {}: {}', 'من {}: {}'],
   'Your cart has changed. Please look at the total again.': [
     'Tu carrito cambió. Revisa el total de nuevo.',
