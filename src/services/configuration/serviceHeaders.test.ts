@@ -20,7 +20,11 @@ function phone(given: Partial<Record<SectionName, JsonMap>>) {
   const sections = { ...given };
   const report = vi.fn();
   const device = testDevice({ 'persistent:installation_id': 'phone' });
-  const headers = serviceHeaders({ sections: { now: (name) => sections[name] ?? {} }, device, report });
+  const headers = serviceHeaders({
+    sections: { now: (name) => sections[name] ?? {}, refresh: async () => {} },
+    device,
+    report,
+  });
   return { sections, headers, report, token: async () => (await headers())['x-device-token'] };
 }
 

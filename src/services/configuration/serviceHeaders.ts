@@ -5,7 +5,7 @@ import type { DeviceToken } from './deviceToken';
 import type { Sections } from './sections';
 
 interface Parts {
-  readonly sections: Pick<Sections, 'now'>;
+  readonly sections: Pick<Sections, 'now' | 'refresh'>;
   readonly device: Device;
   readonly report: (error: unknown) => void;
 }
@@ -13,6 +13,7 @@ interface Parts {
 /** What the sections ask for in the headers of each request to the shop. */
 export function serviceHeaders({ sections, device, report }: Parts): () => Promise<Texts> {
   let signer: Promise<DeviceToken> | undefined;
+  let isPrepared = false;
   async function deviceToken(): Promise<string | undefined> {
     const section = sections.now('security');
     if (section.enable !== true) return undefined;
@@ -21,6 +22,9 @@ export function serviceHeaders({ sections, device, report }: Parts): () => Promi
   }
 
   return async () => {
+    // The first request, for the configuration, goes out at once. Meanwhile the next one's token is made.
+    if (!isPrepared) sections.refresh().then(deviceToken).catch(report);
+    isPrepared = true;
     const token = await deviceToken().catch(report);
     const { categories } = sections.now('privacy_config');
     const purposes = isMap(categories) ? Object.keys(categories) : [];
