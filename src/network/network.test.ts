@@ -112,23 +112,25 @@ test.each<[what: string, method: string, outcome: string, sent: number, answer: 
   ['an error with a page', 'post', 'failed with page', 1, () => json({ render: [{ type: 'page' }] }, 500)],
   ['an error without body', 'post', 'failed', 1, () => other('', 'application/json', 500)],
   ['an error of its own in a good answer', 'get', 'failed', 1, () => json({ responseCode: 422 })],
-  ['a broken document', 'post', 'failed', 1, () => other('{"render":', 'application/json', 200)],
+  ['a broken document', 'post', 'failed', 1, () => other('{"pin":secret}', 'application/json', 200)],
   ['a list', 'post', 'failed', 1, () => json([])],
   ['a wrong kind', 'post', 'failed', 1, () => json({ action: { goTo: 7 } })],
-  ['HTML', 'get', 'failed', 1, () => other('<html>', 'text/html', 200)],
+  ['HTML', 'get', 'failed', 1, () => other('<html>secret', 'text/html', 200)],
   ['nothing, with success', 'post', 'done', 1, () => new Response(null, { status: 204 })],
   ['another charset', 'get', 'done', 1, () => other('{}', 'Application/JSON; charset=utf-8', 200)],
   ['a refusal with JSON', 'get', 'failed', 1, () => json({}, 401)],
   ['a refusal without', 'post', 'signed out', 1, () => other('No', 'text/plain', 401)],
 ])('%s, to a %s: %s', async (_what, method, outcome, sent, answer) => {
-  const { request, requests } = phone([answer]);
-  const result = await request(home, { method });
+  const { request, requests, report } = phone([answer], { headers: async () => ({ 'x-token': 'secret' }) });
+  const result = await request(home, { method, parameters: { pin: 'secret' } });
   const found = [
     signsOut(result) ? 'signed out' : result.failed ? 'failed' : 'done',
     ...(result.render ? ['with page'] : []),
   ];
   expect(found.join(' ')).toBe(outcome);
   expect(requests).toHaveLength(sent);
+  const told = report.mock.calls.map(([error]) => `${error} ${error.stack} ${JSON.stringify(error)}`);
+  expect(told.join()).not.toContain('secret');
 });
 
 test('without a connection nothing is sent', async () => {

@@ -90,8 +90,17 @@ async function askBackend(call: BackendCall, parts: NetworkParts): Promise<JsonM
 
 function readAnswer({ status, text }: ServerAnswer): JsonMap {
   if (text === '') return { responseCode: status };
-  const document = normalize(map.read(JSON.parse(text)));
+  const document = normalize(map.read(parse(text)));
   return { ...document, responseCode: document.responseCode ?? status };
+}
+
+/** What the browser says about broken JSON quotes it, and there may be a name or a key in it. */
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new Error('The backend answers with broken JSON.');
+  }
 }
 
 /** The shopper is no longer signed in, and the backend has no page that says so. */

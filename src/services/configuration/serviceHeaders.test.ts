@@ -3,6 +3,7 @@ import { jwtVerify } from 'jose';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/kinds';
+import { keepCategoryAnswers, keepTrackingAnswer } from '../consent/gate';
 import type { SectionName } from './sections';
 import { serviceHeaders } from './serviceHeaders';
 
@@ -19,13 +20,13 @@ const security = {
 function phone(given: Partial<Record<SectionName, JsonMap>>) {
   const sections = { ...given };
   const report = vi.fn();
-  const device = testDevice({ 'persistent:installation_id': 'phone' });
+  const device = testDevice({ 'persistent:installation_id': 'phone', 'persistent:country': 'CO' });
   const headers = serviceHeaders({
-    sections: { now: (name) => sections[name] ?? {}, refresh: async () => {} },
+    sections: { now: (name) => sections[name] ?? {}, read: async () => ({}), refresh: async () => {} },
     device,
     report,
   });
-  return { sections, headers, report, token: async () => (await headers())['x-device-token'] };
+  return { sections, headers, report, store: device.store, token: async () => (await headers())['x-device-token'] };
 }
 
 const claimsOf = (token = '') => jwtVerify(token, createPublicKey(privateKey), { currentDate: new Date(0) });
@@ -75,10 +76,14 @@ test('a token serves until two minutes after its end, or until it needs another 
   expect(await token()).not.toBe(next);
 });
 
-test('nobody has allowed anything yet', async () => {
-  const { headers } = phone({
+test('the backend hears what the shopper has allowed', async () => {
+  const { headers, store } = phone({
     analytics: { sendContext: true },
-    privacy_config: { categories: { ads: 'C1', map: 'C2' } },
+    privacy_config: { categories: { ads: 'C1', map: 'C2' }, supported_countries: ['co'] },
   });
-  expect(await headers()).toEqual({ 'x-analytics-context': btoa('{}'), 'track-ads': 'false', 'track-map': 'false' });
+  const context = { 'x-analytics-context': btoa('{}') };
+  expect(await headers()).toEqual({ ...context, 'track-ads': 'false', 'track-map': 'false' });
+  keepTrackingAnswer(store, 'enabled');
+  keepCategoryAnswers(store, { C2: 1 });
+  expect(await headers()).toEqual({ ...context, 'track-ads': 'false', 'track-map': 'true' });
 });

@@ -1,11 +1,12 @@
 import type { Texts } from '../../network/parts';
 import type { Device } from '../../platform/device';
 import { isMap } from '../../records/kinds';
+import { isGrantedNow } from '../consent/gate';
 import type { DeviceToken } from './deviceToken';
 import type { Sections } from './sections';
 
 interface Parts {
-  readonly sections: Pick<Sections, 'now' | 'refresh'>;
+  readonly sections: Pick<Sections, 'read' | 'now' | 'refresh'>;
   readonly device: Device;
   readonly report: (error: unknown) => void;
 }
@@ -32,8 +33,9 @@ export function serviceHeaders({ sections, device, report }: Parts): () => Promi
       // The analytics service will tell what belongs into it.
       ...(sections.now('analytics').sendContext === true && { 'x-analytics-context': btoa('{}') }),
       ...(token && { 'x-device-token': token }),
-      // Until the app can ask for consent, nobody has given any.
-      ...Object.fromEntries(purposes.map((purpose) => [`track-${purpose}`, 'false'])),
+      ...Object.fromEntries(
+        purposes.map((purpose) => [`track-${purpose}`, String(isGrantedNow(purpose, { device, sections }))]),
+      ),
     };
   };
 }
