@@ -1,6 +1,7 @@
 import type { Answer, Call } from './call';
 import { cartOf, deliveryFee, linesOf, sumOf } from './cart';
-import { findGift, findProduct, money } from './catalogue';
+import { money } from './catalogue';
+import { courierCode, invoice } from './invoice';
 import { column, expanded, heading, node, note, open, type PageNode, row, send, space, text } from './nodes';
 import { deliveryOf, deliveryTimes, findOrder, type Order, payments, withoutNumber } from './orders';
 import { bottomBar, list, section, topBar } from './parts';
@@ -144,27 +145,16 @@ export function thanksPage(call: Call) {
   };
 }
 
-function orderDetails({ lines, total, street, time, payment }: Order): PageNode[] {
-  const bought = lines.map(({ id, count, price }) =>
-    row(
-      [
-        expanded(text(`${count} × ${(findProduct(id) ?? findGift(id))?.name ?? id}`)),
-        text(price > 0 ? money(price * count) : 'Free'),
-      ],
-      {
-        padding: 'qx-space-4',
-      },
-    ),
-  );
+function orderDetails(order: Order): PageNode[] {
   return [
     list([
-      node('listItem', { text: street, subText: time, leadingIcon: { iconName: 'map_pin' }, last: true }),
-      node('listItem', { text: payments[payment], leadingIcon: { iconName: 'credit_card' }, last: true }),
+      node('listItem', { text: order.street, subText: order.time, leadingIcon: { iconName: 'map_pin' }, last: true }),
+      node('listItem', { text: payments[order.payment], leadingIcon: { iconName: 'credit_card' }, last: true }),
     ]),
     space(16),
-    list(bought),
+    courierCode(order),
     space(16),
-    ...sums(total - deliveryFee, total),
+    invoice(order),
   ];
 }
 

@@ -212,4 +212,9 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   ],
   'Clear cubes that melt slowly.': ['Cubos claros que se derriten despacio.', 'مكعبات صافية تذوب ببطء.'],
   'Terms of delivery': ['Condiciones de entrega', 'شروط التوصيل'],
+  Invoice: ['Factura', 'الفاتورة'],
+  Price: ['Precio', 'السعر'],
+  'At the door': ['En la puerta', 'عند الباب'],
+  'Show this code to the courier.': ['Muéstrale este código al repartidor.', 'أظهر هذا الرمز لعامل التوصيل.'],
+  'Code of your order': ['Código de tu pedido', 'رمز طلبك'],
 };
