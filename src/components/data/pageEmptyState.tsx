@@ -44,7 +44,7 @@ export const pageEmptyState = component(PageEmptyStateDefinition, (properties, s
     <div {...self.root} {...label} className={css.state}>
       <Picture
         path={own?.imagePath ?? style.defaultImage}
-        package={own?.imagePath ? own?.packageName : style.packageName}
+        package={own?.packageName ?? style.packageName}
         fill={style.imageFill}
         width={style.imageSize}
         ratio={1}

@@ -14,7 +14,7 @@ export const sectionEmptyState = component(SectionEmptyStateDefinition, ({ text,
     <div {...self.root} className={`${layout.column} ${look({ width: style.sectionEmptyWidth })}`}>
       <Picture
         path={own?.imagePath ?? style.defaultImage}
-        package={own?.imagePath ? own.packageName : style.packageName}
+        package={own?.packageName ?? style.packageName}
         fill={style.imageFill}
         width={style.imageSize}
         ratio={1}
