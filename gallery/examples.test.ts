@@ -6,6 +6,12 @@ import { findTopic, groups, registry } from './catalogue';
 
 const names = [...groups.values()].flat().filter((name) => name !== 'tokens');
 
+test('every component type has a page, its own or that of its other name', async () => {
+  await Promise.all(registry.types.map((type) => registry.load(type)));
+  const told = names.map((name) => registry.find(name));
+  expect(registry.types.filter((type) => !told.includes(registry.find(type)))).toEqual([]);
+});
+
 /** Any component takes them, too. */
 const common = ['context', 'padding', 'paddingTop', 'paddingBottom', 'paddingLeft', 'paddingRight'];
 
