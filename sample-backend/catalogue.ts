@@ -138,7 +138,9 @@ export const gifts = [
   { id: 'gift-towel', name: 'Beach towel', points: 900 },
 ];
 
-export const pointsToSpend = 2000;
+/** Month by month; the last one is this month. */
+export const pointsGathered = [260, 310, 180, 420, 390, 440];
+export const pointsToSpend = pointsGathered.reduce((sum, points) => sum + points);
 
 export function findGift(id: string) {
   return gifts.find((gift) => gift.id === id);

@@ -1,8 +1,8 @@
 import { type Answer, type Call, changesIn } from './call';
 import { cartOf, keep } from './cart';
-import { findGift, gifts, pointsToSpend } from './catalogue';
-import { column, expanded, node, note, row, space, text } from './nodes';
-import { list, topBar } from './parts';
+import { findGift, gifts, pointsGathered, pointsToSpend } from './catalogue';
+import { column, expanded, node, note, type PageNode, row, space, text } from './nodes';
+import { list, section, topBar } from './parts';
 
 /** What the shopper gets for points. The pickers keep to the budget, and the backend looks once more. */
 export function giftsPage(call: Call) {
@@ -54,11 +54,28 @@ export function giftsPage(call: Call) {
           }),
           space(16),
           list(rows),
+          space(28),
+          section('How you gathered them', gathered(call)),
         ],
         { padding: 'qx-space-4' },
       ),
     ],
   };
+}
+
+/** The points of the last months, as a chart. */
+function gathered({ language }: Call): PageNode {
+  const { format } = new Intl.DateTimeFormat(language, { month: 'short', timeZone: 'UTC' });
+  const now = new Date();
+  const groups = pointsGathered.map((points, index) => {
+    const month = now.getMonth() - (pointsGathered.length - 1 - index);
+    const xAxisLabel = format(Date.UTC(now.getFullYear(), month));
+    return { xAxisLabel, value: points, valueLabel: String(points), color: 'qx-color-brand-primary-basis' };
+  });
+  return node('card', {
+    bottomPadding: 0,
+    child: node('barChart', { yAxisLabel: 'off', legend: 'off', groups }, 'gathered'),
+  });
 }
 
 /** POST /api/gifts: so many of a gift. Whoever wants more than the points allow keeps what was there. */

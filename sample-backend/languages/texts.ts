@@ -59,6 +59,7 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Order {} · {}': ['Pedido {} · {}', 'الطلب {} · {}'],
   'Gifts for your points': ['Regalos por tus puntos', 'هدايا مقابل نقاطك'],
   '{{points}} of {{maxPoints}} points': ['{{points}} de {{maxPoints}} puntos', '{{points}} من {{maxPoints}} نقطة'],
+  'How you gathered them': ['Cómo los juntaste', 'كيف جمعتها'],
   '{} points': ['{} puntos', '{} نقطة'],
   'Your points are not enough for that.': ['Tus puntos no alcanzan para eso.', 'نقاطك لا تكفي لذلك.'],
   Cap: ['Gorra', 'قبعة'],
