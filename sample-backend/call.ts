@@ -8,8 +8,10 @@ export interface Call {
   readonly name: string;
   /** Query and form fields in one. */
   readonly fields: Readonly<Record<string, string>>;
-  /** One cart for each device. */
+  /** One cart for each device, and for each account. */
   readonly device: string;
+  /** Who is signed in. */
+  readonly visitor?: { readonly id: string; readonly givenName: string; readonly email: string } | undefined;
   /** The folder of extra page documents. */
   readonly pages: string | undefined;
 }

@@ -17,6 +17,7 @@ export function configuration({ origin, pages }: Call): Answer {
   });
   const addresses = new Map([
     ...shopPages.map((name) => [`/${name}`, `/api/shop/${name}`] as const),
+    ['/address', '/api/address'] as const,
     ['/languages', '/api/shop/languages?country={countryCode}'] as const,
     ...samplePageNames(pages).map(
       (name) => [encodeURI(`/${name}`), `/api/sample/${encodeURIComponent(name)}`] as const,
@@ -33,6 +34,7 @@ export function configuration({ origin, pages }: Call): Answer {
         reauthRoute: '/home',
         offlineData: '/home',
         onboardingRoute: '/home',
+        onboardingValidationRoute: '/address',
         routes: [...addresses].map(([path, address]) => route(path, address)),
         // Tests and benches would stumble over the question.
         ...(process.env.SHOP_QUIET && { preferences: { 'persistent:track_permission': 'disabled' } }),

@@ -1,5 +1,6 @@
 import type { ServerResponse } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
+import type { Call } from './call';
 
 /**
  * Lets a request with the field "answer" meet a bad backend: "slow" takes three seconds, "never" takes for ever,
@@ -27,4 +28,21 @@ export async function misbehave(fault: string | undefined, response: ServerRespo
     default:
       return false;
   }
+}
+
+/** Each part of an address with the fault that it has. */
+let faults: Readonly<Record<string, string>> = {};
+
+/**
+ * GET /api/faults?token=error&flags=slow gives those faults to all requests whose address holds "/token" or "/flags",
+ * until it is called again.
+ */
+export function setFaults({ fields }: Pick<Call, 'fields'>): string {
+  faults = fields;
+  return JSON.stringify({ faults });
+}
+
+export function faultOf(path: string): string | undefined {
+  if (path === '/api/faults') return undefined;
+  return Object.entries(faults).find(([part]) => path.includes(`/${part}`))?.[1];
 }

@@ -40,7 +40,7 @@ function section({ number, total, street, lines }: Order, place: number): PageNo
   );
 }
 
-function ordersOf({ device }: Call): readonly Order[] {
+export function ordersOf({ device }: Call): readonly Order[] {
   const rows = database
     .prepare('select number, document from orders where device = ? order by number desc')
     .all(device);

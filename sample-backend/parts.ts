@@ -74,11 +74,12 @@ export function tabs(call: Call, current: number): PageNode {
   const count = { value: countOf(cartOf(call)), reactivePath: 'count' };
   return node('navBottomBar', {
     selectedIndex: current,
-    actions: [open('/home'), open('/categories'), open('/cart')],
+    actions: [open('/home'), open('/categories'), open('/cart'), open('/account')],
     children: [
       tab('Home', 'home'),
       tab('Categories', 'grid'),
       tab('Cart', 'shopping_cart', { counter: count, context: cartState(call) }),
+      tab('Account', 'user'),
     ],
   });
 }

@@ -1,5 +1,6 @@
 import { createCipheriv, generateKeyPairSync } from 'node:crypto';
 import { kept } from './database';
+import { signIn } from './identity/client';
 
 /**
  * What the flag service decides for the sample shop: one section of settings for each flag. Keys that begin with
@@ -9,7 +10,7 @@ export function sections(host: string): Readonly<Record<string, object>> {
   return {
     analytics: { write_key_android: 'sample-analytics', track: true, sendContext: true, trackDenyList: [] },
     analytics_account_identifier: { shouldUseUuid: true, shouldFixCase: false },
-    auth: { tenant: 'zuvo', client_id: 'zuvo-app', journeys: {}, ephemeralDenyList: [] },
+    auth: signIn,
     deep_link: { launchUrlDenyList: [], deferredDeepLinkList: ['/product'] },
     fraud_detection: { encrypted_api_key_android: encrypted('sample-device-risk'), privacyConsentRequired: true },
     marketing_analytics: { encrypted_devKey_android: encrypted('sample-attribution'), track: false },

@@ -1,3 +1,4 @@
+import { accountPage } from './accountPage';
 import type { Answer, Call } from './call';
 import { cartPage } from './cartPage';
 import { categories, findProduct, type Product, products } from './catalogue';
@@ -40,10 +41,11 @@ const pages: Readonly<Record<string, (call: Call) => unknown>> = {
   terms: termsPage,
   orders: ordersPage,
   languages: languagesPage,
+  account: accountPage,
 };
 
 /** They show what the shopper has just changed. */
-const unkept: ReadonlySet<string> = new Set(['cart', 'gifts', 'checkout', 'thanks', 'orders']);
+const unkept: ReadonlySet<string> = new Set(['cart', 'gifts', 'checkout', 'thanks', 'orders', 'account']);
 
 /** The routes of the shop: "/home", "/product?id=cola" and so on. */
 export const shopPages = Object.keys(pages);

@@ -1,0 +1,60 @@
+import { randomBytes, randomUUID, scryptSync, timingSafeEqual } from 'node:crypto';
+import { database } from '../database';
+
+/** Somebody who can sign in. */
+export interface Account {
+  readonly id: string;
+  readonly email: string;
+  readonly givenName: string;
+  readonly familyName: string;
+  /** Where the account is at home; none for one that can be used everywhere. */
+  readonly country: string | null;
+}
+
+database.exec(`
+  create table if not exists account (
+    id text primary key, email text unique not null, givenName text not null, familyName text not null,
+    country text, password text not null
+  );
+`);
+
+/** README.md names them. */
+const demoAccounts = [
+  { email: 'alex@zuvo.example', password: 'delivery', givenName: 'Alex', familyName: 'Rivera', country: null },
+  { email: 'carla@zuvo.example', password: 'delivery', givenName: 'Carla', familyName: 'Gómez', country: 'CO' },
+];
+for (const account of demoAccounts) if (!find('email', account.email)) addAccount(account);
+
+/** Undefined when somebody has an account with this address already. */
+export function addAccount(account: Omit<Account, 'id'> & { readonly password: string }): Account | undefined {
+  if (find('email', account.email)) return undefined;
+  const { email, givenName, familyName, country, password } = account;
+  const id = randomUUID();
+  database
+    .prepare('insert into account values (?, ?, ?, ?, ?, ?)')
+    .run(id, email.toLowerCase(), givenName, familyName, country, sealed(password));
+  return findAccount(id);
+}
+
+export function findAccount(id: string): Account | undefined {
+  return find('id', id);
+}
+
+export function accountFor(email: string, password: string): Account | undefined {
+  const account = find('email', email);
+  return account && isRight(password, account.password) ? account : undefined;
+}
+
+function find(column: 'id' | 'email', value: string): (Account & { readonly password: string }) | undefined {
+  const row = database.prepare(`select * from account where ${column} = ?`).get(value.trim().toLowerCase());
+  return row as (Account & { readonly password: string }) | undefined;
+}
+
+function sealed(password: string, salt = randomBytes(16).toString('hex')): string {
+  return `${salt}:${scryptSync(password, salt, 32).toString('hex')}`;
+}
+
+function isRight(password: string, stored: string): boolean {
+  const [salt = ''] = stored.split(':');
+  return timingSafeEqual(Buffer.from(sealed(password, salt)), Buffer.from(stored));
+}

@@ -1,0 +1,101 @@
+import Provider, { type Configuration } from 'oidc-provider';
+import { findAccount } from './accounts';
+import { audience, signIn } from './client';
+import { journeyOf } from './journey';
+import { cookieKey, signingKey } from './keys';
+import { Storage } from './storage';
+
+const hour = 60 * 60;
+const day = 24 * hour;
+const shopScope = signIn.client_id;
+
+/** The authorization server of an app that is served at this address. */
+export function createProvider(origin: string): Provider {
+  const provider = new Provider(origin, configuration(origin));
+  provider.use(async (context, next) => {
+    await next();
+    if (context.oidc?.route !== 'revocation') return;
+    // Whoever signs out of the app on a shared phone is signed out here, too.
+    for (const name of ['_session', '_session.legacy']) context.cookies.set(name, null);
+    // The backend looks at an access token without asking here. It ends by itself, within the hour.
+    if ((context.body as { error?: string } | undefined)?.error === 'unsupported_token_type') context.status = 200;
+  });
+  return provider;
+}
+
+const configuration = (origin: string): Configuration => ({
+  clients: [
+    {
+      client_id: signIn.client_id,
+      redirect_uris: [`${origin}/oauth/redirect`],
+      grant_types: ['authorization_code', 'refresh_token'],
+      response_types: ['code'],
+      token_endpoint_auth_method: 'none',
+    },
+  ],
+  // The app sends none.
+  pkce: { required: () => false },
+  scopes: ['openid', 'offline_access', shopScope],
+  claims: { openid: ['sub'], profile: ['given_name', 'family_name', 'email'] },
+  issueRefreshToken: async () => true,
+  // Each works once: whoever comes with an old one ends the whole sign-in.
+  rotateRefreshToken: true,
+  ttl: {
+    AccessToken: hour,
+    IdToken: hour,
+    AuthorizationCode: 60,
+    Interaction: hour,
+    RefreshToken: 45 * day,
+    Grant: 45 * day,
+    Session: day,
+  },
+  features: {
+    devInteractions: { enabled: false },
+    revocation: { enabled: true },
+    rpInitiatedLogout: { enabled: false },
+    userinfo: { enabled: false },
+    resourceIndicators: {
+      enabled: true,
+      defaultResource: () => audience,
+      useGrantedResource: () => true,
+      getResourceServerInfo: () => ({ scope: shopScope, audience, accessTokenFormat: 'jwt', accessTokenTTL: hour }),
+    },
+  },
+  routes: {
+    authorization: '/oauth2/v2.0/authorize',
+    token: '/oauth2/v2.0/token',
+    revocation: '/oauth2/v2.0/revoke',
+    jwks: '/discovery/v2.0/keys',
+  },
+  interactions: { url: ({ req }, { uid }) => `${journeyOf(req).root}/sign-in/${uid}` },
+  adapter: Storage,
+  jwks: { keys: [{ ...signingKey.export({ format: 'jwk' }), use: 'sig', alg: 'RS256' } as never] },
+  cookies: { keys: [cookieKey] },
+  clientBasedCORS: (_, from) => from === origin,
+  async findAccount(_, id) {
+    const account = findAccount(id);
+    if (!account) return undefined;
+    return { accountId: id, claims: async () => ({ sub: id, ...claimsOf(id) }) };
+  },
+  async extraTokenClaims(context, token) {
+    const id = 'accountId' in token ? String(token.accountId) : '';
+    return { ...claimsOf(id), country: findAccount(id)?.country ?? journeyOf(context.req).country };
+  },
+  /** The shop asks for nothing that people could refuse. */
+  async loadExistingGrant({ oidc }) {
+    const { client, session } = oidc;
+    const known = session?.grantIdFor(signIn.client_id);
+    const grant = known ? await oidc.provider.Grant.find(known) : undefined;
+    if (grant) return grant;
+    const given = new oidc.provider.Grant({ clientId: client?.clientId, accountId: session?.accountId });
+    given.addOIDCScope(`openid profile offline_access ${shopScope}`);
+    given.addResourceScope(audience, shopScope);
+    await given.save();
+    return given;
+  },
+});
+
+function claimsOf(id: string) {
+  const { email, givenName, familyName } = findAccount(id) ?? {};
+  return { email, given_name: givenName, family_name: familyName };
+}

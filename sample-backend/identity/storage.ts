@@ -1,0 +1,64 @@
+import type { Adapter, AdapterPayload } from 'oidc-provider';
+import { database } from '../database';
+
+database.exec(`
+  create table if not exists identity (
+    model text, id text, document text not null, ends integer, uid text, grantId text, primary key (model, id)
+  );
+  create index if not exists identityGrants on identity (grantId);
+`);
+
+/** Keeps what the authorization server must remember, so that everybody is still signed in after a restart. */
+export class Storage implements Adapter {
+  constructor(private readonly model: string) {}
+
+  async upsert(id: string, payload: AdapterPayload, seconds?: number): Promise<void> {
+    database.prepare('delete from identity where ends < ?').run(now());
+    database
+      .prepare('insert or replace into identity values (?, ?, ?, ?, ?, ?)')
+      .run(
+        this.model,
+        id,
+        JSON.stringify(payload),
+        seconds ? now() + seconds : null,
+        payload.uid ?? null,
+        payload.grantId ?? null,
+      );
+  }
+
+  async find(id: string): Promise<AdapterPayload | undefined> {
+    return this.read('id', id);
+  }
+
+  async findByUid(uid: string): Promise<AdapterPayload | undefined> {
+    return this.read('uid', uid);
+  }
+
+  /** Codes that people type on another device. The shop has none. */
+  async findByUserCode(): Promise<undefined> {}
+
+  async consume(id: string): Promise<void> {
+    database
+      .prepare("update identity set document = json_set(document, '$.consumed', ?) where model = ? and id = ?")
+      .run(now(), this.model, id);
+  }
+
+  async destroy(id: string): Promise<void> {
+    database.prepare('delete from identity where model = ? and id = ?').run(this.model, id);
+  }
+
+  async revokeByGrantId(grantId: string): Promise<void> {
+    database.prepare('delete from identity where grantId = ?').run(grantId);
+  }
+
+  private read(column: 'id' | 'uid', value: string): AdapterPayload | undefined {
+    const row = database
+      .prepare(`select document from identity where model = ? and ${column} = ? and (ends is null or ends >= ?)`)
+      .get(this.model, value, now()) as { document: string } | undefined;
+    return row && JSON.parse(row.document);
+  }
+}
+
+function now(): number {
+  return Math.trunc(Date.now() / 1000);
+}

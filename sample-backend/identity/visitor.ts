@@ -1,0 +1,27 @@
+import { jwtVerify } from 'jose';
+import { database } from '../database';
+import { type Account, findAccount } from './accounts';
+import { audience } from './client';
+import { publicKey } from './keys';
+
+/** Whose access token this is; undefined when it is not genuine, or has expired. */
+export async function visitorOf(token: string): Promise<Account | undefined> {
+  try {
+    const { payload } = await jwtVerify(token, publicKey, { audience });
+    return findAccount(payload.sub ?? '');
+  } catch {
+    return undefined;
+  }
+}
+
+/** What somebody has put into the cart, or ordered, before they signed in on this device is theirs. */
+export const adopt = database.transaction((device: string, account: string) => {
+  database
+    .prepare(
+      `insert into cart select ?, product, count from cart where device = ? and count > 0
+       on conflict (device, product) do update set count = min(99, cart.count + excluded.count)`,
+    )
+    .run(account, device);
+  database.prepare('delete from cart where device = ?').run(device);
+  database.prepare('update orders set device = ? where device = ?').run(account, device);
+});
