@@ -19,13 +19,17 @@ export async function openFirstPage(app: App): Promise<void> {
   const { language, country } = storedLocale(store);
   if (!language || !country) storeLocale(store, buildSettings().firstLocale);
   applyLocale(app.device).catch(app.report);
+  // People sign in on pages of the authorization server, which sends them back to this address.
+  const isReturn = location.pathname === '/oauth/redirect';
+  const returned = isReturn ? await (await import('./returnFromJourney')).returnFromJourney(app) : undefined;
   const limit = patience[store.read('public_route') ? 'known' : 'new'];
   // The first page is asked for as the sections want it, but it never waits long for them.
   const sections = Promise.race([app.sections.refresh(), wait(patience.known)]);
   await Promise.race([Promise.all([loadResources(app), sections]), wait(limit)]);
 
   const history = new BrowserHistory(navigation, window);
-  if (!history.restore()) {
+  if (returned) returned.openPages();
+  else if (!history.restore()) {
     const first = startRoute(store);
     const { pathname, search } = location;
     const isOwnPage = pathname !== '/' && pathname !== first && isOpenToLinks(pathname, store);
@@ -33,6 +37,7 @@ export async function openFirstPage(app: App): Promise<void> {
     navigation.show(wanted.map(openPage));
   }
   history.connect();
+  returned?.goOn();
 }
 
 function wait(milliseconds: number): Promise<void> {

@@ -3,7 +3,8 @@ import { showsCertificate } from './certificates';
 import { isOnline } from './connectivity';
 import { browserDocumentStores, type DocumentStores } from './documentStores';
 import { browserFileCache, type FileCache, memoryFileCache } from './fileCache';
-import { browserKeyValueStore, type KeyValueStore } from './keyValueStore';
+import { browserKeyValueStore, type KeyValueStore, tabKeyValueStore } from './keyValueStore';
+import { leaveFor } from './leaving';
 import { openOutside, openStore } from './outside';
 import type { Phone } from './phone/phone';
 import { browserSecretStore, type SecretStore } from './secretStore';
@@ -16,6 +17,8 @@ import { closeWindow, speak } from './surroundings';
 export interface Device {
   /** The app's settings. */
   readonly store: KeyValueStore;
+  /** What is forgotten with the tab. */
+  readonly tab: KeyValueStore;
   /** What nobody may read from the phone's storage: the shopper's tokens. */
   readonly secrets: SecretStore;
   readonly documents: DocumentStores;
@@ -25,6 +28,7 @@ export interface Device {
   readonly showsCertificate: typeof showsCertificate;
   readonly openOutside: typeof openOutside;
   readonly openStore: typeof openStore;
+  readonly leaveFor: typeof leaveFor;
   readonly speak: typeof speak;
   readonly closeWindow: typeof closeWindow;
   /** What only some pages ask of the phone. */
@@ -34,6 +38,7 @@ export interface Device {
 export function browserDevice(): Device {
   return {
     store: browserKeyValueStore(),
+    tab: tabKeyValueStore(),
     secrets: browserSecretStore(),
     documents: browserDocumentStores(),
     // Over plain http, as on a phone that tries out a developer's app, the browser has no cache for us.
@@ -43,6 +48,7 @@ export function browserDevice(): Device {
     showsCertificate,
     openOutside,
     openStore,
+    leaveFor,
     speak,
     closeWindow,
     phone: async () => (await import('./phone/phone')).phone,

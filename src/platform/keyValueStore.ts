@@ -10,7 +10,16 @@ export interface KeyValueStore {
 }
 
 export function browserKeyValueStore(): KeyValueStore {
-  const storage = allowedStorage();
+  return storeIn(() => localStorage);
+}
+
+/** Its texts are there until the tab is closed, also after a reload or a way over other sites. Other tabs have their own. */
+export function tabKeyValueStore(): KeyValueStore {
+  return storeIn(() => sessionStorage);
+}
+
+function storeIn(find: () => Storage): KeyValueStore {
+  const storage = allowed(find);
   if (!storage) return memoryKeyValueStore();
   return {
     read: (key) => storage.getItem(key) || undefined,
@@ -37,9 +46,9 @@ export function memoryKeyValueStore(texts: Readonly<Record<string, string>> = {}
 }
 
 /** People can forbid pages to store anything; the app then works until it is closed. */
-function allowedStorage(): Storage | undefined {
+function allowed(find: () => Storage): Storage | undefined {
   try {
-    return localStorage;
+    return find();
   } catch {
     return undefined;
   }

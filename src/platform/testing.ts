@@ -23,6 +23,7 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
   } satisfies Phone;
   return {
     store: memoryKeyValueStore(settings),
+    tab: memoryKeyValueStore(),
     secrets: memorySecretStore(),
     documents: memoryDocumentStores(),
     cache: memoryFileCache(),
@@ -31,6 +32,7 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     showsCertificate: vi.fn(async () => undefined),
     openOutside: vi.fn(),
     openStore: vi.fn(),
+    leaveFor: vi.fn(async (_: string) => {}),
     speak: vi.fn(),
     closeWindow: vi.fn(),
     phone: async () => phone,

@@ -31,6 +31,7 @@ export interface JourneyServer {
 
 export async function authorizationServer(journey: string, parts: SessionParts): Promise<JourneyServer> {
   const { tenant, client_id } = SignInSettings.read(await parts.sections.read('auth'));
+  if (!client_id) throw new Error('Nothing says how people sign in.');
   const { address } = fillAddress(`${parts.settings.authorizationServer}{journey}/oauth2/v2.0/`, { tenant, journey });
   return {
     journey,
@@ -61,7 +62,8 @@ export async function askForTokens(
   if (answer.status >= 500) throw new Error(`The authorization server answers with ${answer.status}.`);
   // The browser's own error would quote the answer, tokens included.
   const document: unknown = await answer.json().catch(() => undefined);
-  if (answer.status !== 200 || !isMap(document) || document.error) return undefined;
+  if (!isMap(document)) throw new Error(`The authorization server’s answer (${answer.status}) can’t be read.`);
+  if (answer.status !== 200 || document.error) return undefined;
   const { access_token, refresh_token, id_token } = document;
   const tokens = TokenRecord.read({
     token: access_token,

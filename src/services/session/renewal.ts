@@ -1,5 +1,4 @@
 import { oneAtATime } from '../../platform/oneAtATime';
-import { equal } from '../../records/values';
 import { askForTokens, authorizationServer, revoke } from './authorizationServer';
 import type { SessionParts } from './parts';
 import { isExpired, isPastRefreshWindow, readTokens, saveTokens, type TokenRecord } from './tokens';
@@ -30,10 +29,7 @@ async function refresh(tokens: TokenRecord, parts: SessionParts): Promise<TokenR
   const server = await authorizationServer(tokens.tokenJourney, parts);
   const renewed = await askForTokens(server, 'refresh_token', { refresh_token: tokens.refreshToken }, tokens);
   if (!renewed) return undefined;
-  if (equal(await readTokens(device), tokens)) {
-    await saveTokens(device, renewed);
-    return renewed;
-  }
+  if (await saveTokens(device, renewed, tokens)) return renewed;
   // The shopper has signed out meanwhile, or somebody else has signed in.
   await revoke(server, renewed);
   return undefined;

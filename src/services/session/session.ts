@@ -1,5 +1,6 @@
 import type { Texts } from '../../network/parts';
 import { sessionMark } from '../../platform/settings';
+import type { JourneyServer } from './authorizationServer';
 import type { SessionParts } from './parts';
 import type { TokenRecord } from './tokens';
 
@@ -36,6 +37,19 @@ export class Session {
     if (this.#isStranger()) return false;
     const { renewTokens } = await import('./renewal');
     return (await renewTokens(this.#parts, refused)) !== undefined;
+  }
+
+  /** Forgets who is signed in; false when nobody was. */
+  async end(): Promise<boolean> {
+    if (this.#isStranger()) return false;
+    const { endSession } = await import('./ending');
+    return endSession(this.#parts);
+  }
+
+  /** The authorization server, as a journey has it. */
+  async server(journey: string): Promise<JourneyServer> {
+    const { authorizationServer } = await import('./authorizationServer');
+    return authorizationServer(journey, this.#parts);
   }
 
   async #freshTokens(): Promise<TokenRecord | undefined> {

@@ -28,7 +28,10 @@ export async function signOut(_: ActionRequest, app: AppParts): Promise<ActionRe
 /** Removes what is stored for the shopper. It never fails. */
 export async function clearSession(app: AppParts, { keepConfiguration = false } = {}): Promise<void> {
   const { templates, engine, report } = app;
-  const { store, cache, documents } = app.device;
+  const { store, tab, cache, documents } = app.device;
+  const ending = app.session.end();
+  // At once, so that nothing is lost that the next session writes.
+  for (const key of tab.keys()) tab.remove(key);
   for (const key of store.keys()) {
     const lasts = key.startsWith('persistent:') || (keepConfiguration && configurationKeys.has(key));
     if (!lasts) store.remove(key);
@@ -39,6 +42,7 @@ export async function clearSession(app: AppParts, { keepConfiguration = false } 
   const stores = keepConfiguration ? shoppers : [...shoppers, documents.routes, documents.skeletons];
   const results = await Promise.allSettled([cache.clear(), ...stores.map((each) => each.replace(new Map()))]);
   for (const result of results) if (result.status === 'rejected') report(result.reason);
+  if (await ending.catch(report)) store.write('runNextExecution', 'true');
 }
 
 const configurationKeys: ReadonlySet<string> = new Set([

@@ -1,4 +1,5 @@
 import type { Device } from '../../platform/device';
+import { oneAtATime } from '../../platform/oneAtATime';
 import { sessionMark } from '../../platform/settings';
 import { fieldKind, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
@@ -47,24 +48,32 @@ export function readFormerTokens(device: Device): Promise<TokenRecord | undefine
   return readTokens(device, before);
 }
 
-export async function saveTokens(device: Device, tokens: TokenRecord): Promise<void> {
-  const stored = await readTokens(device);
-  // Saving the same once more would lose who was there before.
-  const former = stored && !equal(stored, tokens) ? written(stored, before) : {};
-  await device.secrets.write({ ...former, ...written(tokens) });
-  device.store.write(sessionMark, 'false');
-  const [account] = claimsOf(tokens.token).accountIds;
-  if (account !== undefined) device.store.write('x-poc-id', account);
+/** Tokens that were renewed come in the place of the old ones only; false when those are gone. */
+export function saveTokens(device: Device, tokens: TokenRecord, renewed?: TokenRecord): Promise<boolean> {
+  return oneAtATime('tokens', async () => {
+    const stored = await readTokens(device);
+    if (renewed && !equal(stored, renewed)) return false;
+    // Saving the same once more would lose who was there before.
+    const former = stored && !equal(stored, tokens) ? written(stored, before) : {};
+    await device.secrets.write({ ...former, ...written(tokens) });
+    device.store.write(sessionMark, 'false');
+    const [account] = claimsOf(tokens.token).accountIds;
+    if (account !== undefined) device.store.write('x-poc-id', account);
+    return true;
+  });
 }
 
 /** Makes sure that they are gone: a browser may fail to delete something once. */
-export async function deleteTokens({ secrets }: Device): Promise<void> {
-  for (let tries = 0; tries < 3; tries++) {
-    await secrets.remove(allKeys).catch(() => {});
-    const left = await secrets.read(allKeys).catch(() => ({}));
-    if (Object.values(left).every((found) => found === undefined)) return;
-  }
-  throw new Error('The tokens can’t be deleted.');
+export function deleteTokens({ secrets, store }: Device): Promise<void> {
+  return oneAtATime('tokens', async () => {
+    store.remove(sessionMark);
+    for (let tries = 0; tries < 3; tries++) {
+      await secrets.remove(allKeys).catch(() => {});
+      const left = await secrets.read(allKeys).catch(() => ({ token: 'perhaps' }));
+      if (Object.values(left).every((found) => found === undefined)) return;
+    }
+    throw new Error('The tokens can’t be deleted.');
+  });
 }
 
 function written(tokens: TokenRecord, prefix = ''): Record<string, string> {

@@ -1,0 +1,142 @@
+import { UnsecuredJWT } from 'jose';
+import { afterEach, expect, test, vi } from 'vitest';
+import { failedResult } from '../../engine/actions/response';
+import { testApp } from '../testing';
+import { openJourney, takeUpJourney } from './journey';
+
+type Parameters = Readonly<Record<string, string>>;
+
+/** A shopper in the US who leaves for a journey, and a server that knows them as somebody from this country. */
+async function shopper(parameters: Parameters, country = 'US') {
+  const app = await testApp();
+  app.sections.read.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys: { new: 'sign_up_' } });
+  const exp = Math.trunc(Date.now() / 1000) + 3600;
+  const access_token = new UnsecuredJWT({ sub: 'ana', country, exp }).encode();
+  const server = vi.fn(async (_: string, __: { body: URLSearchParams }) =>
+    Response.json({ access_token, refresh_token: 'refresh', id_token: 'id' }),
+  );
+  vi.stubGlobal('fetch', server);
+  app.navigation.push({ path: '/cart', address: '/cart', parameters: {} });
+  const leave = () => openJourney({ parameters: { journey: 'sign_in_', ...parameters } }, app);
+  await leave();
+  const left = new URL(app.device.leaveFor.mock.calls[0]?.[0] ?? '');
+  app.runOnPage.mockClear();
+  return {
+    app,
+    server,
+    leave,
+    left,
+    comeBack: (answer: string) =>
+      takeUpJourney(
+        new URL(`https://shop.example/oauth/redirect?${answer}&state=${left.searchParams.get('state')}`),
+        app,
+      ),
+  };
+}
+
+afterEach(() => void vi.unstubAllGlobals());
+
+test('a page adds to what the authorization server is asked, but changes nothing of the protocol', async () => {
+  const { left } = await shopper({
+    'additional-prevent-zone': '1',
+    'additional-redirect_uri': 'https://evil.example',
+    'additional-request_uri': 'https://evil.example',
+    'additional-a&scope=all#': '&b',
+    'additional-ui_locales': 'xx',
+    prompt_values: 'login,consent',
+  });
+  expect(left.origin + left.pathname).toBe('https://login.example/shop/sign_in_US/oauth2/v2.0/authorize');
+  expect(left.search).toContain('scope=openid%20profile%20offline_access%20app&');
+  expect(Object.fromEntries(left.searchParams)).toEqual({
+    response_type: 'code',
+    client_id: 'app',
+    redirect_uri: 'https://shop.example/oauth/redirect',
+    scope: 'openid profile offline_access app',
+    state: expect.stringMatching(/^[A-Za-z\d]{25}$/),
+    'prevent-zone': '1',
+    'a&scope=all#': '&b',
+    ui_locales: 'en-US',
+    isWebview: '1',
+    prompt: 'login,consent',
+  });
+});
+
+test('a journey comes back once, with its pages, and its code goes to the server', async () => {
+  const { app, server, comeBack } = await shopper({ redirectPath: '/orders', 'additional-plan': 'b' });
+  const returned = await comeBack('code=c0de');
+  expect(returned).toMatchObject({
+    journey: { pages: [{ path: '/cart' }] },
+    result: { goTo: '/orders', failed: false },
+  });
+  expect(await app.session.tokens()).toMatchObject({
+    tokenJourney: 'sign_in_US',
+    tokenId: 'id',
+    refreshToken: 'refresh',
+  });
+  expect(Object.fromEntries(server.mock.calls[0]?.[1].body ?? [])).toMatchObject({
+    grant_type: 'authorization_code',
+    code: 'c0de',
+    redirect_uri: 'https://shop.example/oauth/redirect',
+    plan: 'b',
+  });
+  expect(await comeBack('code=c0de')).toBeUndefined();
+  expect(server).toHaveBeenCalledTimes(1);
+});
+
+const again = { journey: 'sign_in_', skeleton: 'spinner', redirectPath: '/orders' };
+
+test.each<[what: string, answer: string, country: string, parameters: Parameters, posted: object[]]>([
+  ['that is cancelled', 'error=cancel&error_description=referral:x', 'US', {}, []],
+  [
+    'that refers to another',
+    'error=new&error_description=referral:x',
+    'US',
+    { 'additional-a': 'b' },
+    [{ action: 'action:open_oauth_journey', parameters: { ...again, journey: 'sign_up_', 'additional-a': 'b' } }],
+  ],
+  [
+    'of another country with a page for that',
+    'code=c',
+    'CO',
+    { countryErrorFallbackPath: '/country', countryErrorFallbackAlert: '{}' },
+    [{ action: '/country', type: 'navigation', parameters: { skeleton: 'spinner' } }],
+  ],
+  [
+    'of another country with an alert for that',
+    'code=c',
+    'CO',
+    { countryErrorFallbackAlert: '{}' },
+    [{ action: 'action:show_custom_alert', parameters: { alertPayload: '{}' } }],
+  ],
+  [
+    'of another country',
+    'code=c',
+    'CO',
+    {},
+    [{ action: 'action:open_oauth_journey', parameters: { ...again, 'additional-prevent-zone': '1' } }],
+  ],
+])('a journey %s signs nobody in', async (_, answer, country, parameters, posted) => {
+  const { app, comeBack } = await shopper({ redirectPath: '/orders', ...parameters }, country);
+  expect((await comeBack(answer))?.result).toEqual(failedResult);
+  expect(await app.session.isSignedIn()).toBe(false);
+  expect(app.runOnPage.mock.calls.map(([action]) => action)).toEqual(
+    posted.map((action) => expect.objectContaining(action)),
+  );
+});
+
+test('a server that is down is told without the code, and the shopper hears of it', async () => {
+  const { app, server, comeBack } = await shopper({});
+  server.mockRejectedValue(new TypeError('Failed to fetch https://login.example/token?code=c0de'));
+  expect((await comeBack('code=c0de'))?.result).toMatchObject({ failed: true, unanswered: true });
+  expect(String(app.report.mock.lastCall)).toBe(
+    'Error: Error on  journey sign_in_US TypeError: Failed to fetch https://login.example/token',
+  );
+});
+
+test('who is signed in and comes back without an answer stays signed in, and gets new tokens soon', async () => {
+  const { app, leave, comeBack } = await shopper({});
+  await comeBack('code=c');
+  expect(await leave()).toMatchObject({ failed: true, reload: true });
+  expect(await app.session.isSignedIn()).toBe(true);
+  expect(app.device.store.read('pending_refresh_token')).toBe('true');
+});

@@ -1,0 +1,71 @@
+import { type ActionResult, failedResult } from '../../engine/actions/response';
+import type { Texts } from '../../network/parts';
+import { sessionMark, storedLocale } from '../../platform/settings';
+import type { AppParts } from '../actions/handler';
+import { SignInSettings } from './authorizationServer';
+import { claimsOf } from './claims';
+import type { Journey } from './journeyRequest';
+import { startSession } from './startSession';
+import type { TokenRecord } from './tokens';
+
+/** What the authorization server says in the end: tokens, the journey to go on with, or nothing. */
+export interface Outcome {
+  readonly tokens?: TokenRecord | undefined;
+  readonly error?: string | undefined;
+}
+
+/** Signs in whoever comes with tokens for this country, and says where the app goes from here. */
+export async function endJourney(outcome: Outcome, journey: Journey, app: AppParts): Promise<ActionResult> {
+  const { tokens, error } = outcome;
+  const { parameters } = journey;
+  const { countryErrorFallbackPath: path, countryErrorFallbackAlert: alertPayload } = parameters;
+  if (error === 'cancel') return failedResult;
+
+  const country = tokens && claimsOf(tokens.token).country;
+  const isElsewhere = country !== undefined && country !== storedLocale(app.device.store).country;
+  if (isElsewhere && path) {
+    app.runOnPage({ action: path, type: 'navigation', parameters: { skeleton: 'spinner' } });
+  } else if (isElsewhere && alertPayload) {
+    app.runOnPage({ action: 'action:show_custom_alert', type: '', parameters: { alertPayload } });
+  } else if (isElsewhere || error !== undefined) {
+    const again = await nextJourney(error, parameters, isElsewhere, app);
+    app.runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: again });
+  } else {
+    return finish(tokens, journey, app);
+  }
+  return failedResult;
+}
+
+/** The journey that an error names, or the same once more, which then doesn't offer accounts of other countries. */
+async function nextJourney(
+  error: string | undefined,
+  parameters: Texts,
+  preventZone: boolean,
+  app: AppParts,
+): Promise<Texts> {
+  const { journeys } = SignInSettings.read(await app.sections.read('auth'));
+  const kept = /^(additional-.*|prompt_values|redirectPath|ui_locales|countryErrorFallbackPath)$/s;
+  return {
+    journey: (error && journeys[error]) || (parameters.journey ?? ''),
+    skeleton: 'spinner',
+    ...(preventZone && { 'additional-prevent-zone': '1' }),
+    ...Object.fromEntries(Object.entries(parameters).filter(([key]) => kept.test(key))),
+  };
+}
+
+async function finish(tokens: TokenRecord | undefined, { parameters }: Journey, app: AppParts): Promise<ActionResult> {
+  const { session, device, messages, sections } = app;
+  const { journeys } = SignInSettings.read(await sections.read('auth'));
+  const wasSignedIn = await session.isSignedIn();
+  try {
+    const result = await startSession(tokens, parameters.redirectPath, app);
+    // What the shopper has told about themselves stands in newer tokens only.
+    const isOnboarding = parameters.journey === journeys.onboarding && wasSignedIn;
+    const isFresh = isOnboarding ? Boolean(await session.renew().catch(app.report)) : tokens !== undefined;
+    if (!isFresh && wasSignedIn) device.store.write(sessionMark, 'true');
+    return { ...result, failed: !isFresh };
+  } catch (error) {
+    messages.show({ type: 'dialog', title: 'Error', message: String(error) });
+    return failedResult;
+  }
+}

@@ -1,0 +1,72 @@
+import type { Texts } from '../../network/parts';
+import { storedLocale } from '../../platform/settings';
+import { listOf, mapOf, required, text } from '../../records/kinds';
+import { type Of, record } from '../../records/record';
+import type { AppParts } from '../actions/handler';
+
+const LeftPage = record('LeftPage', { path: required(text()), address: text(''), parameters: mapOf(text)({}) });
+
+/** What a journey needs when it comes back to the app. */
+export const Journey = record('Journey', {
+  /** Its name at the authorization server. */
+  name: required(text()),
+  /** What the page asked for. */
+  parameters: mapOf(text)({}),
+  /** The pages that were open. */
+  pages: listOf(LeftPage)([]),
+});
+export type Journey = Of<typeof Journey>;
+
+/** Where people are sent to. `state` is what their way back is known by. */
+export async function journeyAddress(journey: Journey, state: string, app: AppParts): Promise<string> {
+  const { server, client } = await app.session.server(journey.name);
+  const own = {
+    response_type: 'code',
+    client_id: client.client_id,
+    redirect_uri: returnAddress(app),
+    scope: `openid profile offline_access ${client.client_id}`,
+    state,
+  };
+  const query = new URLSearchParams({ ...own, ...(await furtherParameters(journey, app)) });
+  // Not everybody reads a plus in an address as a blank.
+  return `${server.authorization_endpoint}?${String(query).replaceAll('+', '%20')}`;
+}
+
+export function returnAddress({ ownOrigins: [origin] }: AppParts): string {
+  return `${origin}/oauth/redirect`;
+}
+
+const prefix = 'additional-';
+
+/** What pages can't set: it would sign in somebody else, or tell others the code. */
+const protocol = /^(client_id|redirect_uri|scope|state|response_(type|mode)|grant_type|code|request(_uri)?)$/i;
+
+/** What the authorization server hears besides, both when the journey begins and when it ends. */
+export async function furtherParameters({ parameters }: Journey, { session, device }: AppParts): Promise<Texts> {
+  const additional = Object.entries(parameters)
+    .filter(([key]) => key.startsWith(prefix))
+    .map(([key, value]) => [key.slice(prefix.length), value] as const)
+    .filter(([key]) => !protocol.test(key));
+  const { tokenId } = (await session.tokens()) ?? {};
+  const { ui_locales = storedLocale(device.store).language, prompt_values: prompt } = parameters;
+  return {
+    ...Object.fromEntries(additional),
+    ...(tokenId && { id_token_hint: tokenId }),
+    ...(ui_locales && { ui_locales }),
+    isWebview: '1',
+    ...(prompt && { prompt }),
+  };
+}
+
+const stateLength = 25;
+const characters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
+
+/** Letters and digits that nobody can guess, all equally likely. */
+export function randomState(): string {
+  let state = '';
+  while (state.length < stateLength) {
+    const [byte = 0] = crypto.getRandomValues(new Uint8Array(1));
+    state += characters[byte & 63] ?? '';
+  }
+  return state;
+}

@@ -1,0 +1,35 @@
+import { type ActionResult, emptyResult } from '../../engine/actions/response';
+import { sessionMark } from '../../platform/settings';
+import { type ActionRequest, type AppParts, isOn } from '../actions/handler';
+import { specialRoutes } from '../navigation/specialRoutes';
+import { checkAddress, hasAddress, isOnboarded } from '../start/onboarding';
+import { saveTokens, type TokenRecord } from './tokens';
+
+/** Takes the tokens into use, and says where the app goes with them. */
+export async function startSession(
+  tokens: TokenRecord | undefined,
+  redirectPath: string | undefined,
+  app: AppParts,
+): Promise<ActionResult> {
+  const { navigation, device } = app;
+  const wasOnboarded = await isOnboarded(app);
+  if (!tokens) return { ...emptyResult, reload: true };
+  await saveTokens(device, tokens);
+  // What was answered to a stranger, or to somebody else, is not for this shopper.
+  await device.cache.clear();
+  const isReady = hasAddress(app) || ((await checkAddress(app)) && hasAddress(app));
+  if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
+  if (isReady && wasOnboarded) return { ...emptyResult, reload: true };
+  navigation.bottomBarRoutes = [];
+  return isReady ? { ...emptyResult, goTo: specialRoutes(device.store).private } : emptyResult;
+}
+
+/** Renews the tokens when that is forced, or was put off. */
+export async function refreshToken({ parameters = {} }: ActionRequest, app: AppParts): Promise<ActionResult> {
+  const { session, device, report } = app;
+  const { force, redirectPath } = parameters;
+  const isDue = isOn(force) || isOn(device.store.read(sessionMark));
+  if (!isDue || !(await session.isSignedIn())) return emptyResult;
+  const isRenewed = await session.renew().catch(report);
+  return startSession(isRenewed ? await session.tokens() : undefined, redirectPath, app);
+}

@@ -1,0 +1,204 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type BrowserContext, chromium, type Page } from 'playwright';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { startShop } from './shop';
+
+/** How people sign in and out, with a real authorization server. */
+let shop: Awaited<ReturnType<typeof startShop>>;
+const open: { close(): Promise<void> }[] = [];
+
+beforeAll(async () => {
+  shop = await startShop();
+});
+afterAll(() => shop?.close());
+afterEach(async () => {
+  for (const context of open.splice(0)) await context.close();
+});
+
+/** A phone of its own, which remembers what the authorization server has given it. */
+async function newPhone(make = shop.newPhone) {
+  const context: BrowserContext = await make();
+  open.push(context);
+  const given: { access_token: string; refresh_token: string; id_token: string }[] = [];
+  context.on('response', async (answer) => {
+    if (answer.url().endsWith('/token') && answer.ok()) given.push(await answer.json());
+  });
+  return { context, given, page: await context.newPage() };
+}
+
+async function openSignIn(page: Page) {
+  await page.goto(`${shop.address}/account`);
+  await page.getByRole('button', { name: 'Sign in' }).tap();
+  await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
+}
+
+async function enter(page: Page, email = 'alex@zuvo.example', password = 'delivery') {
+  await page.getByLabel('Email').fill(email);
+  await page.getByLabel('Password').fill(password);
+  await page.getByRole('button', { name: 'Sign in' }).tap();
+}
+
+const isSignedIn = (page: Page) => page.getByText('Hello, Alex').waitFor();
+const isStranger = (page: Page) => page.getByText('Your orders, on every phone').waitFor();
+
+test('who has signed in still is when the browser opens again; who signs out leaves nothing behind', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'phone-'));
+  const executablePath = process.env.CHROMIUM || '/usr/bin/chromium';
+  const start = () => newPhone(() => chromium.launchPersistentContext(folder, { hasTouch: true, executablePath }));
+  const first = await start();
+  const heard: string[] = [];
+  first.context.on('request', (request) => heard.push(request.url()));
+  first.page.on('console', (message) => heard.push(message.text()));
+  await openSignIn(first.page);
+  await enter(first.page, undefined, 'wrong');
+  await first.page.getByRole('alert').waitFor();
+  await enter(first.page);
+  await isSignedIn(first.page);
+  const [tokens] = first.given;
+  const secrets = [tokens?.access_token ?? '', tokens?.refresh_token ?? '', tokens?.id_token ?? ''];
+  expect(secrets.filter((secret) => secret.length < 20 || heard.join().includes(secret))).toEqual([]);
+  expect(secrets.filter((secret) => first.page.url().includes(secret))).toEqual([]);
+  const texts = await first.page.evaluate(storedTexts);
+  expect(secrets.filter((secret) => texts.includes(secret))).toEqual([]);
+  await first.context.close();
+
+  const next = await start();
+  await next.page.goto(`${shop.address}/account`);
+  await isSignedIn(next.page);
+  await next.page.getByRole('button', { name: 'Sign out' }).tap();
+  await next.page.getByText('12 Harbour Street').waitFor();
+  expect(await next.page.evaluate(countSecrets)).toBe(0);
+  expect(await next.page.evaluate(storedTexts)).not.toMatch(/alex|x-address-id|pending_refresh_token/i);
+  await next.page.goto(`${shop.address}/account`);
+  await isStranger(next.page);
+  // The authorization server has forgotten them, too.
+  await next.page.goto(authorizeAddress());
+  await next.page.getByRole('heading', { name: 'Welcome back' }).waitFor();
+  await next.context.close();
+  rmSync(folder, { recursive: true });
+});
+
+test('ten requests in two tabs whose token is refused cause one refresh, and all succeed', async () => {
+  const { context, given, page } = await newPhone();
+  await openSignIn(page);
+  await enter(page);
+  await isSignedIn(page);
+  const parts = [1, 2, 3, 4, 5].map((part) => ({
+    type: 'contentFragment',
+    parameters: {
+      nodeId: `part-${part}`,
+      event: { type: 'get', url: `${shop.address}/api/part/${part}` },
+      skeleton: { type: 'sizedBox' },
+      child: { type: 'sizedBox' },
+    },
+  }));
+  await context.route('**/api/sample/list**', (route) =>
+    route.fulfill({ json: { render: [{ type: 'page', body: parts }] } }),
+  );
+  const refused = given[0]?.access_token;
+  const answers: number[] = [];
+  await context.route('**/api/part/*', async (route) => {
+    const isRefused = route.request().headers()['x-token'] === refused;
+    answers.push(isRefused ? 401 : 200);
+    if (isRefused) return route.fulfill({ status: 401, json: {} });
+    const { pathname } = new URL(route.request().url());
+    const targetNodeId = `part-${pathname.at(-1)}`;
+    const widget = { type: 'text', parameters: { text: 'A part has come' } };
+    return route.fulfill({ json: { action: { partialUpdates: [{ targetNodeId, widget }] } } });
+  });
+
+  const tabs = [page, await context.newPage()];
+  await Promise.all(tabs.map((tab) => tab.goto(`${shop.address}/list`)));
+  for (const tab of tabs) await expect.poll(() => tab.getByText('A part has come').count()).toBe(5);
+  expect(answers.filter((status) => status === 200)).toHaveLength(10);
+  expect(given).toHaveLength(2);
+});
+
+test('an address with the code of somebody else signs nobody in', async () => {
+  const [stranger, victim] = [await newPhone(), await newPhone()];
+  let address = '';
+  // The stranger doesn't use the code.
+  await stranger.context.route('**/token', (route) => route.abort());
+  stranger.context.on('request', (request) => {
+    if (request.url().includes('/oauth/redirect')) address = request.url();
+  });
+  await openSignIn(stranger.page);
+  await enter(stranger.page);
+  await expect.poll(() => address).toContain('code=');
+  for (const link of [address, address.replace(/state=\w+/, 'state='), address.replace(/state=\w+&?/, '')]) {
+    await victim.page.goto(link);
+    await victim.page.getByText('12 Harbour Street').waitFor();
+    expect(victim.page.url()).toBe(`${shop.address}/home`);
+  }
+  await victim.page.goto(`${shop.address}/account`);
+  await isStranger(victim.page);
+  expect(victim.given).toEqual([]);
+});
+
+test('who turns back in the middle of a journey can begin another one, in two tabs at once', async () => {
+  const { context, page } = await newPhone();
+  await openSignIn(page);
+  await page.goBack();
+  await isStranger(page);
+  const other = await context.newPage();
+  for (const tab of [page, other]) await openSignIn(tab);
+  await page.getByRole('button', { name: 'Not now' }).tap();
+  await isStranger(page);
+  await enter(other);
+  await isSignedIn(other);
+  await page.reload();
+  await isSignedIn(page);
+});
+
+test('somebody new makes an account on the way; an account of another country leads to the choice of countries', async () => {
+  const { page } = await newPhone();
+  await openSignIn(page);
+  await page.getByRole('button', { name: 'Create an account' }).tap();
+  await page.getByLabel('Name').fill('Noor Haddad');
+  await page.getByLabel('Email').fill('noor@zuvo.example');
+  await page.getByLabel('Password').fill('something long');
+  await page.getByRole('button', { name: 'Create account' }).tap();
+  await page.getByText('Hello, Noor').waitFor();
+
+  const elsewhere = await newPhone();
+  await openSignIn(elsewhere.page);
+  await enter(elsewhere.page, 'carla@zuvo.example');
+  await elsewhere.page.getByText('Language and country').waitFor();
+});
+
+function authorizeAddress(): string {
+  const query = new URLSearchParams({
+    response_type: 'code',
+    client_id: 'zuvo-app',
+    redirect_uri: `${shop.address}/oauth/redirect`,
+    scope: 'openid',
+  });
+  return `${shop.address}/api/identity/zuvo/sign_in_US/oauth2/v2.0/authorize?${query}`;
+}
+
+/** Runs in the page: all that it keeps where scripts can read it. */
+async function storedTexts(): Promise<string> {
+  const names = await caches.keys();
+  const files = await Promise.all(
+    names.map(async (name) => {
+      const cache = await caches.open(name);
+      const answers = await Promise.all((await cache.keys()).map((key) => cache.match(key)));
+      return Promise.all(answers.map((answer) => (answer?.type === 'opaque' ? '' : answer?.text())));
+    }),
+  );
+  return JSON.stringify([{ ...localStorage }, { ...sessionStorage }, history.state, files]);
+}
+
+/** Runs in the page: how many secrets there are, besides the key. */
+function countSecrets(): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const opening = indexedDB.open('orvanta.secrets');
+    opening.onerror = reject;
+    opening.onsuccess = () => {
+      const counting = opening.result.transaction('secrets').objectStore('secrets').count();
+      counting.onsuccess = () => resolve(counting.result - 1);
+    };
+  });
+}
