@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import type { BuildSettings } from '../../platform/buildSettings';
+import type { JsonMap } from '../../records/kinds';
+import { networkSettings } from './networkSettings';
+import type { SectionName } from './sections';
+
+const build = {
+  configurationAddress: 'https://shop.example/core',
+  authorizationServer: 'https://{tenant}.login.example/{tenant}/',
+  trustedHosts: ['files.example'],
+} as unknown as BuildSettings;
+
+function settings(sections: Partial<Record<SectionName, JsonMap>>) {
+  return networkSettings(build, { now: (name) => sections[name] ?? {} });
+}
+
+test('the sections change what the build was given', () => {
+  const given = {
+    config_url: { config_url: 'https://newer.example/core' },
+    auth: { tenant: 'zuvo' },
+    certificate: { certificate: '[AA:01]' },
+    monitoring: { requestTimeout: 7 },
+  };
+  expect(settings(given)).toEqual({
+    configurationAddress: 'https://newer.example/core',
+    authorizationServer: 'https://zuvo.login.example/zuvo/',
+    trustedHosts: ['files.example'],
+    certificates: '[AA:01]',
+    timeLimit: 7000,
+  });
+});
+
+test.each<[what: string, sections: Partial<Record<SectionName, JsonMap>>]>([
+  ['nothing', {}],
+  [
+    'wrong kinds',
+    { config_url: { config_url: 5 }, certificate: { certificate: [] }, monitoring: { requestTimeout: 'a' } },
+  ],
+  ['what is unsafe', { config_url: { config_url: 'http://newer.example/core' }, monitoring: { requestTimeout: -1 } }],
+])('sections with %s change nothing', (_, sections) => {
+  const unchanged = { configurationAddress: 'https://shop.example/core', certificates: '', timeLimit: 20_000 };
+  expect(settings(sections)).toMatchObject(unchanged);
+});
