@@ -6,7 +6,7 @@ import {
   unansweredResult,
 } from '../engine/actions/response';
 import { isMap, type JsonMap, map } from '../records/kinds';
-import { plainText } from '../records/values';
+import { parseJson, plainText } from '../records/values';
 import { fillAddress, localAddress } from './address';
 import { intercept } from './interceptors';
 import { normalize } from './normalize';
@@ -65,7 +65,7 @@ async function request(call: BackendCall, parts: NetworkParts): Promise<ActionRe
 async function cachedAnswer(key: string, { device, report }: NetworkParts): Promise<JsonMap | undefined> {
   try {
     const text = await device.cache.read(key);
-    return text ? map.read(JSON.parse(text)) : undefined;
+    return text ? map.read(parseJson(text)) : undefined;
   } catch (error) {
     report(error);
     return undefined;
@@ -90,17 +90,8 @@ async function askBackend(call: BackendCall, parts: NetworkParts): Promise<JsonM
 
 function readAnswer({ status, text }: ServerAnswer): JsonMap {
   if (text === '') return { responseCode: status };
-  const document = normalize(map.read(parse(text)));
+  const document = normalize(map.read(parseJson(text)));
   return { ...document, responseCode: document.responseCode ?? status };
-}
-
-/** What the browser says about broken JSON quotes it, and there may be a name or a key in it. */
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    throw new Error('The backend answers with broken JSON.');
-  }
 }
 
 /** The shopper is no longer signed in, and the backend has no page that says so. */

@@ -36,6 +36,15 @@ export function plainText(value: unknown): string {
   return String(value ?? null);
 }
 
+/** For what comes from outside: the browser's own words about broken JSON quote it, names and keys included. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new Error('The JSON is broken.');
+  }
+}
+
 function hashText(text: string): number {
   let sum = 0;
   for (let i = 0; i < text.length; i++) sum = (sum * 31 + text.charCodeAt(i)) | 0;

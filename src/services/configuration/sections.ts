@@ -3,7 +3,7 @@ import type { BuildSettings } from '../../platform/buildSettings';
 import type { Device } from '../../platform/device';
 import { type StoredLocale, storedLocale } from '../../platform/settings';
 import { type JsonMap, map, mapOf } from '../../records/kinds';
-import { equal } from '../../records/values';
+import { equal, parseJson } from '../../records/values';
 import { openSection } from './encryptedValues';
 import { askFlags } from './flagService';
 
@@ -124,7 +124,7 @@ export class Sections {
     const { secrets, store } = this.#parts.device;
     if (this.#known || !locale.country || store.read(keptSections) !== locale.country) return;
     const { [keptSections]: text } = await secrets.read([keptSections]);
-    const sections = text ? await this.#open(mapOf(map).read(JSON.parse(text))) : {};
+    const sections = text ? await this.#open(mapOf(map).read(parseJson(text))) : {};
     this.#known ??= { locale, sections, validUntil: 0 };
   }
 }

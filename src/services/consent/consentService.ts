@@ -3,6 +3,7 @@ import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale } from '../../platform/settings';
 import { isMap, type JsonMap, listOf, map, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
+import { parseJson } from '../../records/values';
 import { settingOfApp } from '../configuration/sections';
 import type { Choice } from './choices';
 import { receipt, receiptToken } from './receipt';
@@ -133,5 +134,5 @@ async function ask(address: string, request: RequestInit): Promise<JsonMap> {
   const answer = await fetch(address, { credentials: 'omit', cache: 'no-store', ...request });
   if (!answer.ok) throw new Error(`The consent service answers with ${answer.status}.`);
   const body = await answer.text();
-  return body === '' ? {} : map.read(JSON.parse(body) ?? {});
+  return body === '' ? {} : map.read(parseJson(body) ?? {});
 }
