@@ -9,9 +9,11 @@ import { decideFlags } from './flags';
 import { changeGifts } from './gifts';
 import { identify } from './identity/identity';
 import { adopt, visitorOf } from './identity/visitor';
+import { invoicePdf } from './invoicePdf';
 import { translate } from './languages/translate';
 import { sendTile } from './map/tiles';
 import { followMenu } from './menu';
+import { takePhoto } from './orderHelp';
 import { sendFile } from './pictures';
 import { samplePage } from './samplePages';
 import { search } from './search';
@@ -28,6 +30,7 @@ const handlers: Readonly<Record<string, (call: Call) => Answer | string | undefi
   'GET /api/address': accountAddress,
   'POST /api/cart/': changeCart,
   'POST /api/gifts': changeGifts,
+  'POST /api/photos': takePhoto,
 };
 
 interface Incoming {
@@ -49,8 +52,9 @@ export async function answer({ url, request, pages }: Incoming, response: Server
   if (path.startsWith('/api/map/')) return sendTile(path, response);
   if (await misbehave(faultOf(path), response)) return;
   if (path.startsWith('/api/consent/')) return consentService(path.replace('/api/consent', ''), request, response);
-  if (path.startsWith('/api/identity/')) return identify({ url, request, body }, response);
-  const fields = Object.fromEntries([...url.searchParams, ...new URLSearchParams(await body(request))]);
+  if (path.startsWith('/api/identity/'))
+    return identify({ url, request, body: async (from) => String(await body(from)) }, response);
+  const fields = { ...Object.fromEntries(url.searchParams), ...(await sentFields(request)) };
   if (await misbehave(fields.answer, response)) return;
 
   const asked = `${request.method} ${path}`;
@@ -63,6 +67,10 @@ export async function answer({ url, request, pages }: Incoming, response: Server
   if (token && !visitor) return void response.writeHead(401, { 'content-type': 'application/json' }).end();
   if (visitor && phone) adopt(phone, visitor.id);
   const device = visitor?.id ?? phone;
+  if (path === '/api/invoice') {
+    const file = invoicePdf({ device, fields });
+    return void response.writeHead(file ? 200 : 404, { 'content-type': 'application/pdf' }).end(file);
+  }
   const origin = language ? `${url.origin}/${language}` : url.origin;
   const found =
     start && handlers[start]?.({ origin, language: language ?? 'en-US', name, fields, device, visitor, pages });
@@ -72,11 +80,24 @@ export async function answer({ url, request, pages }: Incoming, response: Server
   response.end(typeof document === 'string' ? document : JSON.stringify({ ...document, responseCode: status }));
 }
 
-async function body(request: IncomingMessage): Promise<string> {
-  let received = '';
+/** A form's fields; of a file only what it is called and how large it is. */
+async function sentFields(request: IncomingMessage): Promise<Record<string, string>> {
+  const type = request.headers['content-type'] ?? '';
+  const content = await body(request);
+  if (!type.startsWith('multipart/')) return Object.fromEntries(new URLSearchParams(String(content)));
+  const form = await new Response(content, { headers: { 'content-type': type } }).formData();
+  const field = (value: FormDataEntryValue) =>
+    typeof value === 'string' ? value : `${value.name}, ${Math.ceil(value.size / 1000)} KB`;
+  return Object.fromEntries([...form].map(([name, value]) => [name, field(value)]));
+}
+
+async function body(request: IncomingMessage): Promise<Buffer<ArrayBuffer>> {
+  const parts: Buffer[] = [];
+  let length = 0;
   for await (const part of request) {
-    received += part;
-    if (received.length > 1_000_000) throw new Error('A request body is too long.');
+    parts.push(part);
+    length += part.length;
+    if (length > 10_000_000) throw new Error('A request body is too long.');
   }
-  return received;
+  return Buffer.concat(parts);
 }

@@ -123,7 +123,7 @@ function cartContent(call: Call): PageNode {
         text: 'Checkout',
         size: 'large',
         shrinkWrapText: false,
-        enabled: missing <= 0,
+        disabled: missing > 0,
         onTap: open('/checkout'),
       }),
     ],

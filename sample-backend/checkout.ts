@@ -3,6 +3,7 @@ import { cartOf, deliveryFee, linesOf, sumOf } from './cart';
 import { money } from './catalogue';
 import { courierCode, invoice } from './invoice';
 import { column, expanded, heading, node, note, open, type PageNode, row, send, space, text } from './nodes';
+import { orderServices } from './orderHelp';
 import { deliveryOf, deliveryTimes, findOrder, type Order, payments, withoutNumber } from './orders';
 import { bottomBar, list, section, topBar } from './parts';
 import { pictureAddress } from './pictures';
@@ -50,7 +51,7 @@ export function orderButton(call: Call): PageNode {
     semanticLabel: 'Place order',
     size: 'large',
     shrinkWrapText: false,
-    enabled: linesOf(cart).length > 0,
+    disabled: linesOf(cart).length === 0,
     onTap: send(`${call.origin}/api/cart/order`, { total: String(total), skeleton: 'spinner' }),
   });
 }
@@ -137,7 +138,7 @@ export function thanksPage(call: Call) {
               node('button', { text: 'Back to the shop', variant: 'secondary', onTap: open('/home') }),
             ]),
           }),
-          ...(order ? orderDetails(order) : []),
+          ...(order ? [...orderDetails(order), space(16), orderServices(call, order)] : []),
         ],
         { padding: 'qx-space-4' },
       ),

@@ -9,7 +9,10 @@ const places = [
   { title: 'Gifts for your points', iconName: 'gift', address: '/gifts' },
   { title: 'Your orders', iconName: 'package', address: '/orders' },
 ];
-const lasting = [{ title: 'Language and country', iconName: 'globe', address: '/languages' }];
+const lasting = [
+  { title: 'Language and country', iconName: 'globe', address: '/languages' },
+  { title: 'Your data', iconName: 'lock', address: '/privacy' },
+];
 
 export function menu({ origin }: Call, address: string): PageNode {
   const entry = ({ title, iconName }: (typeof places)[number]) => node('item', { title, icon: { iconName } });

@@ -45,5 +45,9 @@ export function pictureAddress(origin: string, name: string): string {
 
 /** Files are the same in every language. */
 export function fileAddress(origin: string, path: string): string {
-  return `${origin.replace(/\/[a-z]{2}-[A-Z]{2}$/, '')}/api/${path}`;
+  return `${withoutLanguage(origin)}/api/${path}`;
+}
+
+export function withoutLanguage(origin: string): string {
+  return origin.replace(/\/[a-z]{2}-[A-Z]{2}$/, '');
 }

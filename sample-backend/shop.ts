@@ -8,6 +8,7 @@ import { languagesPage } from './languages/languagesPage';
 import { categoryPage, productsPage } from './lists';
 import { menu } from './menu';
 import { between, column, expanded, gap, heading, node, note, open, type PageNode, row, space, text } from './nodes';
+import { helpPage } from './orderHelp';
 import { ordersPage } from './ordersPage';
 import {
   amount,
@@ -23,7 +24,8 @@ import {
   tabs,
   topBar,
 } from './parts';
-import { fileAddress, pictureAddress } from './pictures';
+import { fileAddress, pictureAddress, withoutLanguage } from './pictures';
+import { privacyPage } from './privacyPage';
 import { searchPage } from './search';
 import { termsPage } from './terms';
 
@@ -40,6 +42,8 @@ const pages: Readonly<Record<string, (call: Call) => unknown>> = {
   thanks: thanksPage,
   terms: termsPage,
   orders: ordersPage,
+  help: helpPage,
+  privacy: privacyPage,
   languages: languagesPage,
   account: accountPage,
 };
@@ -140,7 +144,7 @@ function productPage(call: Call) {
   const others = products.filter(({ category, id }) => category === product.category && id !== product.id);
   return {
     type: 'page',
-    appBar: topBar('', [cartButton(call)]),
+    appBar: topBar('', [sharing(call, product), cartButton(call)]),
     body: body([
       node('card', { bottomPadding: 0, child: node('center', { child: picture(call, product.id, 220) }) }),
       column([
@@ -160,6 +164,19 @@ function productPage(call: Call) {
       ]),
     ),
   };
+}
+
+function sharing({ origin }: Call, { id, name }: Product): PageNode {
+  return node('topNavigationAction', {
+    icon: { iconName: 'share_2' },
+    semanticLabel: 'Share',
+    styleOverrides: { iconButtonVariant: 'inherit' },
+    onPressed: {
+      type: 'get',
+      url: 'action:share_text',
+      parameters: { text: `${name}: ${withoutLanguage(origin)}/product?id=${id}` },
+    },
+  });
 }
 
 function film({ origin }: Call, name: string): PageNode {

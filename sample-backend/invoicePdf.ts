@@ -1,0 +1,52 @@
+import type { Call } from './call';
+import { deliveryFee } from './cart';
+import { findGift, findProduct, money } from './catalogue';
+import { findOrder, type Order } from './orders';
+
+/** GET /api/invoice: the invoice of an order as a file. */
+export function invoicePdf(call: Pick<Call, 'device' | 'fields'>): Buffer | undefined {
+  const order = findOrder(call);
+  return order && pdf(linesOf(order));
+}
+
+function linesOf({ number, name, street, lines, total }: Order): readonly (readonly [string, string])[] {
+  return [
+    [`Invoice ${number}`, ''],
+    ['', ''],
+    [name, ''],
+    [street, ''],
+    ['', ''],
+    ...lines.map(
+      ({ id, count, price }) =>
+        [`${count} x ${(findProduct(id) ?? findGift(id))?.name ?? id}`, money(price * count)] as const,
+    ),
+    ['Delivery', money(deliveryFee)],
+    ['Total', money(total)],
+  ];
+}
+
+/** One page with words at the left and amounts at the right. */
+function pdf(lines: readonly (readonly [string, string])[]): Buffer {
+  const written = (text: string, x: number, row: number) =>
+    `BT /F1 12 Tf ${x} ${780 - row * 20} Td (${text.replace(/[\\()]/g, '\\$&')}) Tj ET`;
+  const content = lines
+    .map(([words, amount], row) => `${written(words, 60, row)} ${written(amount, 460, row)}`)
+    .join('\n');
+  const objects = [
+    '<< /Type /Catalog /Pages 2 0 R >>',
+    '<< /Type /Pages /Kids [3 0 R] /Count 1 >>',
+    '<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents 4 0 R /Resources << /Font << /F1 5 0 R >> >> >>',
+    `<< /Length ${Buffer.byteLength(content, 'latin1')} >>\nstream\n${content}\nendstream`,
+    '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>',
+  ];
+  let file = '%PDF-1.4\n';
+  const places = objects.map((object, index) => {
+    const place = Buffer.byteLength(file, 'latin1');
+    file += `${index + 1} 0 obj\n${object}\nendobj\n`;
+    return `${String(place).padStart(10, '0')} 00000 n \n`;
+  });
+  const start = Buffer.byteLength(file, 'latin1');
+  file += `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n${places.join('')}`;
+  file += `trailer\n<< /Size ${objects.length + 1} /Root 1 0 R >>\nstartxref\n${start}\n%%EOF\n`;
+  return Buffer.from(file, 'latin1');
+}

@@ -1,0 +1,91 @@
+import type { Answer, Call } from './call';
+import { column, node, note, open, type PageNode, space, text } from './nodes';
+import { findOrder, type Order } from './orders';
+import { list, topBar } from './parts';
+
+/** What can still be done with an order: into the calendar, the invoice, and help when something is wrong. */
+export function orderServices({ origin }: Call, { number, street }: Order): PageNode {
+  const start = new Date(Date.now() + 25 * 60_000);
+  const end = new Date(start.getTime() + 30 * 60_000);
+  const calendar = {
+    title: `Delivery of order ${number}`,
+    start: start.toISOString(),
+    end: end.toISOString(),
+    location: street,
+    successMessage: 'It is in your downloads. Open it to put it into your calendar.',
+    failMessage: 'Your calendar could not be reached.',
+  };
+  const invoice = {
+    downloadUrl: `${origin}/api/invoice?number=${number}`,
+    fileName: `invoice-${number}.pdf`,
+    open: 'true',
+    errorMessage: 'The invoice could not be loaded.',
+    callActionLabel: 'Call us',
+    callActionPhone: '555 0100',
+  };
+  const item = (words: string, iconName: string, onPressed: object) =>
+    node('listItem', {
+      text: words,
+      leadingIcon: { iconName },
+      trailingIcon: { iconName: 'chevron_right' },
+      onPressed,
+      last: true,
+    });
+  return list([
+    item('Put it into my calendar', 'calendar', { type: 'get', url: 'action:add_to_calendar', parameters: calendar }),
+    item('Download the invoice', 'download', { type: 'get', url: 'action:download_file', parameters: invoice }),
+    item('Something is broken or missing', 'camera', open(`/help?number=${number}`)),
+  ]);
+}
+
+const photoId = 'photo';
+
+/** The shopper shows what arrived. */
+export function helpPage(call: Call) {
+  const order = findOrder(call);
+  if (!order) return undefined;
+  return {
+    type: 'page',
+    appBar: topBar(`Order ${order.number}`, []),
+    body: [
+      column(
+        [
+          text('Show us what is wrong, and you get your money back or the product with your next order.'),
+          space(16),
+          photo(call, { boxText: 'A photo says more than many words', buttonText: 'Choose a photo' }),
+        ],
+        { padding: 'qx-space-4' },
+      ),
+    ],
+  };
+}
+
+function photo({ origin, fields }: Call, parameters: object): PageNode {
+  const upload = {
+    source: 'gallery',
+    uploadUrl: `${origin}/api/photos`,
+    number: fields.number,
+    maxWidth: '1600',
+    maxHeight: '1600',
+  };
+  return node('fileUploader', {
+    nodeId: photoId,
+    onBrowsePressed: { type: 'get', url: 'action:get_image_and_upload', parameters: upload },
+    ...parameters,
+  });
+}
+
+/** POST /api/photos: a picture of what was wrong with an order. */
+export function takePhoto(call: Call): Answer | undefined {
+  const { file } = call.fields;
+  if (!findOrder(call) || !file) return undefined;
+  const thanks = column(
+    [
+      photo(call, { boxText: `We have your photo: ${file}`, buttonText: 'Choose another photo' }),
+      space(8),
+      note('We look at it within the hour and write to you.'),
+    ],
+    { nodeId: photoId },
+  );
+  return { action: { partialUpdates: [{ targetNodeId: photoId, widget: thanks }] } };
+}

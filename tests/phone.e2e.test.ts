@@ -1,0 +1,55 @@
+import { readFile } from 'node:fs/promises';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startShop } from './shop';
+
+/** What the shop asks the phone for around an order. */
+let shop: Awaited<ReturnType<typeof startShop>>;
+
+beforeAll(async () => {
+  shop = await startShop();
+});
+afterAll(() => shop?.close());
+
+test('a product is shared; an order goes into the calendar, has an invoice, and takes a photo of what is broken', async () => {
+  const page = await (await shop.newPhone()).newPage();
+  const shared: unknown[] = [];
+  await page.exposeFunction('shared', (data: unknown) => void shared.push(data));
+  await page.addInitScript(() => {
+    // biome-ignore lint/suspicious/noExplicitAny: the window has the test's function
+    navigator.share = async (data) => (window as any).shared(data);
+  });
+  await page.goto(`${shop.address}/product?id=red_wine`);
+  await page.getByRole('button', { name: 'Share' }).tap();
+  await expect.poll(() => shared).toEqual([{ text: `Red wine: ${shop.address}/product?id=red_wine` }]);
+
+  await page.getByRole('button', { name: 'Add Red wine' }).last().tap();
+  await page.getByRole('button', { name: 'Open the cart' }).getByText('$11.99').waitFor();
+  await page.goto(`${shop.address}/checkout`);
+  await page.getByRole('button', { name: 'Place order' }).tap();
+  await page.getByText('Thank you!').waitFor();
+
+  const fileOf = async (words: string) => {
+    const coming = page.waitForEvent('download');
+    await page.getByText(words).tap();
+    const file = await coming;
+    return { name: file.suggestedFilename(), content: await readFile(await file.path(), 'latin1') };
+  };
+  expect((await fileOf('Put it into my calendar')).content).toContain('SUMMARY:Delivery of order 1');
+  const [tab] = await Promise.all([page.waitForEvent('popup'), page.getByText('Download the invoice').tap()]);
+  const invoice = await page.evaluate(async () => {
+    const root = await navigator.storage.getDirectory();
+    const folder = await root.getDirectoryHandle('documents');
+    return (await (await folder.getFileHandle('invoice-1.pdf')).getFile()).text();
+  });
+  expect(invoice).toContain('1 x Red wine');
+  await tab.close();
+
+  await page.getByText('Something is broken or missing').tap();
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('button', { name: 'Choose a photo' }).tap(),
+  ]);
+  const picture = await readFile(`${import.meta.dirname}/../assets/app_icon_192.png`);
+  await chooser.setFiles({ name: 'bottle.png', mimeType: 'image/png', buffer: picture });
+  await page.getByText('We have your photo: bottle.png').waitFor();
+});
