@@ -42,7 +42,7 @@ test('an order by touch: every tap counts once, and nothing flashes', async () =
 
 test('calls that overlap: plus counts each time, an order once, and each answer is followed', async () => {
   const asked: string[] = [];
-  await page.route('http://backend.test/**', async (route) => {
+  await page.route('https://backend.test/**', async (route) => {
     const name = new URL(route.request().url()).pathname.slice(1);
     asked.push(name);
     await wait(name === 'order' ? 1500 : 400);

@@ -64,12 +64,12 @@ export class WebPage {
     const around = this.place.contentWindow;
     if (!page || !around) return undefined;
     const copy = page.documentElement.cloneNode(true) as HTMLElement;
-    for (const element of copy.querySelectorAll('script, link, meta, base, iframe, object, embed')) element.remove();
+    for (const element of copy.querySelectorAll('meta')) element.remove();
     const frame = document.createElement('iframe');
     frame.hidden = true;
     frame.sandbox.value = 'allow-scripts';
-    frame.srcdoc = `<!doctype html><meta http-equiv="Content-Security-Policy" content="${closedPolicy}">${copy.outerHTML}
-      <script>(${findIn})(${JSON.stringify(script).replaceAll('<', '\\u003c')})</script>`;
+    frame.src = `${import.meta.env.BASE_URL}page_copy.html`;
+    frame.onload = () => frame.contentWindow?.postMessage({ page: copy.innerHTML, script }, '*');
     return new Promise((resolve, reject) => {
       const listen = ({ source, data }: MessageEvent) => {
         if (source !== frame.contentWindow) return;
@@ -115,18 +115,5 @@ export class WebPage {
       if (event.cancelable && !this.options.mayOpen(event.destination.url)) event.preventDefault();
     });
     this.options.onLoad(own?.location.href);
-  }
-}
-
-const closedPolicy = "default-src 'none'; style-src 'unsafe-inline'; script-src 'unsafe-inline' 'unsafe-eval'";
-
-/** Runs in the copy of the page. */
-function findIn(script: string): void {
-  try {
-    // biome-ignore lint/security/noGlobalEval: the copy is made for it
-    const found: unknown = globalThis.eval(script);
-    parent.postMessage({ found: typeof found === 'string' ? found : String(JSON.stringify(found)) }, '*');
-  } catch (error) {
-    parent.postMessage({ fault: String(error) }, '*');
   }
 }

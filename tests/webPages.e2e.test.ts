@@ -1,0 +1,26 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startShop } from './shop';
+
+let shop: Awaited<ReturnType<typeof startShop>>;
+beforeAll(async () => {
+  shop = await startShop();
+});
+afterAll(() => shop?.close());
+
+test('the built app lets web pages and films in, and looks into its own, though it runs no code but its own', async () => {
+  const phone = await shop.newPhone();
+  const page = await phone.newPage();
+  await page.goto(`${shop.address}/payment`);
+  await page.getByText('It is there').waitFor();
+  await page.frameLocator('iframe').frameLocator('iframe').getByText('Confirm').tap();
+  await page.getByText('Your cart is empty').waitFor();
+
+  await page.goto(`${shop.address}/product?id=orange_juice`);
+  await page.getByTestId('film_play').tap();
+  await expect
+    .poll(() => page.locator('video').evaluate((film: HTMLVideoElement) => film.currentTime))
+    .toBeGreaterThan(0);
+  // Whoever opens another page hears no more of the film.
+  await page.getByLabel('Open the cart').tap();
+  await expect.poll(() => page.locator('video').evaluate((film: HTMLVideoElement) => film.paused)).toBe(true);
+});
