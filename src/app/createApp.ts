@@ -18,7 +18,7 @@ import type { AppParts } from '../services/actions/handler';
 import { standIn } from '../services/actions/loading';
 import { addTemplates } from '../services/actions/resources';
 import { followResult } from '../services/actions/results';
-import { networkSettings } from '../services/configuration/networkSettings';
+import { type DeveloperChoice, networkSettings } from '../services/configuration/networkSettings';
 import { Sections } from '../services/configuration/sections';
 import { serviceHeaders } from '../services/configuration/serviceHeaders';
 import { Messages } from '../services/messages/messages';
@@ -45,8 +45,9 @@ export function createApp(report: (error: unknown) => void): App {
   const build = buildSettings();
   const sections = new Sections({ settings: build, device, report });
   const session = new Session({ device, sections, settings: build, report });
-  const settings = () => networkSettings(build, sections);
-  const ownHeaders = serviceHeaders({ sections, device, report });
+  const developerChoice: DeveloperChoice | undefined = build.developerTools ? {} : undefined;
+  const settings = () => networkSettings(build, sections, developerChoice);
+  const ownHeaders = serviceHeaders({ sections, device, developerChoice, report });
 
   const network = createNetwork({
     fetch: (...request) => fetch(...request),
@@ -81,6 +82,7 @@ export function createApp(report: (error: unknown) => void): App {
     device,
     engine,
     templates,
+    developerChoice,
     configurationAddress: () => settings().configurationAddress,
     ownOrigins: [location.origin],
     runOnPage,

@@ -14,6 +14,8 @@ export interface BuildSettings {
   readonly consentService: string;
   /** Further hosts that may see the shopper's tokens. */
   readonly trustedHosts: readonly string[];
+  /** Lets pages point the app at another backend. */
+  readonly developerTools: boolean;
   /** By which the monitoring service will know the app. */
   readonly monitoringToken: string;
   /** What a new app speaks, and where it is at home. */
@@ -35,6 +37,7 @@ export function buildSettings(): BuildSettings {
     firstLocale: { language: env.VITE_LANGUAGE, country: env.VITE_COUNTRY },
     storeAddress: env.VITE_STORE_ADDRESS,
     trustedHosts: env.VITE_TRUSTED_HOSTS.split(',').flatMap((host: string) => host.trim() || []),
+    developerTools: env.VITE_DEVELOPER_TOOLS.toLowerCase() === 'true',
     monitoringToken: env.VITE_MONITORING_TOKEN,
   };
 }

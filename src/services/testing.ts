@@ -46,6 +46,7 @@ export async function testApp(answers: Readonly<Record<string, Partial<ActionRes
     device,
     engine: new StateEngine(states, vi.fn()),
     templates: [],
+    developerChoice: undefined,
     configurationAddress: () => 'backend:configuration',
     ownOrigins: ['https://shop.example'],
     runOnPage,

@@ -56,6 +56,7 @@ export const handlers: Readonly<Record<string, Handler>> = {
   'action:change_privacy_permission': later(consent, 'changeConsent'),
   'action:change_notification_channel_permission': later(consent, 'changePreferences'),
   'action:update_all_notification_preferences': later(consent, 'chooseAllPreferences'),
+  'action:update_base_url': later(() => import('./otherBackend'), 'useOtherBackend'),
   'action:action_confirmation': showConfirmation,
   'action:show_custom_alert': async ({ parameters = {} }) => ({
     ...emptyResult,

@@ -3,16 +3,27 @@ import type { NetworkSettings } from '../../network/parts';
 import type { BuildSettings } from '../../platform/buildSettings';
 import type { SectionName, Sections } from './sections';
 
+/** What a developer has chosen while the app runs. */
+export interface DeveloperChoice {
+  configurationAddress?: string;
+  serviceId?: string;
+}
+
 /** What the build and the sections tell the network. A section of the wrong kind must not stop every request. */
-export function networkSettings(build: BuildSettings, sections: Pick<Sections, 'now'>): NetworkSettings {
+export function networkSettings(
+  build: BuildSettings,
+  sections: Pick<Sections, 'now'>,
+  chosen: DeveloperChoice = {},
+): NetworkSettings {
   const textIn = (section: SectionName, key: string) => {
     const value = sections.now(section)[key];
     return typeof value === 'string' ? value : '';
   };
   const newerAddress = textIn('config_url', 'config_url');
+  const address = newerAddress.startsWith('https:') ? newerAddress : build.configurationAddress;
   const seconds = Number(sections.now('monitoring').requestTimeout);
   return {
-    configurationAddress: newerAddress.startsWith('https:') ? newerAddress : build.configurationAddress,
+    configurationAddress: chosen.configurationAddress ?? address,
     authorizationServer: fillAddress(build.authorizationServer, { tenant: textIn('auth', 'tenant') }).address,
     trustedHosts: build.trustedHosts,
     certificates: textIn('certificate', 'certificate'),

@@ -24,6 +24,7 @@ function phone(given: Partial<Record<SectionName, JsonMap>>) {
   const headers = serviceHeaders({
     sections: { now: (name) => sections[name] ?? {}, read: async () => ({}), refresh: async () => {} },
     device,
+    developerChoice: { serviceId: 'mine' },
     report,
   });
   return { sections, headers, report, store: device.store, token: async () => (await headers())['x-device-token'] };
@@ -81,7 +82,7 @@ test('the backend hears what the shopper has allowed', async () => {
     analytics: { sendContext: true },
     privacy_config: { categories: { ads: 'C1', map: 'C2' }, supported_countries: ['co'] },
   });
-  const context = { 'x-analytics-context': btoa('{}') };
+  const context = { 'x-analytics-context': btoa('{}'), 'x-service-id': 'mine' };
   expect(await headers()).toEqual({ ...context, 'track-ads': 'false', 'track-map': 'false' });
   keepTrackingAnswer(store, 'enabled');
   keepCategoryAnswers(store, { C2: 1 });

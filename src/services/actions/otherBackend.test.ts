@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { testApp } from '../testing';
+import { useOtherBackend } from './otherBackend';
+
+const newUrl = ' https://mine.example/core ';
+
+test('developers can start over at another backend', async () => {
+  const app = await testApp();
+  const developerChoice = {};
+  await useOtherBackend({ parameters: { newUrl: '/core' } }, { ...app, developerChoice });
+  expect(developerChoice).toEqual({});
+  const result = await useOtherBackend({ parameters: { newUrl, header: 'mine' } }, { ...app, developerChoice });
+  expect(developerChoice).toEqual({ configurationAddress: 'https://mine.example/core', serviceId: 'mine' });
+  expect(result.goTo).toBeDefined();
+});
+
+test('shoppers can’t, whatever a page asks for', async () => {
+  const app = await testApp();
+  app.device.store.write('city', 'Cali');
+  await app.run('action:update_base_url', { newUrl });
+  expect(app.device.store.read('city')).toBe('Cali');
+  expect(app.asked()).toEqual([]);
+});
