@@ -145,9 +145,10 @@ test('a tab comes back as it was left', async () => {
 test('without a network a tap on the tab of a page keeps the page', async () => {
   await visit('/home');
   const content = page.getByText('12 Harbour Street');
-  await content.waitFor();
+  const tab = page.getByRole('button', { name: 'Home' });
+  await tab.click({ trial: true });
   await context.setOffline(true);
-  await page.getByRole('button', { name: 'Home' }).tap();
+  await tab.tap();
   await page.getByRole('status').getByText('No internet connection').waitFor();
   expect(await content.isVisible()).toBe(true);
 });
@@ -155,7 +156,7 @@ test('without a network a tap on the tab of a page keeps the page', async () => 
 test('a tap that needs the network says so, and later does what it should', async () => {
   await visit('/home');
   const add = page.getByRole('button', { name: 'Add Cola', exact: true });
-  await add.waitFor();
+  await add.click({ trial: true });
   await context.setOffline(true);
   await add.tap();
   await page.getByRole('status').getByText('No internet connection').waitFor();

@@ -25,7 +25,10 @@ import { Messages } from '../services/messages/messages';
 import { Navigation, type OpenPage } from '../services/navigation/navigation';
 import { placeholderFor } from '../services/pages/placeholder';
 import { Session } from '../services/session/session';
+import { lastFirstPage } from '../services/start/lastFirstPage';
+import { AppLife } from '../services/start/life';
 import { ownText } from '../services/texts/ownText';
+import { followLife } from './awayAndBack';
 import { OpenPages } from './openPages';
 
 export interface App extends AppParts {
@@ -53,7 +56,11 @@ export function createApp(report: (error: unknown) => void): App {
     fetch: (...request) => fetch(...request),
     device,
     app: appInfo,
-    pages: () => ({ current: navigation.current?.path, previous: navigation.previousPath }),
+    pages: () => ({
+      current: navigation.current?.path,
+      previous: navigation.previousPath,
+      mediaSource: navigation.mediaSource,
+    }),
     settings,
     headers: async () => ({ ...(await ownHeaders()), ...(await session.headers()) }),
     renewSession: (refused) => session.renew(refused),
@@ -80,6 +87,7 @@ export function createApp(report: (error: unknown) => void): App {
     session,
     consentChanges: new Listeners(),
     device,
+    life: new AppLife(),
     engine,
     templates,
     developerChoice,
@@ -92,11 +100,12 @@ export function createApp(report: (error: unknown) => void): App {
 
   const dispatcher = new ActionDispatcher(app);
   const queues = new ActionQueues(dispatcher.dispatch, report);
-  const pages = new OpenPages(navigation, ({ id, path, parameters }: OpenPage) => {
+  const pages = new OpenPages(navigation, ({ id, path, address, parameters }: OpenPage) => {
     return new PageController({
       id,
       path,
       parameters,
+      remembered: navigation.previousPath === undefined ? lastFirstPage(address, store)?.document : undefined,
       get locale() {
         const { country = '', language = '' } = storedLocale(store);
         return { country, language };
@@ -123,10 +132,9 @@ export function createApp(report: (error: unknown) => void): App {
       measure: () => () => {},
     });
   });
-  addEventListener('online', () => pages.retry());
-  document.addEventListener('visibilitychange', () => pages.signal(document.hidden ? 'onAppPaused' : 'onAppResumed'));
   document.addEventListener('keydown', ({ key, defaultPrevented }) => {
     if (key === 'Escape' && !defaultPrevented) navigation.leaveOverlay();
   });
+  followLife(app, pages);
   return { ...app, pages, components };
 }

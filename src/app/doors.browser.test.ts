@@ -45,7 +45,7 @@ test.each([
   await expect.poll(() => app.pages.top?.content.page).toBeDefined();
   await calm();
   const asked = app.requests.map(({ url }) => url.replace(`${location.origin}/api`, ''));
-  expect(asked.filter((url) => !startRequests.includes(url))).toEqual(['/product?id=cola']);
+  expect(asked.filter((url) => !startRequests.includes(url))).toEqual(['/product?id=cola&mediaSource=deepLink']);
   expect(await stateOf(app)).toMatchObject({ pages: ['/home', '/product?id=cola'], city: 'Cali' });
   expect(opened).not.toHaveBeenCalled();
   app.close();

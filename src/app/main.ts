@@ -1,4 +1,5 @@
 import { browserKeyValueStore } from '../platform/keyValueStore';
+import { beginServices } from '../services/start/afterFirstPage';
 import { createApp } from './createApp';
 import { showFailedStart } from './failedStart';
 import { openFirstPage } from './firstPage';
@@ -20,6 +21,7 @@ async function start(): Promise<void> {
   await drawApp(app, showFailure);
   await logoSeen();
   endSplash();
+  beginServices(app);
 }
 
 /** An app that is ready before its logo doesn't wait for it. */

@@ -29,7 +29,7 @@ function somethingToSee({ pages }: App): Promise<void> {
     const look = () => {
       leaveTop?.();
       leaveTop = pages.top?.content.subscribe(look);
-      const { page, placeholder } = pages.top?.content.current() ?? {};
+      const { remembered, page = remembered, placeholder } = pages.top?.content.current() ?? {};
       if (!page && !(placeholder && isLate)) return;
       clearTimeout(timer);
       leaveTop?.();

@@ -34,8 +34,8 @@ self.addEventListener('activate', (event) => {
 
 self.addEventListener('fetch', (event) => {
   const { request } = event;
-  // The sample backend has pages of its own, on which people sign in.
-  if (request.method !== 'GET' || new URL(request.url).pathname.startsWith('/api/identity/')) return;
+  // The gallery is no page of the app, nor are those of the sample backend, on which people sign in.
+  if (request.method !== 'GET' || /^\/(gallery|api\/identity)(\/|$)/.test(new URL(request.url).pathname)) return;
   // Web pages that stand in a page of the app are none of its own.
   if (request.destination === 'document') event.respondWith(keptShell(request));
   else if (isPartOfApp(request)) event.respondWith(partOfApp(request, event));

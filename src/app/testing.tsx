@@ -42,6 +42,8 @@ export async function startApp(link: string, answers: Readonly<Record<string, ()
     return Response.json({ render: [{ type: 'page', body: [] }], action: { save } });
   });
   history.replaceState(null, '', link);
+  // The app would begin with the page of the test before.
+  localStorage.removeItem('last_first_page');
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   const app = createApp(vi.fn());

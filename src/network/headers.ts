@@ -10,7 +10,7 @@ const secrets = ['x-token', 'x-token-type', 'x-device-token'];
 export async function requestHeaders(address: URL, parts: NetworkParts): Promise<Headers> {
   const { app } = parts;
   const { store } = parts.device;
-  const { current = '/', previous = '/' } = parts.pages();
+  const { current = '/', previous = '/', mediaSource = 'organic' } = parts.pages();
   const values: Record<string, string | undefined> = {
     'x-app-request-trace-id': randomId(),
     'x-package-name': app.packageName,
@@ -21,7 +21,7 @@ export async function requestHeaders(address: URL, parts: NetworkParts): Promise
     'x-device-id': installationId(store),
     accept: 'application/json',
     'x-get-keys': 'false',
-    'x-media-source-attribution': 'organic',
+    'x-media-source-attribution': mediaSource,
     'x-poc-id': store.read('poc_id'),
     ...(await parts.headers()),
     ...storedHeaders(parts),

@@ -24,8 +24,8 @@ export interface NetworkParts {
 
   /** How the app introduces itself to the backend. */
   readonly app: { readonly packageName: string; readonly version: string; readonly os: string };
-  /** The paths of the page on screen and of the one before it. */
-  readonly pages: () => { readonly current?: string | undefined; readonly previous?: string | undefined };
+  /** The paths of the page on screen and of the one before it, and where the shopper has come from. */
+  readonly pages: () => Readonly<Partial<Record<'current' | 'previous' | 'mediaSource', string | undefined>>>;
   /** As they hold by now. */
   readonly settings: () => NetworkSettings;
   /** What other services add to the headers of each request. */

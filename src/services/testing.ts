@@ -13,6 +13,7 @@ import type { AppParts } from './actions/handler';
 import { Messages } from './messages/messages';
 import { Navigation } from './navigation/navigation';
 import { Session } from './session/session';
+import { AppLife } from './start/life';
 
 /** An app without a screen. Its backend gives these results by their addresses, and an empty one for any other. */
 export async function testApp(answers: Readonly<Record<string, Partial<ActionResult>>> = {}) {
@@ -30,7 +31,12 @@ export async function testApp(answers: Readonly<Record<string, Partial<ActionRes
   await device.documents.routes.put(
     new Map(routes.map((route) => [route.path, Route.write(Route.read({ ...route, isPrivate: false })) as JsonMap])),
   );
-  const sections = { read: vi.fn(async (): Promise<JsonMap> => ({})), refresh: vi.fn(async () => {}) };
+  const sections = {
+    read: vi.fn(async (): Promise<JsonMap> => ({})),
+    now: vi.fn((): JsonMap => ({})),
+    known: vi.fn(async () => {}),
+    refresh: vi.fn(async () => {}),
+  };
   const report = vi.fn();
   const settings = { authorizationServer: 'https://login.example/{tenant}/' };
   const app = {
@@ -44,6 +50,7 @@ export async function testApp(answers: Readonly<Record<string, Partial<ActionRes
     session: new Session({ device, sections, settings, report }),
     consentChanges: new Listeners(),
     device,
+    life: new AppLife(),
     engine: new StateEngine(states, vi.fn()),
     templates: [],
     developerChoice: undefined,

@@ -16,6 +16,7 @@ export class PageContent {
   private loading: Promise<unknown> | undefined;
   /** The document that the page came from, whatever has been changed and added since. */
   private source: JsonMap | undefined;
+  private rememberedSource: JsonMap | undefined;
   /** The backend has changed since the document came. Should it be the same again, that is news. */
   private isOutdated = false;
   /** The screen shows another document until the next drawing. */
@@ -38,20 +39,47 @@ export class PageContent {
     return this.latest.paused ?? false;
   }
 
+  /** There is no page yet but the one that is remembered. */
+  get isRemembered(): boolean {
+    return this.latest.remembered !== undefined;
+  }
+
   readonly current = (): Content => this.drawn;
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
+
+  /** Draws the document until the page has come. */
+  remember(document: JsonMap): void {
+    this.attempt('page', () => {
+      this.rememberedSource = document;
+      this.update({ remembered: readPage(document) }, document);
+    });
+  }
+
+  /** Ends when the page has come. */
+  arrival(): Promise<void> {
+    return new Promise((resolve) => {
+      const leave = this.subscribe(() => {
+        if (this.drawn.remembered) return;
+        leave();
+        resolve();
+      });
+    });
+  }
 
   /** False when the same document has come again. It says nothing new, so the page stays as it has become. */
   show(document: JsonMap): boolean {
     const isSame = equal(this.source, document);
     if (isSame && !this.isOutdated) return false;
     this.attempt('page', () => {
-      const page = readPage(document);
+      const { remembered } = this.latest;
+      // The same page is not drawn again.
+      const page = remembered && equal(this.rememberedSource, document) ? remembered : readPage(document);
       this.source = document;
       this.isOutdated = false;
       this.isNew ||= !isSame;
-      this.update(isSame ? { page } : { page, scrollTarget: page.initialScrollPosition }, document);
+      const came = { page, remembered: undefined };
+      this.update(isSame ? came : { ...came, scrollTarget: page.initialScrollPosition }, document);
     });
     return true;
   }

@@ -23,6 +23,8 @@ export interface PageOptions
   /** The route that the page answers, and what it was opened with. */
   readonly path: string;
   readonly parameters: Readonly<Record<string, string>>;
+  /** The page as the shopper last saw it. */
+  readonly remembered?: JsonMap | undefined;
   readonly locale: Locale;
   readonly queues: ActionQueues;
   /** Does what an answer asks for beyond the page: messages, theme, navigation. It ends when the page it leads to is open. */
@@ -126,7 +128,8 @@ export class PageController {
   }
 
   start(): void {
-    const { path, parameters } = this.options;
+    const { path, parameters, remembered } = this.options;
+    if (remembered) this.content.remember(remembered);
     void this.run({ ...this.callOf('action:load_page'), parameters: { ...parameters, path } });
   }
 
@@ -144,6 +147,8 @@ export class PageController {
   /** Sends a call. It ends when all is done that its answer asks for. */
   async run(asked: ActionCall): Promise<void> {
     if (asked.url === '') return;
+    // What a remembered page wants on its own may be outdated.
+    if (this.content.isRemembered && asked.url !== 'action:load_page') await this.content.arrival();
     const { id, queues, report } = this.options;
     const request = this.begin({ ...asked, page: id });
     const result = await new Promise<ActionResult>((resolve) => queues.run(request.call, resolve));

@@ -2,6 +2,7 @@ import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useSyn
 import { useScopeClass } from '../../design/ThemeScope';
 import { makeRoomForKeyboard, paintStatusBar } from '../../platform/surroundings';
 import { NodeScopeContext, type ShownPage } from '../nodes/scope';
+import { hideNumbers } from './hideNumbers';
 import { Page } from './PageView';
 import css from './PageView.module.css';
 import { usePageFocus } from './pageFocus';
@@ -14,7 +15,7 @@ const refreshTime = 1000;
 export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   const { content, loadMore } = controller;
   const shown = useSyncExternalStore(content.subscribe, content.current);
-  const { page, placeholder, scrollTarget, paused } = shown;
+  const { remembered, page = remembered, placeholder, scrollTarget, paused } = shown;
   const screen = useRef<HTMLDivElement>(null);
   usePageFocus(screen, shown);
   const scopeClass = useScopeClass();
@@ -37,6 +38,8 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
     makeRoomForKeyboard(page?.resizeToAvoidBottomInset !== false && !frame.querySelector('[data-keyboard=above]'));
   }, [page, placeholder, paused, scopeClass]);
 
+  useLayoutEffect(() => (remembered && screen.current ? hideNumbers(screen.current) : undefined), [remembered]);
+
   const refresh = useCallback(async () => {
     await new Promise((resolve) => setTimeout(resolve, refreshTime));
     controller.refresh();
@@ -44,9 +47,13 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
 
   return (
     <NodeScopeContext value={controller.scope}>
-      <div ref={screen} className={css.screen} aria-busy={!page || placeholder !== undefined}>
+      <div ref={screen} className={css.screen} aria-busy={!shown.page || placeholder !== undefined}>
         {page && (
-          <div className={css.layer} inert={placeholder !== undefined}>
+          <div
+            className={css.layer}
+            data-remembered={remembered && ''}
+            inert={(remembered ?? placeholder) !== undefined}
+          >
             <Page page={page} onEnd={loadMore} onPull={refresh} whole={scrollTarget !== undefined} />
           </div>
         )}

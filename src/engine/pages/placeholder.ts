@@ -31,7 +31,7 @@ export class Placeholder {
     try {
       const document = await this.options.placeholder(request.call);
       await loadComponents(this.options.components, document);
-      if (!document || !this.requests.has(request)) return;
+      if (!document || !this.requests.has(request) || this.content.isRemembered) return;
       this.standsFor = request;
       if (equal(document, this.document)) return;
       this.document = document;

@@ -67,6 +67,8 @@ export type PageScaffold = Of<typeof PageScaffold>;
 export interface Content {
   /** None before the first document has come. */
   readonly page?: PageScaffold | undefined;
+  /** The page as the shopper last saw it. It is drawn until the page has come, and does nothing. */
+  readonly remembered?: PageScaffold | undefined;
   /** Stands in for the page while a call takes its time. The page keeps its place and its texts behind it. */
   readonly placeholder?: PageScaffold | undefined;
   /** Where to scroll. Each new object is a new request. */

@@ -11,6 +11,7 @@ import type { Sections } from '../configuration/sections';
 import type { Messages } from '../messages/messages';
 import type { Navigation } from '../navigation/navigation';
 import type { Session } from '../session/session';
+import type { AppLife } from '../start/life';
 
 /** Does one thing that pages ask the app for. Without a result all went well and nothing follows. */
 export type Handler = (request: ActionRequest, app: AppParts) => Promise<ActionResult | undefined>;
@@ -41,7 +42,8 @@ export interface AppParts {
   readonly messages: Messages;
   readonly network: Network;
   /** Settings of sign-in, consent and outside services. */
-  readonly sections: Pick<Sections, 'read' | 'refresh'>;
+  readonly sections: Pick<Sections, 'read' | 'now' | 'known' | 'refresh'>;
+  readonly life: AppLife;
   /** Who is signed in. */
   readonly session: Session;
   /** Tells those who use the shopper's data that the permission to do so may have changed. */

@@ -90,6 +90,7 @@ export async function updatePageContent({ parameters = {} }: ActionRequest, app:
 const PageContentTheme = record('PageContentTheme', { themeMode: text(), themeType: text() });
 
 async function askForPage(path: string, parameters: Texts, app: AppParts): Promise<ActionResult> {
+  await app.life.ready;
   const route = await resolveRoute(path, app);
   if (!route) return failedResult;
   // A route without an address is the app's own page for times without a network.

@@ -1,5 +1,6 @@
 import type { ActionResult } from '../../engine/actions/response';
 import { type StoredLocale, storedLocale, storeLocale } from '../../platform/settings';
+import { keepingLink } from '../links/links';
 import { signOut } from '../session/signOut';
 import { applyLocale } from '../texts/ownText';
 import type { ActionRequest, AppParts } from './handler';
@@ -31,7 +32,7 @@ export async function changeLocale(request: ActionRequest, app: AppParts): Promi
   const { country, language } = request.parameters ?? {};
   if (country === undefined || language === undefined) return undefined;
   await change({ country, language }, app);
-  return signOut(request, app);
+  return keepingLink(app, () => signOut(request, app));
 }
 
 async function change(locale: StoredLocale, { device }: AppParts): Promise<void> {

@@ -1,6 +1,7 @@
 import { isInternal } from '../../engine/actions/call';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { findRoute } from '../../network/routes';
+import { inAppOrigins } from '../links/deepLinkSettings';
 import { isOwnAddress, readAddress, readLink } from '../navigation/address';
 import { isOpenToLinks, specialRoutes } from '../navigation/specialRoutes';
 import { type ActionRequest, type AppParts, isOn, withoutSecrets } from './handler';
@@ -13,7 +14,7 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
   const { navigation } = app;
   if (target === '' || target === '/') return emptyResult;
   if (isInternal(target)) return failedResult;
-  if (!target.startsWith('/') && !isOwnAddress(target, app.ownOrigins)) {
+  if (!target.startsWith('/') && !isOwnAddress(target, inAppOrigins(app))) {
     app.device.openOutside(target);
     return emptyResult;
   }

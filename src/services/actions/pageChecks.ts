@@ -1,4 +1,5 @@
 import { trackingAnswer } from '../consent/gate';
+import { openWaitingLink } from '../links/links';
 import { specialRoutes } from '../navigation/specialRoutes';
 import { clearSession } from '../session/signOut';
 import { type AppParts, isOn } from './handler';
@@ -10,6 +11,7 @@ const checks: readonly ((path: string, app: AppParts) => Promise<void>)[] = [
   showConsentBanner,
   showPreferences,
   forgetDeletedUser,
+  openLinkThatWaits,
 ];
 
 export function runPageChecks(path: string, app: AppParts): void {
@@ -44,6 +46,10 @@ async function showPreferences(path: string, app: AppParts): Promise<void> {
   if (page && page !== offline) app.runOnPage({ action: page, type: 'navigation', parameters: {} });
   else await consent.showPreferences(app);
   store.write('notification_permission', 'true');
+}
+
+async function openLinkThatWaits(path: string, app: AppParts): Promise<void> {
+  if (path === specialRoutes(app.device.store).private) await openWaitingLink(app);
 }
 
 async function forgetDeletedUser(path: string, app: AppParts): Promise<void> {

@@ -21,7 +21,7 @@ export async function askForPermissions(names: readonly string[], texts: Texts, 
   const permitted = await Promise.all(names.map(isPermitted));
   if (permitted.every(Boolean)) return true;
   let areAllGiven = true;
-  for (const name of names) areAllGiven = (await askForPermission(name)) && areAllGiven;
+  for (const name of names) areAllGiven = (await app.life.whileAsking(() => askForPermission(name))) && areAllGiven;
   const { permissionDeniedMessage: message, permissionDeniedActionLabel: label } = texts;
   if (!areAllGiven && message && label) app.messages.show({ type: 'banner', style: 'error', message });
   return areAllGiven;

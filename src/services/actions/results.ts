@@ -3,6 +3,7 @@ import type { ActionResult } from '../../engine/actions/response';
 import { findRoute } from '../../network/routes';
 import { isMap, type JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
+import { keepFirstPage } from '../start/lastFirstPage';
 import { ownText } from '../texts/ownText';
 import type { AppParts } from './handler';
 import { openPage } from './opening';
@@ -26,6 +27,7 @@ const steps: readonly Step[] = [
   invalidateStack,
   closeModal,
   showMessages,
+  rememberFirstPage,
 ];
 const lastSteps: readonly Step[] = [reload, moveOn];
 
@@ -85,6 +87,13 @@ async function showMessages({ result, call }: Answer, { messages, device }: AppP
   if (unanswered && !call.inBackground && !call.parameters.openPageFail) {
     messages.show({ message: ownText(isOnline() ? 'offlineMessageDescription' : 'offlineMessageTitle', store) });
   }
+}
+
+async function rememberFirstPage({ result, call, page }: Answer, { navigation, device }: AppParts): Promise<void> {
+  const { render, offline, failed } = result;
+  if (!render || offline || failed || !/^action:(re)?load_page$/.test(call.url)) return;
+  const [first] = navigation.pages;
+  if (first?.id === page) keepFirstPage(first, render, device.store);
 }
 
 /** A covered page loads again when the shopper comes back to it. */

@@ -52,6 +52,7 @@ export class Sections {
   readonly #parts: Parts;
   #known: Known | undefined;
   #asking: Promise<void> | undefined;
+  #restoring: Promise<void> | undefined;
 
   constructor(parts: Parts) {
     this.#parts = parts;
@@ -67,6 +68,13 @@ export class Sections {
   now(name: SectionName): JsonMap {
     if (!this.#isCurrent()) void this.refresh();
     return this.#sectionsHere()[name] ?? {};
+  }
+
+  /** Ends when there are sections to go by: those that the phone has kept, or new ones. */
+  async known(): Promise<void> {
+    const asking = this.refresh();
+    await this.#restoring;
+    if (!this.#known) await asking;
   }
 
   /** However many wait for the sections, they are asked for once. It never fails. */
@@ -90,10 +98,10 @@ export class Sections {
   async #ask(): Promise<void> {
     const { settings, device, report } = this.#parts;
     const locale = storedLocale(device.store);
-    const restoring = this.#restore(locale).catch(report);
+    this.#restoring = this.#restore(locale).catch(report);
     const answer = await askFlags({ settings, device, flags: sectionNames }).catch(report);
     const sections = answer && (await this.#open(answer).catch(report));
-    if (!sections) await restoring;
+    if (!sections) await this.#restoring;
     // The shopper has moved on to another country meanwhile.
     if (!equal(locale, storedLocale(device.store))) return this.#ask();
 

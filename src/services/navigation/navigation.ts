@@ -52,6 +52,8 @@ const atOnce = 600;
 export class Navigation {
   /** The routes of the bottom bar's tabs. The first page with such a bar sets them. */
   bottomBarRoutes: readonly string[] = [];
+  /** Where the shopper has come from: "deepLink", or what a campaign calls itself. None for those who come by themselves. */
+  mediaSource: string | undefined;
   private stack: readonly Entry[] = [];
   private besides: readonly OpenPage[] = [];
   private readonly listeners = new Listeners();

@@ -1,5 +1,4 @@
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { listIn } from '../listIn';
 
 /** Routes that the app opens by itself, as the stored configuration names them. */
 export interface SpecialRoutes {
@@ -29,20 +28,4 @@ export function specialRoutes(store: KeyValueStore): SpecialRoutes {
 /** The page for those who have deleted their account ends the session, so only the app itself may open it. */
 export function isOpenToLinks(path: string, store: KeyValueStore): boolean {
   return path !== specialRoutes(store).userDeleted;
-}
-
-/** The route that the app starts with. */
-export function startRoute(store: KeyValueStore): string {
-  const routes = specialRoutes(store);
-  const isSupported = (setting: string, list: string) => listIn(store.read(list)).includes(store.read(setting));
-  const isOn = (setting: string) => store.read(setting)?.toLowerCase() === 'true';
-  if (
-    !isSupported('persistent:language', 'supported_languages') ||
-    !isSupported('persistent:country', 'supported_countries')
-  ) {
-    return routes.config;
-  }
-  if (isOn('bypass_onboarding')) return routes.private;
-  if (isOn('bypass_login')) return routes.onboarding;
-  return routes.public;
 }

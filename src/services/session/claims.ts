@@ -44,6 +44,10 @@ export function expiryOf(token: string): number {
 /** The section "analytics_account_identifier". */
 export const UserIdSettings = record('UserIdSettings', { shouldUseUuid: truth(true), shouldFixCase: truth(false) });
 
+export function issueOf(token: string): number {
+  return payloadOf(token).iat ?? Number.NEGATIVE_INFINITY;
+}
+
 /** By which outside services know the shopper: the account's id, or a hash of what they sign in with. */
 export async function userId(token: string, settings: Of<typeof UserIdSettings>): Promise<string> {
   const { sub, email, phone } = claimsOf(token);

@@ -28,7 +28,9 @@ export async function openJourney(request: ActionRequest, app: AppParts): Promis
   const address = await journeyAddress(journey, state, app).catch(app.report);
   if (!address) return unansweredResult;
   device.tab.write(keyOf(state), JSON.stringify(Journey.write(journey)));
+  app.life.isSigningIn = true;
   await device.leaveFor(address);
+  app.life.isSigningIn = false;
   return endJourney({}, journey, app);
 }
 

@@ -1,14 +1,14 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import type { ActionRequest, AppParts } from '../actions/handler';
-import { loadResources } from '../actions/resources';
-import { startRoute } from '../navigation/specialRoutes';
+import { beginServices } from '../start/afterFirstPage';
+import { launch } from '../start/launch';
 
 /** A clean-up that takes longer goes on by itself. */
 const patience = 10_000;
 
 /** Forgets all that belongs to the shopper and starts over. */
 export async function signOut(_: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { navigation, messages, device, report } = app;
+  const { navigation, messages, report } = app;
   navigation.closeOverlays();
   messages.hide();
   navigation.bottomBarRoutes = [];
@@ -21,8 +21,9 @@ export async function signOut(_: ActionRequest, app: AppParts): Promise<ActionRe
   });
   await Promise.race([clearSession(app), limit]);
   clearTimeout(timer);
-  await loadResources(app);
-  return { ...emptyResult, goTo: startRoute(device.store) };
+  const goTo = await launch(app);
+  beginServices(app);
+  return { ...emptyResult, goTo };
 }
 
 /** Removes what is stored for the shopper. It never fails. */

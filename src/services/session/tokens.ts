@@ -4,7 +4,7 @@ import { sessionMark } from '../../platform/settings';
 import { fieldKind, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import { equal } from '../../records/values';
-import { claimsOf, expiryOf } from './claims';
+import { claimsOf, expiryOf, issueOf } from './claims';
 
 /** What log lines and other text forms show of it is that it is there. */
 const secret = fieldKind<string>({ ...text, text: (value) => (value ? '•••' : '') });
@@ -101,6 +101,12 @@ const refreshWindow = 45 * 24 * 60 * 60;
 /** Whether it must be renewed before it is sent. One that can't be read must be, too. */
 export function isExpired(tokens: TokenRecord): boolean {
   return secondsSinceExpiry(tokens) > grace;
+}
+
+/** More than half of its time is over. */
+export function isAging({ token }: TokenRecord): boolean {
+  const [start, end] = [issueOf(token), expiryOf(token)];
+  return Date.now() / 1000 > (start + end) / 2;
 }
 
 export function isPastRefreshWindow(tokens: TokenRecord): boolean {

@@ -1,6 +1,5 @@
 import { findRoute } from '../../network/routes';
 import { type AppParts, isOn } from '../actions/handler';
-import { openPage } from '../actions/opening';
 
 /** Whether the shop knows where to deliver, or lets the shopper look around without that. */
 export async function isOnboarded(app: AppParts): Promise<boolean> {
@@ -26,6 +25,6 @@ export async function checkAddress(app: AppParts): Promise<boolean> {
   });
   if (offline || failed) return false;
   store.write('addressSynced', 'true');
-  if (goTo) await openPage({ target: goTo }, app);
+  if (goTo) app.runOnPage({ action: goTo, type: 'navigation', parameters: {} });
   return !goTo;
 }

@@ -1,0 +1,24 @@
+import { onIncomingLink } from '../platform/incomingLinks';
+import type { AppParts } from '../services/actions/handler';
+import { receiveLink } from '../services/links/links';
+import { tellOfLeaving, tellOfReturn } from '../services/start/lifeEvents';
+import { isStillRight } from '../services/start/startRoute';
+import type { OpenPages } from './openPages';
+
+/** Follows the app's life outside its pages: it goes to the background and comes back, and links reach it. */
+export function followLife(app: AppParts, pages: OpenPages): void {
+  const { navigation, report } = app;
+  async function comeBack(): Promise<void> {
+    tellOfReturn(app);
+    if (!(await isStillRight(app))) return;
+    if (navigation.pages.length === 1) navigation.mediaSource = undefined;
+    pages.signal('onAppResumed');
+  }
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden) return void comeBack().catch(report);
+    pages.signal('onAppPaused');
+    tellOfLeaving(app);
+  });
+  addEventListener('online', () => pages.retry());
+  onIncomingLink((link) => void receiveLink(link, app).catch(report));
+}

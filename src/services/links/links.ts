@@ -1,0 +1,85 @@
+import { findRoute } from '../../network/routes';
+import type { AppParts } from '../actions/handler';
+import { type AppAddress, isOwnAddress, readLink } from '../navigation/address';
+import { isOpenToLinks } from '../navigation/specialRoutes';
+import { isOnboarded } from '../start/onboarding';
+import { deepLinkSettings, inAppOrigins } from './deepLinkSettings';
+
+/*
+ * Links from outside: the address that the app is started with, and those that reach it while it runs. They open pages
+ * and do nothing else.
+ */
+
+const waitingKey = 'waiting_link';
+
+/** Opens the page that the link names: now, or once the shopper has signed in. Those of others open outside the app. */
+export async function receiveLink(link: string, app: AppParts): Promise<void> {
+  await app.sections.read('deep_link');
+  const page = await pageToOpen(link, app);
+  if (page) open(page, app);
+  else if (!readOwn(link, app) && /^https:/.test(link)) app.device.openOutside(link);
+}
+
+/** The page that the link names, if it can be opened now. Otherwise the link waits for the shopper's home page. */
+export async function pageToOpen(link: string, app: AppParts): Promise<AppAddress | undefined> {
+  const { navigation, device } = app;
+  const page = readOwn(link, app);
+  if (!page || !isOpenToLinks(page.path, device.store)) return undefined;
+  navigation.mediaSource = page.query.mediaSource;
+  const route = await findRoute(device.documents.routes, page.path);
+  if (route && (await isOpenNow(page, app))) return page;
+  device.tab.write(waitingKey, link);
+  return undefined;
+}
+
+/** The home page has come. A link that nobody knows opens, too: it says that there is no such page. */
+export async function openWaitingLink(app: AppParts): Promise<void> {
+  const { tab } = app.device;
+  const link = tab.read(waitingKey);
+  const page = link && readOwn(link, app);
+  if (!page || !(await isOpenNow(page, app))) return;
+  tab.remove(waitingKey);
+  open(page, app);
+}
+
+/** A change of country signs out, but whoever came with a link still wants its page. */
+export async function keepingLink<T>(app: AppParts, change: () => Promise<T>): Promise<T> {
+  const { tab } = app.device;
+  const link = tab.read(waitingKey);
+  const result = await change();
+  if (link) tab.write(waitingKey, link);
+  return result;
+}
+
+function open({ address, query }: AppAddress, { runOnPage }: AppParts): void {
+  runOnPage({ action: address, type: 'navigation', parameters: { ...query, deeplink: 'true' } });
+}
+
+/** Some pages are only for those who are signed in, and have told where they live. */
+async function isOpenNow({ path }: AppAddress, app: AppParts): Promise<boolean> {
+  const route = await findRoute(app.device.documents.routes, path);
+  return !route || !(route.isPrivate || route.url.includes('user:')) || isOnboarded(app);
+}
+
+function readOwn(link: string, app: AppParts): AppAddress | undefined {
+  const { deferredDeepLinkList } = deepLinkSettings(app);
+  const isDeferred = deferredDeepLinkList.some((start) => start !== '' && link.startsWith(start));
+  const target = isDeferred ? targetOf(link) : link;
+  if (!target || !(target.startsWith('/') || isOwnAddress(target, inAppOrigins(app)))) return undefined;
+  const { query, ...place } = readLink(target);
+  return { ...place, query: { ...query, mediaSource: query.mediaSource ?? 'deepLink' } };
+}
+
+/** Links of campaigns name the page and the campaign in their query. */
+function targetOf(link: string): string | undefined {
+  const { searchParams } = new URL(link);
+  const [source, target] = [
+    searchParams.get('media_source'),
+    searchParams.get('deep_link_value') || searchParams.get('af_dp'),
+  ];
+  if (!source || !target) return undefined;
+  const hasSource = /[?&]mediaSource=/.test(target);
+  return hasSource
+    ? target
+    : `${target}${target.includes('?') ? '&' : '?'}${new URLSearchParams({ mediaSource: source })}`;
+}

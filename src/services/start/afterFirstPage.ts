@@ -1,0 +1,24 @@
+import { sessionMark } from '../../platform/settings';
+import { type AppParts, isOn } from '../actions/handler';
+import { tellOfStart } from './lifeEvents';
+
+/**
+ * What begins once the first page is there: outside services, and all else that can wait. They begin in this order, and
+ * none waits for another. After a sign-out they begin again.
+ */
+const services: readonly ((app: AppParts) => Promise<unknown>)[] = [renewTokens, tellOfStart];
+
+export function beginServices(app: AppParts): void {
+  for (const begin of services) begin(app).catch(app.report);
+}
+
+/**
+ * Whoever opens the app now and then stays signed in. Not at each start: refresh tokens work once, and whoever closes
+ * the app before the answer has come loses it.
+ */
+async function renewTokens({ session, device }: AppParts): Promise<void> {
+  const tokens = await session.tokens();
+  if (!tokens) return;
+  const { isAging } = await import('../session/tokens');
+  if (isAging(tokens) || isOn(device.store.read(sessionMark))) await session.renew(tokens.token);
+}

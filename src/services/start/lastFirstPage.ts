@@ -1,0 +1,45 @@
+import type { KeyValueStore } from '../../platform/keyValueStore';
+import { sessionMark } from '../../platform/settings';
+import { type JsonMap, map, required, text } from '../../records/kinds';
+import { nested, record } from '../../records/record';
+import type { OpenPage } from '../navigation/navigation';
+import { specialRoutes } from '../navigation/specialRoutes';
+
+/** It goes with the shopper: whoever signs out leaves no page behind. */
+const setting = 'last_first_page';
+/** The page comes first; after so many milliseconds there is time to keep it. */
+const calm = 1000;
+
+const LastFirstPage = record('LastFirstPage', {
+  /** The page's address, and for whom it was made. */
+  owner: required(text()),
+  document: required(map()),
+  theme: nested(record('PageTheme', { name: text(), mode: text() }))(),
+});
+
+/** The first page as the shopper last saw it. The next start shows it until the backend has answered. */
+export function lastFirstPage(address: string, store: KeyValueStore) {
+  const kept = store.read(setting);
+  if (!kept) return undefined;
+  try {
+    const { owner, ...page } = LastFirstPage.read(JSON.parse(kept));
+    return owner === ownerOf(address, store) ? page : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+export function keepFirstPage({ path, address, theme }: OpenPage, document: JsonMap, store: KeyValueStore): void {
+  const { private: home, public: entrance } = specialRoutes(store);
+  if (path !== home && path !== entrance) return;
+  const owner = ownerOf(address, store);
+  setTimeout(() => {
+    const isStillTheirs = ownerOf(address, store) === owner;
+    if (isStillTheirs) store.write(setting, JSON.stringify({ owner, document, theme }));
+  }, calm);
+}
+
+function ownerOf(address: string, store: KeyValueStore): string {
+  const settings = ['persistent:language', 'persistent:country', 'poc_id', 'x-address-id'].map(store.read);
+  return JSON.stringify([address, store.read(sessionMark) !== undefined, ...settings.map((value) => value ?? '')]);
+}

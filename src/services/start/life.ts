@@ -1,0 +1,53 @@
+import { appInfo } from '../../platform/appInfo';
+import type { KeyValueStore } from '../../platform/keyValueStore';
+
+/** After a question of the phone the app comes back to life within so many milliseconds, and has never been away. */
+const afterQuestion = 1000;
+/** Two events closer than so many milliseconds are one: the app only looked away. */
+const atOnce = 300;
+
+const versionKey = 'persistent:app_version';
+
+/** What the app knows of its own life since it was started. */
+export class AppLife {
+  /** It runs for the first time on this phone, or for the first time in this version. Nobody has been told yet. */
+  isNew = false;
+  isUpdated = false;
+  /** The start has not been told yet. */
+  hasJustOpened = true;
+  /** The shopper signs in on pages of the authorization server. */
+  isSigningIn = false;
+  /** Ends when pages can be asked for as the newest configuration wants it. */
+  ready: Promise<unknown> = Promise.resolve();
+  private questions = 0;
+  private lastEvent = 0;
+
+  /** The phone asks the shopper for a permission. */
+  get isAsking(): boolean {
+    return this.questions > 0;
+  }
+
+  async whileAsking<T>(ask: () => Promise<T>): Promise<T> {
+    this.questions++;
+    try {
+      return await ask();
+    } finally {
+      setTimeout(() => this.questions--, afterQuestion);
+    }
+  }
+
+  /** Whether a step in the app's life is worth an event. Whoever asks must send it. */
+  isEventDue(): boolean {
+    const isDue = Date.now() > this.lastEvent + atOnce;
+    if (isDue) this.lastEvent = Date.now();
+    return isDue;
+  }
+
+  checkVersion(store: KeyValueStore): void {
+    const last = store.read(versionKey);
+    if (last === appInfo.version) return;
+    store.write(versionKey, appInfo.version);
+    this.isNew = last === undefined;
+    this.isUpdated = last !== undefined;
+  }
+}

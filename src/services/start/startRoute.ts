@@ -1,0 +1,42 @@
+import { type AppParts, isOn } from '../actions/handler';
+import { listIn } from '../listIn';
+import { specialRoutes } from '../navigation/specialRoutes';
+import { hasAddress, isOnboarded } from './onboarding';
+
+/** The route that the app begins with. Whoever has to choose country and language does that before all else. */
+export async function startRoute(app: AppParts, limit?: Promise<unknown>): Promise<string> {
+  const { session, device } = app;
+  const { store } = device;
+  const routes = specialRoutes(store);
+  const isSupported = (setting: string, list: string) => listIn(store.read(list)).includes(store.read(setting));
+  if (
+    !isSupported('persistent:language', 'supported_languages') ||
+    !isSupported('persistent:country', 'supported_countries')
+  ) {
+    return routes.config;
+  }
+  if (isOn(store.read('bypass_onboarding'))) return routes.private;
+  if (isOn(store.read('bypass_login'))) return routes.onboarding;
+  if (!(await session.isSignedIn())) return routes.public;
+  const isReady = await Promise.race([isOnboarded(app), ...(limit ? [limit.then(() => hasAddress(app))] : [])]);
+  return isReady ? routes.private : routes.onboarding;
+}
+
+/**
+ * The shopper comes back, or newer routes have. A first page that no longer fits gives way to the right one; whoever was
+ * anywhere else stays there. False when the page has changed.
+ */
+export async function isStillRight(app: AppParts): Promise<boolean> {
+  const { navigation, device, runOnPage } = app;
+  const [page, ...above] = navigation.pages;
+  if (!page || above.length > 0) return true;
+  const { public: entrance, config, onboarding, offline } = specialRoutes(device.store);
+  const right = await startRoute(app);
+  const isFirst = [entrance, config, onboarding, offline, unknownRoute].includes(page.path);
+  const isRight = !isFirst || right === page.path || right === onboarding || navigation.current !== page;
+  if (!isRight) runOnPage({ action: right, type: 'navigation', parameters: { clearStack: 'true' } });
+  return isRight;
+}
+
+/** Where the app begins that knows no routes yet. */
+const unknownRoute = 'local_offline';

@@ -1,0 +1,47 @@
+import type { BrowserContext, Page } from 'playwright';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { startShop } from './shop';
+
+/** How the app starts: with what the phone has kept, with links, and while its services are out of order. */
+let shop: Awaited<ReturnType<typeof startShop>>;
+let phone: BrowserContext;
+let page: Page;
+
+beforeAll(async () => {
+  shop = await startShop();
+});
+afterAll(() => shop?.close());
+beforeEach(async () => {
+  phone = await shop.newPhone();
+  page = await phone.newPage();
+});
+afterEach(() => phone.close());
+
+const addCola = () => page.getByRole('button', { name: 'Add Cola', exact: true });
+
+test('the first page is there before the backend answers, but without a number, and nobody can press it', async () => {
+  await page.goto(shop.address);
+  await addCola().click({ trial: true });
+  await expect.poll(() => page.evaluate(() => localStorage.last_first_page)).toBeDefined();
+
+  let answer = () => {};
+  await page.route('**/api/shop/home**', async (route) => {
+    await new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    const text = await (await route.fetch()).text();
+    await route.fulfill({ contentType: 'application/json', body: text.replaceAll('4.49', '3.99') });
+  });
+  await page.reload();
+  await page.locator('#splash').waitFor({ state: 'detached' });
+  const price = page.getByText(/^\$\d\.\d\d$/).first();
+  expect(await price.textContent()).toBe('$4.49');
+  const isHidden = () => CSS.highlights.has('hidden-number');
+  expect(await page.evaluate(isHidden)).toBe(true);
+  await expect(addCola().click({ trial: true, timeout: 1000 })).rejects.toThrow('Timeout');
+
+  answer();
+  await addCola().click({ trial: true });
+  expect(await price.textContent()).toBe('$3.99');
+  expect(await page.evaluate(isHidden)).toBe(false);
+});
