@@ -38,9 +38,8 @@ export function PageDots({ current, count, className = '', testId, ...looks }: P
   };
   return (
     <span className={`${css.dots} ${row} ${className}`} data-testid={testId} aria-hidden="true">
-      {Array.from({ length: count }, (_, index) => (
+      {around(current, count, whole + 10).map((index) => (
         <span
-          // biome-ignore lint/suspicious/noArrayIndexKey: a dot is its place
           key={index}
           className={dots[sizeOf(index, current, count, whole)]}
           data-current={index === current || undefined}
@@ -49,6 +48,13 @@ export function PageDots({ current, count, className = '', testId, ...looks }: P
       ))}
     </span>
   );
+}
+
+/** The places up to so many before and after the current one. Dots further away never show, however many there are. */
+function around(current: number, count: number, far: number): readonly number[] {
+  const last = Math.min(count, Math.max(current, 0) + far);
+  const first = Math.max(0, Math.min(current, last) - far);
+  return Array.from({ length: last - first }, (_, index) => first + index);
 }
 
 /** A window of full dots at either end, and in the middle one that its neighbours shrink away from. */

@@ -100,6 +100,17 @@ test('paging ends at the last page, and comes back when there are fewer', async 
   remove();
 });
 
+test('numbers that no page has cost nothing', () => {
+  const many = 10_000_000;
+  const { element, remove } = drawNodes([
+    { type: 'indicatorList', parameters: { current: many, itemCount: many } },
+    { type: 'gridView', parameters: { children: [label('A')], crossAxisCount: many } },
+    { type: 'carousel', parameters: { children: [label('A'), label('B')], perPage: many } },
+  ]);
+  expect(element.querySelectorAll('*').length).toBeLessThan(200);
+  remove();
+});
+
 test.each([
   ['the first', 0, '7775200000'],
   ['one in the middle', 5, '0002575200'],

@@ -157,6 +157,16 @@ test('a snackbar has neither icon nor close button, and tells once how far it wa
   expect(drawn.runs.at(-1)?.event.values).toEqual({ dismissed: 'true' });
 });
 
+test('a long press shows a hint, and does not press the button that it is about', async () => {
+  const button = node('button', 'order', { text: 'Order', onTap: go('/order') });
+  drawn = drawNodes([node('tooltip', 'hint', { tooltip: 'Free delivery', child: button })]);
+  const bubbles = () => document.querySelectorAll('[role="tooltip"]').length;
+  await userEvent.click(drawn.find('order_button'));
+  expect([sent(), bubbles()]).toEqual([['/order'], 0]);
+  await userEvent.click(drawn.find('order_button'), { delay: 700 });
+  expect([sent(), bubbles()]).toEqual([['/order'], 1]);
+});
+
 test.each(['bottom', 'top', 'left', 'right'])(
   'a tooltip at the %s stays inside the screen and goes by itself',
   async (position) => {

@@ -59,15 +59,32 @@ interface Props {
   readonly children: ReactNode;
 }
 
-/** A tap goes to what is inside. */
+/** A tap goes to what is inside, and a long press doesn't. */
 function LongPressArea({ label, onPress, children }: Props): ReactNode {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const isHeld = useRef(false);
   const stop = () => clearTimeout(timer.current);
+  const hold = () => {
+    stop();
+    if (!isHeld.current) onPress();
+    isHeld.current = true;
+  };
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: for fingers; keyboards have the button inside
     <div
-      className={area}
+      className={`${area} ${css.held}`}
       onPointerDown={() => {
-        timer.current = setTimeout(onPress, longPress);
+        isHeld.current = false;
+        timer.current = setTimeout(hold, longPress);
+      }}
+      onContextMenu={(event) => {
+        // Phones that know of a long press first would open a menu of their own.
+        if ((event.nativeEvent as PointerEvent).pointerType !== 'touch') return;
+        event.preventDefault();
+        hold();
+      }}
+      onClickCapture={(event) => {
+        if (isHeld.current && event.detail > 0) event.stopPropagation();
       }}
       onPointerUp={stop}
       onPointerCancel={stop}

@@ -20,6 +20,9 @@ import css from './carousel.module.css';
 import { CarouselDefinition, CarouselItemDefinition, CarouselLegacyProperties } from './carouselDefinitions';
 import { usePages } from './usePages';
 
+/** No phone has room for more. */
+const mostPerPage = 20;
+
 /** A carousel of today's slides runs only when the document says so. */
 const hasOlderSlides: Rule['when'] = ({ children }) => children !== undefined;
 
@@ -30,7 +33,7 @@ export const carousel = component(
     const { children, interactionType, haveInfiniteScroll, styleOverrides: own } = properties;
     const slides = useShowable(children, contentOf);
     const style = useStyle(CarouselStyle);
-    const perPage = Math.max(1, properties.perPage);
+    const perPage = Math.min(Math.max(1, properties.perPage), mostPerPage);
     const count = Math.ceil(slides.length / perPage);
     const scroller = useRef<HTMLDivElement>(null);
     const isEndless = haveInfiniteScroll && count > 1;
@@ -66,7 +69,7 @@ export const carousel = component(
                 // biome-ignore lint/suspicious/noArrayIndexKey: a page is its place
                 key={page}
                 className={css.page}
-                style={{ insetInlineStart: `${(pages.placeOf(page) - page) * part * 100}%` }}
+                style={{ insetInlineStart: `calc(${pages.placeOf(page) - page} * var(--page))` }}
               >
                 {Array.from({ length: perPage }, (_, place) => {
                   const index = page * perPage + place;
@@ -113,8 +116,8 @@ function sizes({ aspectRatio, styleOverrides }: CarouselProperties, part: number
   const ratio = aspectRatio > 0 ? aspectRatio : CarouselDefinition.defaults.aspectRatio;
   const height = styleOverrides?.height;
   return look({
-    '--page': `${part * 100}%`,
-    '--height': height === undefined ? `${100 / Number(ratio)}%` : `${Math.max(0, height)}px`,
+    '--page': height === undefined ? `min(${part * 100}%, ${part * Number(ratio)} * var(--most))` : `${part * 100}%`,
+    '--height': height === undefined ? `min(${100 / Number(ratio)}%, var(--most))` : `${Math.max(0, height)}px`,
     '--picture-ratio': String(height ? 600 / height : ratio),
   });
 }

@@ -9,13 +9,16 @@ import css from './gridView.module.css';
 import { Scroller } from './Scroller';
 import { packTiles } from './tiles';
 
+/** No phone has room for more. */
+const mostColumns = 50;
+
 /** Equally wide columns. With "fit" the nodes of a row are equally high; without it they are tiles in square cells. */
 export const gridView = component(
   GridViewDefinition,
   ({ children, crossAxisCount, fit, stylesOverrides: own = {}, ...properties }, self) => {
     const style = useStyle(GridStyle);
     const measures = look({
-      '--columns': String(Math.max(1, crossAxisCount)),
+      '--columns': String(Math.min(Math.max(1, crossAxisCount), mostColumns)),
       '--side': properties.horizontalPadding ?? style.horizontalPadding,
       '--gap': own.crossAxisSpacing ?? style.crossAxisSpacing,
       '--row-gap': own.mainAxisSpacing ?? style.mainAxisSpacing,
