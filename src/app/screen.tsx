@@ -1,6 +1,7 @@
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import '../design/fonts.css';
+import { ignoreLateTaps } from '../platform/impatience';
 import { AppView } from './AppView';
 import type { App } from './createApp';
 
@@ -17,6 +18,7 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
     // A component that fails on its page is reported there.
     onCaughtError: () => {},
   });
+  ignoreLateTaps(document);
   await somethingToSee(app);
   flushSync(() => root.render(<AppView app={app} />));
 }

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { ignoreLateTaps } from './impatience';
+
+ignoreLateTaps(document);
+
+/** Taps the button at a time, while which something else may happen. The result is what was pressed. */
+function tapAt(time: number, meanwhile = () => {}): string {
+  const pressed: string[] = [];
+  const hear = ({ target }: Event) => void pressed.push((target as Element).textContent ?? '');
+  document.body.addEventListener('click', hear);
+  const [clientX, clientY] = [innerWidth / 2, 20];
+  for (const type of ['pointerdown', 'mousedown', 'click']) {
+    const event = new PointerEvent(type, { bubbles: true, cancelable: true, clientX, clientY });
+    Object.defineProperty(event, 'timeStamp', { value: time });
+    document.elementFromPoint(clientX, clientY)?.dispatchEvent(event);
+    if (type === 'pointerdown') meanwhile();
+  }
+  document.body.removeEventListener('click', hear);
+  return pressed.join();
+}
+
+const show = (name: string) => {
+  document.body.innerHTML = `<button style="width: 100%; height: 40px"><b>${name}</b></button>`;
+};
+
+test('taps in a row press what was there at the first one, and nothing that has taken its place', () => {
+  show('Less');
+  expect([tapAt(1000), tapAt(1200)]).toEqual(['Less', 'Less']);
+  show('Less');
+  expect([tapAt(1400), tapAt(1600, () => show('Add'))]).toEqual(['Less', '']);
+  expect([tapAt(1900), tapAt(2300)]).toEqual(['', '']);
+  // By now the shopper has seen it.
+  expect(tapAt(2900)).toBe('Add');
+});
