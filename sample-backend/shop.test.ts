@@ -112,3 +112,13 @@ test('gifts go out with the order, as many as the points are enough for', () => 
   const number = String(goTo).replace('/thanks?number=', '');
   expect(JSON.stringify(shopPage(call('thanks', { number })))).toContain('2 × Beach towel');
 });
+
+test('what is filled in at the checkout is there again, and all pages say where the order goes', () => {
+  changeCart(call('delivery', { street: 'Mill Lane 7', note: 'Ring twice 😀', time: 'Today, 18:00 – 18:30' }));
+  const checkout = JSON.stringify(shopPage(call('checkout')));
+  const kept = ['Mill Lane 7', 'Ring twice 😀', '"groupValue":"Today, 18:00 – 18:30"'];
+  expect(kept.filter((words) => !checkout.includes(words))).toEqual([]);
+  changeCart(call('change', { identifier: 'cola', quantity: '1' }));
+  const others = ['home', 'cart'].map((name) => JSON.stringify(shopPage(call(name))));
+  expect(others.map((page) => page.includes('"Mill Lane 7"'))).toEqual([true, true]);
+});

@@ -38,6 +38,7 @@ export const multipleSelectionDropdown = component(
     });
     const tray = useTray({
       list: true,
+      label: properties.label || properties.placeholderButtonText,
       onClose() {
         end();
         onBottomSheetClose?.();

@@ -28,6 +28,7 @@ export const singleSelectionDropdown = component(
     });
     const tray = useTray({
       list: true,
+      label: properties.label || properties.placeholderButtonText,
       onClose() {
         end();
         if (chosen()) onBottomSheetClose?.();

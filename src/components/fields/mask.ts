@@ -27,6 +27,8 @@ export function maskFormatter(rules: readonly MaskRule[]): Formatter {
     const room = Math.max(0, largest.places - ahead.length - behind.length);
     // Numbers that are filled in whole often begin with what the format already has, such as the country's code.
     if (added.length > room && added.startsWith(largest.opening)) added = added.slice(largest.opening.length);
+    // With a country's code for which the format has no places, it is the front that is too much.
+    if (/^\s*\+/.test(edit.added) && added.length > room) added = added.slice(-room);
     ahead += added.slice(0, room);
     const fitting = masks.find(({ places }) => places >= ahead.length + behind.length) ?? largest;
     return fitting.write(ahead, behind);

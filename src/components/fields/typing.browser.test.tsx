@@ -75,6 +75,7 @@ test.each<[rules: object[], keys: string, text: string]>([
 
 test.each<[parameters: object, pasted: string, text: string]>([
   [{ inputFormatters: phone }, '11 98765-4321', '(11) 98765-4321|'],
+  [{ inputFormatters: phone }, '+55 11 98765-4321', '(11) 98765-4321|'],
   [{ inputFormatters: country }, '+5511987654321', '+55 (11) 98765-4321|'],
   [{ inputFormatters: price }, '12', '|'],
   [{ inputFormatters: [{ range: { max: 500 } }], initialValue: '0' }, '100', '100|'],

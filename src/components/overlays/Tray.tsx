@@ -20,6 +20,8 @@ export type TrayProps = Omit<Props<typeof TrayDefinition, CodeProps>, 'child' | 
 interface CodeProps {
   /** What stands in the head of a "fixedHeader" tray in place of the title. */
   readonly header?: ReactNode;
+  /** What screen readers call it. Without it they say its title, or else what is in it. */
+  readonly label?: string | undefined;
   readonly children: ReactNode;
 }
 
@@ -50,7 +52,8 @@ export function Tray(props: TrayProps): ReactNode {
       side="bottom"
       modal={modal}
       dimmer={props.dimmer}
-      labelledBy={id}
+      label={props.label}
+      labelledBy={props.label ? undefined : id}
       onDismiss={isPulled ? close : undefined}
       className={`${css.tray} ${looksOf(props, style)}`}
       testId={testId}
