@@ -122,9 +122,9 @@ test.each([
   expect(JSON.stringify(render)).toContain(shown);
 });
 
-test('a route that is new loads the resources once, and its page', async () => {
+test('routes that are new load the resources once, and their pages', async () => {
   const app = await testApp();
-  await app.run('action:load_page', { path: '/new', id: '1' });
+  await Promise.all(['/new', '/newer'].map((path) => app.run('action:load_page', { path, id: '1' })));
   expect(app.asked().map(({ url, force }) => [url, force])).toEqual([['backend:configuration', true]]);
 });
 

@@ -9,7 +9,7 @@ import { errorPage, noNetworkPage } from '../pages/builtInPages';
 import { clearSession, signOut } from '../session/signOut';
 import { type ActionRequest, type AppParts, isOn, withoutSecrets } from './handler';
 import { runPageChecks } from './pageChecks';
-import { loadResources } from './resources';
+import { renewResources } from './resources';
 
 /** Asks the backend at the address that the action names. */
 export async function callBackend(request: ActionRequest, app: AppParts): Promise<ActionResult> {
@@ -106,7 +106,7 @@ export async function resolveRoute(path: string, app: AppParts): Promise<Route |
   const { routes } = app.device.documents;
   const known = await findRoute(routes, path);
   if (known) return known;
-  await loadResources(app, true);
+  await renewResources(app);
   return findRoute(routes, path);
 }
 

@@ -1,6 +1,7 @@
 import { NodeDefinition, TemplateIdentity } from '../../engine/nodes/node';
 import type { StoredTemplate } from '../../engine/nodes/templates';
 import { findRoute, offlinePath, Route } from '../../network/routes';
+import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale, storeLocale } from '../../platform/settings';
 import { type JsonMap, readEach } from '../../records/kinds';
@@ -24,6 +25,16 @@ export async function loadResources(app: AppParts, force = false): Promise<void>
   await applyLocale(app.device).catch(app.report);
   await loadTemplates(app).catch(app.report);
   setTimeout(() => loadOfflinePage(app, force).catch(app.report), calm);
+}
+
+const renewing = new WeakMap<Device, Promise<void>>();
+
+/** The backend has newer resources than the phone. However many notice it at once, they are loaded once. */
+export function renewResources(app: AppParts): Promise<void> {
+  const { device } = app;
+  const running = renewing.get(device) ?? loadResources(app, true).finally(() => renewing.delete(device));
+  renewing.set(device, running);
+  return running;
 }
 
 async function loadRoutes(app: AppParts, force: boolean): Promise<void> {

@@ -7,7 +7,7 @@ import { keepFirstPage } from '../start/lastFirstPage';
 import { ownText } from '../texts/ownText';
 import type { AppParts } from './handler';
 import { openPage } from './opening';
-import { loadResources } from './resources';
+import { renewResources } from './resources';
 
 interface Answer {
   readonly result: ActionResult;
@@ -22,7 +22,7 @@ type Step = (answer: Answer, app: AppParts) => Promise<void>;
 const steps: readonly Step[] = [
   takeBottomBar,
   wearTheme,
-  renewResources,
+  followVersion,
   cleanStack,
   invalidateStack,
   closeModal,
@@ -59,8 +59,8 @@ async function wearTheme({ result, call, page }: Answer, { navigation }: AppPart
   if ((asked || isNewPage) && !equal(theme, navigation.find(page)?.theme)) navigation.update(page, { theme });
 }
 
-async function renewResources({ result }: Answer, app: AppParts): Promise<void> {
-  if (result.versionChanged) await Promise.all([app.device.cache.clear(), loadResources(app)]);
+async function followVersion({ result }: Answer, app: AppParts): Promise<void> {
+  if (result.versionChanged) await Promise.all([app.device.cache.clear(), renewResources(app)]);
 }
 
 async function cleanStack({ result }: Answer, { navigation }: AppParts): Promise<void> {
