@@ -1,3 +1,4 @@
+import { generateKeyPairSync } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -23,6 +24,14 @@ database.exec(`
   );
   create table if not exists kept (name text primary key, content text not null);
 `);
+
+/** A key to sign with, in PEM text. */
+export function keptKey(name: string): string {
+  return kept(name, () => {
+    const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
+    return privateKey.export({ type: 'pkcs8', format: 'pem' }).toString();
+  });
+}
 
 /** A text that is made at the first start and stays the same from then on. */
 export function kept(name: string, make: () => string): string {

@@ -1,5 +1,5 @@
-import { createCipheriv, generateKeyPairSync } from 'node:crypto';
-import { kept } from './database';
+import { createCipheriv } from 'node:crypto';
+import { keptKey } from './database';
 import { signIn } from './identity/client';
 
 /**
@@ -30,7 +30,7 @@ export function sections(host: string): Readonly<Record<string, object>> {
     },
     security: {
       enable: true,
-      encrypted_device_certificate: encrypted(kept('device key', makeKey)),
+      encrypted_device_certificate: encrypted(keptKey('device key')),
       expiration_time_in_seconds: 3600,
       key_identification: 'sample-shop',
       min_version: '1.0.0',
@@ -40,12 +40,7 @@ export function sections(host: string): Readonly<Record<string, object>> {
 
 /** With it the app signs what it tells the consent service. */
 export function consentKey(): string {
-  return kept('consent key', makeKey);
-}
-
-function makeKey(): string {
-  const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
-  return privateKey.export({ type: 'pkcs8', format: 'pem' }).toString();
+  return keptKey('consent key');
 }
 
 /** Key and counter come from the passphrase that the app was built with. */

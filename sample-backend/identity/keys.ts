@@ -1,12 +1,8 @@
-import { createPrivateKey, createPublicKey, generateKeyPairSync, randomBytes } from 'node:crypto';
-import { kept } from '../database';
+import { createPrivateKey, createPublicKey, randomBytes } from 'node:crypto';
+import { kept, keptKey } from '../database';
 
 /** What the authorization server signs tokens with. */
-export const signingKey = createPrivateKey(
-  kept('token key', () =>
-    generateKeyPairSync('rsa', { modulusLength: 2048 }).privateKey.export({ type: 'pkcs8', format: 'pem' }).toString(),
-  ),
-);
+export const signingKey = createPrivateKey(keptKey('token key'));
 
 /** What tells the backend that a token is genuine. */
 export const publicKey = createPublicKey(signingKey);
