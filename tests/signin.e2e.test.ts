@@ -23,7 +23,7 @@ async function newPhone(make = shop.newPhone) {
   open.push(context);
   const given: { access_token: string; refresh_token: string; id_token: string }[] = [];
   context.on('response', async (answer) => {
-    if (answer.url().endsWith('/token') && answer.ok()) given.push(await answer.json());
+    if (answer.url().endsWith('/v2.0/token') && answer.ok()) given.push(await answer.json());
   });
   return { context, given, page: await context.newPage() };
 }
@@ -94,10 +94,17 @@ test('ten requests in two tabs whose token is refused cause one refresh, and all
       child: { type: 'sizedBox' },
     },
   }));
-  await context.route('**/api/sample/list**', (route) =>
+  const tabs = [page, await context.newPage()];
+  for (const tab of tabs) {
+    await tab.goto(shop.address);
+    await tab.getByText('12 Harbour Street').waitFor();
+    await tab.waitForLoadState('networkidle');
+  }
+  await context.route('**/api/shop/account**', (route) =>
     route.fulfill({ json: { render: [{ type: 'page', body: parts }] } }),
   );
-  const refused = given[0]?.access_token;
+  const earlier = given.length;
+  const refused = given.at(-1)?.access_token;
   const answers: number[] = [];
   await context.route('**/api/part/*', async (route) => {
     const isRefused = route.request().headers()['x-token'] === refused;
@@ -109,18 +116,19 @@ test('ten requests in two tabs whose token is refused cause one refresh, and all
     return route.fulfill({ json: { action: { partialUpdates: [{ targetNodeId, widget }] } } });
   });
 
-  const tabs = [page, await context.newPage()];
-  await Promise.all(tabs.map((tab) => tab.goto(`${shop.address}/list`)));
+  // A tab in the background holds no finger.
+  const press = (button: HTMLElement) => button.click();
+  await Promise.all(tabs.map((tab) => tab.getByRole('button', { name: 'Account' }).evaluate(press)));
   for (const tab of tabs) await expect.poll(() => tab.getByText('A part has come').count()).toBe(5);
   expect(answers.filter((status) => status === 200)).toHaveLength(10);
-  expect(given).toHaveLength(2);
+  expect(given).toHaveLength(earlier + 1);
 });
 
 test('an address with the code of somebody else signs nobody in', async () => {
   const [stranger, victim] = [await newPhone(), await newPhone()];
   let address = '';
   // The stranger doesn't use the code.
-  await stranger.context.route('**/token', (route) => route.abort());
+  await stranger.context.route('**/v2.0/token', (route) => route.abort());
   stranger.context.on('request', (request) => {
     if (request.url().includes('/oauth/redirect')) address = request.url();
   });
@@ -150,6 +158,9 @@ test('who turns back in the middle of a journey can begin another one, in two ta
   await isSignedIn(other);
   await page.reload();
   await isSignedIn(page);
+  // Whoever signs out does so everywhere.
+  await other.getByRole('button', { name: 'Sign out' }).tap();
+  await page.getByText('12 Harbour Street').waitFor();
 });
 
 test('somebody new makes an account on the way; an account of another country leads to the choice of countries', async () => {

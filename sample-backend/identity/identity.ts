@@ -1,9 +1,10 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type Provider from 'oidc-provider';
-import { type Account, accountFor, addAccount } from './accounts';
-import { enterJourney, type Journey } from './journey';
+import { fontAt } from './fonts';
+import { enterJourney } from './journey';
 import { signInPage, signUpPage } from './pages';
 import { createProvider } from './provider';
+import { type Fields, signIn, signUp } from './signing';
 
 interface Incoming {
   readonly url: URL;
@@ -17,50 +18,26 @@ let latest: { readonly origin: string; readonly provider: Provider } | undefined
 export async function identify({ url, request, body }: Incoming, response: ServerResponse): Promise<void> {
   const journey = enterJourney(request);
   if (!journey) return void response.writeHead(404).end();
+  const { url: path = '' } = request;
+  const font = await fontAt(path);
+  if (font) return void response.writeHead(200, { 'cache-control': 'public, max-age=86400' }).end(font);
+
   if (latest?.origin !== url.origin) latest = { origin: url.origin, provider: createProvider(url.origin) };
   const { provider } = latest;
-  if (!request.url?.startsWith('/sign-in/')) return provider.callback()(request, response);
+  if (!path.startsWith('/sign-in/')) {
+    // The account before was one of another country. Now the shopper is to choose.
+    const isAgain = url.searchParams.has('prevent-zone') && !url.searchParams.has('prompt');
+    if (isAgain) request.url = `${path}&prompt=login`;
+    return provider.callback()(request, response);
+  }
 
-  const isKnown = await provider.interactionDetails(request, response).catch(() => undefined);
+  const asked = await provider.interactionDetails(request, response).catch(() => undefined);
   // The shopper has come back to a page that has done its work.
-  if (!isKnown) return void response.writeHead(303, { location: '/' }).end();
-  const fields = request.method === 'POST' ? Object.fromEntries(new URLSearchParams(await body(request))) : undefined;
-  const answer = fields ? answerTo(fields, journey) : pageOf(journey)({});
-  if (typeof answer !== 'string') return provider.interactionFinished(request, response, answer);
-  response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' }).end(answer);
-}
-
-type Fields = Readonly<Record<string, string>>;
-
-function pageOf({ name }: Journey) {
-  return name.startsWith('sign_up') ? signUpPage : signInPage;
-}
-
-/** The page once more, with what is wrong; or how the journey ends. */
-function answerTo(fields: Fields, journey: Journey) {
-  const { email = '', password = '', name = '', end } = fields;
-  // The app knows what such an error leads to.
-  if (end) return { error: end, error_description: `referral:${end}` };
-  if (pageOf(journey) === signInPage) {
-    const account = accountFor(email, password);
-    return account
-      ? signedIn(account)
-      : signInPage({ ...fields, fault: 'This address and password don’t belong together.' });
-  }
-  if (!/.@./.test(email) || password.length < 8 || !name.trim()) {
-    return signUpPage({
-      ...fields,
-      fault: 'Please tell us your name, your address and a password of 8 characters or more.',
-    });
-  }
-  const [givenName = '', ...others] = name.trim().split(/\s+/);
-  const country = journey.country ?? null;
-  const account = addAccount({ email, password, givenName, familyName: others.join(' '), country });
-  return account
-    ? signedIn(account)
-    : signUpPage({ ...fields, fault: 'There is an account with this address already.' });
-}
-
-function signedIn({ id }: Account) {
-  return { login: { accountId: id } };
+  if (!asked) return void response.writeHead(303, { location: '/' }).end();
+  const isNew = journey.name.startsWith('sign_up');
+  const fields: Fields = Object.fromEntries(new URLSearchParams(await body(request)));
+  const end = request.method === 'POST' ? (isNew ? signUp : signIn)(fields, journey) : undefined;
+  if (typeof end === 'object') return provider.interactionFinished(request, response, end);
+  const page = (isNew ? signUpPage : signInPage)({ ...fields, fault: end, language: String(asked.params.ui_locales) });
+  response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' }).end(page);
 }

@@ -1,103 +1,129 @@
-/** What the shopper has typed, and what is wrong with it. */
-interface Typed {
+import { translate } from '../languages/translate';
+
+interface Shown {
+  readonly language: string;
+  /** What the shopper has typed before. */
   readonly name?: string;
   readonly email?: string;
-  readonly fault?: string;
+  /** What is wrong with it. */
+  readonly fault: string | undefined;
 }
 
-export function signInPage({ email, fault }: Typed): string {
-  return page({
+export function signInPage({ email, ...shown }: Shown): string {
+  return page(shown, {
     title: 'Welcome back',
-    fault,
     fields: [
-      field('email', 'Email', 'email', 'username', email),
-      field('password', 'Password', 'password', 'current-password'),
+      { name: 'email', label: 'Email', type: 'email', autocomplete: 'username', value: email },
+      { name: 'password', label: 'Password', type: 'password', autocomplete: 'current-password' },
     ],
     button: 'Sign in',
-    other: ['sign_up', 'Create an account'],
+    ends: { sign_up: 'Create an account', cancel: 'Not now' },
   });
 }
 
-export function signUpPage({ name, email, fault }: Typed): string {
-  return page({
+export function signUpPage({ name, email, ...shown }: Shown): string {
+  return page(shown, {
     title: 'Create an account',
-    fault,
     fields: [
-      field('name', 'Name', 'text', 'name', name),
-      field('email', 'Email', 'email', 'email', email),
-      field('password', 'Password', 'password', 'new-password'),
+      { name: 'name', label: 'Name', type: 'text', autocomplete: 'name', value: name },
+      { name: 'email', label: 'Email', type: 'email', autocomplete: 'email', value: email },
+      { name: 'password', label: 'Password', type: 'password', autocomplete: 'new-password' },
     ],
     button: 'Create account',
-    other: undefined,
+    ends: { cancel: 'Not now' },
   });
-}
-
-function field(name: string, label: string, type: string, autocomplete: string, value = ''): string {
-  const input = `<input name="${name}" type="${type}" autocomplete="${autocomplete}" value="${safe(value)}" required />`;
-  return `<label>${label}${input}</label>`;
 }
 
 interface Parts {
   readonly title: string;
-  readonly fault: string | undefined;
-  readonly fields: readonly string[];
+  readonly fields: readonly Field[];
   readonly button: string;
   /** How else the journey can end, and what the button for it says. */
-  readonly other: readonly [end: string, label: string] | undefined;
+  readonly ends: Readonly<Record<string, string>>;
 }
 
-function page({ title, fault, fields, button, other }: Parts): string {
-  const ending = (end: string, label: string) =>
-    `<button name="end" value="${end}" class="quiet" formnovalidate>${label}</button>`;
+interface Field {
+  readonly name: string;
+  readonly label: string;
+  readonly type: string;
+  readonly autocomplete: string;
+  readonly value?: string | undefined;
+}
+
+function page({ language, fault }: Shown, { title, fields, button, ends }: Parts): string {
+  const say = (english: string) => safe(translate(english, language));
+  const inputs = fields.map(
+    ({ label, value = '', ...rest }) => `
+        <label>
+          ${say(label)}
+          <input ${attributes({ ...rest, value })} required />
+        </label>`,
+  );
+  const others = Object.entries(ends).map(
+    ([end, label]) => `
+        <button ${attributes({ name: 'end', value: end, class: 'quiet' })} formnovalidate>${say(label)}</button>`,
+  );
   return `<!doctype html>
-<html lang="en">
+<html ${attributes({ lang: language, dir: language.startsWith('ar') ? 'rtl' : 'ltr' })}>
   <head>
     <meta charset="utf-8" />
     <meta name="viewport" content="width=device-width, initial-scale=1" />
     <meta name="color-scheme" content="light dark" />
-    <title>${title}</title>
+    <title>${say(title)}</title>
     <style>${style}</style>
   </head>
   <body>
     <header>
       <picture>
         <source srcset="/trelliq_zuvo/brands/es/brand_logo/zuvo_on_dark.svg" media="(prefers-color-scheme: dark)" />
-        <img src="/trelliq_zuvo/brands/es/brand_logo/zuvo_standard.svg" alt="Zuvo Delivery" height="28" />
+        <img src="/trelliq_zuvo/brands/es/brand_logo/zuvo_standard.svg" alt="Zuvo Delivery" />
       </picture>
     </header>
     <main>
-      <h1>${title}</h1>
-      ${fault ? `<p role="alert">${safe(fault)}</p>` : ''}
-      <form method="post">
-        ${fields.join('\n        ')}
-        <button>${button}</button>
-        ${other ? ending(...other) : ''}
-        ${ending('cancel', 'Not now')}
+      <h1>${say(title)}</h1>
+      <form method="post">${fault ? `<p role="alert">${say(fault)}</p>` : ''}${inputs.join('')}
+        <button>${say(button)}</button>${others.join('')}
       </form>
     </main>
   </body>
 </html>`;
 }
 
-const style = `
-  :root { --ground: #fafafa; --card: #fff; --text: #141414; --quiet: #5c5c5c; --line: #8a8a8a; --brand: #a47be8; --fault: #b3261e; }
-  @media (prefers-color-scheme: dark) {
-    :root { --ground: #141414; --card: #222; --text: #fafafa; --quiet: #b8b8b8; --line: #8a8a8a; --fault: #ff8f87; }
-  }
-  * { box-sizing: border-box; }
-  body { margin: 0; background: var(--ground); color: var(--text); font: 16px/1.5 'Work Sans Variable', 'Work Sans', system-ui, sans-serif; }
-  header { display: flex; align-items: center; height: 56px; padding: 0 16px; background: var(--card); }
-  main { max-width: 440px; margin: 0 auto; padding: 24px 16px; }
-  h1 { margin: 0 0 20px; font: 600 28px/1.2 Barlow, system-ui, sans-serif; }
-  form { display: grid; gap: 16px; padding: 20px 16px; border-radius: 16px; background: var(--card); }
-  label { display: grid; gap: 6px; font-size: 14px; color: var(--quiet); }
-  input { height: 48px; padding: 0 14px; border: 1px solid var(--line); border-radius: 8px; background: none; color: var(--text); font: inherit; font-size: 16px; }
-  input:focus-visible, button:focus-visible { outline: 2px solid var(--brand); outline-offset: 2px; }
-  button { height: 48px; border: 0; border-radius: 24px; background: var(--brand); color: #141414; font: 600 16px Barlow, system-ui, sans-serif; }
-  .quiet { background: none; color: var(--text); text-decoration: underline; }
-  [role=alert] { color: var(--fault); }
-`;
+function attributes(values: Readonly<Record<string, string>>): string {
+  return Object.entries(values)
+    .map(([name, value]) => `${name}="${safe(value)}"`)
+    .join(' ');
+}
 
 function safe(text: string): string {
   return text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
 }
+
+const style = `
+      @font-face { font-family: Text; src: url(../fonts/text); font-weight: 100 900; }
+      @font-face { font-family: Heading; src: url(../fonts/heading); }
+      :root {
+        --ground: #fafafa; --card: #fff; --text: #141414; --quiet: #5c5c5c; --line: #8a8a8a; --fault: #b3261e;
+        color-scheme: light dark;
+      }
+      @media (prefers-color-scheme: dark) {
+        :root { --ground: #141414; --card: #222; --text: #fafafa; --quiet: #b8b8b8; --fault: #ff8f87; }
+      }
+      * { box-sizing: border-box; }
+      body { margin: 0; background: var(--ground); color: var(--text); font: 16px/1.5 Text, system-ui, sans-serif; }
+      header { display: flex; align-items: center; height: 56px; padding: 0 16px; background: var(--card); }
+      header img { display: block; height: 24px; }
+      main { max-width: 440px; margin: 0 auto; padding: 28px 16px; }
+      h1 { margin: 0 0 20px; font: 600 32px/1.25 Heading, system-ui, sans-serif; }
+      form { display: grid; gap: 16px; padding: 20px 16px 8px; border-radius: 16px; background: var(--card); }
+      label { display: grid; gap: 6px; color: var(--quiet); font-size: 14px; }
+      input {
+        height: 48px; padding: 0 14px; border: 1px solid var(--line); border-radius: 8px;
+        background: none; color: var(--text); font: inherit; font-size: 16px;
+      }
+      button { height: 48px; border: 0; border-radius: 24px; background: var(--text); color: var(--card); font: inherit; }
+      .quiet { background: none; color: var(--text); text-decoration: underline; }
+      .quiet + .quiet { margin-top: -12px; }
+      :focus-visible { outline: 2px solid #a47be8; outline-offset: 2px; }
+      [role=alert] { margin: 0; color: var(--fault); }
+    `;

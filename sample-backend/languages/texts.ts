@@ -28,6 +28,28 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   ],
   'Sign in': ['Iniciar sesión', 'تسجيل الدخول'],
   'Sign out': ['Cerrar sesión', 'تسجيل الخروج'],
+  'Welcome back': ['Qué bueno verte', 'أهلًا بعودتك'],
+  'Create an account': ['Crear una cuenta', 'إنشاء حساب'],
+  'Create account': ['Crear cuenta', 'إنشاء الحساب'],
+  'Not now': ['Ahora no', 'ليس الآن'],
+  Email: ['Correo electrónico', 'البريد الإلكتروني'],
+  Password: ['Contraseña', 'كلمة المرور'],
+  'This address and password don’t belong together.': [
+    'El correo y la contraseña no coinciden.',
+    'البريد الإلكتروني وكلمة المرور غير متطابقين.',
+  ],
+  'Please tell us your name and your address.': [
+    'Dinos tu nombre y tu correo electrónico.',
+    'أخبرنا باسمك وبريدك الإلكتروني.',
+  ],
+  'The password needs 8 characters or more.': [
+    'La contraseña necesita 8 caracteres o más.',
+    'يجب أن تتكون كلمة المرور من 8 أحرف أو أكثر.',
+  ],
+  'There is an account with this address already.': [
+    'Ya hay una cuenta con este correo.',
+    'يوجد حساب بهذا البريد بالفعل.',
+  ],
   'Hello, {}': ['Hola, {}', 'مرحبًا {}'],
   'Your orders': ['Tus pedidos', 'طلباتك'],
   'Nothing yet. Your first order will be here.': [

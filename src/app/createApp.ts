@@ -12,7 +12,7 @@ import { createNetwork } from '../network/network';
 import { appInfo } from '../platform/appInfo';
 import { buildSettings } from '../platform/buildSettings';
 import { browserDevice } from '../platform/device';
-import { storedLocale } from '../platform/settings';
+import { sessionMark, storedLocale } from '../platform/settings';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import type { AppParts } from '../services/actions/handler';
 import { standIn } from '../services/actions/loading';
@@ -131,6 +131,10 @@ export function createApp(report: (error: unknown) => void): App {
       standIn: () => standIn(app).render ?? {},
       measure: () => () => {},
     });
+  });
+  // Whoever signs out in one tab leaves their pages in no other.
+  window.addEventListener('storage', ({ key, newValue }) => {
+    if (key === sessionMark && newValue === null) location.replace('/');
   });
   document.addEventListener('keydown', ({ key, defaultPrevented }) => {
     if (key === 'Escape' && !defaultPrevented) navigation.leaveOverlay();

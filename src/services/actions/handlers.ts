@@ -18,8 +18,8 @@ const nothing: Handler = async () => undefined;
 /** What pages can ask the app for by name. */
 export const handlers: Readonly<Record<string, Handler>> = {
   'action:logout': signOut,
-  'action:open_oauth_journey': async (request, app) => (await import('../session/journey')).openJourney(request, app),
-  'action:refresh_token': async (request, app) => (await import('../session/startSession')).refreshToken(request, app),
+  'action:open_oauth_journey': later(() => import('../session/journey'), 'openJourney'),
+  'action:refresh_token': later(() => import('../session/startSession'), 'refreshToken'),
   'action:reload_page': reloadPage,
   'action:load_page': loadPage,
   'action:fetch_or_reload': fetchOrReload,

@@ -2,6 +2,7 @@ import { type ActionResult, failedResult, unansweredResult } from '../../engine/
 import { storedLocale } from '../../platform/settings';
 import { type ActionRequest, type AppParts, withoutSecrets } from '../actions/handler';
 import { fetchOrReload } from '../actions/loading';
+import { launchUrl } from '../actions/phone';
 import { askForTokens } from './authorizationServer';
 import { endJourney, type Outcome } from './journeyEnd';
 import { furtherParameters, Journey, journeyAddress, randomState, returnAddress } from './journeyRequest';
@@ -16,7 +17,7 @@ export async function openJourney(request: ActionRequest, app: AppParts): Promis
   const { journey: asked = '' } = parameters;
   if (asked === '') return { ...(await fetchOrReload(request, app)), failed: true };
   if (/^[a-z][a-z\d+.-]*:/i.test(asked)) {
-    device.openOutside(asked);
+    await launchUrl({ parameters: { url: asked } }, app);
     return failedResult;
   }
   if (!device.isOnline()) return unansweredResult;

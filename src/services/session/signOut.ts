@@ -41,7 +41,12 @@ export async function clearSession(app: AppParts, { keepConfiguration = false } 
   engine.states.clear();
   const shoppers = [documents.themes, documents.templates];
   const stores = keepConfiguration ? shoppers : [...shoppers, documents.routes, documents.skeletons];
-  const results = await Promise.allSettled([cache.clear(), ...stores.map((each) => each.replace(new Map()))]);
+  const results = await Promise.allSettled([
+    cache.clear(),
+    ...stores.map((each) => each.replace(new Map())),
+    app.device.phone().then(({ files }) => files.clear()),
+    import('../consent/choices').then(({ forgetSavedChoices }) => forgetSavedChoices(app.device.secrets)),
+  ]);
   for (const result of results) if (result.status === 'rejected') report(result.reason);
   if (await ending.catch(report)) store.write('runNextExecution', 'true');
 }

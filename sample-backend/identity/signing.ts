@@ -1,0 +1,33 @@
+import type { InteractionResults } from 'oidc-provider';
+import { type Account, accountFor, addAccount } from './accounts';
+import type { Journey } from './journey';
+
+export type Fields = Readonly<Record<string, string>>;
+
+/** How a journey ends when the shopper has sent the form, or what is wrong with it. */
+type End = InteractionResults | string;
+
+export function signIn({ email = '', password = '', end }: Fields): End {
+  if (end) return endedWith(end);
+  const account = accountFor(email, password);
+  return account ? signedIn(account) : 'This address and password don’t belong together.';
+}
+
+export function signUp({ email = '', password = '', name = '', end }: Fields, journey: Journey): End {
+  if (end) return endedWith(end);
+  const [givenName = '', ...others] = name.trim().split(/\s+/);
+  if (!/.@./.test(email) || givenName === '') return 'Please tell us your name and your address.';
+  if (password.length < 8) return 'The password needs 8 characters or more.';
+  const country = journey.country ?? null;
+  const account = addAccount({ email, password, givenName, familyName: others.join(' '), country });
+  return account ? signedIn(account) : 'There is an account with this address already.';
+}
+
+/** The app knows what such an error leads to: "cancel" to where the shopper was, others to another journey. */
+function endedWith(error: string): End {
+  return { error, error_description: `referral:${error}` };
+}
+
+function signedIn({ id }: Account): End {
+  return { login: { accountId: id } };
+}
