@@ -1,5 +1,6 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import type { BrowserContext, Page, Route } from 'playwright';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, inject, test } from 'vitest';
 import { badNetwork } from './badNetwork';
 import { startShop } from './shop';
 
@@ -312,3 +313,10 @@ async function shows(key: string): Promise<void> {
 function place(): string {
   return page.url().slice(server.address.length);
 }
+
+test('shoppers load nothing of the tools for developers', () => {
+  const folder = `${inject('app')}/assets`;
+  const scripts = readdirSync(folder).filter((file) => file.endsWith('.js'));
+  const tools = scripts.filter((file) => readFileSync(`${folder}/${file}`, 'utf8').includes('Environment url'));
+  expect([scripts.length > 20, tools]).toEqual([true, []]);
+});

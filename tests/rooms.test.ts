@@ -14,7 +14,8 @@ const rooms: Readonly<Record<string, readonly string[]>> = {
   network: ['records', 'platform', 'engine'],
   components: ['records', 'platform', 'design', 'engine'],
   services: ['records', 'platform', 'design', 'engine', 'network', 'components'],
-  app: ['records', 'platform', 'design', 'engine', 'network', 'components', 'services'],
+  developer: ['records', 'platform', 'design', 'engine', 'network', 'components', 'services'],
+  app: ['records', 'platform', 'design', 'engine', 'network', 'components', 'services', 'developer'],
 };
 
 test('no folder imports from one that builds on it', () => {

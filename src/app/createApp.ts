@@ -1,4 +1,6 @@
 import { lateRegistry } from '../components/lateRegistry';
+import { developerHandlers } from '../developer/handlers';
+import { RequestLog } from '../developer/requestLog';
 import { itemCall } from '../engine/actions/call';
 import { ActionQueues } from '../engine/actions/queue';
 import type { ComponentRegistry, DrawnComponent } from '../engine/nodes/registry';
@@ -52,6 +54,8 @@ export function createApp(report: (error: unknown) => void): App {
   const settings = () => networkSettings(build, sections, developerChoice);
   const ownHeaders = serviceHeaders({ sections, device, developerChoice, report });
 
+  // The comparison is made when the app is built. Shoppers get nothing of the developers' tools.
+  const requests = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? new RequestLog() : undefined;
   const network = createNetwork({
     fetch: (...request) => fetch(...request),
     device,
@@ -66,6 +70,7 @@ export function createApp(report: (error: unknown) => void): App {
     renewSession: (refused) => session.renew(refused),
     track: () => {},
     addTemplates: (added) => addTemplates(templates, added),
+    onExchange: requests?.record,
     report,
   });
 
@@ -98,7 +103,7 @@ export function createApp(report: (error: unknown) => void): App {
     report,
   };
 
-  const dispatcher = new ActionDispatcher(app);
+  const dispatcher = new ActionDispatcher(app, requests && developerHandlers(requests));
   const queues = new ActionQueues(dispatcher.dispatch, report);
   const pages = new OpenPages(navigation, ({ id, path, address, parameters }: OpenPage) => {
     return new PageController({
@@ -140,5 +145,9 @@ export function createApp(report: (error: unknown) => void): App {
     if (key === 'Escape' && !defaultPrevented) navigation.leaveOverlay();
   });
   followLife(app, pages);
+  if (import.meta.env.VITE_DEVELOPER_TOOLS === 'true' && requests) {
+    const actions = { latest: () => dispatcher.log.at(-1), subscribe: dispatcher.changes.add.bind(dispatcher.changes) };
+    import('../developer/overlay').then(({ showOverlay }) => showOverlay({ ...app, requests, actions, pages }), report);
+  }
   return { ...app, pages, components };
 }

@@ -12,8 +12,8 @@ import { intercept } from './interceptors';
 import { normalize } from './normalize';
 import { isOwnBackend, withoutOrders } from './ownBackend';
 import { fillParameters } from './parameters';
-import type { NetworkParts, Texts } from './parts';
-import { download, type OutgoingRequest, type ServerAnswer, send } from './send';
+import type { NetworkParts, OutgoingRequest, Texts } from './parts';
+import { download, type ServerAnswer, send } from './send';
 
 export interface BackendCall {
   /** Placeholders in it take the parameters of their names: "https://shop.example/{countryCode}/items/{id}". */
@@ -25,6 +25,8 @@ export interface BackendCall {
   readonly force: boolean;
   /** To send along with a "post". */
   readonly file?: File;
+  /** The parameters that hold hidden text. */
+  readonly secretKeys?: readonly string[] | undefined;
 }
 
 /** The way to the backend. It always answers: whatever goes wrong is reported, and the result says that it failed. */
@@ -121,5 +123,11 @@ async function outgoingRequest(call: BackendCall, parts: NetworkParts): Promise<
   if (!method) return { method: 'GET', address };
   // A form with several sets of parameters holds nothing else.
   const { agregated } = unused;
-  return { method, address, form: agregated === undefined ? unused : { agregated }, file: call.file };
+  return {
+    method,
+    address,
+    form: agregated === undefined ? unused : { agregated },
+    file: call.file,
+    secretKeys: call.secretKeys,
+  };
 }

@@ -17,6 +17,27 @@ export interface NetworkSettings {
   readonly timeLimit: number;
 }
 
+export interface OutgoingRequest {
+  readonly method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+  readonly address: URL;
+  /** The form to send; a GET has none. */
+  readonly form?: Texts | undefined;
+  /** Goes along with the form. */
+  readonly file?: File | undefined;
+  /** The fields that hold hidden text. */
+  readonly secretKeys?: readonly string[] | undefined;
+}
+
+/** A request that got an answer, for those who look at what goes out and comes in. */
+export interface Exchange {
+  readonly request: OutgoingRequest;
+  readonly headers: Headers;
+  readonly response: Response;
+  readonly text: string;
+  /** In milliseconds since 1970. */
+  readonly startedAt: number;
+}
+
 /** What the network is put together from when the app starts. */
 export interface NetworkParts {
   readonly fetch: typeof fetch;
@@ -36,6 +57,9 @@ export interface NetworkParts {
   /** What answers carry for other rooms. */
   readonly track: (event: string, properties: JsonMap) => void;
   readonly addTemplates: (templates: readonly StoredTemplate[]) => void;
+
+  /** Only developers look at what goes out and comes in. */
+  readonly onExchange?: ((exchange: Exchange) => void) | undefined;
 
   readonly report: (error: unknown) => void;
 }

@@ -1,16 +1,7 @@
 import { checkCertificate } from './certificates';
 import { plainHeaders, requestHeaders } from './headers';
 import { isOwnBackend } from './ownBackend';
-import type { NetworkParts, Texts } from './parts';
-
-export interface OutgoingRequest {
-  readonly method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
-  readonly address: URL;
-  /** The form to send; a GET has none. */
-  readonly form?: Texts | undefined;
-  /** Goes along with the form. */
-  readonly file?: File | undefined;
-}
+import type { NetworkParts, OutgoingRequest, Texts } from './parts';
 
 export interface ServerAnswer {
   /** Where it came from in the end: the request may have been redirected. */
@@ -62,7 +53,7 @@ async function sendWithin(
     const mayRepeat = repetitions < mostRepetitions;
     if (isInternal) await checkCertificate(request.address, parts);
     const headers = isInternal ? await requestHeaders(request.address, parts) : plainHeaders;
-    const answer = await attempt(request, headers, parts.fetch, limit).catch((error) => {
+    const answer = await attempt(request, headers, parts, limit).catch((error) => {
       if (request.method === 'GET' && mayRepeat && !limit.aborted) return undefined;
       throw error;
     });
@@ -85,17 +76,20 @@ async function sendWithin(
 async function attempt(
   request: OutgoingRequest,
   headers: Headers,
-  fetch: NetworkParts['fetch'],
+  { fetch, onExchange }: NetworkParts,
   signal: AbortSignal,
 ): Promise<ServerAnswer> {
+  const startedAt = Date.now();
   const response = await ask(request, headers, fetch, signal);
   const contentType = response.headers.get('content-type') ?? '';
   const charset = /charset="?([^\s;"]+)/i.exec(contentType)?.[1] ?? 'utf-8';
+  const text = new TextDecoder(charset).decode(await response.arrayBuffer());
+  onExchange?.({ request, headers, response, text, startedAt });
   return {
     address: new URL(response.url || request.address),
     status: response.status,
     mediaType: contentType.replace(/;.*/, '').trim().toLowerCase(),
-    text: new TextDecoder(charset).decode(await response.arrayBuffer()),
+    text,
   };
 }
 

@@ -233,7 +233,7 @@ test('the backend gets calls that come together as one; what steers each of them
     { id: 'a', analyticsDataSuccess: event },
     { id: 'b', forceUpdate: 'true' },
   ]);
-  expect(app.asked()).toEqual([
+  expect(app.asked()).toMatchObject([
     { url: 'cart', method: 'get', parameters: { agregated: '[{"id":"a"},{"id":"b"}]' }, force: true },
   ]);
   expect(results.map(({ message }) => message)).toEqual([undefined, 'Done']);

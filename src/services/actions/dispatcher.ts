@@ -2,6 +2,7 @@ import { type ActionCall, isInternal } from '../../engine/actions/call';
 import { interactionKind } from '../../engine/actions/interactions';
 import type { Execute } from '../../engine/actions/queue';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
+import { Listeners } from '../../engine/state/listeners';
 import { isMap } from '../../records/kinds';
 import { loadFragment } from './fragment';
 import type { AppParts, Handler } from './handler';
@@ -24,10 +25,18 @@ const logLength = 50;
 export class ActionDispatcher {
   /** The latest calls, oldest first. */
   readonly log: ActionLogEntry[] = [];
+  /** Tells that a call was answered. */
+  readonly changes = new Listeners();
 
   private readonly reported: Reported;
+  private readonly handlers: Readonly<Record<string, Handler>>;
 
-  constructor(private readonly app: AppParts) {
+  constructor(
+    private readonly app: AppParts,
+    /** What this build answers besides. */
+    more: Readonly<Record<string, Handler>> = {},
+  ) {
+    this.handlers = { ...handlers, ...more };
     this.reported = new Reported(app);
   }
 
@@ -46,7 +55,7 @@ export class ActionDispatcher {
   private async run(calls: readonly ActionCall[]): Promise<readonly ActionResult[]> {
     const last = calls.at(-1);
     if (!last || last.url === '') return calls.map(() => emptyResult);
-    const handler = handlerFor(last);
+    const handler = this.handlerFor(last);
     if (handler === callBackend && last.queue !== undefined) {
       const result = await this.runOne(together(calls), handler);
       // What the answer asks for is done once.
@@ -55,10 +64,18 @@ export class ActionDispatcher {
     }
     const results: ActionResult[] = [];
     for (const call of calls) {
-      const isOwn = handler !== undefined && Object.hasOwn(handlers, call.url);
+      const isOwn = handler !== undefined && Object.hasOwn(this.handlers, call.url);
       results.push(await this.runOne(call, isOwn ? each(handler, call !== last) : handler));
     }
     return results;
+  }
+
+  /** An action that has a handler of its own gets it, whatever its type. */
+  private handlerFor({ url, type, paginated }: ActionCall): Handler | undefined {
+    if (Object.hasOwn(this.handlers, url)) return this.handlers[url];
+    if (paginated) return loadFragment;
+    if (type === 'navigation') return openPage;
+    return isInternal(url) ? undefined : callBackend;
   }
 
   private async runOne(call: ActionCall, handler: Handler | undefined): Promise<ActionResult> {
@@ -82,6 +99,7 @@ export class ActionDispatcher {
     const milliseconds = Math.trunc(performance.now() - start);
     this.log.push({ call: masked(call), name: interactionKind(call), startedAt, milliseconds });
     if (this.log.length > logLength) this.log.shift();
+    this.changes.tell();
     return result;
   }
 
@@ -95,14 +113,6 @@ export class ActionDispatcher {
       this.app.report(error);
     }
   }
-}
-
-/** An action that has a handler of its own gets it, whatever its type. */
-function handlerFor({ url, type, paginated }: ActionCall): Handler | undefined {
-  if (Object.hasOwn(handlers, url)) return handlers[url];
-  if (paginated) return loadFragment;
-  if (type === 'navigation') return openPage;
-  return isInternal(url) ? undefined : callBackend;
 }
 
 /** The events that go with a call are the app's business. */

@@ -64,6 +64,8 @@ export const handlers: Readonly<Record<string, Handler>> = {
   }),
   // Documents may still name them.
   'action:crash': nothing,
+  // Only builds with developer tools keep a log.
+  'action:clear_log_list': nothing,
   'action:start_ux_analytics_recording': nothing,
   'action:stop_ux_analytics_recording': nothing,
 };

@@ -17,7 +17,13 @@ export async function callBackend(request: ActionRequest, app: AppParts): Promis
   // Only a body is read by nobody on the way.
   const parameters = hasBody(method) ? (request.parameters ?? {}) : withoutSecrets(request);
   const force = isOn(parameters.forceUpdate);
-  const result = await app.network.request({ url, method, parameters: sentParameters(parameters), force });
+  const result = await app.network.request({
+    url,
+    method,
+    parameters: sentParameters(parameters),
+    force,
+    secretKeys: request.secretKeys,
+  });
   if (isOn(parameters.silentLogout) && app.device.isOnline()) await clearSession(app, { keepConfiguration: true });
   return result;
 }

@@ -7,7 +7,7 @@ import { equal, parseJson } from '../../records/values';
 import { openSection } from './encryptedValues';
 import { askFlags } from './flagService';
 
-const sectionNames = [
+export const sectionNames = [
   'analytics',
   'analytics_account_identifier',
   'auth',

@@ -1,0 +1,31 @@
+import type { ActionItem } from '../engine/actions/response';
+import { type JsonMap, map, mapOf, text } from '../records/kinds';
+import { record } from '../records/record';
+
+const Message = record('DeveloperMessage', { type: text(''), action: text(''), parameters: mapOf(text)({}) });
+
+interface Receiver {
+  readonly run: (action: ActionItem) => void;
+  readonly showNumber: (value: number) => void;
+  readonly report: (error: unknown) => void;
+}
+
+/**
+ * Pages and consoles of the same origin can send the app an action: {"type": "navigation", "action": "/cart"}.
+ * "debug/7" shows a number on the overlay.
+ */
+export function listenToDevelopers({ run, showNumber, report }: Receiver): () => void {
+  const channel = new BroadcastChannel('developer');
+  channel.onmessage = ({ data }: MessageEvent<unknown>) => {
+    try {
+      const { type, action, parameters } = Message.read(map.read(data) as JsonMap);
+      if (!action.startsWith('debug')) return run({ type: type || 'get', action, parameters });
+      const value = Number(action.replace(/^.*\//, ''));
+      if (!Number.isInteger(value)) throw new Error(`"${action}" has no number.`);
+      showNumber(value);
+    } catch (error) {
+      report(error);
+    }
+  };
+  return () => channel.close();
+}
