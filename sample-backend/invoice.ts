@@ -25,7 +25,10 @@ export function invoice({ lines, total }: Order): PageNode {
 }
 
 function cells([left, right]: readonly string[], more: object = {}, looks: object = {}): PageNode[] {
-  const shared = { ...more, styleOverrides: { height: 48, ...looks } };
+  const shared = {
+    ...more,
+    styleOverrides: { height: 48, defaultBackgroundColor: 'qx-custom-component-surface', ...looks },
+  };
   return [
     node('tableCell', { label: left, ...shared }),
     node('tableCell', { label: right, alignment: 'right', ...shared }),

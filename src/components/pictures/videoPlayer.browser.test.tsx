@@ -28,7 +28,7 @@ test('a tap starts the film and the next one stops it; the cover hides it before
   await userEvent.click(drawn.find('film_play'));
   await expect.poll(() => video.currentTime).toBeGreaterThan(0);
   await expect.poll(controls).toEqual(['film_pause', 'film_back']);
-  expect(cover()).toBeNull();
+  await expect.poll(cover).toBeNull();
 
   await userEvent.click(drawn.find('film_pause'));
   await expect.poll(() => video.paused).toBe(true);

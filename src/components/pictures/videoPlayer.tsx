@@ -49,7 +49,6 @@ function Film({ film, self }: FilmProps): ReactNode {
   useEffect(() => (runs ? pauseUnseen(video.current) : undefined), [runs]);
 
   const press = () => {
-    setIsCovered(false);
     if (runs) return video.current?.pause();
     if (state === 'failed') video.current?.load();
     // What keeps it from playing is an event of the film's, too.
@@ -75,12 +74,15 @@ function Film({ film, self }: FilmProps): ReactNode {
         onLoadedMetadata={({ currentTarget: { videoWidth, videoHeight } }) => setRatio(videoWidth / videoHeight || 1)}
         onPlay={() => setState('waiting')}
         onWaiting={() => setState('waiting')}
-        onPlaying={() => setState('playing')}
+        onPlaying={() => {
+          setState('playing');
+          setIsCovered(false);
+        }}
         onPause={() => setState('resting')}
         onEnded={({ currentTarget: { duration } }) => setIsCovered(duration > 0)}
         onError={fail}
       />
-      {cover && isCovered && !runs && <Picture path={cover} fill="fill" fallback={null} className={css.cover} />}
+      {cover && isCovered && <Picture path={cover} fill="fill" fallback={null} className={css.cover} />}
       {/* A film doesn't follow the theme, and neither does what has to be seen on it. */}
       <ModeScope mode="light">
         <Controls film={film} self={self} state={state} onPress={press} frame={frame} />
