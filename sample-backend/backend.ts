@@ -4,6 +4,7 @@ import type { Answer, Call } from './call';
 import { changeCart } from './cartPage';
 import { configuration } from './configuration';
 import { consentService } from './consentService';
+import { choosePlace } from './delivery';
 import { faultOf, misbehave, setFaults } from './faults';
 import { decideFlags } from './flags';
 import { changeGifts } from './gifts';
@@ -24,6 +25,7 @@ const handlers: Readonly<Record<string, (call: Call) => Answer | string | undefi
   'POST /api/flags': decideFlags,
   'GET /api/faults': setFaults,
   'GET /api/shop/': shopPage,
+  'POST /api/place': choosePlace,
   'GET /api/search': search,
   'GET /api/menu': followMenu,
   'GET /api/sample/': samplePage,

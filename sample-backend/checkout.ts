@@ -1,6 +1,7 @@
 import type { Answer, Call } from './call';
 import { cartOf, deliveryFee, linesOf, sumOf } from './cart';
 import { money } from './catalogue';
+import { deliveryMap, placeChoice, stateOf } from './delivery';
 import { courierCode, invoice } from './invoice';
 import { column, expanded, heading, node, note, open, type PageNode, row, send, space, text } from './nodes';
 import { orderServices } from './orderHelp';
@@ -63,7 +64,7 @@ function addressFields(call: Call): PageNode[] {
   const { name, street, phone, note } = deliveryOf(call);
   // Names and streets have signs that count as pictures elsewhere, such as the apostrophe of O’Hara.
   const allowEmoji = true;
-  const field = (formId: string, label: string, initialValue: string, more: object) =>
+  const field = (formId: string, label: string, initialValue: unknown, more: object) =>
     node(
       'inputText',
       {
@@ -75,10 +76,21 @@ function addressFields(call: Call): PageNode[] {
     );
   return [
     field('name', 'Name', name, { keyboardType: 'name', validators: [{ required: 'Tell us whose bell to ring.' }] }),
-    field('street', 'Street and number', street, {
-      keyboardType: 'streetAddress',
-      validators: [{ required: 'Where shall we deliver?' }, { [withoutNumber]: 'The number of the house is missing.' }],
-    }),
+    field(
+      'street',
+      'Street and number',
+      { value: street, reactivePath: 'street' },
+      {
+        context: { id: 'address', contextData: [{ path: 'street', value: street }] },
+        keyboardType: 'streetAddress',
+        validators: [
+          { required: 'Where shall we deliver?' },
+          { [withoutNumber]: 'The number of the house is missing.' },
+        ],
+      },
+    ),
+    placeChoice(call, street),
+    space(16),
     field('phone', 'Phone', phone, {
       keyboardType: 'phone',
       validators: [{ required: 'How can the courier reach you?' }],
@@ -124,15 +136,16 @@ export function thanksPage(call: Call) {
   const banner = { path: pictureAddress(call.origin, 'banner_delivery'), aspectRatio: 'rectangle1', fill: 'fill' };
   return {
     type: 'page',
+    pullToRefresh: true,
     body: [
       column(
         [
           node('card', {
             bottomPadding: 16,
-            header: node('image', banner),
+            header: order ? deliveryMap(order) : node('image', banner),
             child: column([
               heading('Thank you!', { fontSize: 'qx-font-size-6', lineHeight: 'qx-font-line-height-7' }),
-              note(order ? `We are packing order ${order.number} right now.` : 'We are packing your order right now.'),
+              note(order ? stateOf(order) : 'We are packing your order right now.'),
               space(16),
               // Far from where "Place order" was: an impatient finger would leave this page unread.
               node('button', { text: 'Back to the shop', variant: 'secondary', onTap: open('/home') }),

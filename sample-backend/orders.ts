@@ -14,6 +14,8 @@ export interface Order {
   readonly note: string;
   readonly time: string;
   readonly payment: string;
+  /** In milliseconds since 1970. */
+  readonly placed: number;
 }
 
 /** What the shopper has filled in at the checkout. */
@@ -73,7 +75,17 @@ export function placeOrder({ device, fields }: Pick<Call, 'device' | 'fields'>):
   if (!deliveryTimes.includes(time) || !Object.hasOwn(payments, payment)) return 'Choose a time and a way to pay.';
 
   const chosen = gifts.map(({ id }) => ({ id, count: cart.get(id) ?? 0, price: 0 })).filter(({ count }) => count > 0);
-  const order = { lines: [...lines, ...chosen], total, name, street, phone, note: note ?? '', time, payment };
+  const order = {
+    lines: [...lines, ...chosen],
+    total,
+    name,
+    street,
+    phone,
+    note: note ?? '',
+    time,
+    payment,
+    placed: Date.now(),
+  };
   const save = database.transaction(() => {
     const { lastInsertRowid } = database
       .prepare('insert into orders (device, document) values (?, ?)')

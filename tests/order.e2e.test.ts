@@ -93,6 +93,7 @@ test('a whole order by tapping and typing: the backend has exactly what the scre
       note: 'Ring twice',
       time: 'Today, 20:00 – 20:30',
       payment: 'cash',
+      placed: expect.any(Number),
     },
   ]);
   const said = ['Mill Lane 7', 'Today, 20:00 – 20:30', 'Cash at the door', '2 × Cola', '3 × Whole milk', '$14.54'];

@@ -27,6 +27,11 @@ export async function startShop() {
   };
 }
 
+interface Spot {
+  readonly x: number;
+  readonly y: number;
+}
+
 /** A cheap phone with a poor network, and a finger on it. */
 export async function slowPhone({ newPhone }: Awaited<ReturnType<typeof startShop>>) {
   const context = await newPhone();
@@ -36,8 +41,10 @@ export async function slowPhone({ newPhone }: Awaited<ReturnType<typeof startSho
   await tools.send('Network.enable');
   const network = { offline: false, latency: 400, downloadThroughput: 400_000, uploadThroughput: 200_000 };
   await tools.send('Network.emulateNetworkConditions', network);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', point?: { x: number; y: number }, timestamp?: number) =>
-    tools.send('Input.dispatchTouchEvent', { type, touchPoints: point ? [point] : [], timestamp });
+  const touchAll = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: Spot[], timestamp?: number) =>
+    tools.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp });
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', point?: Spot, timestamp?: number) =>
+    touchAll(type, point ? [point] : [], timestamp);
   return {
     context,
     page,
@@ -67,6 +74,15 @@ export async function slowPhone({ newPhone }: Awaited<ReturnType<typeof startSho
           await touch('touchEnd');
         },
       };
+    },
+    /** Moves fingers over the screen, all at once, and rests them before they are lifted. */
+    async move(...ways: readonly (readonly [fromX: number, fromY: number, toX: number, toY: number])[]) {
+      const at = (part: number) =>
+        ways.map(([x, y, toX, toY], id) => ({ x: x + (toX - x) * part, y: y + (toY - y) * part, id }));
+      await touchAll('touchStart', at(0));
+      for (let step = 1; step <= 8; step++) await touchAll('touchMove', at(step / 8));
+      await wait(100);
+      await touchAll('touchEnd', []);
     },
     /** Touches the same spot so many times, whatever happens there. A touch lasts 90 ms. */
     async tap(spot: { x: number; y: number }, times = 1) {

@@ -2,6 +2,7 @@
 export const texts: Readonly<Record<string, readonly [spanish: string, arabic: string]>> = {
   'Delivery in {}': ['Entrega en {}', 'التوصيل خلال {}'],
   '{} minutes': ['{} minutos', '{} دقيقة'],
+  '1 minute': ['1 minuto', 'دقيقة'],
   Search: ['Buscar', 'بحث'],
   Cart: ['Carrito', 'السلة'],
   'Open the cart': ['Abrir el carrito', 'فتح السلة'],
@@ -88,7 +89,29 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Place order': ['Hacer pedido', 'تأكيد الطلب'],
   'Thank you!': ['¡Gracias!', 'شكرًا لك!'],
   'We are packing your order right now.': ['Estamos empacando tu pedido.', 'نحن نجهز طلبك الآن.'],
-  'We are packing order {} right now.': ['Estamos empacando el pedido {}.', 'نحن نجهز الطلب {} الآن.'],
+  'We are packing order {}. It arrives in about {}.': [
+    'Estamos empacando el pedido {}. Llega en unos {}.',
+    'نحن نجهز الطلب {}. يصل خلال {} تقريبًا.',
+  ],
+  'Order {} is on its way. It arrives in about {}.': [
+    'El pedido {} va en camino. Llega en unos {}.',
+    'الطلب {} في الطريق. يصل خلال {} تقريبًا.',
+  ],
+  'Order {} is at your door. Enjoy!': [
+    'El pedido {} está en tu puerta. ¡Que lo disfrutes!',
+    'الطلب {} عند بابك. بالهناء!',
+  ],
+  'We bring order {} at the time that you have chosen.': [
+    'Te llevamos el pedido {} a la hora que elegiste.',
+    'سنوصل الطلب {} في الوقت الذي اخترته.',
+  ],
+  'The way to {}': ['El camino a {}', 'الطريق إلى {}'],
+  'Choose on the map': ['Elegir en el mapa', 'اختر على الخريطة'],
+  'Deliver here': ['Entregar aquí', 'التوصيل إلى هنا'],
+  'The town. Move it until the pin is on your house.': [
+    'La ciudad. Muévela hasta que el marcador esté sobre tu casa.',
+    'المدينة. حرّكها حتى يصبح الدبوس فوق منزلك.',
+  ],
   'Back to the shop': ['Volver a la tienda', 'العودة إلى المتجر'],
   Menu: ['Menú', 'القائمة'],
   'No orders yet': ['Aún no hay pedidos', 'لا توجد طلبات بعد'],

@@ -173,35 +173,49 @@ export const shopPlace = placeAt([0, 0]);
 
 /** The house of an address such as "12 Harbour Street", and the way there from the shop. */
 export function wayTo(address: string): readonly Place[] {
-  const number = Number(/\d+/.exec(address)?.[0] ?? 1);
-  const named = (streetsOfTown: ReadonlyMap<string, number>) =>
-    [...streetsOfTown].find(([name]) => address.toLowerCase().includes(name.toLowerCase()))?.[1];
-  const x = named(downTown);
+  const words = address.toLowerCase();
+  const names = [...acrossTown.keys(), ...downTown.keys()];
   // Streets that the map doesn't know are somewhere in it, too.
-  const y = named(acrossTown) ?? (x === undefined ? 100 : undefined);
-  const along = 60 + ((number * 17) % 230);
-  const corner: Spot = y === undefined ? [x ?? 0, 0] : [0, y];
-  const house: Spot = y === undefined ? [x ?? 0, along] : [along, y];
+  const street = names.find((name) => words.includes(name.toLowerCase())) ?? 'Garden Street';
+  const corner: Spot = acrossTown.has(street) ? [0, at(acrossTown, street)] : [at(downTown, street), 0];
+  const house = houseOf(street, Number(/\d+/.exec(address)?.[0] ?? 1));
   return [...way([0, 0], corner), ...way(corner, house).slice(1)].map(placeAt);
 }
 
-export function middleOf(places: readonly Place[]): Place {
-  const middle = (degrees: readonly number[]) => rounded((Math.max(...degrees) + Math.min(...degrees)) / 2);
-  return {
-    latitude: middle(places.map(({ latitude }) => latitude)),
-    longitude: middle(places.map(({ longitude }) => longitude)),
-  };
+/** Numbers begin where a street meets the shop's: even ones go to the right or down, odd ones to the left or up. */
+function houseOf(street: string, number: number): Spot {
+  const [even, odd] = acrossTown.has(street) ? [440, 650] : [290, 390];
+  const along = number % 2 === 0 ? (number * width) % even : -((number * width) % odd);
+  return acrossTown.has(street) ? [along, at(acrossTown, street)] : [at(downTown, street), along];
 }
+
+/** Of a house and its yard. */
+const width = 9;
 
 /** The address whose house is next to a place. */
 export function addressAt(place: Place): string {
-  const spot = spotOf(place);
-  const distances = streets.map(({ name, line }) => ({
-    name,
-    distance: Math.min(...line.map(([x, y]) => Math.hypot(x - spot[0], y - spot[1]))),
-  }));
-  const nearest = distances.reduce((best, street) => (street.distance < best.distance ? street : best));
-  return `${1 + Math.round(Math.abs(acrossTown.has(nearest.name) ? spot[0] : spot[1]) / 9)} ${nearest.name}`;
+  const [x, y] = spotOf(place);
+  const distanceTo = (spot: Spot) => Math.hypot(spot[0] - x, spot[1] - y);
+  const nearest = [...acrossTown.keys(), ...downTown.keys()]
+    .flatMap((street) => Array.from({ length: 72 }, (_, index) => ({ street, number: index + 1 })))
+    .map((address) => ({ ...address, distance: distanceTo(bend(houseOf(address.street, address.number))) }))
+    .reduce((best, address) => (address.distance < best.distance ? address : best));
+  return `${nearest.number} ${nearest.street}`;
+}
+
+/** What a map shows to have all of the places in view, each with room for its pin. */
+export function viewOf(places: readonly Place[]): { readonly center: Place; readonly zoom: number } {
+  const spots = places.map(spotOf);
+  const [[left, right], [top, bottom]] = [ends(spots.map(([x]) => x)), ends(spots.map(([, y]) => y))];
+  const scale = Math.max(0.6, (right - left) / 240, (bottom - top) / 130);
+  return {
+    center: placeAt([(left + right) / 2, (top + bottom) / 2 - 20 * scale]),
+    zoom: Number((16 - Math.log2(scale)).toFixed(2)),
+  };
+}
+
+function ends(numbers: readonly number[]): readonly [least: number, most: number] {
+  return [Math.min(...numbers), Math.max(...numbers)];
 }
 
 export function placeAt([x, y]: Spot): Place {

@@ -29,13 +29,14 @@ export const maps = component(MapsDefinition, (properties, self) => {
   const isDark = useThemeMode() === 'dark';
   const mode = properties.theme ?? (isDark ? 'dark' : 'light');
   const provider = providerOf(properties, style, mode);
-  const { width, ends } = provider.line;
+  const { width, ends, isAbovePins } = provider.line;
   const looks = look({
     '--line': style[`${mode}PolylineColor`],
     '--ring': style[`${mode}RadiusColor`],
     '--line-width': width,
     '--line-ends': ends,
     '--line-joins': ends === 'round' ? 'round' : 'miter',
+    '--line-level': isAbovePins ? '650' : '450',
   });
   const View = properties.mapType === 'edit' ? Choice : Places;
   return (

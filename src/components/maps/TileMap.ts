@@ -75,8 +75,7 @@ export class TileMap {
       // Wide enough for all that a finger draws into view before it lets go.
       renderer: svg({ padding: 1 }),
     });
-    // The way lies above the pins.
-    this.map.createPane('lines').style.zIndex = '650';
+    this.map.createPane('lines');
     this.drawing.addTo(this.map);
     if (isChoice) this.map.on('move', () => this.follow());
     else this.letPageScroll();

@@ -31,7 +31,11 @@ export interface Provider {
   readonly gestures: Gestures;
   /** Around each pin, in pixels of the screen or in metres on the ground. */
   readonly radius: { readonly pixels: number } | { readonly metres: number };
-  readonly line: { readonly width: MapsStyle['polylineWidth'] | number; readonly ends: 'round' | 'butt' };
+  readonly line: {
+    readonly width: MapsStyle['polylineWidth'] | number;
+    readonly ends: 'round' | 'butt';
+    readonly isAbovePins: boolean;
+  };
   /** Around all pins, when the shopper asks to see them: so many times the theme's spacing. */
   readonly spacing: number;
   /** What marks the place that the shopper is choosing. */
@@ -67,7 +71,7 @@ function tileMap(
       pinchMove: allows('pinchMove'),
     },
     radius: { pixels: styleOverrides?.locationRadius ?? style.locationRadius },
-    line: { width: style.polylineWidth, ends: 'round' },
+    line: { width: style.polylineWidth, ends: 'round', isAbovePins: true },
     spacing: 1,
     chosenPin: { asset: undefined, styleOverrides: centerPinStylesOverrides },
   };
@@ -92,7 +96,7 @@ function appMap(
     },
     gestures: { drag, fling: drag, doubleTap: zoom, pinch: zoom, pinchMove: drag },
     radius: { metres: style.locationRadiusInMeters },
-    line: { width: 2, ends: 'butt' },
+    line: { width: 2, ends: 'butt', isAbovePins: false },
     spacing: 2,
     chosenPin: {
       styleOverrides: own,

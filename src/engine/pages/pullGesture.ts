@@ -105,7 +105,8 @@ function movedBy(control: HTMLElement): readonly HTMLElement[] {
 
 function isAtTop(from: Element): boolean {
   for (let element: Element | null = from; element; element = element.parentElement) {
-    if (element.scrollTop > 0) return false;
+    // What is moved by the finger itself, such as a map, is not for pulling.
+    if (element.scrollTop > 0 || getComputedStyle(element).touchAction === 'none') return false;
   }
   return true;
 }

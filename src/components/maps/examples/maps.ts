@@ -1,4 +1,4 @@
-import { middleOf, shopPlace, wayTo } from '../../../../sample-backend/map/town';
+import { shopPlace, viewOf, wayTo } from '../../../../sample-backend/map/town';
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
 export const about =
@@ -11,7 +11,7 @@ const tiles = {
 const way = wayTo('12 Harbour Street');
 const rest = way.slice(3);
 const [courier, house] = [rest[0], rest.at(-1)];
-const center = middleOf(way);
+const { center, zoom } = viewOf(way);
 
 const map = (parameters: object, key: string) =>
   node('maps', { generalMapsProviderConfig: tiles, center, zoom: 14.7, ...parameters }, key);
@@ -37,7 +37,7 @@ export const examples: Examples = {
     {
       semanticLabel: 'The way of your order',
       aspectRatio: 'rectangle1',
-      zoom: 15.3,
+      zoom,
       pins: [{ point: courier }, ...pins.slice(1)],
       polylines: [{ points: rest }],
       route: 'on',
@@ -99,9 +99,18 @@ export const examples: Examples = {
     },
     'picture',
   ),
-  'The app’s own map, with circles in metres': node(
+  'The app’s own map: circles in metres, and ways below the pins': node(
     'maps',
-    { provider: 'google', semanticLabel: 'Around the shop', center: shopPlace, zoom: 14, pins, locationRadius: 'on' },
+    {
+      provider: 'google',
+      semanticLabel: 'Around the shop',
+      center: shopPlace,
+      zoom: 14,
+      pins,
+      locationRadius: 'on',
+      polylines: [{ points: way }],
+      route: 'on',
+    },
     'own',
   ),
 };

@@ -1,0 +1,86 @@
+import type { Answer, Call } from './call';
+import { addressAt, viewOf, wayTo } from './map/town';
+import { gap, node, type PageNode, row, send, set, text } from './nodes';
+import { deliveryTimes, keepDelivery, type Order } from './orders';
+
+/** So many minutes the shop packs an order, and its courier is under way. */
+const packing = 3;
+const riding = 22;
+
+/** How the delivery goes, in a sentence. */
+export function stateOf(order: Order): string {
+  const minutes = minutesLeft(order);
+  if (minutes === undefined) return `We bring order ${order.number} at the time that you have chosen.`;
+  if (minutes === 0) return `Order ${order.number} is at your door. Enjoy!`;
+  const what = minutes > riding ? `We are packing order ${order.number}` : `Order ${order.number} is on its way`;
+  return `${what}. It arrives in about ${minutes} ${minutes === 1 ? 'minute' : 'minutes'}.`;
+}
+
+/** The house, and the courier with the way that is left. */
+export function deliveryMap(order: Order): PageNode {
+  const way = wayTo(order.street);
+  const minutes = Math.min(riding, minutesLeft(order) ?? riding);
+  const left = way.slice(Math.round((1 - minutes / riding) * (way.length - 1)));
+  const courier = { point: left[0], styleOverrides: { iconName: 'bike' } };
+  const house = { point: way.at(-1), styleOverrides: { iconName: 'home' } };
+  return node(
+    'maps',
+    {
+      ...viewOf(way),
+      // The app's own map has its pins above the way.
+      provider: 'google',
+      aspectRatio: 'rectangle1',
+      semanticLabel: `The way to ${order.street}`,
+      pins: minutes > 0 ? [courier, house] : [house],
+      polylines: [{ points: left }],
+      route: 'on',
+    },
+    'way',
+  );
+}
+
+/** None for an order that the shopper wants later. */
+function minutesLeft({ time, placed = 0 }: Order): number | undefined {
+  if (time !== deliveryTimes[0]) return undefined;
+  return Math.max(0, Math.ceil(packing + riding - (Date.now() - placed) / 60_000));
+}
+
+/** Lets the shopper point at the house in place of typing its address. */
+export function placeChoice(call: Call, street: string): PageNode {
+  return node(
+    'tray',
+    {
+      trayType: 'fixedHeader',
+      title: 'Where shall we deliver?',
+      child: row([node('icon', { iconName: 'map_pin' }), gap(8), text('Choose on the map')], { mainAxisSize: 'min' }),
+      content: node(
+        'maps',
+        {
+          center: wayTo(street).at(-1),
+          zoom: 16,
+          generalMapsProviderConfig: tiles(call),
+          mapType: 'edit',
+          semanticLabel: 'The town. Move it until the pin is on your house.',
+          centerPinStylesOverrides: { iconName: 'home' },
+          confirmButtonText: 'Deliver here',
+          onPositionConfirm: send(`${call.origin}/api/place`),
+        },
+        'place',
+      ),
+    },
+    'choose-place',
+  );
+}
+
+/** POST /api/place: the address of a place that the shopper has chosen on the map goes into the form. */
+export function choosePlace(call: Call): Answer {
+  const { latitude, longitude } = call.fields;
+  const street = addressAt({ latitude: Number(latitude), longitude: Number(longitude) });
+  keepDelivery(call, { street });
+  return { action: { closeModal: true, reactions: [set('address', 'street', street)] } };
+}
+
+function tiles({ origin }: Call) {
+  const template = (look: string) => `${origin}/api/map/${look}/{z}/{x}/{y}.svg`;
+  return { urlTemplate: template('light'), darkModeUrlTemplate: template('dark') };
+}
