@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { slowPhone, startShop } from './shop';
 
 /** What fingers do with a map on a page that scrolls. */
@@ -10,10 +10,6 @@ beforeAll(async () => {
   phone = await slowPhone(shop);
 });
 afterAll(() => shop?.close());
-beforeEach(async () => {
-  await phone.page.goto(`${shop.address}/maps`);
-  await phone.page.locator('.leaflet-tile-loaded').first().waitFor();
-});
 
 /** Where the tip of a pin is in its map. */
 async function placeOf(pin: string) {
@@ -25,6 +21,8 @@ async function placeOf(pin: string) {
 const scrolled = () => phone.page.locator('main').evaluate((page) => page.scrollTop);
 
 test('the page scrolls past a map; a finger from the side, or two, move it', async () => {
+  await phone.page.goto(`${shop.address}/maps`);
+  await phone.page.locator('.leaflet-tile-loaded').first().waitFor();
   const start = await placeOf('view_pin_0');
   await phone.move([200, 300, 210, 150]);
   await expect.poll(scrolled).toBeGreaterThan(80);
@@ -42,22 +40,20 @@ test('the page scrolls past a map; a finger from the side, or two, move it', asy
   expect(await scrolled()).toBe(0);
 });
 
-test('where a place is chosen, one finger moves the map in all directions, and the pin stays in its middle', async () => {
+test('a shopper drags the map in a tray until the pin is on the house, and its address is in the form', async () => {
   const { page } = phone;
-  await page.getByTestId('choice').scrollIntoViewIfNeeded();
-  const before = await scrolled();
-  const box = await page.getByTestId('choice').boundingBox();
-  const [x, y] = [(box?.x ?? 0) + 100, (box?.y ?? 0) + 100];
-  await phone.move([x, y, x, y + 120]);
-  expect(await scrolled()).toBe(before);
-  await expect.poll(() => placeOf('choice_pin_0')).toEqual({ x: 195, y: 195 });
-  const sent = new URLSearchParams();
-  await page.route('http://backend.test/place', async (route) => {
-    for (const [name, value] of new URLSearchParams(route.request().postData() ?? '')) sent.set(name, value);
-    await route.fulfill({ json: {}, headers: { 'access-control-allow-origin': '*' } });
-  });
-  await page.getByRole('button', { name: 'Here' }).click();
-  // The map went down by 120 pixels, so the pin is further north.
-  await expect.poll(() => Number(sent.get('latitude'))).toBeCloseTo(42.615, 2);
-  expect(sent.get('longitude')).toMatch(/^-30/);
+  await page.goto(`${shop.address}/checkout`);
+  await page.getByTestId('choose-place').click();
+  const tray = page.getByRole('dialog');
+  await tray.locator('.leaflet-tile-loaded').first().waitFor();
+  await tray.getByRole('button', { name: 'Deliver here' }).click({ trial: true });
+  const before = await tray.boundingBox();
+  const [pin, map] = [await placeOf('place_pin_0'), await page.getByTestId('place').boundingBox()];
+  const [x, y] = [(map?.x ?? 0) + 100, (map?.y ?? 0) + 60];
+  // From Harbour Street to the next one in the north
+  await phone.move([x, y, x, y + 100]);
+  expect(await tray.boundingBox()).toEqual(before);
+  expect(await placeOf('place_pin_0')).toEqual(pin);
+  await tray.getByRole('button', { name: 'Deliver here' }).click();
+  await expect.poll(() => page.getByRole('textbox', { name: 'Street and number' }).inputValue()).toMatch(/^\d+ Chapel/);
 });
