@@ -66,7 +66,11 @@ export function placeOrder({ device, fields }: Pick<Call, 'device' | 'fields'>):
   const total = sumOf(cart) + deliveryFee;
   const [name, street, phone, note] = ['name', 'street', 'phone', 'note'].map((key) => (fields[key] ?? '').trim());
   const { time = '', payment = '' } = fields;
-  if (lines.length === 0) return 'Your cart is empty.';
+  if (lines.length === 0) {
+    // The answer may have been lost on its way, and the shopper has pressed once more.
+    const latest = latestOf({ device });
+    return latest && fields.total === String(latest.total) ? latest : 'Your cart is empty.';
+  }
   if (sumOf(cart) < smallestOrder) return `We deliver from ${money(smallestOrder)}.`;
   // The shopper pays what the screen said, or looks once more.
   if (fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
@@ -100,9 +104,20 @@ export function placeOrder({ device, fields }: Pick<Call, 'device' | 'fields'>):
 
 /** An order of this device. */
 export function findOrder({ device, fields }: Pick<Call, 'device' | 'fields'>): Order | undefined {
-  const row = database
-    .prepare('select number, document from orders where device = ? and number = ?')
-    .get(device, Number(fields.number));
+  return read(
+    database
+      .prepare('select number, document from orders where device = ? and number = ?')
+      .get(device, Number(fields.number)),
+  );
+}
+
+function latestOf({ device }: Owner): Order | undefined {
+  return read(
+    database.prepare('select number, document from orders where device = ? order by number desc limit 1').get(device),
+  );
+}
+
+function read(row: unknown): Order | undefined {
   if (!row) return undefined;
   const { number, document } = row as { number: number; document: string };
   return { ...JSON.parse(document), number };

@@ -91,6 +91,8 @@ test('an order holds what the checkout said, and empties the cart', () => {
   const total = String(3 * 449 + 7 * 99 + 199);
   expect(JSON.stringify(shopPage(call('checkout')))).toContain(`"total":"${total}"`);
   const { goTo } = changeCart(call('order', { ...order, total }))?.action ?? {};
+  // The shopper has pressed again, because the answer was lost.
+  expect(changeCart(call('order', { ...order, total }))?.action).toMatchObject({ goTo });
   const number = String(goTo).replace('/thanks?number=', '');
   const thanks = JSON.stringify(shopPage(call('thanks', { number })));
   expect(['7 × Whole milk', '$6.93', '1 Mill Lane', '$22.39'].filter((words) => !thanks.includes(words))).toEqual([]);
