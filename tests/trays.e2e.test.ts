@@ -51,14 +51,12 @@ test('what has just come up can be scrolled, but takes no tap yet', async () => 
   const scrolled = () => page.getByTestId('long').evaluate((content) => content.getBoundingClientRect().top);
   const start = await scrolled();
   // The moment lasts as long as the test needs it.
-  await page.evaluate(() => {
-    document.body.dataset.calm = '';
-  });
+  await tray.evaluate((panel) => panel.closest('[data-overlay]')?.setAttribute('data-calm', ''));
   await phone.tap({ x: 195, y: 40 });
   await phone.tap({ x: 195, y: 101 });
   await phone.fling({ x: 200, y: 600 }, -300);
   await expect.poll(scrolled).toBeLessThan(start - 200);
-  await page.evaluate(() => delete document.body.dataset.calm);
+  await tray.evaluate((panel) => panel.closest('[data-overlay]')?.removeAttribute('data-calm'));
   await phone.tap({ x: 195, y: 40 });
   await tray.waitFor({ state: 'detached' });
 });

@@ -4,7 +4,7 @@ import type { Theme } from '../design/theme';
 import { Overlays } from '../engine/overlays/Overlays';
 import { PageHost } from '../engine/pages/PageHost';
 import { Notices } from '../services/messages/Notices';
-import { takesPart } from '../services/navigation/navigation';
+import { isPage, takesPart } from '../services/navigation/navigation';
 import css from './AppView.module.css';
 import type { App } from './createApp';
 import type { Layer } from './openPages';
@@ -15,7 +15,9 @@ import { useCalm } from './useCalm';
 export function AppView({ app }: { app: App }): ReactNode {
   const layers = useSyncExternalStore(app.pages.subscribe, app.pages.layers);
   const theme = usePageTheme(app, app.navigation.current?.theme);
-  useCalm(app.navigation.entries.findLast(takesPart)?.id);
+  const top = app.navigation.entries.findLast(takesPart);
+  const isOverlaid = top !== undefined && !isPage(top);
+  useCalm(isOverlaid ? top.id : undefined);
   return (
     <>
       {layers.map((layer) => (
@@ -27,6 +29,7 @@ export function AppView({ app }: { app: App }): ReactNode {
           app={app}
         />
       ))}
+      {!isOverlaid && <div key={top?.id} className={css.shield} />}
       <ThemeScope theme={theme}>
         <Notices messages={app.messages} />
       </ThemeScope>

@@ -1,23 +1,27 @@
 import { useLayoutEffect } from 'react';
 
-/** So long after something else has come to the top, taps do nothing, in milliseconds. */
+/** So long after a dialog, tray or menu has come to the top, taps on it do nothing, in milliseconds. */
 const calm = 280;
 
 /**
  * Nobody can aim at what still moves, and the second tap of a trembling finger would hit whatever comes along. Fingers may
- * scroll and pull meanwhile: under `[data-calm]` only what takes taps is out of their reach.
+ * scroll and pull meanwhile: under `[data-calm]` only what takes taps is out of their reach. Pages have a shield, which
+ * costs less where there is much to tap.
  */
-export function useCalm(top: string | undefined): void {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever something else is on top
+export function useCalm(overlay: string | undefined): void {
   useLayoutEffect(() => {
+    const layer = overlay && [...document.querySelectorAll<HTMLElement>('[data-overlay]:not([inert])')].at(-1);
+    if (!layer) return;
     let timer: ReturnType<typeof setTimeout>;
-    document.body.dataset.calm = '';
+    const end = () => delete layer.dataset.calm;
+    layer.dataset.calm = '';
     const frame = requestAnimationFrame(() => {
-      timer = setTimeout(() => delete document.body.dataset.calm, calm);
+      timer = setTimeout(end, calm);
     });
     return () => {
       cancelAnimationFrame(frame);
       clearTimeout(timer);
+      end();
     };
-  }, [top]);
+  }, [overlay]);
 }

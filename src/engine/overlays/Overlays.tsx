@@ -64,7 +64,7 @@ function Place({ inert, onGone, children }: PlaceProps): ReactNode {
     void endOfMotion(place.current).then(() => end());
   }, [isLeaving, before]);
   return (
-    <div ref={place} inert={inert} data-leaving={isLeaving || undefined}>
+    <div ref={place} inert={inert} data-overlay data-leaving={isLeaving || undefined}>
       {children}
     </div>
   );
