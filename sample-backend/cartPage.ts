@@ -1,7 +1,7 @@
 import { type Answer, type Call, changesIn } from './call';
 import { cartOf, countOf, deliveryFee, empty, linesOf, put, smallestOrder, sumOf } from './cart';
 import { findProduct, money } from './catalogue';
-import { orderAnswer, orderButton, orderSums, sums } from './checkout';
+import { chosenDay, orderAnswer, orderButton, orderSums, sums } from './checkout';
 import { column, node, note, open, type PageNode, set, space } from './nodes';
 import { keepDelivery, placeOrder } from './orders';
 import { amount, amountId, cartLabel, delivery, list, productList, streetLine, tabs, topBar } from './parts';
@@ -49,7 +49,7 @@ export function changeCart(call: Call): Answer | undefined {
       return { action: { partialUpdates: shownAgain(call) } };
     case 'delivery':
       for (const fields of changesIn(call)) keepDelivery(call, fields);
-      return { action: changed(call) };
+      return { action: { partialUpdates: [again(chosenDay(call))], ...changed(call) } };
     case 'change':
       for (const { identifier = '', quantity } of changesIn(call))
         put(call, identifier, Number(quantity || Number.NaN));
@@ -79,11 +79,13 @@ function shownAgain(call: Call) {
         widget: amount(call, product, size),
       })),
     ),
-    ...[cartContent(call), orderSums(call), orderButton(call)].map((widget) => ({
-      targetNodeId: widget.parameters?.nodeId,
-      widget,
-    })),
+    ...[cartContent(call), orderSums(call), orderButton(call)].map(again),
   ];
+}
+
+/** Takes its own place. */
+function again(widget: PageNode) {
+  return { targetNodeId: widget.parameters?.nodeId, widget };
 }
 
 function cartContent(call: Call): PageNode {

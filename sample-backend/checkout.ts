@@ -2,6 +2,7 @@ import type { Answer, Call } from './call';
 import { cartOf, deliveryFee, linesOf, sumOf } from './cart';
 import { money } from './catalogue';
 import { deliveryMap, placeChoice, stateOf } from './delivery';
+import { dayLine, deliveryDays } from './deliveryDays';
 import { courierCode, invoice } from './invoice';
 import { column, expanded, heading, node, note, open, type PageNode, row, send, space, text } from './nodes';
 import { orderServices } from './orderHelp';
@@ -22,7 +23,7 @@ export function checkoutPage(call: Call) {
         children: [
           section('Where to?', column(addressFields(call))),
           space(28),
-          section('When?', choice(call, 'time', deliveryTimes)),
+          section('When?', column([deliveryDay(call), space(16), choice(call, 'time', deliveryTimes)])),
           space(28),
           section('How do you pay?', choice(call, 'payment', Object.keys(payments), payments)),
           space(28),
@@ -109,6 +110,23 @@ function addressFields(call: Call): PageNode[] {
   ];
 }
 
+/** Opens a calendar with the days to come. */
+function deliveryDay(call: Call): PageNode {
+  const days = deliveryDays();
+  const limits = { firstDay: days[0], lastDay: days.at(-1), calendarVariant: 'twoWeek' };
+  return node('trayDatePicker', { ...limits, child: list([chosenDay(call)]), onDaySelected: keep(call) }, 'day');
+}
+
+export function chosenDay(call: Call): PageNode {
+  return node('listItem', {
+    nodeId: 'delivery-day',
+    text: dayLine(deliveryOf(call).date, call.language),
+    leadingIcon: { iconName: 'calendar' },
+    trailingIcon: { iconName: 'chevron_right' },
+    last: true,
+  });
+}
+
 function choice(
   call: Call,
   formId: 'time' | 'payment',
@@ -151,7 +169,7 @@ export function thanksPage(call: Call) {
               node('button', { text: 'Back to the shop', variant: 'secondary', onTap: open('/home') }),
             ]),
           }),
-          ...(order ? [...orderDetails(order), space(16), orderServices(call, order)] : []),
+          ...(order ? [...orderDetails(order, call), space(16), orderServices(call, order)] : []),
         ],
         { padding: 'qx-space-4' },
       ),
@@ -159,10 +177,16 @@ export function thanksPage(call: Call) {
   };
 }
 
-function orderDetails(order: Order): PageNode[] {
+function orderDetails(order: Order, { language }: Call): PageNode[] {
   return [
     list([
-      node('listItem', { text: order.street, subText: order.time, leadingIcon: { iconName: 'map_pin' }, last: true }),
+      node('listItem', { text: order.street, leadingIcon: { iconName: 'map_pin' }, last: true }),
+      node('listItem', {
+        text: dayLine(order.date, language),
+        subText: order.time,
+        leadingIcon: { iconName: 'calendar' },
+        last: true,
+      }),
       node('listItem', { text: payments[order.payment], leadingIcon: { iconName: 'credit_card' }, last: true }),
     ]),
     space(16),

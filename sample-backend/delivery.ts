@@ -1,4 +1,5 @@
 import type { Answer, Call } from './call';
+import { deliveryDays } from './deliveryDays';
 import { addressAt, viewOf, wayTo } from './map/town';
 import { gap, node, type PageNode, row, send, set, text } from './nodes';
 import { deliveryTimes, keepDelivery, type Order } from './orders';
@@ -40,8 +41,8 @@ export function deliveryMap(order: Order): PageNode {
 }
 
 /** None for an order that the shopper wants later. */
-function minutesLeft({ time, placed = 0 }: Order): number | undefined {
-  if (time !== deliveryTimes[0]) return undefined;
+function minutesLeft({ date, time, placed = 0 }: Order): number | undefined {
+  if (time !== deliveryTimes[0] || date !== deliveryDays(new Date(placed))[0]) return undefined;
   return Math.max(0, Math.ceil(packing + riding - (Date.now() - placed) / 60_000));
 }
 

@@ -2,6 +2,7 @@ import type { Call } from './call';
 import { cartOf, deliveryFee, empty, linesOf, smallestOrder, sumOf } from './cart';
 import { gifts, money, priceOf } from './catalogue';
 import { database } from './database';
+import { deliveryDays } from './deliveryDays';
 
 /** What was ordered, as the shopper has seen it. Amounts are in cents. */
 export interface Order {
@@ -12,6 +13,8 @@ export interface Order {
   readonly street: string;
   readonly phone: string;
   readonly note: string;
+  /** "2026-12-31" */
+  readonly date: string;
   readonly time: string;
   readonly payment: string;
   /** In milliseconds since 1970. */
@@ -21,11 +24,11 @@ export interface Order {
 /** What the shopper has filled in at the checkout. */
 export type Delivery = Pick<Order, (typeof deliveryKeys)[number]>;
 
-const deliveryKeys = ['name', 'street', 'phone', 'note', 'time', 'payment'] as const;
+const deliveryKeys = ['name', 'street', 'phone', 'note', 'date', 'time', 'payment'] as const;
 
 type Owner = Pick<Call, 'device'>;
 
-export const deliveryTimes = ['As soon as possible', 'Today, 18:00 – 18:30', 'Today, 20:00 – 20:30'];
+export const deliveryTimes = ['As soon as possible', '18:00 – 18:30', '20:00 – 20:30'];
 export const payments: Readonly<Record<string, string>> = { card: 'Card', cash: 'Cash at the door' };
 
 const firstDelivery: Delivery = {
@@ -33,6 +36,7 @@ const firstDelivery: Delivery = {
   street: '12 Harbour Street',
   phone: '555 0142',
   note: '',
+  date: '',
   time: 'As soon as possible',
   payment: 'card',
 };
@@ -43,7 +47,9 @@ export const withoutNumber = '^[^0-9]*$';
 /** Where it goes, when, and who pays how: what the shopper said last, or how the sample's own shopper lives. */
 export function deliveryOf({ device }: Owner): Delivery {
   const row = database.prepare('select document from delivery where device = ?').get(device);
-  return { ...firstDelivery, ...(row ? JSON.parse((row as { document: string }).document) : undefined) };
+  const kept = { ...firstDelivery, ...(row ? JSON.parse((row as { document: string }).document) : undefined) };
+  const [today = '', ...others] = deliveryDays();
+  return { ...kept, date: others.find((day) => kept.date.startsWith(day)) ?? today };
 }
 
 /** Whoever leaves the checkout finds it again as it was. */
@@ -66,6 +72,8 @@ export function placeOrder({ device, fields }: Pick<Call, 'device' | 'fields'>):
   const total = sumOf(cart) + deliveryFee;
   const [name, street, phone, note] = ['name', 'street', 'phone', 'note'].map((key) => (fields[key] ?? '').trim());
   const { time = '', payment = '' } = fields;
+  // The app sends days with an hour.
+  const date = (fields.date ?? deliveryOf({ device }).date).slice(0, 10);
   if (lines.length === 0) {
     // The answer may have been lost on its way, and the shopper has pressed once more.
     const latest = latestOf({ device });
@@ -76,7 +84,8 @@ export function placeOrder({ device, fields }: Pick<Call, 'device' | 'fields'>):
   if (fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
   // The app sends the form also when it shows faults in it.
   if (!name || !street || !phone || new RegExp(withoutNumber).test(street)) return 'Please look at your address again.';
-  if (!deliveryTimes.includes(time) || !Object.hasOwn(payments, payment)) return 'Choose a time and a way to pay.';
+  const isOffered = deliveryDays().includes(date) && deliveryTimes.includes(time);
+  if (!isOffered || !Object.hasOwn(payments, payment)) return 'Choose a time and a way to pay.';
 
   const chosen = gifts.map(({ id }) => ({ id, count: cart.get(id) ?? 0, price: 0 })).filter(({ count }) => count > 0);
   const order = {
@@ -86,6 +95,7 @@ export function placeOrder({ device, fields }: Pick<Call, 'device' | 'fields'>):
     street,
     phone,
     note: note ?? '',
+    date,
     time,
     payment,
     placed: Date.now(),
@@ -95,7 +105,7 @@ export function placeOrder({ device, fields }: Pick<Call, 'device' | 'fields'>):
       .prepare('insert into orders (device, document) values (?, ?)')
       .run(device, JSON.stringify(order));
     // The next order is for another evening.
-    keepDelivery({ device }, { name, street, phone, payment, note: '', time: firstDelivery.time });
+    keepDelivery({ device }, { name, street, phone, payment, note: '', date: '', time: firstDelivery.time });
     empty({ device });
     return Number(lastInsertRowid);
   });

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import type { Call } from './call';
 import { changeCart } from './cartPage';
+import { dayLine, deliveryDays } from './deliveryDays';
 import { changeGifts } from './gifts';
 import { search } from './search';
 import { shopPage } from './shop';
@@ -70,6 +71,7 @@ test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>
   ['a total that the screen did not say', 'Your cart has changed', { ...order, total: '1' }],
   ['no address', 'look at your address', { ...order, street: ' ' }],
   ['a street without a number', 'look at your address', { ...order, street: 'Mill Lane' }],
+  ['a day that is over', 'Choose a time', { ...order, date: '2026-01-01T00:00:00.000Z' }],
   ['a time that nobody offers', 'Choose a time', { ...order, time: 'Yesterday' }],
   ['a way to pay that nobody offers', 'a way to pay', { ...order, payment: 'toString' }],
 ])('there is no order with %s', (_, said, fields) => {
@@ -99,6 +101,20 @@ test('an order holds what the checkout said, and empties the cart', () => {
   expect(JSON.stringify(shopPage({ ...call('thanks', { number }), device: 'another' }))).not.toContain('1 Mill Lane');
   expect(JSON.stringify(shopPage(call('cart')))).toContain('Your cart is empty');
   expect(JSON.stringify(shopPage(call('product', { id: 'cola' })))).toContain('Add to cart');
+});
+
+test('the day that the shopper chooses stays at the checkout and goes into the order, but not into the next one', () => {
+  const day = deliveryDays()[5] ?? '';
+  const line = dayLine(day, 'en-US');
+  const answer = changeCart(call('delivery', { date: `${day}T00:00:00.000Z` }));
+  changeCart(call('change', { identifier: 'cola', quantity: '3' }));
+  const before = JSON.stringify(shopPage(call('checkout')));
+  const { goTo } = changeCart(call('order', { ...order, total: String(3 * 449 + 199) }))?.action ?? {};
+  const thanks = JSON.stringify(shopPage(call('thanks', { number: String(goTo).replace('/thanks?number=', '') })));
+  const after = JSON.stringify(shopPage(call('checkout')));
+  expect([JSON.stringify(answer), before, thanks, after].map((text) => text.includes(line))).toEqual([
+    ...[true, true, true, false],
+  ]);
 });
 
 test('gifts go out with the order, as many as the points are enough for', () => {

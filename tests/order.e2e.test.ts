@@ -74,7 +74,7 @@ test('a whole order by tapping and typing: the backend has exactly what the scre
   await page.keyboard.press('End');
   await page.keyboard.type(' 7');
   await type('A note for the courier', 'Ring twice');
-  await tap(page.getByText('Today, 20:00 – 20:30'));
+  await tap(page.getByText('20:00 – 20:30'));
   await tap(page.getByText('Cash at the door'));
   expect(await button('Place order').textContent()).toContain('$14.54');
   await tap(button('Place order'), 2);
@@ -91,12 +91,13 @@ test('a whole order by tapping and typing: the backend has exactly what the scre
       street: 'Mill Lane 7',
       phone: '555 0100',
       note: 'Ring twice',
-      time: 'Today, 20:00 – 20:30',
+      date: expect.stringMatching(/^\d{4}-\d\d-\d\d$/),
+      time: '20:00 – 20:30',
       payment: 'cash',
       placed: expect.any(Number),
     },
   ]);
-  const said = ['Mill Lane 7', 'Today, 20:00 – 20:30', 'Cash at the door', '2 × Cola', '3 × Whole milk', '$14.54'];
+  const said = ['Mill Lane 7', '20:00 – 20:30', 'Cash at the door', '2 × Cola', '3 × Whole milk', '$14.54'];
   const thanks = await page.getByRole('main').last().innerText();
   expect(said.filter((words) => !thanks.includes(words))).toEqual([]);
 });

@@ -77,7 +77,7 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   optional: ['opcional', 'اختياري'],
   'When?': ['¿Cuándo?', 'متى؟'],
   'As soon as possible': ['Lo antes posible', 'في أقرب وقت'],
-  'Today, {}': ['Hoy, {}', 'اليوم، {}'],
+  Today: ['Hoy', 'اليوم'],
   'How do you pay?': ['¿Cómo pagas?', 'كيف تدفع؟'],
   Card: ['Tarjeta', 'بطاقة'],
   'Cash at the door': ['Efectivo en la puerta', 'نقدًا عند الباب'],

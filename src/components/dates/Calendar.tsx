@@ -49,7 +49,7 @@ export function Calendar({ legend, styleOverrides, label, ...props }: CalendarPr
     >
       <div className={`${css.days} ${look({ maxWidth: style.width, marginBottom: style.marginBottom })}`}>
         {/* With another first day each leaf has another place. */}
-        <Leaves key={`${variant} ${leafAt(0, variant, days.first).first}`} {...props} style={style} />
+        <Leaves key={`${variant} ${leafAt(0, variant, days.first).begin}`} {...props} style={style} />
       </div>
       {legend.length > 0 && (
         <div className={css.legend}>
@@ -71,7 +71,7 @@ function Leaves({ days, variant, isRange, locale, style, testId = '' }: LeavesPr
   const leaf = leafAt(shown, variant, first);
   /** Where a leaf is entered; the heading is about its month. */
   const entryOf = (place: number) => {
-    const { first: begin, last: end } = leafAt(place, variant, first);
+    const { begin, end } = leafAt(place, variant, first);
     return begin <= focused && focused <= end ? focused : within(first, last, begin);
   };
 
@@ -83,7 +83,7 @@ function Leaves({ days, variant, isRange, locale, style, testId = '' }: LeavesPr
   useEffect(() => turnTo(focused), [focused]);
 
   /** A day of another month doesn't turn the leaf. */
-  const choose = (next: Chosen | undefined, day: Day) => next && days.choose(next, within(leaf.first, leaf.last, day));
+  const choose = (next: Chosen | undefined, day: Day) => next && days.choose(next, within(leaf.begin, leaf.end, day));
   const move = (event: KeyboardEvent, day: Day) => {
     const next = dayByKey(event, day);
     if (next === undefined) return;
@@ -98,7 +98,7 @@ function Leaves({ days, variant, isRange, locale, style, testId = '' }: LeavesPr
   const way = (by: number) => {
     const place = shown + by;
     return {
-      label: writeDay(leafAt(place, variant, first).first, variant === 'month' ? 'month' : 'medium', language),
+      label: writeDay(leafAt(place, variant, first).begin, variant === 'month' ? 'month' : 'medium', language),
       onTap: place < 0 || place > ending ? undefined : () => leaves.turn(by),
     };
   };
@@ -134,7 +134,7 @@ function Leaves({ days, variant, isRange, locale, style, testId = '' }: LeavesPr
               key={place}
               place={place}
               isShown={place === shown}
-              corner={leafAt(place, variant, first).corner}
+              {...leafAt(place, variant, first)}
               weeks={weeks[variant]}
               entry={entryOf(place)}
               {...{ first, last, chosen, events, language, looks }}

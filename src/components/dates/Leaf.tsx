@@ -2,18 +2,17 @@ import { memo, type ReactNode } from 'react';
 import { partName } from '../../engine/nodes/partName';
 import css from './Calendar.module.css';
 import type { Chosen, Limits } from './chosen';
-import { type Day, monthOf, toDate } from './day';
+import { type Day, toDate } from './day';
+import type { Leaf as LeafDays } from './leaves';
 import type { DayLooks, DayState, MarkerState } from './useDayLooks';
 import type { DayEvent, Days } from './useDays';
 import { writeDay } from './writeDay';
 
-interface LeafProps extends Limits, Pick<Days, 'chosen' | 'events'> {
+interface LeafProps extends LeafDays, Limits, Pick<Days, 'chosen' | 'events'> {
   readonly place: number;
   readonly isShown: boolean;
-  /** The Sunday in its upper corner. */
-  readonly corner: Day;
   readonly weeks: number;
-  /** Where keyboards enter it. Its month is the one that the leaf is about. */
+  /** Where keyboards enter it. Its month is what the leaf is called. */
   readonly entry: Day;
   readonly today: Day;
   readonly language: string;
@@ -84,7 +83,7 @@ function stateOf(day: Day, leaf: LeafProps, [event]: readonly DayEvent[]): DaySt
   if (isEnd(day, leaf.chosen)) return 'selected';
   if (day === leaf.today) return 'current';
   if (start !== undefined && end !== undefined && start < day && day < end) return 'current';
-  if (monthOf(day) !== monthOf(leaf.entry)) return 'secondary';
+  if (day < leaf.begin || day > leaf.end) return 'secondary';
   return event && event.variant !== 'selected' ? event.variant : 'defaultState';
 }
 
