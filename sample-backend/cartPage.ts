@@ -47,9 +47,12 @@ export function changeCart(call: Call): Answer | undefined {
       return { action: { ...orderAnswer(placeOrder(call)), partialUpdates: shownAgain(call), ...changed(call) } };
     case 'show':
       return { action: { partialUpdates: shownAgain(call) } };
-    case 'delivery':
+    case 'delivery': {
+      const before = streetLine(call);
       for (const fields of changesIn(call)) keepDelivery(call, fields);
-      return { action: { partialUpdates: [again(chosenDay(call))], ...changed(call) } };
+      const news = before === streetLine(call) ? {} : changed(call);
+      return { action: { partialUpdates: [again(chosenDay(call))], ...news } };
+    }
     case 'change':
       for (const { identifier = '', quantity } of changesIn(call))
         put(call, identifier, Number(quantity || Number.NaN));

@@ -1,8 +1,17 @@
-import { type CSSProperties, memo, type ReactNode, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
+import {
+  type CSSProperties,
+  type MouseEvent,
+  memo,
+  type ReactNode,
+  useLayoutEffect,
+  useRef,
+  useSyncExternalStore,
+} from 'react';
 import { look } from '../../design/look';
 import { QuantifierStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
+import { announce } from '../../platform/announce';
 import { IconButton } from '../buttons/IconButton';
 import layout from '../layout/layout.module.css';
 import type { Picker } from './picker';
@@ -45,8 +54,14 @@ export function Stepper({ picker, size, disabled = false, actions, label, testId
   const button = { size: size === 'medium' ? style.iconSizeMedium : style.iconSizeSmall, variant: style.variant };
   // Screen readers say these signs in the shopper's language.
   const name = (sign: string) => (label ? `${sign} ${label}` : sign);
+  /** Whoever presses a button by ear stays on it, and hears what has come of it. */
+  const tell = ({ target }: MouseEvent) => {
+    if ((target as Element).closest('button')) announce(() => picker.view().text);
+  };
   return (
-    <div className={`${layout.wide} ${css.stepper} ${looks}`} data-testid={testId}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: its buttons are pressed
+    // biome-ignore lint/a11y/useKeyWithClickEvents: its buttons are pressed
+    <div className={`${layout.wide} ${css.stepper} ${looks}`} onClick={tell} data-testid={testId}>
       <StepButton
         {...button}
         icon={style.minusIcon}

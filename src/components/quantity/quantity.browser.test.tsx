@@ -222,3 +222,9 @@ test('numbers that come to rest in the middle are chosen', async () => {
   await expect.poll(() => drawn.runs.map(({ event }) => event.values)).toEqual([{ value: '7' }]);
   expect(chosen()).toBe('7');
 });
+
+test('whoever listens hears the amount that a button leads to', async () => {
+  drawn = drawNodes([{ type: 'quantity', key: 'x', parameters: { initialValue: 1 } }]);
+  await act([plus, plus, { wait: 200 }]);
+  expect(document.querySelector('body > [aria-live]')?.textContent).toBe('3');
+});
