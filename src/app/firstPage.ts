@@ -34,7 +34,7 @@ export async function openFirstPage(app: App): Promise<void> {
     navigation.show([openPage(first, theme), ...(linked ? [openPage(linked)] : []), ...navigation.entries]);
   }
   history.connect();
-  returned?.goOn();
+  returned?.goOn().catch(app.report);
 }
 
 function openPage({ path, address, query }: AppAddress, theme?: OpenPage['theme']): OpenPage {

@@ -45,8 +45,11 @@ export async function authorizationServer(journey: string, parts: SessionParts):
   };
 }
 
-/** So long anybody waits for the authorization server, in milliseconds. */
-const patience = 15_000;
+/**
+ * After so many milliseconds no answer comes any more. Nobody waits so long, but new tokens must not be missed: those
+ * before them are worth nothing by then.
+ */
+const patience = 60_000;
 
 /**
  * Undefined when the server refuses. An answer may leave out the refresh token and the id token; then those before hold

@@ -26,11 +26,11 @@ async function shopper(parameters: Parameters, country = 'US') {
     server,
     leave,
     left,
-    comeBack: (answer: string) =>
-      takeUpJourney(
-        new URL(`https://shop.example/oauth/redirect?${answer}&state=${left.searchParams.get('state')}`),
-        app,
-      ),
+    async comeBack(answer: string) {
+      const state = left.searchParams.get('state');
+      const returned = takeUpJourney(new URL(`https://shop.example/oauth/redirect?${answer}&state=${state}`), app);
+      return returned && { journey: returned.journey, result: await returned.result };
+    },
   };
 }
 

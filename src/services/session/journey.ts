@@ -37,14 +37,14 @@ export async function openJourney(request: ActionRequest, app: AppParts): Promis
 
 export interface ReturnedJourney {
   readonly journey: Journey;
-  readonly result: ActionResult;
+  readonly result: Promise<ActionResult>;
 }
 
 /**
  * Takes up the journey that has led to this address. Anybody can open such an address, so only one with the state of a
  * journey that began in this tab counts, and only once.
  */
-export async function takeUpJourney(address: URL, app: AppParts): Promise<ReturnedJourney | undefined> {
+export function takeUpJourney(address: URL, app: AppParts): ReturnedJourney | undefined {
   const { tab } = app.device;
   const state = address.searchParams.get('state');
   const kept = state ? tab.read(keyOf(state)) : undefined;
@@ -54,15 +54,19 @@ export async function takeUpJourney(address: URL, app: AppParts): Promise<Return
   }
   tab.remove(keyOf(state));
   const journey = Journey.read(JSON.parse(kept));
-  const outcome = await outcomeOf(journey, address.searchParams, app).catch((error) => {
-    app.report(new Error(`Error on  journey ${journey.name} ${withoutQueries(String(error))}`));
-  });
-  const result = await endJourney(outcome ?? {}, journey, app);
-  return { journey, result: { ...result, unanswered: outcome === undefined } };
+  return { journey, result: resultOf(journey, address.searchParams, app) };
 }
 
 const wrongState = '"state" parameter in response doesn\'t correspond to the expected value';
 const missing = (parameter: string) => `Expected "${parameter}" parameter not found in response`;
+
+async function resultOf(journey: Journey, answer: URLSearchParams, app: AppParts): Promise<ActionResult> {
+  const outcome = await outcomeOf(journey, answer, app).catch((error) => {
+    app.report(new Error(`Error on  journey ${journey.name} ${withoutQueries(String(error))}`));
+  });
+  const result = await endJourney(outcome ?? {}, journey, app);
+  return { ...result, unanswered: outcome === undefined };
+}
 
 /** An error counts only when it refers to another journey. */
 async function outcomeOf(journey: Journey, answer: URLSearchParams, app: AppParts): Promise<Outcome> {

@@ -1,15 +1,7 @@
 import { oneAtATime } from '../../platform/oneAtATime';
 import { askForTokens, authorizationServer, revoke } from './authorizationServer';
 import type { SessionParts } from './parts';
-import { isExpired, isPastRefreshWindow, readTokens, saveTokens, type TokenRecord } from './tokens';
-
-/** The tokens to send now. Without an answer of the authorization server the old ones have to do. */
-export async function freshTokens(parts: SessionParts): Promise<TokenRecord | undefined> {
-  const tokens = await readTokens(parts.device);
-  if (!tokens || !isExpired(tokens)) return tokens;
-  const renewed = await renewTokens(parts, tokens.token).catch(parts.report);
-  return renewed ?? readTokens(parts.device);
-}
+import { isPastRefreshWindow, readTokens, saveTokens, type TokenRecord } from './tokens';
 
 /**
  * Refresh tokens work once, so only one of all who need new tokens asks for them. Those who have waited for it find

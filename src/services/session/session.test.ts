@@ -99,6 +99,13 @@ test('however many requests meet an expired token, it is renewed once, and what 
   expect(await session.tokens()).toEqual({ ...old, token });
 });
 
+test('a phone whose clock is wrong renews its tokens once, not before each request', async () => {
+  const { session } = await phone(tokens('old', { exp: now() - day }));
+  server.mockImplementation(() => answer(tokens('new', { exp: now() - day })));
+  for (let request = 0; request < 3; request++) await session.headers();
+  expect(server).toHaveBeenCalledTimes(1);
+});
+
 test('a refusal is told from a server that is down, and neither changes the tokens', async () => {
   const old = tokens('old');
   const { session } = await phone(old);

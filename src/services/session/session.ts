@@ -4,12 +4,19 @@ import type { JourneyServer } from './authorizationServer';
 import type { SessionParts } from './parts';
 import type { TokenRecord } from './tokens';
 
+/** So long a request waits for new tokens, in milliseconds. They are taken whenever they come. */
+const patience = 5000;
+
 /** Who is signed in. For strangers it loads nothing and asks nobody. */
 export class Session {
   readonly #parts: SessionParts;
+  /** The latest access token that was renewed before it was sent. */
+  #renewed: string | undefined;
 
   constructor(parts: SessionParts) {
     this.#parts = parts;
+    // The first request needs the tokens, and their store takes a moment to open.
+    if (!this.#isStranger()) parts.device.secrets.read([]).catch(() => {});
   }
 
   /** Undefined while nobody is signed in. */
@@ -36,7 +43,10 @@ export class Session {
   async renew(refused?: string): Promise<boolean> {
     if (this.#isStranger()) return false;
     const { renewTokens } = await import('./renewal');
-    return (await renewTokens(this.#parts, refused)) !== undefined;
+    const late = new Promise<never>((_, reject) => {
+      setTimeout(() => reject(new Error('The authorization server takes long.')), patience);
+    });
+    return (await Promise.race([renewTokens(this.#parts, refused), late])) !== undefined;
   }
 
   /** Forgets who is signed in; false when nobody was. */
@@ -52,9 +62,17 @@ export class Session {
     return authorizationServer(journey, this.#parts);
   }
 
+  /** The tokens to send now. Without an answer of the authorization server the old ones have to do. */
   async #freshTokens(): Promise<TokenRecord | undefined> {
-    const { freshTokens } = await import('./renewal');
-    return freshTokens(this.#parts);
+    const { device, report } = this.#parts;
+    const { readTokens, isExpired } = await import('./tokens');
+    const tokens = await readTokens(device);
+    // The phone's clock may be wrong: then new tokens look expired, too.
+    if (!tokens || !isExpired(tokens) || this.#renewed === tokens.token) return tokens;
+    await this.renew(tokens.token).catch(report);
+    const fresh = await readTokens(device);
+    this.#renewed = fresh?.token;
+    return fresh;
   }
 
   #isStranger(): boolean {
