@@ -27,7 +27,7 @@ test.each(Object.keys(faults))('a shopper comes to a first page when every servi
   const answers = async () => {
     await address.waitFor();
     await page.getByRole('button', { name: 'Categories' }).tap();
-    await page.locator('section:not([inert])').getByText('Beer & wine').click({ trial: true });
+    await page.getByRole('heading', { name: 'Categories' }).click({ trial: true });
   };
 
   // Nobody knows a first page before the configuration has come once.

@@ -50,12 +50,12 @@ export function createApp(report: (error: unknown) => void): App {
   const build = buildSettings();
   const sections = new Sections({ settings: build, device, report });
   const session = new Session({ device, sections, settings: build, report });
-  const developerChoice: DeveloperChoice | undefined = build.developerTools ? {} : undefined;
+  // The comparison is made when the app is built. Shoppers get nothing of the developers' tools.
+  const requests = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? new RequestLog() : undefined;
+  const developerChoice: DeveloperChoice | undefined = requests && {};
   const settings = () => networkSettings(build, sections, developerChoice);
   const ownHeaders = serviceHeaders({ sections, device, developerChoice, report });
 
-  // The comparison is made when the app is built. Shoppers get nothing of the developers' tools.
-  const requests = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? new RequestLog() : undefined;
   const network = createNetwork({
     fetch: (...request) => fetch(...request),
     device,

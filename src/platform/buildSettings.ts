@@ -14,8 +14,8 @@ export interface BuildSettings {
   readonly consentService: string;
   /** Further hosts that may see the shopper's tokens. */
   readonly trustedHosts: readonly string[];
-  /** Lets pages point the app at another backend. */
-  readonly developerTools: boolean;
+  /** Where the tiles of the app's own map come from; {look} is "light" or "dark", {map} the document's "cloudMapId". */
+  readonly mapTiles: string;
   /** By which the monitoring service will know the app. */
   readonly monitoringToken: string;
   /** What a new app speaks, and where it is at home. */
@@ -24,7 +24,7 @@ export interface BuildSettings {
   readonly storeAddress: string;
 }
 
-/** The only place that reads them. */
+/** The only place that reads them, but for the developers' tools: a build without them leaves out their code. */
 export function buildSettings(): BuildSettings {
   const env = import.meta.env;
   return {
@@ -37,7 +37,7 @@ export function buildSettings(): BuildSettings {
     firstLocale: { language: env.VITE_LANGUAGE, country: env.VITE_COUNTRY },
     storeAddress: env.VITE_STORE_ADDRESS,
     trustedHosts: env.VITE_TRUSTED_HOSTS.split(',').flatMap((host: string) => host.trim() || []),
-    developerTools: env.VITE_DEVELOPER_TOOLS.toLowerCase() === 'true',
+    mapTiles: env.VITE_MAP_TILES,
     monitoringToken: env.VITE_MONITORING_TOKEN,
   };
 }

@@ -1,5 +1,6 @@
 import type { MapsStyle } from '../../design/styles/maps';
 import type { Settled } from '../../engine/nodes/settle';
+import { buildSettings } from '../../platform/buildSettings';
 import type { Of } from '../../records/record';
 import type { GeneralMapsProviderConfig, GoogleMapsProviderConfig, MapsDefinition } from './definitions';
 import type { Pin } from './geoJson';
@@ -77,9 +78,6 @@ function tileMap(
   };
 }
 
-/** Where the tiles of the app's own map come from; {look} is "light" or "dark", {map} the document's "cloudMapId". */
-const ownTiles = import.meta.env.VITE_MAP_TILES ?? '/api/map/{look}/{z}/{x}/{y}.svg';
-
 function appMap(
   config: Settled<Of<typeof GoogleMapsProviderConfig>>,
   { centerPinStylesOverrides: own }: Properties,
@@ -90,7 +88,9 @@ function appMap(
   const path = own?.assetPath ?? style.centePinAssetPath;
   return {
     tiles: {
-      template: ownTiles.replace('{look}', mode).replace('{map}', encodeURIComponent(config.cloudMapId ?? '')),
+      template: buildSettings()
+        .mapTiles.replace('{look}', mode)
+        .replace('{map}', encodeURIComponent(config.cloudMapId ?? '')),
       subdomains: [],
       headers: undefined,
     },
