@@ -20,11 +20,14 @@ function Themed({ children }: { children: ReactNode }): ReactNode {
   return <ThemeScope theme={findTheme('pavov1', isDark ? 'dark' : 'light')}>{children}</ThemeScope>;
 }
 
-const name = nameIn(location.pathname);
-const topic = await findTopic(name);
-/** Whole pages stand in frames of their own, where the address asks for one of them. */
-const example = topic?.examples[new URLSearchParams(location.search).get('example') ?? ''];
+/** The built gallery is one file with what its topics are made of: they can't be waited for while it loads. */
+async function show(name: string): Promise<void> {
+  const topic = await findTopic(name);
+  // Whole pages stand in frames of their own, where the address asks for one of them.
+  const example = topic?.examples[new URLSearchParams(location.search).get('example') ?? ''];
+  createRoot(document.getElementById('gallery') as HTMLElement).render(
+    <Themed>{example ? <PageExample example={example} /> : <Gallery first={{ name, topic }} />}</Themed>,
+  );
+}
 
-createRoot(document.getElementById('gallery') as HTMLElement).render(
-  <Themed>{example ? <PageExample example={example} /> : <Gallery first={{ name, topic }} />}</Themed>,
-);
+void show(nameIn(location.pathname));

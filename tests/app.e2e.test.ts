@@ -294,6 +294,8 @@ test('the gallery leads from its list to a page on a phone’s screen, and tells
   await page.goBack();
   await page.getByRole('searchbox').waitFor();
   expect(place()).toBe('/gallery');
+  await visit('/gallery/sideNav');
+  await page.frameLocator('iframe').first().getByRole('button', { name: 'Menu' }).waitFor();
 });
 
 async function visit(address: string): Promise<void> {
