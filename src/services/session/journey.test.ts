@@ -124,6 +124,21 @@ test.each<[what: string, answer: string, country: string, parameters: Parameters
   );
 });
 
+test('the analytics of the server learn who comes from where only when the shopper agrees to that', async () => {
+  const { app, leave, comeBack, left } = await shopper({});
+  expect(left.searchParams.has('referral')).toBe(false);
+  await comeBack('code=c');
+  app.device.store.write('persistent:track_permission', 'enabled');
+  app.device.store.write('poc_id', '77');
+  await leave();
+  expect(Object.fromEntries(new URL(app.device.leaveFor.mock.lastCall?.[0] ?? '').searchParams)).toMatchObject({
+    referral: '/cart',
+    ajs_trait_unique_user_id: 'ana',
+    ajs_uid: '77_ana',
+    id_token_hint: 'id',
+  });
+});
+
 test('a server that is down is told without the code, and the shopper hears of it', async () => {
   const { app, server, comeBack } = await shopper({});
   server.mockRejectedValue(new TypeError('Failed to fetch https://login.example/token?code=c0de'));

@@ -1,8 +1,11 @@
 import type { Texts } from '../../network/parts';
+import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale } from '../../platform/settings';
 import { listOf, mapOf, required, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import type { AppParts } from '../actions/handler';
+import { trackingAnswer } from '../consent/gate';
+import { claimsOf } from './claims';
 
 const LeftPage = record('LeftPage', { path: required(text()), address: text(''), parameters: mapOf(text)({}) });
 
@@ -42,20 +45,31 @@ const prefix = 'additional-';
 const protocol = /^(client_id|redirect_uri|scope|state|response_(type|mode)|grant_type|code|request(_uri)?)$/i;
 
 /** What the authorization server hears besides, both when the journey begins and when it ends. */
-export async function furtherParameters({ parameters }: Journey, { session, device }: AppParts): Promise<Texts> {
+export async function furtherParameters({ parameters, pages }: Journey, app: AppParts): Promise<Texts> {
+  const { session, device } = app;
   const additional = Object.entries(parameters)
     .filter(([key]) => key.startsWith(prefix))
     .map(([key, value]) => [key.slice(prefix.length), value] as const)
     .filter(([key]) => !protocol.test(key));
-  const { tokenId } = (await session.tokens()) ?? {};
+  const { token, tokenId } = (await session.tokens()) ?? {};
   const { ui_locales = storedLocale(device.store).language, prompt_values: prompt } = parameters;
+  const isTracked = trackingAnswer(device.store) === 'enabled';
   return {
+    ...(isTracked && { referral: pages.at(-1)?.path ?? '/' }),
     ...Object.fromEntries(additional),
+    ...(isTracked && token && identity(token, device.store)),
     ...(tokenId && { id_token_hint: tokenId }),
     ...(ui_locales && { ui_locales }),
     isWebview: '1',
     ...(prompt && { prompt }),
   };
+}
+
+/** By which the shop's analytics know the shopper. */
+function identity(token: string, store: KeyValueStore): Texts {
+  const { sub } = claimsOf(token);
+  const point = store.read('poc_id');
+  return { ajs_trait_unique_user_id: sub, ajs_uid: point === undefined ? sub : `${point}_${sub}` };
 }
 
 const stateLength = 25;
