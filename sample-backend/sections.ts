@@ -11,7 +11,7 @@ export function sections(host: string): Readonly<Record<string, object>> {
     analytics: { write_key_android: 'sample-analytics', track: true, sendContext: true, trackDenyList: [] },
     analytics_account_identifier: { shouldUseUuid: true, shouldFixCase: false },
     auth: signIn,
-    deep_link: { launchUrlDenyList: [], deferredDeepLinkList: ['/product'] },
+    deep_link: { launchUrlDenyList: [], deferredDeepLinkList: ['https://go.zuvo.example/'] },
     fraud_detection: { encrypted_api_key_android: encrypted('sample-device-risk'), privacyConsentRequired: true },
     marketing_analytics: { encrypted_devKey_android: encrypted('sample-attribution'), track: false },
     monitoring: { requestTimeout: 20 },

@@ -1,4 +1,5 @@
 import { onIncomingLink } from '../platform/incomingLinks';
+import { onPushMessage } from '../platform/pushMessages';
 import type { AppParts } from '../services/actions/handler';
 import { receiveLink } from '../services/links/links';
 import { tellOfLeaving, tellOfReturn } from '../services/start/lifeEvents';
@@ -21,4 +22,7 @@ export function followLife(app: AppParts, pages: OpenPages): void {
   });
   addEventListener('online', () => pages.retry());
   onIncomingLink((link) => void receiveLink(link, app).catch(report));
+  onPushMessage((event) => {
+    import('../services/messages/pushMessages').then(({ takePush }) => takePush(event, app)).catch(report);
+  });
 }

@@ -1,8 +1,11 @@
 /// <reference lib="webworker" />
+import { isAppPage } from './serviceWorkerPages';
 import { picture } from './serviceWorkerPictures';
+import { openApp, showPush } from './serviceWorkerPush';
 
 /*
- * Keeps the app itself and the pictures that the shopper has seen, so that both are there without a network.
+ * Keeps the app itself and the pictures that the shopper has seen, so that both are there without a network, and takes
+ * messages from the shop while the app is closed.
  * What the backend answers is not its business: the app has a cache of its own for that.
  */
 
@@ -34,8 +37,7 @@ self.addEventListener('activate', (event) => {
 
 self.addEventListener('fetch', (event) => {
   const { request } = event;
-  // The gallery is no page of the app, nor are those of the sample backend, on which people sign in.
-  if (request.method !== 'GET' || /^\/(gallery|api\/identity)(\/|$)/.test(new URL(request.url).pathname)) return;
+  if (request.method !== 'GET' || !isAppPage(request.url)) return;
   // Web pages that stand in a page of the app are none of its own.
   if (request.destination === 'document') event.respondWith(keptShell(request));
   else if (isPartOfApp(request)) event.respondWith(partOfApp(request, event));
@@ -48,6 +50,13 @@ self.addEventListener('message', (event) => {
   const requests = addresses.map((address) => new Request(address, { mode: 'no-cors' }));
   const kept = requests.map((request) => (isPartOfApp(request) ? partOfApp : picture)(request, event));
   event.waitUntil(Promise.allSettled(kept));
+});
+
+self.addEventListener('push', (event) => event.waitUntil(showPush(event.data?.text())));
+
+self.addEventListener('notificationclick', (event) => {
+  event.notification.close();
+  event.waitUntil(openApp(event.notification.data));
 });
 
 interface BuiltFile {

@@ -1,6 +1,6 @@
 import { listOf, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
-import type { AppParts } from '../actions/handler';
+import type { Sections } from '../configuration/sections';
 
 const DeepLinkSettings = record('DeepLinkSettings', {
   /** Origins whose addresses belong to the app, and open inside it. */
@@ -10,8 +10,13 @@ const DeepLinkSettings = record('DeepLinkSettings', {
 });
 type DeepLinkSettings = Of<typeof DeepLinkSettings>;
 
+interface Parts {
+  readonly sections: Pick<Sections, 'now'>;
+  readonly report: (error: unknown) => void;
+}
+
 /** As far as they are known by now. */
-export function deepLinkSettings({ sections, report }: Pick<AppParts, 'sections' | 'report'>): DeepLinkSettings {
+function deepLinkSettings({ sections, report }: Parts): DeepLinkSettings {
   try {
     return DeepLinkSettings.read(sections.now('deep_link'));
   } catch (error) {
@@ -21,6 +26,10 @@ export function deepLinkSettings({ sections, report }: Pick<AppParts, 'sections'
 }
 
 /** The origins of web addresses that open inside the app. */
-export function inAppOrigins(app: Pick<AppParts, 'sections' | 'report' | 'ownOrigins'>): readonly string[] {
+export function inAppOrigins(app: Parts & { readonly ownOrigins: readonly string[] }): readonly string[] {
   return [...app.ownOrigins, ...deepLinkSettings(app).launchUrlDenyList];
+}
+
+export function isDeferred(link: string, parts: Parts): boolean {
+  return deepLinkSettings(parts).deferredDeepLinkList.some((start) => start !== '' && link.startsWith(start));
 }

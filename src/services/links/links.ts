@@ -3,7 +3,7 @@ import type { AppParts } from '../actions/handler';
 import { type AppAddress, isOwnAddress, readLink } from '../navigation/address';
 import { isOpenToLinks } from '../navigation/specialRoutes';
 import { isOnboarded } from '../start/onboarding';
-import { deepLinkSettings, inAppOrigins } from './deepLinkSettings';
+import { inAppOrigins, isDeferred } from './deepLinkSettings';
 
 /*
  * Links from outside: the address that the app is started with, and those that reach it while it runs. They open pages
@@ -17,7 +17,12 @@ export async function receiveLink(link: string, app: AppParts): Promise<void> {
   await app.sections.read('deep_link');
   const page = await pageToOpen(link, app);
   if (page) open(page, app);
-  else if (!readOwn(link, app) && /^https:/.test(link)) app.device.openOutside(link);
+  else if (!isOwnLink(link, app) && /^https:/.test(link)) app.device.openOutside(link);
+}
+
+/** Whether the link leads to a page of the app. */
+export function isOwnLink(link: string, app: AppParts): boolean {
+  return readOwn(link, app) !== undefined;
 }
 
 /** The page that the link names, if it can be opened now. Otherwise the link waits for the shopper's home page. */
@@ -62,9 +67,7 @@ async function isOpenNow({ path }: AppAddress, app: AppParts): Promise<boolean> 
 }
 
 function readOwn(link: string, app: AppParts): AppAddress | undefined {
-  const { deferredDeepLinkList } = deepLinkSettings(app);
-  const isDeferred = deferredDeepLinkList.some((start) => start !== '' && link.startsWith(start));
-  const target = isDeferred ? targetOf(link) : link;
+  const target = isDeferred(link, app) ? targetOf(link) : link;
   if (!target || !(target.startsWith('/') || isOwnAddress(target, inAppOrigins(app)))) return undefined;
   const { query, ...place } = readLink(target);
   return { ...place, query: { ...query, mediaSource: query.mediaSource ?? 'deepLink' } };
@@ -72,7 +75,7 @@ function readOwn(link: string, app: AppParts): AppAddress | undefined {
 
 /** Links of campaigns name the page and the campaign in their query. */
 function targetOf(link: string): string | undefined {
-  const { searchParams } = new URL(link);
+  const { searchParams } = new URL(link, 'https://app');
   const [source, target] = [
     searchParams.get('media_source'),
     searchParams.get('deep_link_value') || searchParams.get('af_dp'),

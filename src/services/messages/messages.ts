@@ -50,13 +50,16 @@ export class Messages {
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  /** A message of the type "banner" or "dialog"; any other type is a snackbar. One without a text is not shown. */
-  show(message: Pick<OverlayMessage, 'message'> & Partial<OverlayMessage>): void {
+  /**
+   * A message of the type "banner" or "dialog"; any other type is a snackbar. One without a text is not shown. `run` does
+   * what its buttons ask for.
+   */
+  show(message: Pick<OverlayMessage, 'message'> & Partial<OverlayMessage>, run = this.parts.run): void {
     const { type, style, maxLines = 4, actions = [] } = message;
     if (message.message === '') return;
     if (type === 'dialog') {
       // Without a network a dialog that was never needed before can't be loaded; its words are read all the same.
-      this.ask(message).catch(() => this.show({ ...message, type: 'banner' }));
+      this.ask(message, run).catch(() => this.show({ ...message, type: 'banner' }, run));
       return;
     }
     const banner = type === 'banner';
@@ -70,7 +73,7 @@ export class Messages {
         press: () => {
           if (isAnswered) return;
           isAnswered = true;
-          this.parts.run(action);
+          run(action);
           setTimeout(() => this.hide(notice), 300);
         },
       }));
@@ -89,9 +92,12 @@ export class Messages {
   }
 
   /** A dialog always has a way out, and of two actions the second is the one to suggest. */
-  private async ask(question: Pick<OverlayMessage, 'message'> & Partial<OverlayMessage>): Promise<void> {
+  private async ask(
+    question: Pick<OverlayMessage, 'message'> & Partial<OverlayMessage>,
+    run: MessageParts['run'],
+  ): Promise<void> {
     const { title = '', message, actions = [] } = question;
-    const { navigation, run, dismissText } = this.parts;
+    const { navigation, dismissText } = this.parts;
     const [first, second] = actions.filter(({ label }) => label !== '');
     const { MessageDialog } = await import('./MessageDialog');
     navigation.cover({

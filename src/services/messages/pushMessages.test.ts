@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { testApp } from '../testing';
+import { takePush } from './pushMessages';
+
+const product = '/product?id=cola';
+
+test.each<[link: string | undefined, opens: readonly string[], outside: readonly string[]]>([
+  [product, [`${product}&mediaSource=pushNotification`], []],
+  [`https://shop.example${product}`, [`${product}&mediaSource=pushNotification`], []],
+  ['https://elsewhere.example/cart', [], ['https://elsewhere.example/cart']],
+  [undefined, [], []],
+  ['action:logout', [], []],
+  ['Galvor:popScreen', [], []],
+  ['javascript:alert(1)', [], []],
+  ['http://', [], []],
+  ['https://campaign.example/?x', [], []],
+])('the button of a message with the link %s opens %j in the app and %j outside', async (link, opens, outside) => {
+  const app = await testApp();
+  app.sections.now.mockReturnValue({ deferredDeepLinkList: ['https://campaign.example/'] });
+  const message = { title: 'Look', body: 'It is on its way', link };
+  await takePush({ message, isTapped: false }, app);
+  expect(app.messages.current()).toMatchObject({ status: 'info', message: 'It is on its way' });
+
+  const buttons = app.messages.current()?.buttons ?? [];
+  expect(buttons).toHaveLength(opens.length + outside.length);
+  for (const { press } of buttons) press();
+  const followed = () => [app.runOnPage, app.device.openOutside].flatMap(({ mock }) => mock.calls);
+  await expect.poll(followed).toHaveLength(buttons.length);
+  expect(app.runOnPage.mock.calls.map(([{ action }]) => action)).toEqual(opens);
+  expect(app.device.openOutside.mock.calls.flat()).toEqual(outside);
+  expect(app.navigation.mediaSource).toBe('pushNotification');
+});
+
+test('a message without a text of its own shows its title; a tapped one opens its page at once', async () => {
+  const app = await testApp();
+  const message = { title: 'Look', link: product };
+  await takePush({ message, isTapped: false }, app);
+  expect(app.messages.current()?.message).toBe('Look');
+  await takePush({ message, isTapped: true }, app);
+  expect(app.runOnPage).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,31 @@
+import { ButtonItem } from '../../engine/actions/response';
+import type { PushEvent } from '../../platform/pushMessages';
+import type { AppParts } from '../actions/handler';
+import { isDeferred } from '../links/deepLinkSettings';
+import { isOwnLink, receiveLink } from '../links/links';
+
+const mediaSource = 'pushNotification';
+
+/**
+ * A tapped notification opens its page. A message that comes while the app is in front is a banner with a button for
+ * that; so is one that leads to another site, because browsers open those only for a tap in the app.
+ */
+export async function takePush({ message, isTapped }: PushEvent, app: AppParts): Promise<void> {
+  const { title, body, link = '' } = message;
+  const { navigation, messages, sections, report } = app;
+  navigation.mediaSource = mediaSource;
+  await sections.read('deep_link');
+  const isOwn = isOwnLink(link, app);
+  const follow = () => receiveLink(isOwn ? withSource(link) : link, app);
+  if (isTapped && isOwn) return follow();
+
+  const isOpenable = !isDeferred(link, app) && (isOwn || /^https:/.test(link));
+  const button = ButtonItem.read({ key: title, label: title, action: link, type: 'navigation' });
+  const banner = { type: 'banner', style: 'info', message: body || title, actions: isOpenable ? [button] : [] };
+  // Not as the buttons of pages: a link names no action of the app.
+  messages.show(banner, () => void follow().catch(report));
+}
+
+function withSource(link: string): string {
+  return `${link}${link.includes('?') ? '&' : '?'}mediaSource=${mediaSource}`;
+}

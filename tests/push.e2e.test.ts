@@ -1,0 +1,105 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startShop } from './shop';
+
+let shop: Awaited<ReturnType<typeof startShop>>;
+
+beforeAll(async () => {
+  shop = await startShop();
+});
+afterAll(() => shop?.close());
+
+/** The app on a phone whose browser takes push messages as if its maker's service had sent them. */
+async function phoneWithApp(link: string) {
+  const context = await shop.newPhone();
+  const page = await context.newPage();
+  const tools = await context.newCDPSession(page);
+  const registration = new Promise<string>((resolve) => {
+    tools.on('ServiceWorker.workerVersionUpdated', ({ versions }) => {
+      const active = versions.find(({ status }) => status === 'activated');
+      if (active) resolve(active.registrationId);
+    });
+  });
+  await tools.send('ServiceWorker.enable');
+  await page.goto(shop.address + link);
+  const registrationId = await registration;
+  return {
+    context,
+    page,
+    receive: (message: unknown) => {
+      const data = typeof message === 'string' ? message : JSON.stringify(message);
+      return tools.send('ServiceWorker.deliverPushMessage', { origin: shop.address, registrationId, data });
+    },
+  };
+}
+
+test('a message that comes while the app is in front is a banner, whose button leads to the order', async () => {
+  const { page, receive } = await phoneWithApp('/product?id=red_wine');
+  await page.getByRole('button', { name: 'Add Red wine' }).last().tap();
+  await page.getByRole('button', { name: 'Open the cart' }).getByText('$11.99').waitFor();
+  await page.goto(`${shop.address}/checkout`);
+  await page.getByRole('button', { name: 'Place order' }).tap();
+  await page.getByText('Back to the shop').tap();
+  await page.getByText('Popular now').waitFor();
+
+  await receive({ t: 'See the order', a: 'The courier has left', uri: '/thanks?number=1' });
+  await page.getByText('The courier has left').waitFor();
+  await page.getByRole('button', { name: 'See the order' }).tap();
+  await page.getByText('Thank you!').waitFor();
+});
+
+/** Browsers without a screen show no notifications, so the test keeps them and taps them itself. */
+interface Shown {
+  readonly title: string;
+  readonly body: string;
+  readonly data: unknown;
+}
+interface TestWorker {
+  shown: Shown[];
+  opened: string[];
+  registration: { showNotification(title: string, options: Omit<Shown, 'title'>): Promise<void> };
+  clients: { openWindow(address: string): Promise<null> };
+}
+
+const hello = (link?: string) => ({
+  notification: { title: 'Hello', body: 'From the shop' },
+  data: { ab_uri: link },
+});
+const rubbish = ['', 'Hello', 'null', '[]', { t: 7 }, { a: 'No title' }, { notification: 'x' }, { t: 'x', uri: {} }];
+
+test('while the app is closed messages are notifications, and a tap opens what they are about', async () => {
+  const { context, page, receive } = await phoneWithApp('/');
+  await page.goto('about:blank');
+  const [worker] = context.serviceWorkers();
+  await worker?.evaluate(() => {
+    const self = globalThis as unknown as TestWorker;
+    Object.assign(self, { shown: [], opened: [] });
+    self.registration.showNotification = async (title, { body, data }) => void self.shown.push({ title, body, data });
+    self.clients.openWindow = async (address) => {
+      self.opened.push(address);
+      return null;
+    };
+  });
+  const links = ['/product?id=cola', undefined, 'action:logout', 'https://elsewhere.example/', '//elsewhere.example'];
+  for (const message of [...rubbish, ...links.map(hello)]) await receive(message);
+  const shown = () => worker?.evaluate(() => (globalThis as unknown as TestWorker).shown);
+  await expect.poll(shown).toHaveLength(links.length);
+  expect((await shown())?.[0]).toMatchObject({ title: 'Hello', body: 'From the shop' });
+
+  const tap = (notifications: Shown[] = []) =>
+    worker?.evaluate((notifications) => {
+      for (const notification of notifications) {
+        const event = new Event('notificationclick');
+        Object.assign(event, { notification: { ...notification, close() {} }, waitUntil() {} });
+        globalThis.dispatchEvent(event);
+      }
+    }, notifications);
+  await tap(await shown());
+  const opened = () => worker?.evaluate(() => (globalThis as unknown as TestWorker).opened);
+  const product = `${shop.address}/product?id=cola&mediaSource=pushNotification`;
+  await expect.poll(opened).toEqual([product, '/', '/', '/', '/']);
+
+  await page.goto(`${shop.address}/cart`);
+  await page.getByText('Your cart is empty').waitFor();
+  await tap((await shown())?.slice(0, 1));
+  await page.getByText('Goes well with it').waitFor();
+});
