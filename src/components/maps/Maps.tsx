@@ -18,10 +18,10 @@ import { MapsDefinition } from './definitions';
 import type { Layers } from './geoJson';
 import { MapPin } from './MapPin';
 import css from './Maps.module.css';
-import { onEarth, type Position } from './positions';
+import { isOnEarth, type Position } from './positions';
 import { type Provider, providerOf } from './providers';
 import type { TileMap } from './TileMap';
-import { useLayers, useStrayPositions } from './useLayers';
+import { useLayers } from './useLayers';
 
 /** The frame is there at once; the map comes into it when the library that draws it has been loaded. */
 export const maps = component(MapsDefinition, (properties, self) => {
@@ -102,10 +102,17 @@ function MapView({ properties, provider, self, layers, isChoice = false }: ViewP
   const pins = pinPoint === 'on' ? layers.pins : [];
 
   useMistake('maps', self, problem);
-  useStrayPositions([positionIn(center)], self);
+  const positions = [
+    positionIn(center),
+    ...layers.pins.map(({ point }) => point),
+    ...layers.lines.flat(),
+    ...layers.areas.flat(2),
+  ];
+  const stray = positions.filter((position) => !isOnEarth(position)).length;
+  useMistake('maps', self, stray > 0 ? `Positions off the earth: ${stray}` : undefined);
   useEffect(() => {
     map?.show({
-      view: { center: onEarth(positionIn(center)), zoom, minZoom, maxZoom },
+      view: { center: positionIn(center), zoom, minZoom, maxZoom },
       tiles,
       gestures,
       drawing: {
@@ -134,25 +141,26 @@ function MapView({ properties, provider, self, layers, isChoice = false }: ViewP
       {pins.map((pin, index) =>
         createPortal(<MapPin pin={pin} self={self} testId={self.part(`pin_${index}`)} />, pinElements.at(index), index),
       )}
-      <Buttons map={map} isChoice={isChoice} properties={properties} provider={provider} self={self} />
+      <Buttons box={box} map={map} isChoice={isChoice} properties={properties} provider={provider} self={self} />
     </>
   );
 }
 
 interface ButtonsProps extends Props {
+  readonly box: RefObject<HTMLElement | null>;
   readonly map: TileMap | undefined;
   readonly isChoice: boolean;
 }
 
-function Buttons({ map, isChoice, properties, provider, self }: ButtonsProps): ReactNode {
+function Buttons({ box, map, isChoice, properties, provider, self }: ButtonsProps): ReactNode {
   const { enableCenterButton, confirmButtonText, onPositionConfirm, styleOverrides } = properties;
   const style = useStyle(MapsStyle);
   const recenter = () => {
-    const spacing = Number.parseFloat(tokenValue(document.documentElement, style.centerSpacing));
-    map?.recenter(spacing * provider.spacing);
+    if (!box.current) return;
+    map?.recenter(Number.parseFloat(tokenValue(box.current, style.centerSpacing)) * provider.spacing);
   };
   const confirm = () => {
-    const { latitude, longitude } = map?.center ?? onEarth(positionIn(properties.center));
+    const { latitude, longitude } = map?.center ?? positionIn(properties.center);
     const values = { latitude: real.text(latitude), longitude: real.text(longitude) };
     onPositionConfirm?.(values, JSON.stringify(values));
   };

@@ -245,6 +245,7 @@ function ringAround(center: Position, radius: Provider['radius']) {
     : circleMarker(place(center), { ...looks, radius: radius.pixels });
 }
 
-function place({ latitude, longitude }: Position): [number, number] {
+function place(position: Position): [number, number] {
+  const { latitude, longitude } = onEarth(position);
   return [latitude, longitude];
 }

@@ -21,8 +21,12 @@ export class Tiles extends GridLayer {
     tile.onerror = () => done(new Error('There is no such tile.'), tile);
     const address = tileAddress(this.source, place);
     const { headers } = this.source;
-    if (headers) this.fetchTile(tile, address, headers).catch((error) => done(error, tile));
-    else tile.src = address;
+    if (!headers) tile.src = address;
+    else {
+      this.fetchTile(tile, address, headers).catch((error) => {
+        if (!this.removed.signal.aborted) done(error, tile);
+      });
+    }
     return tile;
   }
 

@@ -63,6 +63,18 @@ test('what the page’s state knows moves the map; another change leaves it wher
   await expect.poll(() => tipOf('map_pin_0')).toEqual([60, 0]);
 });
 
+test('a button shows all pins with room around them; a single one leaves the map where it is', async () => {
+  const far = { latitude: 42.9, longitude: -29.2 };
+  draw({ pins: [{ point: center }, { point: far }], generalMapsProviderConfig: {} });
+  await expect.poll(() => tipOf('map_pin_0')).toEqual([0, 0]);
+  drawn.find('map_center').click();
+  // The frame is 390 pixels wide, and the theme wants 32 of them free at each side.
+  await expect.poll(() => [tipOf('map_pin_0')[0], tipOf('map_pin_1')[0]]).toEqual([-165, 165]);
+  drawn.redraw([map({ pins: [{ point: far }], generalMapsProviderConfig: {} })]);
+  drawn.find('map_center').click();
+  expect(tipOf('map_pin_0')[0]).toBe(165);
+});
+
 test('a shopper who moves the map below the pin confirms the place that it marks', async () => {
   draw({
     center: { latitude: 0, longitude: 7 },
@@ -87,7 +99,11 @@ test('a shopper who moves the map below the pin confirms the place that it marks
 
 test.each<[what: string, parameters: object, report: string | undefined]>([
   ['no pins', { pins: [], polylines: [{ points: [] }], route: 'on' }, undefined],
-  ['positions off the earth', { pins: [{ point: { latitude: 95, longitude: 190 } }, { point: center }] }, '1 of its'],
+  [
+    'positions off the earth',
+    { pins: [{ point: { latitude: 95, longitude: 190 } }, { point: center }] },
+    'off the earth: 1',
+  ],
   ['a text that is no GeoJSON', { geojsonString: 'Points' }, 'GeoJSON'],
   ['a picture from another host', { pins: [{ point: center, asset: { path: 'https://x.example/a.png' } }] }, 'picture'],
   ['a picture that is missing', { pins: [{ point: center, asset: { path: 'assets/maps/no.png' } }] }, 'picture'],
