@@ -29,9 +29,28 @@ export function closeWindow(): void {
 
 /** While the keyboard shows, a page either gets lower or is covered by it. */
 export function makeRoomForKeyboard(room: boolean): void {
+  pageMakesRoom = room;
+  arrangeForKeyboard();
+}
+
+/** What lies over a page is never covered by the keyboard. Gives back how to end that. */
+export function stayAboveKeyboard(): () => void {
+  panels++;
+  arrangeForKeyboard();
+  return () => {
+    panels--;
+    arrangeForKeyboard();
+  };
+}
+
+let pageMakesRoom = true;
+let panels = 0;
+
+function arrangeForKeyboard(): void {
   const viewport = metaTag('viewport');
   const rest = viewport.content.replace(/,? *interactive-widget=[\w-]*/, '');
-  describe(viewport, `${rest}, interactive-widget=${room ? 'resizes-content' : 'overlays-content'}`);
+  const widget = pageMakesRoom || panels > 0 ? 'resizes-content' : 'overlays-content';
+  describe(viewport, `${rest}, interactive-widget=${widget}`);
 }
 
 /** The browser acts on each text, up to laying out the page anew, even when it is the same. */

@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { makeRoomForKeyboard } from '../../platform/surroundings';
 import { type Drawn, drawNodes } from '../testing';
 
 let drawn: Drawn | undefined;
@@ -43,6 +44,17 @@ test('a tray that has been pushed out of the screen has closed', async () => {
   panels()[0]?.parentElement?.scrollTo({ top: -1000, behavior: 'smooth' });
   await expect.poll(panels).toHaveLength(0);
   expect(sent()).toEqual(['/closed']);
+});
+
+test('the keyboard covers no tray, whatever it does to the page', async () => {
+  const pageIsCovered = () => document.querySelector('meta[name=viewport][content*=overlays-content]') !== null;
+  drawn = drawNodes([tray('tray')]);
+  makeRoomForKeyboard(false);
+  await press('tray');
+  await expect.poll(pageIsCovered).toBe(false);
+  await pressBeside();
+  await expect.poll(pageIsCovered).toBe(true);
+  makeRoomForKeyboard(true);
 });
 
 test('what lies in a tray follows the page: its state, and its newer documents', async () => {

@@ -1,4 +1,5 @@
-import type { ReactNode, UIEvent } from 'react';
+import { type ReactNode, type UIEvent, useEffect } from 'react';
+import { stayAboveKeyboard } from '../../platform/surroundings';
 import css from './Panel.module.css';
 
 interface Props {
@@ -31,6 +32,7 @@ interface Props {
  */
 export function Panel(props: Props): ReactNode {
   const { side = 'middle', modal, dimmer = true, label, labelledBy, onDismiss, className = '', testId } = props;
+  useEffect(stayAboveKeyboard, []);
   return (
     <div className={css.layer}>
       {modal && dimmer && <div className={css.dimmer} />}
