@@ -19,6 +19,12 @@ const policy = {
   'frame-src': "'self' https: data: blob:",
 };
 
+/**
+ * What every start needs besides the first script, which goes first and asks for the first page: the code that draws
+ * the app, and what tells the backend which phone it is. The browser asks for them at once.
+ */
+const soon = ['screen', 'deviceToken'];
+
 /** Adds to the built app's page what the development server could not live with. */
 export function builtPage(): Plugin {
   return {
@@ -29,12 +35,15 @@ export function builtPage(): Plugin {
       handler(html, { bundle = {} }) {
         const rules = Object.entries(policy).map((rule) => rule.join(' '));
         const tags = [`<meta http-equiv="Content-Security-Policy" content="${rules.join('; ')}" />`];
-        // The browser asks at once for what draws the app. The rest asks for the first page meanwhile, so it goes first.
-        const screen = Object.values(bundle).find((file) => file.type === 'chunk' && file.name === 'screen');
-        if (screen?.type === 'chunk') {
-          tags.push(`<link rel="modulepreload" crossorigin href="/${screen.fileName}" fetchpriority="low" />`);
-          const styles = [...(screen.viteMetadata?.importedCss ?? [])];
-          tags.push(...styles.map((file) => `<link rel="preload" as="style" crossorigin href="/${file}" />`));
+        for (const name of soon) {
+          const found = Object.values(bundle).find((file) => file.type === 'chunk' && file.name === name);
+          if (found?.type !== 'chunk') continue;
+          const scripts = [found.fileName, ...found.imports].filter((file) => !html.includes(file));
+          const styles = [...(found.viteMetadata?.importedCss ?? [])];
+          tags.push(
+            ...scripts.map((file) => `<link rel="modulepreload" crossorigin href="/${file}" fetchpriority="low" />`),
+            ...styles.map((file) => `<link rel="preload" as="style" crossorigin href="/${file}" />`),
+          );
         }
         return html.replace('<meta charset="utf-8" />', (first) => [first, ...tags].join('\n    '));
       },

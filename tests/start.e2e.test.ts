@@ -17,6 +17,7 @@ beforeEach(async () => {
 });
 afterEach(() => phone.close());
 
+const place = () => page.url().slice(shop.address.length);
 const addCola = () => page.getByRole('button', { name: 'Add Cola', exact: true });
 
 test('the first page is there before the backend answers, but without a number, and nobody can press it', async () => {
@@ -44,4 +45,26 @@ test('the first page is there before the backend answers, but without a number, 
   await addCola().click({ trial: true });
   expect(await price.textContent()).toBe('$3.99');
   expect(await page.evaluate(isHidden)).toBe(false);
+});
+
+test('a link to a private page waits for the sign-in, one to any other opens over the first page', async () => {
+  await phone.route('**/config/core', async (route) => {
+    const document = await (await route.fetch()).json();
+    for (const page of document.action.save.routes) page.private = page.path === '/orders';
+    await route.fulfill({ json: document });
+  });
+  await page.goto(`${shop.address}/orders`);
+  await addCola().click({ trial: true });
+  expect(place()).toBe('/home');
+
+  await page.goto(`${shop.address}/account`);
+  await page.getByRole('button', { name: 'Sign in' }).tap();
+  await page.getByLabel('Email').fill('alex@zuvo.example');
+  await page.getByLabel('Password').fill('delivery');
+  await page.getByRole('button', { name: 'Sign in' }).tap();
+  await page.getByText('Hello, Alex').waitFor();
+  await page.getByRole('button', { name: 'Home' }).last().tap();
+  await expect.poll(place).toBe('/orders');
+  await page.goBack();
+  await addCola().click({ trial: true });
 });

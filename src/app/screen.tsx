@@ -1,4 +1,4 @@
-import { flushSync } from 'react-dom';
+import { type ReactNode, startTransition, useLayoutEffect } from 'react';
 import { createRoot } from 'react-dom/client';
 import '../design/fonts.css';
 import { ignoreLateTaps } from '../platform/impatience';
@@ -20,7 +20,20 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
   });
   ignoreLateTaps(document);
   await somethingToSee(app);
-  flushSync(() => root.render(<AppView app={app} />));
+  // In small steps, so that the page is asked for and its answer is read meanwhile.
+  await new Promise<void>((resolve) => {
+    const view = (
+      <Drawn then={resolve}>
+        <AppView app={app} />
+      </Drawn>
+    );
+    startTransition(() => root.render(view));
+  });
+}
+
+function Drawn({ then, children }: { then: () => void; children: ReactNode }): ReactNode {
+  useLayoutEffect(then, [then]);
+  return children;
 }
 
 /** The first page may lead on to another one before it shows anything. */

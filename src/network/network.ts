@@ -23,6 +23,8 @@ export interface BackendCall {
   readonly parameters: Texts;
   /** Asks the backend even when the cache has an answer. */
   readonly force: boolean;
+  /** Asks the backend at once: what the cache has is for when that takes long or has no answer. */
+  readonly preferNew?: boolean | undefined;
   /** To send along with a "post". */
   readonly file?: File;
   /** The parameters that hold hidden text. */
@@ -51,17 +53,31 @@ export function createNetwork(parts: NetworkParts): Network {
 }
 
 async function request(call: BackendCall, parts: NetworkParts): Promise<ActionResult> {
+  const asking = call.preferNew ? askBackend(call, parts) : undefined;
+  // It is waited for below.
+  asking?.catch(() => {});
   const cacheKey = `${call.url}${plainText(call.parameters)}${parts.device.store.read('poc_id') ?? ''}`;
   const cached = call.method === 'get' && !call.force ? await cachedAnswer(cacheKey, parts) : undefined;
-  const document = cached ?? (await askBackend(call, parts));
+  const fresh = cached ? asking && (await inTime(asking, parts)) : await (asking ?? askBackend(call, parts));
+  const document = fresh ?? (cached as JsonMap);
   if (Object.hasOwn(document, 'exception')) return isRefused(document) ? logoutResult : unansweredResult;
 
   const response = ActionResponse.read(document);
   const version = parts.device.store.read('resource_version') ?? response.version;
-  if (!cached) await intercept({ document, response, cacheKey }, parts);
+  if (fresh) await intercept({ document, response, cacheKey }, parts);
   const result = toActionResult(response, response.version !== '' && response.version !== version);
   // What a state was told to do is done once.
-  return cached ? { ...result, reactions: [] } : result;
+  return fresh ? result : { ...result, reactions: [] };
+}
+
+/** So many milliseconds the backend has until the cache's answer will do. */
+const patience = 3000;
+
+async function inTime(asking: Promise<JsonMap>, { report }: NetworkParts): Promise<JsonMap | undefined> {
+  const late = new Promise<undefined>((resolve) => setTimeout(resolve, patience));
+  const document = await Promise.race([asking.catch(report), late]);
+  const isOfUse = document && (isRefused(document) || !Object.hasOwn(document, 'exception'));
+  return isOfUse ? document : undefined;
 }
 
 async function cachedAnswer(key: string, { device, report }: NetworkParts): Promise<JsonMap | undefined> {

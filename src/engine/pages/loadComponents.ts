@@ -14,15 +14,18 @@ export function loadComponents(
   document: unknown,
 ): Promise<unknown> | undefined {
   const loading = new Set<Promise<void>>();
-  const visit = (value: unknown): void => {
+  // What is in a drawer is not seen yet.
+  const behind = new Set<Promise<void>>();
+  const visit = (value: unknown, waited: Set<Promise<void>>): void => {
     if (typeof value !== 'object' || value === null) return;
     const needed = isNode(value) ? registry.load(value.type) : undefined;
     const look = 'themeDataOverride' in value ? loadPageLookTable() : undefined;
     const products = 'productsProviderData' in value ? registry.load('productsProvider') : undefined;
-    for (const part of [needed, look, products]) if (part) loading.add(part);
-    for (const inner of Object.values(value)) visit(inner);
+    for (const part of [needed, look, products]) if (part) waited.add(part);
+    for (const [key, inner] of Object.entries(value)) visit(inner, key === 'drawer' ? behind : waited);
   };
-  visit(document);
+  visit(document, loading);
+  void Promise.allSettled(behind);
   if (loading.size === 0) return undefined;
   return new Promise((resolve) => {
     const timer = setTimeout(resolve, patience);

@@ -27,6 +27,8 @@ export interface ActionRequest {
   readonly secretKeys?: readonly string[];
   /** The id of the page that asks. */
   readonly page?: string | undefined;
+  /** What the cache has is only for when the backend takes long. */
+  readonly preferNew?: boolean | undefined;
   /** The action waited in a queue: the backend expects what follows from it in a list, too. */
   readonly inList?: boolean;
 }

@@ -13,7 +13,7 @@ import { renewResources } from './resources';
 
 /** Asks the backend at the address that the action names. */
 export async function callBackend(request: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { target: url = '', method = 'get' } = request;
+  const { target: url = '', method = 'get', preferNew } = request;
   // Only a body is read by nobody on the way.
   const parameters = hasBody(method) ? (request.parameters ?? {}) : withoutSecrets(request);
   const force = isOn(parameters.forceUpdate);
@@ -22,6 +22,7 @@ export async function callBackend(request: ActionRequest, app: AppParts): Promis
     method,
     parameters: sentParameters(parameters),
     force,
+    preferNew,
     secretKeys: request.secretKeys,
   });
   if (isOn(parameters.silentLogout) && app.device.isOnline()) await clearSession(app, { keepConfiguration: true });
@@ -100,7 +101,9 @@ async function askForPage(path: string, parameters: Texts, app: AppParts): Promi
   const route = await resolveRoute(path, app);
   if (!route) return failedResult;
   // A route without an address is the app's own page for times without a network.
-  const result = route.url ? await callBackend({ target: route.url, parameters }, app) : failedResult;
+  // What the cache has is from the last start, when prices and cart were others.
+  const preferNew = app.navigation.previousPath === undefined;
+  const result = route.url ? await callBackend({ target: route.url, parameters, preferNew }, app) : failedResult;
   // A document that can't be read is as good as none.
   if (result.render) readPage(result.render);
   runPageChecks(path, app);

@@ -17,7 +17,7 @@ export async function receiveLink(link: string, app: AppParts): Promise<void> {
   await app.sections.read('deep_link');
   const page = await pageToOpen(link, app);
   if (page) open(page, app);
-  else if (!isOwnLink(link, app) && /^https:/.test(link)) app.device.openOutside(link);
+  else if (/^https:/.test(link) && !isDeferred(link, app) && !isOwnLink(link, app)) app.device.openOutside(link);
 }
 
 /** Whether the link leads to a page of the app. */

@@ -106,6 +106,20 @@ test('a phone whose clock is wrong renews its tokens once, not before each reque
   expect(server).toHaveBeenCalledTimes(1);
 });
 
+test('a request waits five seconds for new tokens, then the old ones have to do', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const old = tokens('old', { exp: now() - 180 });
+  const { session } = await phone(old);
+  let end = (_: Response) => {};
+  server.mockReturnValue(new Promise((resolve) => (end = resolve)));
+  const headers = session.headers();
+  await vi.waitFor(() => expect(server).toHaveBeenCalled());
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await headers).toEqual({ 'x-token': old.token, 'x-token-type': 'jwt' });
+  end(answer(tokens('new')));
+  vi.useRealTimers();
+});
+
 test('a refusal is told from a server that is down, and neither changes the tokens', async () => {
   const old = tokens('old');
   const { session } = await phone(old);

@@ -4,7 +4,7 @@ import { isStillRight, startRoute } from './startRoute';
 
 /** So long the first page waits in all, in milliseconds. */
 const patience = 5000;
-/** An app that has been here before knows enough to go on after a moment. */
+/** The first page is asked for as the sections want it, but it waits only so long for them. */
 const moment = 1000;
 
 /**
@@ -18,7 +18,7 @@ export async function launch(app: AppParts): Promise<string> {
   const isKnown = store.read('public_route') !== undefined;
   const resources = loadResources(app);
   const settings = Promise.race([sections.known(), wait(moment)]);
-  life.ready = Promise.race([Promise.all([resources, settings]), isKnown ? wait(moment) : late]);
+  life.ready = isKnown ? settings : Promise.race([Promise.all([resources, settings]), late]);
   life.checkVersion(store);
   if (!isKnown) await life.ready;
   const route = await startRoute(app, late);

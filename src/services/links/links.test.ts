@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import { Route } from '../../network/routes';
+import type { JsonMap } from '../../records/kinds';
+import { testApp } from '../testing';
+import { openWaitingLink, receiveLink } from './links';
+
+async function appWithLinks() {
+  const app = await testApp();
+  const { routes } = app.device.documents;
+  const orders = Route.read({ path: '/orders', url: 'backend:/orders', isPrivate: true });
+  await routes.put(new Map([['/orders', Route.write(orders) as JsonMap]]));
+  app.sections.now.mockReturnValue({
+    launchUrlDenyList: ['ex://shop'],
+    deferredDeepLinkList: ['', 'https://go.example/'],
+  });
+  return app;
+}
+
+const opened = (action: string, parameters: Readonly<Record<string, string>>) => [
+  { action, type: 'navigation', parameters: { ...parameters, deeplink: 'true' } },
+];
+const cola = { id: 'cola', mediaSource: 'deepLink' };
+
+test.each<[link: string, page: unknown, outside?: string]>([
+  ['/product?id=cola', opened('/product?id=cola', cola)],
+  ['https://shop.example/product?id=cola', opened('/product?id=cola', cola)],
+  ['ex://shop/product?id=cola', opened('/product?id=cola', cola)],
+  ['/product?id=cola&clearStack=true&openPageFinish=action:logout', opened('/product?id=cola', cola)],
+  ['/product?mediaSource=mail', opened('/product?mediaSource=mail', { mediaSource: 'mail' })],
+  [
+    'https://go.example/1?media_source=mail&deep_link_value=/product%3Fid=cola',
+    opened('/product?id=cola&mediaSource=mail', { id: 'cola', mediaSource: 'mail' }),
+  ],
+  ['https://go.example/1?media_source=mail&af_dp=https://elsewhere.example/', undefined],
+  ['https://go.example/1', undefined],
+  ['https://elsewhere.example/a', undefined, 'https://elsewhere.example/a'],
+  ['action:logout', undefined],
+  ['Galvor:popScreen', undefined],
+  ['/delete', undefined],
+  ['javascript:alert(1)', undefined],
+])('the link "%s"', async (link, page, outside) => {
+  const app = await appWithLinks();
+  await receiveLink(link, app);
+  expect([app.runOnPage.mock.lastCall, app.device.openOutside.mock.lastCall]).toEqual([page, outside && [outside]]);
+});
+
+test('a link to a private page waits until the shopper is at home, and opens once', async () => {
+  const app = await appWithLinks();
+  await receiveLink('/orders?id=7', app);
+  await openWaitingLink(app);
+  expect(app.runOnPage).not.toHaveBeenCalled();
+  app.device.store.write('x-address-id', '12');
+  for (let visit = 0; visit < 2; visit++) await openWaitingLink(app);
+  const page = opened('/orders?id=7', { id: '7', mediaSource: 'deepLink' });
+  expect(app.runOnPage.mock.calls).toEqual([page]);
+});

@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { testApp } from '../testing';
+import { tellOfLeaving, tellOfReturn, tellOfStart } from './lifeEvents';
+import { isStillRight, startRoute } from './startRoute';
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
+afterEach(() => void vi.useRealTimers());
+
+const routes = {
+  public_route: '/welcome',
+  private_route: '/home',
+  onboarding_route: '/address',
+  config_route: '/choose',
+};
+const supported = { supported_languages: '["en-US"]', supported_countries: '["US"]' };
+
+async function appWith(settings: Readonly<Record<string, string>>, isSignedIn = false) {
+  const app = await testApp();
+  for (const [key, text] of Object.entries({ ...routes, ...supported, ...settings })) app.device.store.write(key, text);
+  vi.spyOn(app.session, 'isSignedIn').mockResolvedValue(isSignedIn);
+  return app;
+}
+
+test.each<[who: string, settings: Readonly<Record<string, string>>, isSignedIn: boolean, route: string]>([
+  ['a stranger', {}, false, '/welcome'],
+  ['whoever is signed in and has an address', { 'x-address-id': '7' }, true, '/home'],
+  ['whoever is signed in and has none', {}, true, '/address'],
+  ['a guest', { bypass_onboarding: 'TRUE' }, false, '/home'],
+  ['a guest who still has to say where they live', { bypass_login: 'true', 'x-address-id': '7' }, true, '/address'],
+  [
+    'a language that the shop doesn’t speak',
+    { supported_languages: '["en-us"]', 'x-address-id': '7' },
+    true,
+    '/choose',
+  ],
+  ['a country without a shop', { supported_countries: '[]', bypass_onboarding: 'true' }, false, '/choose'],
+])('%s begins at the right page', async (_, settings, isSignedIn, route) => {
+  expect(await startRoute(await appWith(settings, isSignedIn))).toBe(route);
+});
+
+test('the first page doesn’t wait for a backend that looks for the address too long', async () => {
+  const app = await appWith({ onboarding_validation_route: '/offer' }, true);
+  app.network.request.mockReturnValue(new Promise(() => {}));
+  expect(await startRoute(app, Promise.resolve())).toBe('/address');
+});
+
+test.each<[where: string, pages: string[], isSignedIn: boolean, replacement: string | undefined]>([
+  ['at the entrance, and is signed in by now', ['/welcome'], true, '/home'],
+  ['at the entrance, still a stranger', ['/welcome'], false, undefined],
+  ['on a tab', ['/offer'], true, undefined],
+  ['on a page over the entrance', ['/welcome', '/offer'], true, undefined],
+])('whoever comes back %s', async (_, pages, isSignedIn, replacement) => {
+  const app = await appWith({ 'x-address-id': '7' }, isSignedIn);
+  for (const path of pages) app.navigation.push({ path, address: path, parameters: {} });
+  expect(await isStillRight(app)).toBe(replacement === undefined);
+  expect(app.runOnPage.mock.lastCall?.[0].action).toBe(replacement);
+});
+
+test('the app tells of its life: once for each step, and not of looking away for a question', async () => {
+  const app = await appWith({});
+  const { life, device, track } = app;
+  const later = () => vi.advanceTimersByTimeAsync(1001);
+  life.checkVersion(device.store);
+  for (let times = 0; times < 2; times++) await tellOfStart(app);
+  tellOfLeaving(app);
+  await later();
+  tellOfLeaving(app);
+  await later();
+  await life.whileAsking(() => Promise.reject(new Error('No'))).catch(() => {});
+  tellOfReturn(app);
+  await later();
+  tellOfReturn(app);
+  await later();
+  device.isOnline.mockReturnValue(false);
+  tellOfLeaving(app);
+  expect(track.mock.calls.map(([event]) => event)).toEqual([
+    'App Installed',
+    'App Opened',
+    'App Backgrounded',
+    'App Opened',
+  ]);
+  expect(track.mock.calls[1]?.[1]).toEqual({
+    os: 'android',
+    media_source: 'organic',
+    referrer: '/',
+    app_version: '1.6.4',
+  });
+});
