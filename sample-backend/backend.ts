@@ -15,6 +15,7 @@ import { translate } from './languages/translate';
 import { sendTile } from './map/tiles';
 import { followMenu } from './menu';
 import { takePhoto } from './orderHelp';
+import { outsideService } from './outsideServices';
 import { sendFile } from './pictures';
 import { samplePage } from './samplePages';
 import { search } from './search';
@@ -54,6 +55,7 @@ export async function answer({ url, request, pages }: Incoming, response: Server
   if (path.startsWith('/api/map/')) return sendTile(path, response);
   if (await misbehave(faultOf(path), response)) return;
   if (path.startsWith('/api/consent/')) return consentService(path.replace('/api/consent', ''), request, response);
+  if (path.startsWith('/api/others/')) return outsideService(path.replace('/api/others/', ''), request, response);
   if (path.startsWith('/api/identity/'))
     return identify({ url, request, body: async (from) => String(await body(from)) }, response);
   const fields = { ...Object.fromEntries(url.searchParams), ...(await sentFields(request)) };
@@ -75,7 +77,7 @@ export async function answer({ url, request, pages }: Incoming, response: Server
   }
   const origin = language ? `${url.origin}/${language}` : url.origin;
   const found =
-    start && handlers[start]?.({ origin, language: language ?? 'en-US', name, fields, device, visitor, pages });
+    start && handlers[start]?.({ origin, language: language ?? 'en-US', name, fields, device, phone, visitor, pages });
   const document = translate(found || { responseCode: 404 }, language ?? 'en-US');
   const status = (typeof document === 'object' && document.responseCode) || 200;
   response.writeHead(status, { 'content-type': 'application/json', 'cache-control': 'no-store' });

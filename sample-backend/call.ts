@@ -10,6 +10,8 @@ export interface Call {
   readonly fields: Readonly<Record<string, string>>;
   /** One cart for each device, and for each account. */
   readonly device: string;
+  /** The phone itself, whoever uses it. */
+  readonly phone: string;
   /** Who is signed in. */
   readonly visitor?: { readonly id: string; readonly givenName: string; readonly email: string } | undefined;
   /** The folder of extra page documents. */

@@ -4,7 +4,7 @@ import { money } from './catalogue';
 import { deliveryMap, placeChoice, stateOf } from './delivery';
 import { dayLine, deliveryDays } from './deliveryDays';
 import { courierCode, invoice } from './invoice';
-import { column, expanded, heading, node, note, open, type PageNode, row, send, space, text } from './nodes';
+import { column, expanded, heading, node, note, open, type PageNode, row, send, space, text, told } from './nodes';
 import { orderServices } from './orderHelp';
 import { deliveryOf, deliveryTimes, findOrder, type Order, payments, withoutNumber } from './orders';
 import { bottomBar, list, section, topBar } from './parts';
@@ -54,7 +54,17 @@ export function orderButton(call: Call): PageNode {
     size: 'large',
     shrinkWrapText: false,
     disabled: linesOf(cart).length === 0,
-    onTap: send(`${call.origin}/api/cart/order`, { total: String(total), skeleton: 'spinner' }),
+    onTap: send(`${call.origin}/api/cart/order`, {
+      total: String(total),
+      skeleton: 'spinner',
+      ...told('Order Placed', {
+        total: total / 100,
+        currency: 'USD',
+        products: linesOf(cart)
+          .map(({ product }) => product.id)
+          .join(','),
+      }),
+    }),
   });
 }
 

@@ -22,6 +22,9 @@ database.exec(`
   create table if not exists receipts (
     number integer primary key autoincrement, identifier text not null, document text not null
   );
+  create table if not exists heard (
+    number integer primary key autoincrement, id text not null unique, device text not null, document text not null
+  );
   create table if not exists kept (name text primary key, content text not null);
 `);
 

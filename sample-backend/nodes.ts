@@ -76,6 +76,9 @@ export const set = (targetId: string, path: string, value: unknown) => ({
   expression: { operation: 'set', value },
 });
 
+/** What the app tells other services when an action has gone well, as far as the shopper lets them know. */
+export const told = (name: string, data: Parameters) => ({ analyticsDataSuccess: JSON.stringify({ name, data }) });
+
 /** A tap that asks the backend for something. */
 export const send = (url: string, parameters: Readonly<Record<string, string>> = {}) => ({
   type: 'post',

@@ -16,6 +16,7 @@ import {
   set,
   space,
   text,
+  told,
   wrap,
 } from './nodes';
 import { deliveryOf } from './orders';
@@ -117,7 +118,8 @@ function productCard(call: Call, product: Product): PageNode {
 
 /** The amount stays outside: whoever misses one of its buttons opens no page. */
 function wayTo({ id }: Product, child: PageNode): PageNode {
-  return node('gestureDetector', { action: open(`/product?id=${id}`), child });
+  const action = { ...open(`/product?id=${id}`), parameters: told('Product Viewed', { product: id }) };
+  return node('gestureDetector', { action, child });
 }
 
 export function productList(call: Call, products: readonly Product[]): PageNode {

@@ -1,6 +1,7 @@
 import { createCipheriv } from 'node:crypto';
 import { keptKey } from './database';
 import { signIn } from './identity/client';
+import { outsideKeys } from './outsideServices';
 
 /**
  * What the flag service decides for the sample shop: one section of settings for each flag. Keys that begin with
@@ -8,14 +9,34 @@ import { signIn } from './identity/client';
  */
 export function sections(host: string): Readonly<Record<string, object>> {
   return {
-    analytics: { write_key_android: 'sample-analytics', track: true, sendContext: true, trackDenyList: [] },
+    analytics: {
+      ...others('analytics'),
+      write_key_android: outsideKeys.analytics,
+      track: true,
+      sendContext: true,
+      trackDenyList: [],
+    },
     analytics_account_identifier: { shouldUseUuid: true, shouldFixCase: false },
     auth: signIn,
     deep_link: { launchUrlDenyList: [], deferredDeepLinkList: ['https://go.zuvo.example/'] },
-    fraud_detection: { encrypted_api_key_android: encrypted('sample-device-risk'), privacyConsentRequired: true },
-    marketing_analytics: { encrypted_devKey_android: encrypted('sample-attribution'), track: false },
-    monitoring: { requestTimeout: 20 },
-    notification: { encrypted_apiKey_android: encrypted('sample-messages'), endpoint: '', track: true },
+    fraud_detection: {
+      ...others('risk'),
+      encrypted_api_key_android: encrypted(outsideKeys.risk),
+      privacyConsentRequired: true,
+    },
+    marketing_analytics: {
+      ...others('attribution'),
+      encrypted_devKey_android: encrypted(outsideKeys.attribution),
+      track: true,
+      eventRemapping: { 'Order Placed': [{ propertyName: 'total', remappedName: 'revenue', valueType: 'double' }] },
+    },
+    monitoring: { ...others('monitoring'), requestTimeout: 20 },
+    notification: {
+      ...others('messages'),
+      encrypted_apiKey_android: encrypted(outsideKeys.messages),
+      track: true,
+      purchaseEventInfo: { 'Order Placed': { productId: 'products', currencyCode: 'currency', price: 'total' } },
+    },
     privacy_config: {
       supported_countries: ['us', 'co', 'eg'],
       categories: { performance: 'C0002', targeting: 'C0004' },
@@ -36,6 +57,11 @@ export function sections(host: string): Readonly<Record<string, object>> {
       min_version: '1.0.0',
     },
   };
+}
+
+/** Where the app tells a service of others what it may know. */
+function others(service: keyof typeof outsideKeys): { readonly endpoint: string } {
+  return { endpoint: `/api/others/${service}` };
 }
 
 /** With it the app signs what it tells the consent service. */

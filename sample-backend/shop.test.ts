@@ -13,6 +13,7 @@ const call = (name: string, fields: Readonly<Record<string, string>> = {}): Call
   name,
   fields,
   device: 'phone',
+  phone: 'phone',
   pages: undefined,
 });
 

@@ -10,6 +10,7 @@ import { menu } from './menu';
 import { between, column, expanded, gap, heading, node, note, open, type PageNode, row, space, text } from './nodes';
 import { helpPage } from './orderHelp';
 import { ordersPage } from './ordersPage';
+import { othersPage } from './othersPage';
 import {
   amount,
   bottomBar,
@@ -44,12 +45,13 @@ const pages: Readonly<Record<string, (call: Call) => unknown>> = {
   orders: ordersPage,
   help: helpPage,
   privacy: privacyPage,
+  others: othersPage,
   languages: languagesPage,
   account: accountPage,
 };
 
 /** They show what the shopper has just changed. */
-const unkept: ReadonlySet<string> = new Set(['cart', 'gifts', 'checkout', 'thanks', 'orders', 'account']);
+const unkept: ReadonlySet<string> = new Set(['cart', 'gifts', 'checkout', 'thanks', 'orders', 'account', 'others']);
 
 /** The routes of the shop: "/home", "/product?id=cola" and so on. */
 export const shopPages = Object.keys(pages);

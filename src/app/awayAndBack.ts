@@ -2,6 +2,7 @@ import { onIncomingLink } from '../platform/incomingLinks';
 import { onPushMessage } from '../platform/pushMessages';
 import type { AppParts } from '../services/actions/handler';
 import { receiveLink } from '../services/links/links';
+import { tellOutside } from '../services/start/afterFirstPage';
 import { tellOfLeaving, tellOfReturn } from '../services/start/lifeEvents';
 import { isStillRight } from '../services/start/startRoute';
 import type { OpenPages } from './openPages';
@@ -19,8 +20,10 @@ export function followLife(app: AppParts, pages: OpenPages): void {
     if (!document.hidden) return void comeBack().catch(report);
     pages.signal('onAppPaused');
     tellOfLeaving(app);
+    app.outside().then((services) => services?.flush(), report);
   });
   addEventListener('online', () => pages.retry());
+  app.consentChanges.add(() => void tellOutside(app).catch(report));
   onIncomingLink((link) => void receiveLink(link, app).catch(report));
   onPushMessage((event) => {
     import('../services/messages/pushMessages').then(({ takePush }) => takePush(event, app)).catch(report);

@@ -23,8 +23,11 @@ import { followResult } from '../services/actions/results';
 import { type DeveloperChoice, networkSettings } from '../services/configuration/networkSettings';
 import { Sections } from '../services/configuration/sections';
 import { serviceHeaders } from '../services/configuration/serviceHeaders';
+import { receiveLink } from '../services/links/links';
 import { Messages } from '../services/messages/messages';
 import { Navigation, type OpenPage } from '../services/navigation/navigation';
+import { outsideDoor } from '../services/outside/door';
+import { Incidents } from '../services/outside/incidents';
 import { placeholderFor } from '../services/pages/placeholder';
 import { Session } from '../services/session/session';
 import { lastFirstPage } from '../services/start/lastFirstPage';
@@ -39,7 +42,12 @@ export interface App extends AppParts {
 }
 
 /** Puts the app together. Nothing is loaded or shown yet. */
-export function createApp(report: (error: unknown) => void): App {
+export function createApp(print: (error: unknown) => void): App {
+  const incidents = new Incidents();
+  const report = (error: unknown) => {
+    print(error);
+    incidents.error(error);
+  };
   const device = browserDevice();
   const { store, documents } = device;
   const components = lateRegistry();
@@ -68,9 +76,12 @@ export function createApp(report: (error: unknown) => void): App {
     settings,
     headers: async () => ({ ...(await ownHeaders()), ...(await session.headers()) }),
     renewSession: (refused) => session.renew(refused),
-    track: () => {},
+    track: (...event) => app.track(...event),
     addTemplates: (added) => addTemplates(templates, added),
-    onExchange: requests?.record,
+    onExchange(exchange) {
+      incidents.exchange(exchange);
+      requests?.record(exchange);
+    },
     report,
   });
 
@@ -99,7 +110,8 @@ export function createApp(report: (error: unknown) => void): App {
     configurationAddress: () => settings().configurationAddress,
     ownOrigins: [location.origin],
     runOnPage,
-    track: () => {},
+    track: (...event) => void app.outside().then((services) => services?.track(...event), report),
+    outside: outsideDoor(() => ({ ...app, openLink: (link) => void receiveLink(link, app).catch(report) }), incidents),
     report,
   };
 
@@ -144,6 +156,8 @@ export function createApp(report: (error: unknown) => void): App {
   document.addEventListener('keydown', ({ key, defaultPrevented }) => {
     if (key === 'Escape' && !defaultPrevented) navigation.leaveOverlay();
   });
+  addEventListener('error', ({ error }) => incidents.error(error));
+  addEventListener('unhandledrejection', ({ reason }) => incidents.error(reason));
   followLife(app, pages);
   if (import.meta.env.VITE_DEVELOPER_TOOLS === 'true' && requests) {
     const actions = { latest: () => dispatcher.log.at(-1), subscribe: dispatcher.changes.add.bind(dispatcher.changes) };

@@ -10,12 +10,13 @@ import { loadComponents } from '../engine/pages/loadComponents';
 import { PageHost } from '../engine/pages/PageHost';
 import type { Listener } from '../engine/state/listeners';
 import type { JsonMap } from '../records/kinds';
+import { masked } from '../records/masked';
 import type { ActionLogEntry } from '../services/actions/dispatcher';
 import type { AppParts } from '../services/actions/handler';
 import { sectionNames } from '../services/configuration/sections';
 import { listenToDevelopers } from './messages';
 import css from './overlay.module.css';
-import { masked, type RequestLog } from './requestLog';
+import type { RequestLog } from './requestLog';
 import { configurationPage, eventCard, requestsPage } from './screens';
 
 export interface DeveloperParts extends AppParts {

@@ -1,22 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Exchange } from '../network/parts';
-import { masked, RequestLog } from './requestLog';
-
-test.each([
-  [
-    { 'x-token': 'abc', authorization: 'Bearer abc', accept: 'json' },
-    { 'x-token': '•••', authorization: '•••', accept: 'json' },
-  ],
-  [
-    { list: [{ refresh_token: 'abc' }], encrypted_client_secret: 'abc' },
-    { list: [{ refresh_token: '•••' }], encrypted_client_secret: '•••' },
-  ],
-  ['{"render":[{"password":"abc"}]}', '{"render":[{"password":"•••"}]}'],
-  ['https://shop.example/oauth/redirect?code=abc&state=1', 'https://shop.example/oauth/redirect?code=•••&state=1'],
-  ['A token of love', 'A token of love'],
-])('developers see of %j only %j', (value, seen) => {
-  expect(masked<unknown>(value)).toEqual(seen);
-});
+import { RequestLog } from './requestLog';
 
 test('the log keeps the latest requests, without hidden fields', () => {
   const log = new RequestLog();

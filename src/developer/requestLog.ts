@@ -1,6 +1,6 @@
 import { Listeners } from '../engine/state/listeners';
 import type { Exchange } from '../network/parts';
-import { isMap } from '../records/kinds';
+import { mask, masked } from '../records/masked';
 
 /** A request of the app with its answer, as developers look at it. Nothing secret is in it. */
 export interface NetworkLogEntry {
@@ -18,8 +18,6 @@ export interface NetworkLogEntry {
 }
 
 const longest = 50;
-const mask = '•••';
-const secretNames = /token|secret|passw|passphrase|authorization|cookie|certificate|private_?key|api_?key|write_?key/i;
 
 /** The latest requests, oldest first. */
 export class RequestLog {
@@ -49,31 +47,4 @@ export class RequestLog {
     this.entries.length = 0;
     this.changes.tell();
   }
-}
-
-/** The same without what nobody may copy from a screen. Texts may hold JSON. */
-export function masked<T>(value: T): T {
-  return hidden(value) as T;
-}
-
-function hidden(value: unknown): unknown {
-  if (typeof value === 'string') return hiddenText(value);
-  if (Array.isArray(value)) return value.map(hidden);
-  if (!isMap(value)) return value;
-  const entries = Object.entries(value);
-  return Object.fromEntries(entries.map(([key, own]) => [key, secretNames.test(key) && own ? mask : hidden(own)]));
-}
-
-function hiddenText(text: string): string {
-  if (/^\s*[{[]/.test(text)) {
-    try {
-      return JSON.stringify(hidden(JSON.parse(text)));
-    } catch {
-      return text;
-    }
-  }
-  // Addresses and forms: "...?code=abc&x=1".
-  return text.replace(/([?&]|^)([\w%-]+)=([^&#]+)/g, (whole, before, key) =>
-    secretNames.test(key) || key === 'code' ? `${before}${key}=${mask}` : whole,
-  );
 }

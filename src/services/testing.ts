@@ -58,6 +58,7 @@ export async function testApp(answers: Readonly<Record<string, Partial<ActionRes
     ownOrigins: ['https://shop.example'],
     runOnPage,
     track: vi.fn(),
+    outside: vi.fn(async () => undefined),
     report,
   } satisfies AppParts;
   const dispatcher = new ActionDispatcher(app);

@@ -10,6 +10,7 @@ import type { DeveloperChoice } from '../configuration/networkSettings';
 import type { Sections } from '../configuration/sections';
 import type { Messages } from '../messages/messages';
 import type { Navigation } from '../navigation/navigation';
+import type { OutsideServices } from '../outside/outside';
 import type { Session } from '../session/session';
 import type { AppLife } from '../start/life';
 
@@ -62,7 +63,10 @@ export interface AppParts {
   readonly ownOrigins: readonly string[];
   /** Runs an action as if the page on top had started it. */
   readonly runOnPage: (action: ActionItem) => void;
-  readonly track: (event: string, properties: JsonMap) => void;
+  /** Tells the outside services what has happened, as far as they may know. */
+  readonly track: (event: string, properties: JsonMap, isForced?: boolean) => void;
+  /** Undefined while they may hear nothing at all. */
+  readonly outside: () => Promise<OutsideServices | undefined>;
   readonly report: (error: unknown) => void;
 }
 

@@ -13,6 +13,7 @@ function later<Name extends string>(load: () => Promise<Readonly<Record<Name, Ha
 const phone = () => import('./phone');
 const files = () => import('./files');
 const consent = () => import('./consent');
+const tracking = () => import('./tracking');
 const nothing: Handler = async () => undefined;
 
 /** What pages can ask the app for by name. */
@@ -56,6 +57,9 @@ export const handlers: Readonly<Record<string, Handler>> = {
   'action:change_privacy_permission': later(consent, 'changeConsent'),
   'action:change_notification_channel_permission': later(consent, 'changePreferences'),
   'action:update_all_notification_preferences': later(consent, 'chooseAllPreferences'),
+  'action:track_event': later(tracking, 'trackEvent'),
+  'action:identify': later(tracking, 'identify'),
+  'action:update_user_properties': later(tracking, 'updateUser'),
   'action:update_base_url': later(() => import('./otherBackend'), 'useOtherBackend'),
   'action:action_confirmation': showConfirmation,
   'action:show_custom_alert': async ({ parameters = {} }) => ({

@@ -2,6 +2,7 @@ import type { ActionResult } from '../../engine/actions/response';
 import { type StoredLocale, storedLocale, storeLocale } from '../../platform/settings';
 import { keepingLink } from '../links/links';
 import { signOut } from '../session/signOut';
+import { tellOutside } from '../start/afterFirstPage';
 import { applyLocale } from '../texts/ownText';
 import type { ActionRequest, AppParts } from './handler';
 import { fetchOrReload } from './loading';
@@ -12,6 +13,7 @@ export async function changeCountry(request: ActionRequest, app: AppParts): Prom
   const { country } = request.parameters ?? {};
   if (country === undefined) return undefined;
   await change({ ...storedLocale(app.device.store), country }, app);
+  tellOutside(app).catch(app.report);
   await app.device.cache.clear();
   return fetchOrReload(request, app);
 }
@@ -21,6 +23,7 @@ export async function changeLanguage(request: ActionRequest, app: AppParts): Pro
   const { language } = request.parameters ?? {};
   if (language === undefined) return undefined;
   await change({ ...storedLocale(app.device.store), language }, app);
+  app.outside().then((services) => services?.engagement.changeLanguage(language), app.report);
   app.navigation.invalidate({ keepTop: false });
   await app.device.cache.clear();
   await loadResources(app);
@@ -35,7 +38,9 @@ export async function changeLocale(request: ActionRequest, app: AppParts): Promi
   return keepingLink(app, () => signOut(request, app));
 }
 
-async function change(locale: StoredLocale, { device }: AppParts): Promise<void> {
+async function change(locale: StoredLocale, { device, life }: AppParts): Promise<void> {
+  // For those who count visits it is another shop.
+  if (storedLocale(device.store).country !== locale.country) life.hasJustOpened = true;
   storeLocale(device.store, locale);
   await applyLocale(device);
 }

@@ -7,6 +7,7 @@ import { loadResources } from './resources';
 
 /** What is due once a certain page has loaded. The checks start in this order, and the page waits for none. */
 const checks: readonly ((path: string, app: AppParts) => Promise<void>)[] = [
+  introduce,
   askForTracking,
   showConsentBanner,
   showPreferences,
@@ -16,6 +17,14 @@ const checks: readonly ((path: string, app: AppParts) => Promise<void>)[] = [
 
 export function runPageChecks(path: string, app: AppParts): void {
   for (const check of checks) check(path, app).catch(app.report);
+}
+
+/** Outside services learn once who has signed in, as far as they may. */
+async function introduce(_: string, { device, session, outside }: AppParts): Promise<void> {
+  const { store } = device;
+  if (store.read('is_identified') === 'true' || !(await session.isSignedIn())) return;
+  await (await outside())?.identify();
+  store.write('is_identified', 'true');
 }
 
 /** Everybody is asked once, on the first page that they reach. */

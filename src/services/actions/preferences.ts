@@ -40,6 +40,7 @@ export async function saveSelectedPoc(request: ActionRequest, app: AppParts): Pr
   if (pocId === undefined) return emptyResult;
   app.device.store.write('poc_id', pocId);
   app.navigation.invalidate({ keepTop: false });
+  app.outside().then((services) => services?.identify(), app.report);
   return fetchOrReload(request, app);
 }
 

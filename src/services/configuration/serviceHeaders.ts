@@ -2,6 +2,7 @@ import type { Texts } from '../../network/parts';
 import type { Device } from '../../platform/device';
 import { isMap } from '../../records/kinds';
 import { isGrantedNow } from '../consent/gate';
+import { anonymousId, deviceRiskKey, newTrace } from '../outside/identifiers';
 import type { DeviceToken } from './deviceToken';
 import type { DeveloperChoice } from './networkSettings';
 import type { Sections } from './sections';
@@ -24,6 +25,11 @@ export function serviceHeaders({ sections, device, developerChoice, report }: Pa
     return (await signer).read(section);
   }
 
+  async function context(): Promise<string> {
+    if (!isGrantedNow('targeting', { device, sections })) return btoa('{}');
+    return (await import('../outside/context')).encodedContext({ device, sections });
+  }
+
   return async () => {
     // The first request, for the configuration, goes out at once. Meanwhile the next one's token is made.
     if (!isPrepared) sections.refresh().then(deviceToken).catch(report);
@@ -31,11 +37,15 @@ export function serviceHeaders({ sections, device, developerChoice, report }: Pa
     const token = await deviceToken().catch(report);
     const { categories } = sections.now('privacy_config');
     const purposes = isMap(categories) ? Object.keys(categories) : [];
+    const segment = anonymousId({ device, sections });
+    const risk = device.tab.read(deviceRiskKey);
     return {
-      // The analytics service will tell what belongs into it.
-      ...(sections.now('analytics').sendContext === true && { 'x-analytics-context': btoa('{}') }),
+      ...(sections.now('analytics').sendContext === true && { 'x-analytics-context': await context() }),
       ...(developerChoice?.serviceId && { 'x-service-id': developerChoice.serviceId }),
       ...(token && { 'x-device-token': token }),
+      ...(segment && { 'x-segment-id': segment }),
+      ...(risk && { 'x-fraud-detection-id': risk }),
+      ...(isGrantedNow('performance', { device, sections }) && { traceparent: newTrace() }),
       ...Object.fromEntries(
         purposes.map((purpose) => [`track-${purpose}`, String(isGrantedNow(purpose, { device, sections }))]),
       ),

@@ -3,6 +3,7 @@ import type { AppParts } from '../actions/handler';
 import { type AppAddress, isOwnAddress, readLink } from '../navigation/address';
 import { isOpenToLinks } from '../navigation/specialRoutes';
 import { isOnboarded } from '../start/onboarding';
+import { campaignTarget } from './campaign';
 import { inAppOrigins, isDeferred } from './deepLinkSettings';
 
 /*
@@ -67,22 +68,11 @@ async function isOpenNow({ path }: AppAddress, app: AppParts): Promise<boolean> 
 }
 
 function readOwn(link: string, app: AppParts): AppAddress | undefined {
-  const target = isDeferred(link, app) ? targetOf(link) : link;
+  // Links of campaigns name the page and the campaign in their query.
+  const target = isDeferred(link, app)
+    ? campaignTarget(Object.fromEntries(new URL(link, 'https://app').searchParams))
+    : link;
   if (!target || !(target.startsWith('/') || isOwnAddress(target, inAppOrigins(app)))) return undefined;
   const { query, ...place } = readLink(target);
   return { ...place, query: { ...query, mediaSource: query.mediaSource ?? 'deepLink' } };
-}
-
-/** Links of campaigns name the page and the campaign in their query. */
-function targetOf(link: string): string | undefined {
-  const { searchParams } = new URL(link, 'https://app');
-  const [source, target] = [
-    searchParams.get('media_source'),
-    searchParams.get('deep_link_value') || searchParams.get('af_dp'),
-  ];
-  if (!source || !target) return undefined;
-  const hasSource = /[?&]mediaSource=/.test(target);
-  return hasSource
-    ? target
-    : `${target}${target.includes('?') ? '&' : '?'}${new URLSearchParams({ mediaSource: source })}`;
 }

@@ -5,6 +5,8 @@ import { listOf, mapOf, required, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import type { AppParts } from '../actions/handler';
 import { trackingAnswer } from '../consent/gate';
+import { journeyContext } from '../outside/context';
+import { anonymousId } from '../outside/identifiers';
 import { claimsOf } from './claims';
 
 const LeftPage = record('LeftPage', { path: required(text()), address: text(''), parameters: mapOf(text)({}) });
@@ -54,10 +56,13 @@ export async function furtherParameters({ parameters, pages }: Journey, app: App
   const { token, tokenId } = (await session.tokens()) ?? {};
   const { ui_locales = storedLocale(device.store).language, prompt_values: prompt } = parameters;
   const isTracked = trackingAnswer(device.store) === 'enabled';
+  const id = anonymousId(app);
   return {
     ...(isTracked && { referral: pages.at(-1)?.path ?? '/' }),
     ...Object.fromEntries(additional),
     ...(isTracked && token && identity(token, device.store)),
+    ...(isTracked && id && { [token ? 'ajs_aid' : 'ajs_iam_aid']: id }),
+    ...(id && { context: await journeyContext(id, app) }),
     ...(tokenId && { id_token_hint: tokenId }),
     ...(ui_locales && { ui_locales }),
     isWebview: '1',

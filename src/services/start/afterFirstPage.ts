@@ -6,9 +6,10 @@ import { tellOfStart } from './lifeEvents';
  * What begins once the first page is there: outside services, and all else that can wait. They begin in this order, and
  * none waits for another. After a sign-out they begin again.
  */
-const services: readonly ((app: AppParts) => Promise<unknown>)[] = [renewTokens, tellOfStart];
+const services: readonly ((app: AppParts) => Promise<unknown>)[] = [renewTokens, tellOutside];
 
 export function beginServices(app: AppParts): void {
+  app.life.calmDown();
   for (const begin of services) begin(app).catch(app.report);
 }
 
@@ -21,4 +22,11 @@ async function renewTokens({ session, device }: AppParts): Promise<void> {
   if (!tokens) return;
   const { isAging } = await import('../session/tokens');
   if (isAging(tokens) || isOn(device.store.read(sessionMark))) await session.renew(tokens.token);
+}
+
+/** Also whenever the shopper has allowed or forbidden something. */
+export async function tellOutside(app: AppParts): Promise<void> {
+  const services = await app.outside();
+  await services?.begin();
+  if (services) await tellOfStart(app);
 }

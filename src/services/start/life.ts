@@ -19,6 +19,11 @@ export class AppLife {
   isSigningIn = false;
   /** Ends when pages can be asked for as the newest configuration wants it. */
   ready: Promise<unknown> = Promise.resolve();
+  /** Ends when the first page is there, and time for what can wait. */
+  calmDown = () => {};
+  readonly calm = new Promise<void>((resolve) => {
+    this.calmDown = resolve;
+  });
   private questions = 0;
   private lastEvent = 0;
 

@@ -2,23 +2,25 @@ import { appInfo } from '../../platform/appInfo';
 import type { JsonMap } from '../../records/kinds';
 import type { AppParts } from '../actions/handler';
 import { settingOfApp } from '../configuration/sections';
+import { isGranted } from '../consent/gate';
 
-/** Tells once that the app has been installed, updated and opened. */
+/** Tells once that the app has been installed, updated and opened: as soon as somebody may know. */
 export async function tellOfStart(app: AppParts): Promise<void> {
   const { life, navigation, sections, track } = app;
+  if (!(await isAnyoneListening(app))) return;
   if (life.isNew) {
     life.isNew = false;
     const referrer = settingOfApp(await sections.read('marketing_analytics'), 'referrerMediaSource');
     const isReferral = plain(referrer) === plain(navigation.mediaSource ?? organic);
-    track('App Installed', { ...eventData(app), is_referral: isReferral });
+    track('App Installed', { ...eventData(app), is_referral: isReferral }, true);
   }
   if (life.isUpdated) {
     life.isUpdated = false;
-    track('App Updated', eventData(app));
+    track('App Updated', eventData(app), true);
   }
   if (life.hasJustOpened && life.isEventDue()) {
     life.hasJustOpened = false;
-    track('App Opened', eventData(app));
+    track('App Opened', eventData(app), true);
   }
 }
 
@@ -26,12 +28,18 @@ export async function tellOfStart(app: AppParts): Promise<void> {
 export function tellOfReturn(app: AppParts): void {
   const { life, device, track } = app;
   if (!device.isOnline() || life.isSigningIn || life.isAsking) return;
-  if (life.isEventDue()) track('App Opened', eventData(app));
+  if (life.isEventDue()) track('App Opened', eventData(app), true);
 }
 
 export function tellOfLeaving(app: AppParts): void {
   const { life, device, track } = app;
-  if (device.isOnline() && !life.isSigningIn && life.isEventDue()) track('App Backgrounded', eventData(app));
+  if (device.isOnline() && !life.isSigningIn && life.isEventDue()) track('App Backgrounded', eventData(app), true);
+}
+
+async function isAnyoneListening(app: AppParts): Promise<boolean> {
+  const services = ['analytics', 'notification', 'marketing_analytics'] as const;
+  const sections = await Promise.all(services.map((name) => app.sections.read(name)));
+  return sections.some(({ shouldTrackAllEvents }) => shouldTrackAllEvents === true) || isGranted('targeting', app);
 }
 
 const organic = 'organic';

@@ -1,0 +1,42 @@
+import type { Call } from './call';
+import { between, column, node, note, space, text } from './nodes';
+import { type Heard, heardOf } from './outsideServices';
+import { topBar } from './parts';
+
+const names: Readonly<Record<Heard['service'], string>> = {
+  analytics: 'How people use the app',
+  messages: 'Letters and messages',
+  attribution: 'Where people come from',
+  risk: 'Protection against fraud',
+  monitoring: 'Errors and waiting times',
+};
+
+/** All that other services have heard of this phone, the latest first. */
+export function othersPage({ phone }: Call) {
+  const heard = heardOf(phone);
+  const sections = Object.entries(names).flatMap(([service, name]) => {
+    const own = heard.filter((one) => one.service === service);
+    if (own.length === 0) return [];
+    const lines = own.slice(0, 20).map(line);
+    return [node('expandableSections', { title: name, state: 'expanded', content: column(lines) }, service)];
+  });
+  const nothing = node('pageEmptyState', {
+    headerText: 'Nothing',
+    text: 'As long as you don’t allow it, nobody hears of you.',
+  });
+  return {
+    type: 'page',
+    appBar: topBar('What others have heard', []),
+    body: [column(sections.length > 0 ? between(space(12), sections) : [nothing], { padding: 'qx-space-4' })],
+  };
+}
+
+/** "Order Placed", and below it what was said about it. */
+function line({ operation, details }: Heard) {
+  const { eventName = operation, properties, eventValues, traits, ...rest } = details;
+  const told = { ...rest, ...Object(properties), ...Object(eventValues), ...Object(traits) };
+  const words = Object.entries(told).map(
+    ([key, value]) => `${key}: ${typeof value === 'object' ? JSON.stringify(value) : value}`,
+  );
+  return column([text(String(eventName)), note(words.join(' · ')), space(12)]);
+}

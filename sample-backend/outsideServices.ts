@@ -1,0 +1,92 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { text } from 'node:stream/consumers';
+import { database } from './database';
+
+/** The services of others that the shop works with, each with the key by which it knows the shop. */
+export const outsideKeys = {
+  analytics: 'sample-analytics',
+  messages: 'sample-messages',
+  attribution: 'sample-attribution',
+  risk: 'sample-device-risk',
+  monitoring: String(import.meta.env.VITE_MONITORING_TOKEN),
+} as const;
+type Service = keyof typeof outsideKeys;
+
+/** Something that a service was told. */
+export interface Heard {
+  readonly service: Service;
+  readonly operation: string;
+  readonly details: Readonly<Record<string, unknown>>;
+}
+
+const most = 200;
+
+/** They take what the app sends them, and keep it for the page that shows it to the shopper. */
+export async function outsideService(path: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const [service = '', ...rest] = path.split('/');
+  const isKnown = request.method === 'POST' && Object.hasOwn(outsideKeys, service);
+  const isWelcome = isKnown && request.headers.authorization === `Bearer ${outsideKeys[service as Service]}`;
+  const answer = isWelcome ? hear(service as Service, rest.join('/'), JSON.parse(await text(request))) : {};
+  response.writeHead(isWelcome ? 200 : isKnown ? 401 : 404, { 'content-type': 'application/json' });
+  response.end(JSON.stringify(answer));
+}
+
+export function heardOf(device: string): readonly Heard[] {
+  const rows = database.prepare('select document from heard where device = ? order by number desc').all(device);
+  return (rows as { document: string }[]).map(({ document }) => JSON.parse(document));
+}
+
+interface Calls {
+  readonly device: string;
+  readonly calls: readonly { readonly id: string; readonly time: string; readonly operation: string }[];
+}
+
+function hear(service: Service, path: string, content: unknown): object {
+  const { device, calls } = service === 'monitoring' ? telemetry(path, content as Telemetry) : (content as Calls);
+  for (const { id, time, operation, ...details } of calls) keep(device, id, { service, operation, details });
+  // Who has cheated before is known by this name.
+  return service === 'risk' ? { installationId: `risk-${device}` } : {};
+}
+
+function keep(device: string, id: string, heard: Heard): void {
+  database
+    .prepare('insert or ignore into heard (id, device, document) values (?, ?, ?)')
+    .run(id, device, JSON.stringify(heard));
+  database
+    .prepare('delete from heard where device = ? and number <= (select max(number) from heard where device = ?) - ?')
+    .run(device, device, most);
+}
+
+interface Attribute {
+  readonly key: string;
+  readonly value: { readonly stringValue?: string; readonly intValue?: string };
+}
+interface Entry {
+  readonly spanId?: string;
+  readonly timeUnixNano?: string;
+  readonly attributes: readonly Attribute[];
+}
+interface Telemetry {
+  readonly resourceLogs?: readonly { resource: { attributes: Attribute[] }; scopeLogs: { logRecords: Entry[] }[] }[];
+  readonly resourceSpans?: readonly { resource: { attributes: Attribute[] }; scopeSpans: { spans: Entry[] }[] }[];
+}
+
+/** Errors and requests, in the form of OpenTelemetry. */
+function telemetry(path: string, { resourceLogs = [], resourceSpans = [] }: Telemetry): Calls {
+  const [first] = [...resourceLogs, ...resourceSpans];
+  const entries = [
+    ...resourceLogs.flatMap(({ scopeLogs }) => scopeLogs.flatMap(({ logRecords }) => logRecords)),
+    ...resourceSpans.flatMap(({ scopeSpans }) => scopeSpans.flatMap(({ spans }) => spans)),
+  ];
+  const calls = entries.map(({ spanId, timeUnixNano = '', attributes }) => ({
+    id: spanId ?? `${timeUnixNano} ${JSON.stringify(attributes)}`,
+    time: timeUnixNano,
+    operation: path === 'v1/logs' ? 'error' : 'request',
+    ...plain(attributes),
+  }));
+  return { device: String(plain(first?.resource.attributes ?? [])['service.instance.id']), calls };
+}
+
+function plain(attributes: readonly Attribute[]): Record<string, unknown> {
+  return Object.fromEntries(attributes.map(({ key, value }) => [key, value.stringValue ?? Number(value.intValue)]));
+}

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { masked } from './masked';
+
+test.each([
+  [
+    { 'x-token': 'abc', authorization: 'Bearer abc', accept: 'json' },
+    { 'x-token': '•••', authorization: '•••', accept: 'json' },
+  ],
+  [
+    { list: [{ refresh_token: 'abc' }], encrypted_client_secret: 'abc' },
+    { list: [{ refresh_token: '•••' }], encrypted_client_secret: '•••' },
+  ],
+  ['{"render":[{"password":"abc"}]}', '{"render":[{"password":"•••"}]}'],
+  ['https://shop.example/oauth/redirect?code=abc&state=1', 'https://shop.example/oauth/redirect?code=•••&state=1'],
+  ['A token of love', 'A token of love'],
+  ['Refused: eyJhbGciOi.eyJzdWIi.abc (refresh_token=abc)', 'Refused: ••• (refresh_token=•••'],
+])('logs and screens show of %j only %j', (value, seen) => {
+  expect(masked<unknown>(value)).toEqual(seen);
+});

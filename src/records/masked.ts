@@ -1,0 +1,35 @@
+import { isMap } from './kinds';
+
+/** In the place of what nobody may see. */
+export const mask = '•••';
+const secretNames = /token|secret|passw|passphrase|authorization|cookie|certificate|private_?key|api_?key|write_?key/i;
+/** Whatever it is called: three parts, of which the first is a JSON map in Base64. */
+const signedToken = /\beyJ[\w-]+\.[\w-]+\.[\w-]*/g;
+
+/** The same without passwords, tokens and keys, for logs and screens. Texts may hold JSON. */
+export function masked<T>(value: T): T {
+  return hidden(value) as T;
+}
+
+function hidden(value: unknown): unknown {
+  if (typeof value === 'string') return hiddenText(value);
+  if (Array.isArray(value)) return value.map(hidden);
+  if (!isMap(value)) return value;
+  const entries = Object.entries(value);
+  return Object.fromEntries(entries.map(([key, own]) => [key, secretNames.test(key) && own ? mask : hidden(own)]));
+}
+
+function hiddenText(text: string): string {
+  if (/^\s*[{[]/.test(text)) {
+    try {
+      return JSON.stringify(hidden(JSON.parse(text)));
+    } catch {
+      return text;
+    }
+  }
+  // Addresses and forms, also in the middle of a sentence: "...?code=abc&x=1".
+  const withoutSecrets = text.replace(/([^\w%-]|^)([\w%-]+)=([^&#\s"']+)/g, (whole, before, key) =>
+    secretNames.test(key) || key === 'code' ? `${before}${key}=${mask}` : whole,
+  );
+  return withoutSecrets.replace(signedToken, mask);
+}

@@ -1,0 +1,9 @@
+import type { JsonMap } from '../../records/kinds';
+
+/** The page that a campaign leads to. It also learns which campaign that was. */
+export function campaignTarget({ media_source: source, deep_link_value, af_dp }: JsonMap): string | undefined {
+  const target = deep_link_value || af_dp;
+  if (typeof source !== 'string' || typeof target !== 'string' || !source || !target) return undefined;
+  if (/[?&]mediaSource=/.test(target)) return target;
+  return `${target}${target.includes('?') ? '&' : '?'}${new URLSearchParams({ mediaSource: source })}`;
+}

@@ -1,0 +1,105 @@
+import { storedLocale } from '../../platform/settings';
+import { isMap, type JsonMap, listOf, mapOf, truth } from '../../records/kinds';
+import { record } from '../../records/record';
+import { campaignTarget } from '../links/campaign';
+import { isDeferred } from '../links/deepLinkSettings';
+import { attributesEvent } from './engagement';
+import { eventRules, isTargeting, mayHear } from './eventRules';
+import type { OutsideParts } from './parts';
+import { RemappingRule, remap } from './remapping';
+import { OutsideService } from './service';
+import { maskedIf, type UserTraits } from './traits';
+
+const MarketingSettings = record('MarketingSettings', {
+  ...eventRules,
+  identifyAsTransactional: truth(false),
+  obfuscateIdentifyWhenDeny: truth(false),
+  eventRemapping: mapOf(listOf(RemappingRule))({}),
+});
+
+/** The service that knows from which campaign shoppers come, and what comes of it. */
+export class Attribution {
+  readonly #service: OutsideService;
+  #hasBegun = false;
+
+  constructor(readonly parts: OutsideParts) {
+    this.#service = new OutsideService({ section: 'marketing_analytics', key: 'devKey' }, parts);
+  }
+
+  /** It may know more than the app: the campaign that led to the installation, and the page that it was about. */
+  async begin(): Promise<void> {
+    const { parts } = this;
+    if (this.#hasBegun || !(await isTargeting(parts))) return;
+    this.#hasBegun = true;
+    const { onInstallConversionData: conversion, onDeepLinking: link } = await this.#service.ask('initSdk');
+    const payload = isMap(conversion) && conversion.payload;
+    if (isMap(payload) && typeof payload.media_source === 'string') parts.navigation.mediaSource = payload.media_source;
+    const found = isMap(link) && link.status === 'FOUND' && isMap(link.deepLink) ? link.deepLink : {};
+    const target = isDeferred(String(found.link), parts) && campaignTarget(found);
+    if (target) parts.openLink(target);
+  }
+
+  async track(eventName: string, properties: JsonMap): Promise<void> {
+    const { parts } = this;
+    const mayLeave = async () => mayHear(eventName, await this.#settings(), parts);
+    if (eventName === attributesEvent) {
+      return this.#service.call('setAdditionalData', { customData: properties }, mayLeave);
+    }
+    if (!(await mayLeave())) return;
+    const { eventRemapping } = await this.#settings();
+    const rules = Object.hasOwn(eventRemapping, eventName) ? (eventRemapping[eventName] ?? []) : [];
+    // A rule writes into what lies within the properties, and those belong to the other services, too.
+    const eventValues: Record<string, unknown> = {
+      country: storedLocale(parts.device.store).country,
+      ...structuredClone(properties),
+    };
+    for (const rule of rules) remap(eventValues, rule);
+    for (const { rootLevelAttribute = '' } of rules) {
+      const value = eventValues[rootLevelAttribute];
+      if (value !== undefined && typeof value !== 'string') eventValues[rootLevelAttribute] = JSON.stringify(value);
+    }
+    await this.#service.call('logEvent', { eventName, eventValues }, mayLeave);
+  }
+
+  async identify(traits: UserTraits): Promise<void> {
+    const id = traits.userId;
+    await this.#service.call('setCustomerUserId', { id }, () => this.#mayIdentify());
+    await this.sendAttributes(traits);
+  }
+
+  async sendAttributes(traits: UserTraits): Promise<void> {
+    const { parts } = this;
+    const { obfuscateIdentifyWhenDeny } = await this.#settings();
+    const isGranted = await isTargeting(parts);
+    const masked = maskedIf(obfuscateIdentifyWhenDeny && !isGranted);
+    const shown = (value: string | undefined) => masked(value) ?? '';
+    const { email, phone, firstName, lastName, fullName, city, state, accountIds } = traits;
+    const { country = '', language = '' } = storedLocale(parts.device.store);
+    const customData = {
+      email: shown(email),
+      phone: shown(phone),
+      country,
+      language,
+      firstName: shown(firstName),
+      lastName: shown(lastName),
+      fullName: shown(fullName),
+      city: shown(city),
+      state: shown(state),
+      ...(accountIds.length > 0 && { user_coupon_id: accountIds[0] }),
+    };
+    const mayLeave = isGranted ? () => isTargeting(parts) : () => this.#mayIdentify();
+    await this.#service.call('setAdditionalData', { customData }, mayLeave);
+  }
+
+  flush(): Promise<void> {
+    return this.#service.flush();
+  }
+
+  async #mayIdentify(): Promise<boolean> {
+    return (await this.#settings()).identifyAsTransactional || isTargeting(this.parts);
+  }
+
+  async #settings() {
+    return MarketingSettings.read(await this.parts.sections.read('marketing_analytics'));
+  }
+}

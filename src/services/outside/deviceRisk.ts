@@ -1,0 +1,51 @@
+import { storedLocale } from '../../platform/settings';
+import { truth } from '../../records/kinds';
+import { record } from '../../records/record';
+import { isTargeting } from './eventRules';
+import { deviceRiskKey } from './identifiers';
+import type { OutsideParts } from './parts';
+import { OutsideService } from './service';
+import type { UserTraits } from './traits';
+
+const FraudDetectionSettings = record('FraudDetectionSettings', {
+  logEnabled: truth(true),
+  visitsEnabledByDefault: truth(true),
+  installedAppsCollectionEnabled: truth(true),
+  backgroundWakeupEnabled: truth(true),
+  screenTrackingEnabled: truth(true),
+  privacyConsentRequired: truth(false),
+});
+
+/** The service that recognises phones from which others have cheated. */
+export class DeviceRisk {
+  readonly #service: OutsideService;
+
+  constructor(readonly parts: OutsideParts) {
+    this.#service = new OutsideService({ section: 'fraud_detection', key: 'api_key' }, parts);
+  }
+
+  async begin(): Promise<void> {
+    const { tab } = this.parts.device;
+    if (!(await this.#isAllowed())) return tab.remove(deviceRiskKey);
+    if (tab.read(deviceRiskKey)) return;
+    const { installationId } = await this.#service.ask('init', await this.#settings());
+    if (typeof installationId === 'string') tab.write(deviceRiskKey, installationId);
+  }
+
+  async identify({ uniqueUserId }: UserTraits): Promise<void> {
+    const { country = '' } = storedLocale(this.parts.device.store);
+    await this.#service.call('setAccountId', { accountId: `${country}_${uniqueUserId}` }, () => this.#isAllowed());
+  }
+
+  flush(): Promise<void> {
+    return this.#service.flush();
+  }
+
+  async #isAllowed(): Promise<boolean> {
+    return !(await this.#settings()).privacyConsentRequired || isTargeting(this.parts);
+  }
+
+  async #settings() {
+    return FraudDetectionSettings.read(await this.parts.sections.read('fraud_detection'));
+  }
+}

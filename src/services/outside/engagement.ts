@@ -1,0 +1,129 @@
+import { storedLocale } from '../../platform/settings';
+import { integer, isMap, type JsonMap, map, mapOf, real, text, truth } from '../../records/kinds';
+import { record } from '../../records/record';
+import { eventRules, isTargeting, isThere, mayHear, withoutNothing } from './eventRules';
+import type { OutsideParts } from './parts';
+import { OutsideService } from './service';
+import type { UserTraits } from './traits';
+
+const CustomerEngagementSettings = record('CustomerEngagementSettings', {
+  ...eventRules,
+  identifyAsTransactional: truth(false),
+  /** By event: which of its properties say what was bought. */
+  purchaseEventInfo: mapOf(map)({}),
+  sendPurchaseAsCustom: truth(false),
+  blockSubscription: truth(false),
+});
+
+/** No event, but what is now true of the shopper. */
+export const attributesEvent = 'event:attributes';
+
+/** The service that writes to shoppers: mails, push messages. */
+export class Engagement {
+  readonly #service: OutsideService;
+
+  constructor(readonly parts: OutsideParts) {
+    this.#service = new OutsideService({ section: 'notification', key: 'apiKey' }, parts);
+  }
+
+  async track(eventName: string, given: JsonMap): Promise<void> {
+    const { purchaseEventInfo, sendPurchaseAsCustom } = await this.#settings();
+    const properties = withoutNothing(given);
+    const mayLeave = async () => mayHear(eventName, await this.#settings(), this.parts);
+    const call = (operation: string, details: JsonMap) => this.#service.call(operation, details, mayLeave);
+    if (eventName === attributesEvent) {
+      for (const [key, value] of Object.entries(properties)) await call(...attribute(key, value));
+      return;
+    }
+    const purchase = Object.hasOwn(purchaseEventInfo, eventName) ? purchaseEventInfo[eventName] : undefined;
+    if (purchase) await call('logPurchase', { ...bought(purchase, properties), properties });
+    if (!purchase || sendPurchaseAsCustom) await call('logCustomEvent', { eventName, properties });
+  }
+
+  async identify(traits: UserTraits): Promise<void> {
+    const { userId, uniqueUserId } = traits;
+    await this.track('User Identified', { userId: uniqueUserId });
+    await this.#tell('changeUser', { userId });
+    await this.#tell('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
+    await this.sendDetails(traits);
+  }
+
+  async sendDetails({
+    city,
+    state,
+    email,
+    phone,
+    firstName,
+    lastName,
+    newUser,
+    accountIds,
+  }: UserTraits): Promise<void> {
+    const { country, language } = storedLocale(this.parts.device.store);
+    const [account] = accountIds;
+    const details: readonly (readonly [operation: string, details: JsonMap, value: unknown])[] = [
+      ['setCountry', { country }, country],
+      ['setHomeCity', { homeCity: city }, city],
+      ['setStringCustomUserAttribute', { key: 'state', value: state }, state],
+      ['setLanguage', { language }, language],
+      ['setEmail', { email }, email],
+      ['addAlias', { aliasName: 'email', aliasLabel: email }, email],
+      ['setPhoneNumber', { phoneNumber: phone }, phone],
+      ['addAlias', { aliasName: 'phone', aliasLabel: phone }, phone],
+      ['setFirstName', { firstName }, firstName],
+      ['setLastName', { lastName }, lastName],
+      ['setBoolCustomUserAttribute', { key: 'newUser', value: true }, newUser || undefined],
+      ['setStringCustomUserAttribute', { key: 'user_coupon_id', value: account }, account],
+    ];
+    for (const [operation, own, value] of details) if (isThere(value)) await this.#tell(operation, own);
+    await this.flush();
+  }
+
+  async changeLanguage(language: string): Promise<void> {
+    if (language === '') return;
+    await this.#tell('setLanguage', { language });
+    await this.flush();
+  }
+
+  /** Where this phone's push messages go. */
+  async registerPushToken(pushToken: string): Promise<void> {
+    await this.#tell('registerPushToken', { pushToken });
+    if (!(await this.#settings()).blockSubscription) {
+      await this.#tell('setPushNotificationSubscriptionType', { type: 'SubscriptionType.subscribed' });
+    }
+    await this.flush();
+  }
+
+  flush(): Promise<void> {
+    return this.#service.flush();
+  }
+
+  /** Says who the shopper is. */
+  #tell(operation: string, details: JsonMap): Promise<void> {
+    const mayLeave = async () => (await this.#settings()).identifyAsTransactional || isTargeting(this.parts);
+    return this.#service.call(operation, details, mayLeave);
+  }
+
+  async #settings() {
+    return CustomerEngagementSettings.read(await this.parts.sections.read('notification'));
+  }
+}
+
+function attribute(key: string, value: unknown): [operation: string, details: JsonMap] {
+  if (Array.isArray(value)) return ['addToCustomAttributeArray', { key, value: JSON.stringify(value) }];
+  if (typeof value === 'boolean') return ['setBoolCustomUserAttribute', { key, value }];
+  if (typeof value === 'number') {
+    return [Number.isInteger(value) ? 'setIntCustomUserAttribute' : 'setDoubleCustomUserAttribute', { key, value }];
+  }
+  return ['setStringCustomUserAttribute', { key, value: isMap(value) ? JSON.stringify(value) : value }];
+}
+
+/** `names` says which property holds what. */
+function bought(names: JsonMap, properties: JsonMap): JsonMap {
+  const value = (part: string) => properties[String(names[part])];
+  return {
+    productId: text.read(value('productId') ?? ''),
+    currencyCode: text.read(value('currencyCode') ?? ''),
+    price: real.read(value('price') ?? 0),
+    quantity: integer.read(value('quantity') ?? 1),
+  };
+}

@@ -1,0 +1,56 @@
+import type { Exchange } from '../../network/parts';
+
+/** What the monitoring service may hear of. Times are in milliseconds since 1970. */
+export type Incident =
+  | { readonly kind: 'error'; readonly at: number; readonly error: unknown }
+  | {
+      readonly kind: 'request';
+      readonly at: number;
+      readonly endedAt: number;
+      /** The W3C trace that the request belongs to: "00-TRACE-SPAN-01". */
+      readonly trace: string;
+      readonly method: string;
+      /** Without its query, which may tell of the shopper. */
+      readonly address: string;
+      readonly status: number;
+    };
+
+/** The service's code comes after the first page; so much of what happened before is kept for it. */
+const most = 50;
+
+export class Incidents {
+  #early: Incident[] = [];
+  #take: ((incident: Incident) => void) | undefined;
+
+  readonly error = (error: unknown): void => {
+    this.#add({ kind: 'error', at: Date.now(), error });
+  };
+
+  readonly exchange = ({ request, headers, response, startedAt }: Exchange): void => {
+    const trace = headers.get('traceparent');
+    const { method, address } = request;
+    if (!trace) return;
+    this.#add({
+      kind: 'request',
+      at: startedAt,
+      endedAt: Date.now(),
+      trace,
+      method,
+      address: address.origin + address.pathname,
+      status: response.status,
+    });
+  };
+
+  /** Hands over what has happened so far, and all that follows. Without a listener everything is forgotten. */
+  follow(take: ((incident: Incident) => void) | undefined): void {
+    const early = this.#early;
+    this.#early = [];
+    this.#take = take ?? (() => {});
+    for (const incident of early) this.#take(incident);
+  }
+
+  #add(incident: Incident): void {
+    if (this.#take) this.#take(incident);
+    else this.#early = [...this.#early, incident].slice(-most);
+  }
+}

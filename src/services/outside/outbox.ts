@@ -1,0 +1,70 @@
+import type { Device } from '../../platform/device';
+
+/** Messages go out together: so many, or after so many milliseconds. */
+const enough = 3;
+const patience = 30_000;
+/** A service that is away for long hears only of the latest. */
+const most = 200;
+
+interface Waiting<Message> {
+  readonly message: Message;
+  readonly mayLeave: () => Promise<boolean>;
+}
+
+interface Parts<Message> {
+  readonly device: Pick<Device, 'isOnline'>;
+  readonly send: (messages: readonly Message[]) => Promise<void>;
+  readonly report: (error: unknown) => void;
+}
+
+/**
+ * What an outside service is to hear. Whether it may is asked twice: when something happens, and when it is sent. So
+ * nothing leaves that was still waiting when the shopper withdrew the consent.
+ */
+export class Outbox<Message> {
+  readonly #parts: Parts<Message>;
+  #waiting: Waiting<Message>[] = [];
+  #sending: Promise<void> = Promise.resolve();
+  #timer: ReturnType<typeof setTimeout> | undefined;
+  #isDown = false;
+
+  constructor(parts: Parts<Message>) {
+    this.#parts = parts;
+  }
+
+  async add(message: Message, mayLeave: () => Promise<boolean>): Promise<void> {
+    if (!(await mayLeave())) return;
+    this.#waiting = [...this.#waiting, { message, mayLeave }].slice(-most);
+    if (this.#waiting.length >= enough && !this.#isDown) void this.flush();
+    else this.#timer ??= setTimeout(() => this.flush(), patience);
+  }
+
+  /** It never fails: whatever can't be sent waits for the next time. */
+  flush(): Promise<void> {
+    this.#sending = this.#sending.then(() => this.#send());
+    return this.#sending;
+  }
+
+  async #send(): Promise<void> {
+    const { device, send, report } = this.#parts;
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+    const waiting = this.#waiting;
+    if (waiting.length === 0) return;
+    this.#waiting = [];
+    const answers = await Promise.all(waiting.map(({ mayLeave }) => mayLeave().catch(() => false)));
+    const allowed = waiting.filter((_, place) => answers[place]);
+    if (allowed.length === 0) return;
+    try {
+      if (!device.isOnline()) throw new Error('There is no network.');
+      await send(allowed.map(({ message }) => message));
+      this.#isDown = false;
+    } catch (error) {
+      // Once is enough: the report may itself be what can't be sent.
+      if (device.isOnline() && !this.#isDown) report(error);
+      this.#isDown = true;
+      this.#waiting = [...allowed, ...this.#waiting].slice(-most);
+      this.#timer ??= setTimeout(() => this.flush(), patience);
+    }
+  }
+}

@@ -1,0 +1,181 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { JsonMap } from '../../records/kinds';
+import { keepCategoryAnswers, keepTrackingAnswer } from '../consent/gate';
+import { saveTokens } from '../session/tokens';
+import { testApp } from '../testing';
+import { Incidents } from './incidents';
+import { OutsideServices } from './outside';
+
+const sent: { service: string; operation: string; [argument: string]: unknown }[] = [];
+const answer = vi.fn(async (_: string): Promise<Response> => Response.json({}));
+
+beforeEach(() => {
+  sent.length = 0;
+  answer.mockClear();
+  vi.stubGlobal('location', { origin: 'https://shop.example' });
+  vi.stubGlobal('fetch', async (address: string, { body }: { body: string }) => {
+    const response = await answer(address);
+    const service = address.split('/').slice(3).join('/');
+    const { calls = [{ operation: 'telemetry', body }] } = JSON.parse(body);
+    if (response.ok) sent.push(...calls.map((call: JsonMap) => ({ service, ...call })));
+    return response;
+  });
+});
+afterEach(() => void vi.unstubAllGlobals());
+
+const keys = { write_key: 'a', apiKey: 'b', devKey: 'c', api_key: 'd' };
+const privacy = { supported_countries: ['us'], categories: { targeting: 'C4', performance: 'C2' } };
+
+/** A shopper, the services' sections, and what those services hear. */
+async function shopper(own: Readonly<Record<string, JsonMap>>, isAllowed: boolean) {
+  const app = await testApp();
+  const sections: Record<string, JsonMap> = { privacy_config: privacy };
+  for (const name of ['analytics', 'notification', 'marketing_analytics', 'fraud_detection', 'monitoring']) {
+    sections[name] = { ...keys, endpoint: `https://others.example/${name}`, ...own.all, ...own[name] };
+  }
+  app.sections.read.mockImplementation(async (name?: string) => sections[name ?? ''] ?? {});
+  app.sections.now.mockImplementation((name?: string) => sections[name ?? ''] ?? {});
+  const allow = (isOn: boolean) => {
+    keepTrackingAnswer(app.device.store, 'enabled');
+    keepCategoryAnswers(app.device.store, { C4: isOn ? 1 : 0, C2: isOn ? 1 : 0 });
+  };
+  allow(isAllowed);
+  const incidents = new Incidents();
+  const openLink = vi.fn();
+  const services = new OutsideServices({ ...app, openLink }, incidents);
+  return { app, services, incidents, allow, openLink };
+}
+
+async function signIn({ device }: Awaited<ReturnType<typeof testApp>>): Promise<void> {
+  const claims = { sub: 'u1', email: 'alex@shop.example', given_name: 'Alex', country: 'US' };
+  const token = `x.${btoa(JSON.stringify(claims))}.x`;
+  await saveTokens(device, { token, tokenType: 'Bearer', refreshToken: 'r', tokenJourney: 'j', tokenId: token });
+}
+
+const heard = (...operations: readonly string[]) =>
+  sent.filter(({ operation }) => operations.includes(operation)).map(({ service }) => service);
+const events = ['track', 'logCustomEvent', 'logEvent'];
+const everybody = ['analytics', 'notification', 'marketing_analytics'];
+
+test.each([
+  ['with consent', { track: true }, true, false, everybody],
+  ['without consent', { track: true }, false, false, []],
+  ['where the shop wants no events', { track: false }, true, false, []],
+  ['where the shop wants none but this', { track: false }, true, true, ['analytics']],
+  ['that needs no consent', { shouldTrackAllEvents: true }, false, true, everybody],
+  ['that needs none, and is not forced', { shouldTrackAllEvents: true }, false, false, everybody.slice(1)],
+  ['that needs consent all the same', { shouldTrackAllEvents: true, trackDenyList: ['Sale'] }, false, true, []],
+])('an event %s reaches only those who may hear it', async (_, all, isAllowed, isForced, expected) => {
+  const { services } = await shopper({ all }, isAllowed);
+  await services.track('Sale', { total: 2 }, isForced);
+  await services.flush();
+  expect(heard(...events)).toEqual(expected);
+});
+
+test('what waits when the consent is withdrawn never leaves', async () => {
+  const { services, allow } = await shopper({ all: { track: true } }, true);
+  await services.track('Sale', { total: 2 });
+  allow(false);
+  await services.flush();
+  expect(answer).not.toHaveBeenCalled();
+});
+
+test('a service that is away hears of it later, once, and keeps nobody from the others', async () => {
+  const { services, app } = await shopper({ all: { track: true } }, true);
+  answer.mockImplementation(
+    async (address) => new Response('{}', { status: address.includes('/analytics') ? 503 : 200 }),
+  );
+  await services.track('Sale', { total: 2 });
+  await services.flush();
+  await services.flush();
+  expect(heard(...events)).toEqual(everybody.slice(1));
+  expect(app.report).toHaveBeenCalledOnce();
+  answer.mockImplementation(async () => Response.json({}));
+  await services.flush();
+  await services.flush();
+  expect(heard(...events)).toEqual([...everybody.slice(1), 'analytics']);
+});
+
+test.each([
+  ['with consent', true, { email: 'alex@shop.example', firstName: 'Alex', country: 'US', userId: 'u1' }],
+  ['without it', false, { email: '*****', firstName: '*****', country: 'US', userId: 'u1' }],
+])('%s, the shop’s own services hear who has signed in', async (_, isAllowed, traits) => {
+  const settings = { identifyAsTransactional: true, obfuscateIdentifyWhenDeny: true };
+  const { services, app } = await shopper({ all: settings }, isAllowed);
+  await signIn(app);
+  await services.identify();
+  await services.flush();
+  const identified = sent.find(({ operation }) => operation === 'identify');
+  expect(identified).toMatchObject({ userId: 'u1', traits });
+  expect(identified?.traits).not.toHaveProperty('phone');
+  const additional = sent.find(({ operation }) => operation === 'setAdditionalData');
+  expect(additional?.customData).toMatchObject({ email: traits.email, phone: '', lastName: '' });
+});
+
+test('nobody else hears who has signed in without consent', async () => {
+  const { services, app } = await shopper({ fraud_detection: { privacyConsentRequired: true } }, false);
+  await signIn(app);
+  await services.begin();
+  await services.flush();
+  expect(answer).not.toHaveBeenCalled();
+});
+
+test('letters know what was bought, and what is now true of the shopper', async () => {
+  const purchaseEventInfo = { Sale: { productId: 'id', price: 'total', quantity: 'count', currencyCode: 'money' } };
+  const { services } = await shopper({ notification: { track: true, purchaseEventInfo } }, true);
+  await services.track('Sale', { id: 'cola', total: 2.5 });
+  await services.track('event:attributes', {
+    name: 'Alex',
+    isNew: true,
+    age: 30,
+    height: 1.8,
+    likes: ['a', 'b'],
+    no: null,
+  });
+  await services.flush();
+  expect(
+    sent.map(({ operation, productId, price, quantity, key, value }) => [
+      operation,
+      productId ?? key,
+      price ?? value,
+      quantity,
+    ]),
+  ).toEqual([
+    ['logPurchase', 'cola', 2.5, 1],
+    ['setStringCustomUserAttribute', 'name', 'Alex', undefined],
+    ['setBoolCustomUserAttribute', 'isNew', true, undefined],
+    ['setIntCustomUserAttribute', 'age', 30, undefined],
+    ['setDoubleCustomUserAttribute', 'height', 1.8, undefined],
+    ['addToCustomAttributeArray', 'likes', '["a","b"]', undefined],
+  ]);
+});
+
+test('whoever comes from a campaign sees the page that it was about', async () => {
+  const { services, app, openLink } = await shopper({ deep_link: {} }, true);
+  app.sections.now.mockImplementation(() => ({ deferredDeepLinkList: ['https://go.example/'] }));
+  const deepLink = { link: 'https://go.example/1', media_source: 'radio', af_dp: '/product?id=cola' };
+  answer.mockImplementation(async () =>
+    Response.json({
+      onInstallConversionData: { payload: { media_source: 'radio' } },
+      onDeepLinking: { status: 'FOUND', deepLink },
+    }),
+  );
+  await services.begin();
+  expect(app.navigation.mediaSource).toBe('radio');
+  expect(openLink.mock.calls).toEqual([['/product?id=cola&mediaSource=radio']]);
+});
+
+test('the monitoring service hears of errors without their secrets, and of none from before the consent', async () => {
+  const { services, incidents, allow } = await shopper({}, false);
+  incidents.error(new Error('before'));
+  await services.begin();
+  incidents.error(new Error('meanwhile'));
+  allow(true);
+  await services.begin();
+  incidents.error(new Error('token=abc&page=1'));
+  await services.flush();
+  const [{ body = '' } = {}] = sent.filter(({ operation }) => operation === 'telemetry') as { body?: string }[];
+  expect(JSON.parse(body).resourceLogs[0].scopeLogs[0].logRecords).toHaveLength(1);
+  expect(body).toContain('page=1');
+  expect(body).not.toContain('abc');
+});

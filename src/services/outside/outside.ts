@@ -1,0 +1,82 @@
+import type { JsonMap } from '../../records/kinds';
+import { Analytics } from './analytics';
+import { Attribution } from './attribution';
+import { DeviceRisk } from './deviceRisk';
+import { Engagement } from './engagement';
+import type { Incidents } from './incidents';
+import { Monitoring } from './monitoring';
+import type { OutsideParts } from './parts';
+import { traitsOf, type UserTraits } from './traits';
+
+/**
+ * The services that do not belong to the shop. Each asks for itself what it may hear, every time. None keeps another, or
+ * the shopper, from anything.
+ */
+export class OutsideServices {
+  readonly engagement: Engagement;
+  readonly #analytics: Analytics;
+  readonly #attribution: Attribution;
+  readonly #deviceRisk: DeviceRisk;
+  readonly #monitoring: Monitoring;
+
+  constructor(
+    readonly parts: OutsideParts,
+    incidents: Incidents,
+  ) {
+    this.engagement = new Engagement(parts);
+    this.#analytics = new Analytics(parts);
+    this.#attribution = new Attribution(parts);
+    this.#deviceRisk = new DeviceRisk(parts);
+    this.#monitoring = new Monitoring(parts, incidents);
+  }
+
+  /** At the start, after a sign-out, and whenever the shopper has allowed or forbidden something. */
+  async begin(): Promise<void> {
+    await this.#each([this.#deviceRisk, this.#monitoring, this.#attribution], (service) => service.begin());
+    await this.identify();
+  }
+
+  async track(event: string, properties: JsonMap, isForced = false): Promise<void> {
+    await this.#each([this.#analytics, this.engagement, this.#attribution], (service) =>
+      service.track(event, properties, isForced),
+    );
+  }
+
+  /** Says who has signed in. */
+  async identify(): Promise<void> {
+    const tokens = await this.parts.session.tokens();
+    if (!tokens) {
+      this.#analytics.forget();
+      this.#monitoring.forget();
+      return;
+    }
+    const traits = await traitsOf(tokens.token, this.parts);
+    const services = [this.#analytics, this.engagement, this.#attribution, this.#deviceRisk, this.#monitoring];
+    await this.#each(services, (service) => service.identify(traits));
+  }
+
+  /** Pages know more of the shopper, or know it better. */
+  async updateUser(changes: Partial<UserTraits>): Promise<void> {
+    const tokens = await this.parts.session.tokens();
+    const traits = { ...(await traitsOf(tokens?.token ?? '', this.parts)), ...changes };
+    await this.#each(
+      [
+        () => this.#analytics.sendTraits(traits),
+        () => this.engagement.sendDetails(traits),
+        () => this.#attribution.sendAttributes(traits),
+      ],
+      (send) => send(),
+    );
+  }
+
+  /** The app may not come back. */
+  async flush(): Promise<void> {
+    const services = [this.#analytics, this.engagement, this.#attribution, this.#deviceRisk, this.#monitoring];
+    await this.#each(services, (service) => service.flush());
+  }
+
+  /** One after the other, whatever becomes of each. */
+  async #each<Service>(services: readonly Service[], ask: (service: Service) => Promise<void>): Promise<void> {
+    for (const service of services) await ask(service).catch(this.parts.report);
+  }
+}

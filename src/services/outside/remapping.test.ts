@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { RemappingRule, remap } from './remapping';
+
+const products = [{ sku: 'A' }, { sku: 'B' }];
+
+test.each([
+  [{ products }, { propertyName: 'products/sku', idListField: 'skus' }, { products, skus: ['A', 'B'] }],
+  [
+    { products, skus: 'X, ,Y' },
+    { propertyName: 'products/sku', aggregatedIdField: 'skus' },
+    { products, skus: 'X,Y,A,B' },
+  ],
+  [
+    { products },
+    { propertyName: 'products/sku', rootLevelAttribute: 'items', remappedName: 'id' },
+    { products, items: [{ id: 'A' }, { id: 'B' }] },
+  ],
+  [
+    { products, items: [{ id: 'A' }, { id: 'B' }] },
+    { propertyName: 'products/sku', rootLevelAttribute: 'items', remappedName: 'qty' },
+    {
+      products,
+      items: [
+        { id: 'A', qty: 'A' },
+        { id: 'B', qty: 'B' },
+      ],
+    },
+  ],
+  [
+    { order: { total: '12.5' } },
+    { propertyName: 'order/total', remappedName: 'revenue', valueType: 'double' },
+    { order: { total: '12.5', revenue: 12.5 } },
+  ],
+  [{ a: 'yes' }, { propertyName: 'a', remappedName: 'b', valueType: 'bool' }, { a: 'yes', b: undefined }],
+  [{ a: 1 }, { propertyName: 'b/c', remappedName: 'd' }, { a: 1 }],
+])('%j with the rule %j becomes %j', (properties, rule, remapped) => {
+  const copy = structuredClone(properties);
+  remap(copy, RemappingRule.read(rule));
+  expect(copy).toEqual(remapped);
+});
+
+test('a value that is no number stops the event', () => {
+  const rule = RemappingRule.read({ propertyName: 'a', remappedName: 'b', valueType: 'int' });
+  expect(() => remap({ a: '1.5' }, rule)).toThrow('no int');
+});

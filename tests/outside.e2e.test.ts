@@ -1,0 +1,70 @@
+import type { Page } from 'playwright';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { startShop } from './shop';
+
+/** What others hear of a shopper, who may change their mind. */
+let shop: Awaited<ReturnType<typeof startShop>>;
+
+beforeAll(async () => {
+  // Shoppers are asked here.
+  vi.stubEnv('SHOP_QUIET', '');
+  shop = await startShop();
+});
+afterAll(() => shop?.close());
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+async function order(page: Page): Promise<void> {
+  await page.goto(`${shop.address}/product?id=cola`);
+  await button(page, 'Add Cola').last().tap();
+  await page.getByRole('button', { name: 'Open the cart' }).getByText('$').waitFor();
+  await page.goto(`${shop.address}/checkout`);
+  await button(page, 'Place order').tap();
+  await page.getByText('Thank you!').waitFor();
+  // Whatever still waits goes out when the app is left.
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+}
+
+test('nothing leaves for others before the shopper allows it, nor after it is withdrawn', async () => {
+  const phone = await shop.newPhone();
+  const page = await phone.newPage();
+  const others: string[] = [];
+  const headers = new Set<string>();
+  page.on('request', (request) => {
+    const { origin, pathname } = new URL(request.url());
+    if (origin !== shop.address || pathname.startsWith('/api/others/')) {
+      others.push(`${pathname} ${request.postData() ?? ''}`);
+    }
+    for (const name of Object.keys(request.headers())) headers.add(name);
+  });
+  const personal = ['x-segment-id', 'x-fraud-detection-id', 'traceparent'];
+
+  await page.goto(shop.address);
+  await button(page, 'Not now').tap();
+  await order(page);
+  expect(others).toEqual([]);
+  expect(personal.filter((name) => headers.has(name))).toEqual([]);
+
+  await page.goto(`${shop.address}/privacy`);
+  await page.getByText('Advertising').tap();
+  await button(page, 'Allow').tap();
+  await button(page, 'Allow all').tap();
+  await order(page);
+  await expect.poll(() => others.join()).toContain('"eventName":"Order Placed"');
+  for (const service of ['analytics', 'messages', 'attribution', 'risk', 'monitoring/v1/traces']) {
+    expect(others.join()).toContain(`/api/others/${service} `);
+  }
+  await page.goto(`${shop.address}/others`);
+  await page.getByText('Order Placed').first().waitFor();
+
+  await page.goto(`${shop.address}/privacy`);
+  await page.getByText('What we may learn').tap();
+  await button(page, 'Only needed').tap();
+  await page.waitForTimeout(300);
+  others.length = 0;
+  headers.clear();
+  await order(page);
+  expect(others).toEqual([]);
+  expect(personal.filter((name) => headers.has(name))).toEqual([]);
+  await phone.close();
+});
