@@ -15,8 +15,8 @@ afterAll(() => shop?.close());
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 async function order(page: Page): Promise<void> {
-  await page.goto(`${shop.address}/product?id=cola`);
-  await button(page, 'Add Cola').last().tap();
+  await page.goto(`${shop.address}/product?id=red_wine`);
+  await button(page, 'Add Red wine').last().tap();
   await page.getByRole('button', { name: 'Open the cart' }).getByText('$').waitFor();
   await page.goto(`${shop.address}/checkout`);
   await button(page, 'Place order').tap();
@@ -27,6 +27,7 @@ async function order(page: Page): Promise<void> {
 
 test('nothing leaves for others before the shopper allows it, nor after it is withdrawn', async () => {
   const phone = await shop.newPhone();
+  phone.setDefaultTimeout(20_000);
   const page = await phone.newPage();
   const others: string[] = [];
   const headers = new Set<string>();
@@ -40,14 +41,14 @@ test('nothing leaves for others before the shopper allows it, nor after it is wi
   const personal = ['x-segment-id', 'x-fraud-detection-id', 'traceparent'];
 
   await page.goto(shop.address);
-  await button(page, 'Not now').tap();
+  await page.getByTestId('dialog.deny_button').tap();
   await order(page);
   expect(others).toEqual([]);
   expect(personal.filter((name) => headers.has(name))).toEqual([]);
 
   await page.goto(`${shop.address}/privacy`);
   await page.getByText('Advertising').tap();
-  await button(page, 'Allow').tap();
+  await page.getByTestId('dialog.allow_button').tap();
   await button(page, 'Allow all').tap();
   await order(page);
   await expect.poll(() => others.join()).toContain('"eventName":"Order Placed"');

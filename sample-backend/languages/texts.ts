@@ -285,6 +285,18 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   ],
   'What we may learn': ['Qué podemos saber', 'ما يجوز لنا معرفته'],
   'Each use of your data, one by one': ['Cada uso de tus datos, uno por uno', 'كل استخدام لبياناتك على حدة'],
+  'What others have heard': ['Lo que otros han sabido', 'ما عرفه الآخرون'],
+  'All that has left the app': ['Todo lo que ha salido de la app', 'كل ما خرج من التطبيق'],
+  'How people use the app': ['Cómo se usa la app', 'كيف يُستخدم التطبيق'],
+  'Letters and messages': ['Cartas y mensajes', 'الرسائل والإشعارات'],
+  'Where people come from': ['De dónde llega la gente', 'من أين يأتي الزوار'],
+  'Protection against fraud': ['Protección contra el fraude', 'الحماية من الاحتيال'],
+  'Errors and waiting times': ['Errores y tiempos de espera', 'الأخطاء وأوقات الانتظار'],
+  Nothing: ['Nada', 'لا شيء'],
+  'As long as you don’t allow it, nobody hears of you.': [
+    'Mientras no lo permitas, nadie sabrá de ti.',
+    'ما دمت لا تسمح بذلك، فلن يعرف أحد عنك شيئًا.',
+  ],
   'How we write to you': ['Cómo te escribimos', 'كيف نراسلك'],
   'For those who are signed in': ['Para quienes han iniciado sesión', 'لمن سجّل الدخول'],
   'Your cart, your orders and your sign-in need no consent: the shop can’t work without them.': [

@@ -1,7 +1,7 @@
 import { type JsonMap, truth } from '../../records/kinds';
 import { record } from '../../records/record';
 import { eventRules, isTargeting, mayHear, withoutNothing } from './eventRules';
-import { anonymousId, forgetAnonymousId } from './identifiers';
+import { anonymousId } from './identifiers';
 import type { OutsideParts } from './parts';
 import { OutsideService } from './service';
 import { maskedIf, type UserTraits } from './traits';
@@ -66,11 +66,6 @@ export class Analytics {
     // Whatever was written in full for a shopper who allowed it waits in full, and leaves only if that still holds.
     const mayLeave = async () => (isGranted ? isTargeting(parts) : identifyAsTransactional);
     await this.#service.call('identify', { userId, traits: sent }, mayLeave);
-  }
-
-  /** The next one here is somebody else. */
-  async forget(): Promise<void> {
-    forgetAnonymousId(this.parts.device.store);
   }
 
   flush(): Promise<void> {

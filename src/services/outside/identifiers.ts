@@ -1,4 +1,3 @@
-import type { KeyValueStore } from '../../platform/keyValueStore';
 import { randomId } from '../../platform/randomId';
 import { isGrantedNow } from '../consent/gate';
 import type { Rules } from './parts';
@@ -17,10 +16,6 @@ export function anonymousId(parts: Rules): string | undefined {
   const id = store.read(anonymousKey) ?? randomId();
   store.write(anonymousKey, id);
   return id;
-}
-
-export function forgetAnonymousId(store: KeyValueStore): void {
-  store.remove(anonymousKey);
 }
 
 /** Another request that the monitoring service can follow through the backend: a W3C "traceparent". */

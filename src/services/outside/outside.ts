@@ -45,11 +45,7 @@ export class OutsideServices {
   /** Says who has signed in. */
   async identify(): Promise<void> {
     const tokens = await this.parts.session.tokens();
-    if (!tokens) {
-      this.#analytics.forget();
-      this.#monitoring.forget();
-      return;
-    }
+    if (!tokens) return this.#monitoring.forget();
     const traits = await traitsOf(tokens.token, this.parts);
     const services = [this.#analytics, this.engagement, this.#attribution, this.#deviceRisk, this.#monitoring];
     await this.#each(services, (service) => service.identify(traits));
