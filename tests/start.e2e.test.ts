@@ -38,7 +38,7 @@ test('the first page is there before the backend answers, but without a number, 
   const price = page.getByText(/^\$\d\.\d\d$/).first();
   expect(await price.textContent()).toBe('$4.49');
   const isHidden = () => CSS.highlights.has('hidden-number');
-  expect(await page.evaluate(isHidden)).toBe(true);
+  await expect.poll(() => page.evaluate(isHidden)).toBe(true);
   await expect(addCola().click({ trial: true, timeout: 1000 })).rejects.toThrow('Timeout');
 
   answer();
