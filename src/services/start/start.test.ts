@@ -61,6 +61,9 @@ test('the app tells of its life: once for each step, and not of looking away for
   const { life, device, track } = app;
   const later = () => vi.advanceTimersByTimeAsync(1001);
   life.checkVersion(device.store);
+  // Nobody may know yet.
+  await tellOfStart(app);
+  app.sections.read.mockResolvedValue({ shouldTrackAllEvents: true });
   for (let times = 0; times < 2; times++) await tellOfStart(app);
   tellOfLeaving(app);
   await later();
