@@ -5,6 +5,7 @@ import { chosenDay, orderAnswer, orderButton, orderSums, sums } from './checkout
 import { column, node, note, open, type PageNode, set, space } from './nodes';
 import { keepDelivery, placeOrder } from './orders';
 import { amount, amountId, cartLabel, delivery, list, productList, streetLine, tabs, topBar } from './parts';
+import { announce } from './push';
 
 export function cartPage(call: Call) {
   return {
@@ -43,8 +44,11 @@ export function changeCart(call: Call): Answer | undefined {
     case 'empty':
       empty(call);
       return { action: { reload: true, ...changed(call) } };
-    case 'order':
-      return { action: { ...orderAnswer(placeOrder(call)), partialUpdates: shownAgain(call), ...changed(call) } };
+    case 'order': {
+      const order = placeOrder(call);
+      if (typeof order !== 'string') announce(order, call);
+      return { action: { ...orderAnswer(order), partialUpdates: shownAgain(call), ...changed(call) } };
+    }
     case 'show':
       return { action: { partialUpdates: shownAgain(call) } };
     case 'delivery': {

@@ -25,6 +25,7 @@ database.exec(`
   create table if not exists heard (
     number integer primary key autoincrement, id text not null unique, device text not null, document text not null
   );
+  create table if not exists push (phone text primary key, address text not null);
   create table if not exists kept (name text primary key, content text not null);
 `);
 

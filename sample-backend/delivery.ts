@@ -5,8 +5,8 @@ import { gap, node, type PageNode, row, send, set, text } from './nodes';
 import { deliveryTimes, keepDelivery, type Order } from './orders';
 
 /** So many minutes the shop packs an order, and its courier is under way. */
-const packing = 3;
-const riding = 22;
+export const packing = 1;
+const riding = 24;
 
 /** How the delivery goes, in a sentence. */
 export function stateOf(order: Order): string {
@@ -41,7 +41,7 @@ export function deliveryMap(order: Order): PageNode {
 }
 
 /** None for an order that the shopper wants later. */
-function minutesLeft({ date, time, placed = 0 }: Order): number | undefined {
+export function minutesLeft({ date, time, placed = 0 }: Order): number | undefined {
   if (time !== deliveryTimes[0] || date !== deliveryDays(new Date(placed))[0]) return undefined;
   return Math.max(0, Math.ceil(packing + riding - (Date.now() - placed) / 60_000));
 }

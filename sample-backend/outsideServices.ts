@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { database } from './database';
+import { keepPushAddress } from './push';
 
 /** The services of others that the shop works with, each with the key by which it knows the shop. */
 export const outsideKeys = {
@@ -38,12 +39,20 @@ export function heardOf(device: string): readonly Heard[] {
 
 interface Calls {
   readonly device: string;
-  readonly calls: readonly { readonly id: string; readonly time: string; readonly operation: string }[];
+  readonly calls: readonly {
+    readonly id: string;
+    readonly time: string;
+    readonly operation: string;
+    readonly pushToken?: string;
+  }[];
 }
 
 function hear(service: Service, path: string, content: unknown): object {
   const { device, calls } = service === 'monitoring' ? telemetry(path, content as Telemetry) : (content as Calls);
-  for (const { id, time, operation, ...details } of calls) keep(device, id, { service, operation, details });
+  for (const { id, time, operation, ...details } of calls) {
+    keep(device, id, { service, operation, details });
+    if (operation === 'registerPushToken' && details.pushToken) keepPushAddress(device, details.pushToken);
+  }
   // Who has cheated before is known by this name.
   return service === 'risk' ? { installationId: `risk-${device}` } : {};
 }

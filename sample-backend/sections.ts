@@ -2,6 +2,7 @@ import { createCipheriv } from 'node:crypto';
 import { keptKey } from './database';
 import { signIn } from './identity/client';
 import { outsideKeys } from './outsideServices';
+import { pushKey } from './push';
 
 /**
  * What the flag service decides for the sample shop: one section of settings for each flag. Keys that begin with
@@ -34,6 +35,9 @@ export function sections(host: string): Readonly<Record<string, object>> {
     notification: {
       ...others('messages'),
       encrypted_apiKey_android: encrypted(outsideKeys.messages),
+      senderId: pushKey,
+      // Whoever has ordered likes to hear of it.
+      initializationRoute: '/thanks',
       track: true,
       purchaseEventInfo: { 'Order Placed': { productId: 'products', currencyCode: 'currency', price: 'total' } },
     },

@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Page } from 'playwright';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startShop } from './shop';
 
 let shop: Awaited<ReturnType<typeof startShop>>;
@@ -32,17 +33,25 @@ async function phoneWithApp(link: string) {
   };
 }
 
-test('a message that comes while the app is in front is a banner, whose button leads to the order', async () => {
-  const { page, receive } = await phoneWithApp('/product?id=red_wine');
+async function orderWine(page: Page) {
+  await page.goto(`${shop.address}/product?id=red_wine`);
   await page.getByRole('button', { name: 'Add Red wine' }).last().tap();
   await page.getByRole('button', { name: 'Open the cart' }).getByText('$11.99').waitFor();
   await page.goto(`${shop.address}/checkout`);
   await page.getByRole('button', { name: 'Place order' }).tap();
+  await page.getByText('Thank you!').waitFor();
+}
+
+test('a message that comes while the app is in front is a banner, whose button leads to the order', async () => {
+  const { page, receive } = await phoneWithApp('/');
+  await orderWine(page);
   await page.getByText('Back to the shop').tap();
   await page.getByText('Popular now').waitFor();
 
   await receive({ t: 'See the order', a: 'The courier has left', uri: '/thanks?number=1' });
   await page.getByText('The courier has left').waitFor();
+  await page.emulateMedia({ colorScheme: 'dark' });
+  await page.screenshot({ path: '/tmp/push/dark.png' });
   await page.getByRole('button', { name: 'See the order' }).tap();
   await page.getByText('Thank you!').waitFor();
 });
@@ -102,4 +111,25 @@ test('while the app is closed messages are notifications, and a tap opens what t
   await page.getByText('Your cart is empty').waitFor();
   await tap((await shown())?.slice(0, 1));
   await page.getByText('Goes well with it').waitFor();
+});
+
+test('whoever has ordered is asked for messages, and the service that sends them learns where to', async () => {
+  // Shoppers are asked here.
+  vi.stubEnv('SHOP_QUIET', '');
+  const phone = await shop.newPhone();
+  await phone.grantPermissions(['notifications'], { origin: shop.address });
+  // A browser without a push service.
+  await phone.addInitScript(() => {
+    const subscription = { toJSON: () => ({ endpoint: 'https://push.example/1' }) };
+    PushManager.prototype.subscribe = async () => subscription as PushSubscription;
+  });
+  const page = await phone.newPage();
+  const told: string[] = [];
+  page.on('request', (request) => void told.push(request.postData() ?? ''));
+  await page.goto(shop.address);
+  await page.getByRole('button', { name: 'Allow', exact: true }).tap();
+  await page.getByRole('button', { name: 'Allow all' }).tap();
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await orderWine(page);
+  await expect.poll(() => told.find((text) => text.includes('registerPushToken'))).toContain('https://push.example/1');
 });

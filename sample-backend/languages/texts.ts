@@ -93,6 +93,8 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
     'Estamos empacando el pedido {}. Llega en unos {}.',
     'نحن نجهز الطلب {}. يصل خلال {} تقريبًا.',
   ],
+  'Your order is on its way': ['Tu pedido va en camino', 'طلبك في الطريق'],
+  'It arrives in about {}.': ['Llega en unos {}.', 'يصل خلال {} تقريبًا.'],
   'Order {} is on its way. It arrives in about {}.': [
     'El pedido {} va en camino. Llega en unos {}.',
     'الطلب {} في الطريق. يصل خلال {} تقريبًا.',

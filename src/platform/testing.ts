@@ -19,6 +19,11 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     isPermitted: vi.fn(async () => true),
     askForPermission: vi.fn(async () => true),
     showTransfer: (content) => content,
+    push: {
+      isPossible: vi.fn(async () => true),
+      subscribe: vi.fn(async (_: string) => 'address'),
+      unsubscribe: vi.fn(async () => true),
+    },
     files: { has: vi.fn(async () => false), save: vi.fn(), open: vi.fn(), clear: vi.fn() },
   } satisfies Phone;
   return {

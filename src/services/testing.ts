@@ -12,6 +12,7 @@ import { ActionDispatcher } from './actions/dispatcher';
 import type { AppParts } from './actions/handler';
 import { Messages } from './messages/messages';
 import { Navigation } from './navigation/navigation';
+import type { OutsideServices } from './outside/outside';
 import { Session } from './session/session';
 import { AppLife } from './start/life';
 
@@ -58,7 +59,7 @@ export async function testApp(answers: Readonly<Record<string, Partial<ActionRes
     ownOrigins: ['https://shop.example'],
     runOnPage,
     track: vi.fn(),
-    outside: vi.fn(async () => undefined),
+    outside: vi.fn(async (): Promise<OutsideServices | undefined> => undefined),
     report,
   } satisfies AppParts;
   const dispatcher = new ActionDispatcher(app);

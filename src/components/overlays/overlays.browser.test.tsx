@@ -169,6 +169,15 @@ test('a snackbar has neither icon nor close button, and tells once how far it wa
   expect(drawn.runs.at(-1)?.event.values).toEqual({ dismissed: 'true' });
 });
 
+test('a button with many words leaves the alert its own', () => {
+  const words = 'Two for one on everything cold until the end of this sunny week';
+  const actions = [{ text: words, onTap: go('/cart') }];
+  drawn = drawNodes([node('alerts', 'alert', { message: 'From cola to ice cream', actions })]);
+  const button = drawn.find('alert').querySelector('button')?.getBoundingClientRect();
+  expect(button?.right).toBeLessThanOrEqual(innerWidth);
+  expect(drawn.find('alert_message').clientWidth).toBeGreaterThan(150);
+});
+
 test('a long press shows a hint, and does not press the button that it is about', async () => {
   const button = node('button', 'order', { text: 'Order', onTap: go('/order') });
   drawn = drawNodes([node('tooltip', 'hint', { tooltip: 'Free delivery', child: button })]);

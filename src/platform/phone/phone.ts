@@ -4,6 +4,7 @@ import { localFiles } from './localFiles';
 import { askForPermission, isPermitted } from './permissions';
 import { pickFilm, pickPicture } from './pickers';
 import { findPosition } from './position';
+import { push } from './push';
 import { shareText } from './share';
 import { showTransfer } from './transfer';
 
@@ -19,5 +20,6 @@ export const phone = {
   askForPermission,
   files: localFiles,
   showTransfer,
+  push,
 };
 export type Phone = typeof phone;

@@ -45,6 +45,7 @@ export const handlers: Readonly<Record<string, Handler>> = {
   'action:launch_settings': later(phone, 'launchSettings'),
   'action:add_to_calendar': later(phone, 'addToCalendar'),
   'action:request_permission': later(() => import('./permissions'), 'requestPermission'),
+  'action:register_for_push': later(() => import('./push'), 'registerForPush'),
   'action:get_image': later(files, 'pickPicture'),
   'action:get_video': later(files, 'pickFilm'),
   'action:get_image_and_upload': later(files, 'pickAndUpload'),

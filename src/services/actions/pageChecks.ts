@@ -13,6 +13,7 @@ const checks: readonly ((path: string, app: AppParts) => Promise<void>)[] = [
   showPreferences,
   forgetDeletedUser,
   openLinkThatWaits,
+  offerMessages,
 ];
 
 export function runPageChecks(path: string, app: AppParts): void {
@@ -59,6 +60,12 @@ async function showPreferences(path: string, app: AppParts): Promise<void> {
 
 async function openLinkThatWaits(path: string, app: AppParts): Promise<void> {
   if (path === specialRoutes(app.device.store).private) await openWaitingLink(app);
+}
+
+/** The shop names the page on which shoppers like to be asked for messages. */
+async function offerMessages(path: string, app: AppParts): Promise<void> {
+  const { initializationRoute } = await app.sections.read('notification');
+  if (path === initializationRoute) await (await import('./push')).offerPush(app);
 }
 
 async function forgetDeletedUser(path: string, app: AppParts): Promise<void> {

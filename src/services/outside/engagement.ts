@@ -97,10 +97,13 @@ export class Engagement {
     return this.#service.flush();
   }
 
-  /** Says who the shopper is. */
+  /** Whether the service may know who the shopper is. */
+  async mayKnowShopper(): Promise<boolean> {
+    return (await this.#settings()).identifyAsTransactional || isTargeting(this.parts);
+  }
+
   #tell(operation: string, details: JsonMap): Promise<void> {
-    const mayLeave = async () => (await this.#settings()).identifyAsTransactional || isTargeting(this.parts);
-    return this.#service.call(operation, details, mayLeave);
+    return this.#service.call(operation, details, () => this.mayKnowShopper());
   }
 
   async #settings() {

@@ -45,6 +45,7 @@ export async function clearSession(app: AppParts, { keepConfiguration = false } 
     cache.clear(),
     ...stores.map((each) => each.replace(new Map())),
     app.device.phone().then(({ files }) => files.clear()),
+    import('../actions/push').then(({ endPush }) => endPush(app)),
     import('../consent/choices').then(({ forgetSavedChoices }) => forgetSavedChoices(app.device.secrets)),
   ]);
   for (const result of results) if (result.status === 'rejected') report(result.reason);

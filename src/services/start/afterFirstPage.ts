@@ -29,4 +29,5 @@ export async function tellOutside(app: AppParts): Promise<void> {
   const services = await app.outside();
   await services?.begin();
   if (services) await tellOfStart(app);
+  await (await import('../actions/push')).renewPush(app);
 }

@@ -1,0 +1,52 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { sendNotification, WebPushError } from 'web-push';
+import { deliveryDays } from './deliveryDays';
+import { announce, keepPushAddress } from './push';
+
+let number = 0;
+const order = {
+  ...{ lines: [], total: 0, name: '', street: '', phone: '', note: '', payment: 'card' },
+  time: 'As soon as possible',
+};
+const address = JSON.stringify({ endpoint: 'https://push.example/1', keys: { p256dh: 'key', auth: 'secret' } });
+
+vi.mock('web-push', async (original) => ({ ...(await original<object>()), sendNotification: vi.fn() }));
+const send = vi.mocked(sendNotification);
+const complain = vi.spyOn(console, 'error');
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  send.mockReset().mockResolvedValue({ statusCode: 201, body: '', headers: {} });
+  complain.mockReset().mockReturnValue();
+  keepPushAddress('phone', address);
+});
+afterEach(() => void vi.useRealTimers());
+
+async function place(phone: string, more = {}) {
+  const placed = { ...order, number: ++number, date: deliveryDays()[0] ?? '', placed: Date.now(), ...more };
+  // Some press twice.
+  for (const _ of [1, 2]) announce(placed, { phone, language: 'es-CO' });
+  await vi.advanceTimersByTimeAsync(10 * 60_000);
+}
+
+test('a phone hears when its order leaves the shop, in its own language', async () => {
+  await place('phone');
+  await place('another phone');
+  await place('phone', { time: 'Today, 20:00 – 20:30' });
+  expect(send).toHaveBeenCalledOnce();
+  const [subscription, message] = send.mock.calls[0] ?? [];
+  expect(subscription?.endpoint).toBe('https://push.example/1');
+  expect(JSON.parse(String(message))).toEqual({
+    t: 'Tu pedido va en camino',
+    a: 'Llega en unos 24 minutos.',
+    uri: '/thanks?number=1',
+  });
+});
+
+test('a phone that takes no more messages is forgotten, but not when its push service is out of reach', async () => {
+  send.mockRejectedValueOnce(new Error('ECONNREFUSED'));
+  send.mockRejectedValueOnce(new WebPushError('Gone', 410, {}, '', ''));
+  for (const _ of [1, 2, 3]) await place('phone');
+  expect(send).toHaveBeenCalledTimes(2);
+  expect(complain).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,73 @@
+import { expect, test, vi } from 'vitest';
+import type { OutsideServices } from '../outside/outside';
+import { testApp } from '../testing';
+import { runPageChecks } from './pageChecks';
+import { offerPush, renewPush } from './push';
+
+/** An app whose shopper has not been asked yet. */
+async function appWithPush(pages = ['/home', '/offer']) {
+  const app = await testApp();
+  const engagement = { mayKnowShopper: vi.fn(async () => true), registerPushToken: vi.fn() };
+  app.outside.mockResolvedValue({ engagement } as unknown as OutsideServices);
+  const section = { senderId: 'key', senderId_android: 'phone key', initializationRoute: '/offer' };
+  app.sections.read.mockResolvedValue(section);
+  const phone = await app.device.phone();
+  phone.isPermitted.mockResolvedValue(false);
+  phone.askForPermission.mockImplementation(async () => {
+    phone.isPermitted.mockResolvedValue(true);
+    return true;
+  });
+  for (const path of pages) app.navigation.push({ path, address: path, parameters: {} });
+  return { ...app, ...phone, engagement };
+}
+type TestApp = Awaited<ReturnType<typeof appWithPush>>;
+
+test('the engagement service learns where messages go, once the shopper permits them', async () => {
+  const app = await appWithPush();
+  expect((await app.run('action:register_for_push')).failed).toBe(false);
+  expect(app.push.subscribe).toHaveBeenCalledExactlyOnceWith('phone key');
+  expect(app.engagement.registerPushToken).toHaveBeenCalledExactlyOnceWith('address');
+});
+
+test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
+  ['the shopper refuses', 1, ({ askForPermission }) => askForPermission.mockResolvedValue(false)],
+  ['the browser has no messages', 0, ({ push }) => push.isPossible.mockResolvedValue(false)],
+  ['the shop has no key', 0, ({ sections }) => sections.read.mockResolvedValue({})],
+  ['nobody may know the shopper', 0, ({ engagement }) => engagement.mayKnowShopper.mockResolvedValue(false)],
+  ['outside services hear nothing', 0, ({ outside }) => outside.mockResolvedValue(undefined)],
+])('when %s there are no messages, and the page learns that', async (_, questions, prepare) => {
+  const app = await appWithPush();
+  prepare(app);
+  expect((await app.run('action:register_for_push')).failed).toBe(true);
+  expect(app.askForPermission).toHaveBeenCalledTimes(questions);
+  expect(app.push.subscribe).not.toHaveBeenCalled();
+});
+
+test('shoppers are asked on the page that the shop has chosen, if it is not their first, and not again after a no', async () => {
+  const app = await appWithPush();
+  app.askForPermission.mockResolvedValue(false);
+  runPageChecks('/product', app);
+  runPageChecks('/offer', app);
+  await expect.poll(() => app.device.store.read('persistent:push_messages')).toBe('refused');
+  await offerPush(app);
+  expect(app.askForPermission).toHaveBeenCalledOnce();
+  const justOpened = await appWithPush(['/offer']);
+  await offerPush(justOpened);
+  expect(justOpened.askForPermission).not.toHaveBeenCalled();
+});
+
+test('messages end with the session, and come again with the next one', async () => {
+  const app = await appWithPush();
+  await app.run('action:register_for_push');
+  await app.run('action:logout');
+  expect(app.push.unsubscribe).toHaveBeenCalledOnce();
+  await renewPush(app);
+  expect(app.push.subscribe).toHaveBeenCalledOnce();
+  vi.spyOn(app.session, 'isSignedIn').mockResolvedValue(true);
+  await renewPush(app);
+  expect(app.push.subscribe).toHaveBeenCalledTimes(2);
+  // What the shopper no longer allows ends, too.
+  app.engagement.mayKnowShopper.mockResolvedValue(false);
+  await renewPush(app);
+  expect(app.push.unsubscribe).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,71 @@
+import { emptyResult, failedResult } from '../../engine/actions/response';
+import { settingOfApp } from '../configuration/sections';
+import type { AppParts, Handler } from './handler';
+import { askForPermissions } from './permissions';
+
+/**
+ * "on", "refused", or "paused" from a sign-out to the next sign-in. It stays when the shopper signs out: the permission
+ * belongs to the phone.
+ */
+const setting = 'persistent:push_messages';
+
+/**
+ * Lets messages of the shop reach this phone, if the shopper permits it. It fails when none would come: then nobody is
+ * asked for nothing.
+ */
+export const registerForPush: Handler = async (_, app) => {
+  const { push } = await app.device.phone();
+  if (!(await mayTell(app)) || !(await publicKey(app)) || !(await push.isPossible())) return failedResult;
+  const isPermitted = await askForPermissions(['notification'], {}, app);
+  app.device.store.write(setting, isPermitted ? 'on' : 'refused');
+  if (!isPermitted) return failedResult;
+  await tellAddress(app);
+  return emptyResult;
+};
+
+/** Nobody is asked on the first page, nor again after a no. */
+export async function offerPush(app: AppParts): Promise<void> {
+  const { navigation, device } = app;
+  if (navigation.previousPath === undefined) return;
+  const { isPermitted } = await device.phone();
+  if (device.store.read(setting) === 'refused' && !(await isPermitted('notification'))) return;
+  await registerForPush({}, app);
+}
+
+/** Browsers change a phone's address now and then, shops their key, and shoppers their mind. */
+export async function renewPush(app: AppParts): Promise<void> {
+  const { device, session } = app;
+  const state = device.store.read(setting);
+  const isWanted = state === 'on' || (state === 'paused' && (await session.isSignedIn()));
+  if (!isWanted) return;
+  const { isPermitted } = await device.phone();
+  if (!(await mayTell(app)) || !(await isPermitted('notification'))) return pausePush(app);
+  device.store.write(setting, 'on');
+  await tellAddress(app);
+}
+
+/** Messages for whoever signs out are not for the next one to read. */
+export async function endPush(app: AppParts): Promise<void> {
+  if (app.sections.now('notification').wipeToken !== false) await pausePush(app);
+}
+
+async function pausePush({ device }: AppParts): Promise<void> {
+  if (device.store.read(setting) !== 'on') return;
+  device.store.write(setting, 'paused');
+  await (await device.phone()).push.unsubscribe();
+}
+
+/** The engagement service sends the messages. */
+async function tellAddress(app: AppParts): Promise<void> {
+  const { push } = await app.device.phone();
+  const address = await push.subscribe(await publicKey(app));
+  await (await app.outside())?.engagement.registerPushToken(address);
+}
+
+async function mayTell(app: AppParts): Promise<boolean> {
+  return (await (await app.outside())?.engagement.mayKnowShopper()) ?? false;
+}
+
+async function publicKey({ sections }: AppParts): Promise<string> {
+  return String(settingOfApp(await sections.read('notification'), 'senderId') ?? '');
+}
