@@ -21,7 +21,7 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     showTransfer: (content) => content,
     push: {
       isPossible: vi.fn(async () => true),
-      subscribe: vi.fn(async (_: string) => 'address'),
+      subscribe: vi.fn(async (_: string): Promise<string | undefined> => 'address'),
       unsubscribe: vi.fn(async () => true),
     },
     files: { has: vi.fn(async () => false), save: vi.fn(), open: vi.fn(), clear: vi.fn() },

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { calendarFile } from './calendar';
 import { localFiles } from './localFiles';
+import { push } from './push';
 
 const content = (text: string) => new Blob([text]).stream() as ReadableStream<Uint8Array<ArrayBuffer>>;
 
@@ -56,3 +57,30 @@ test.each([{ start: 'tomorrow' }, { end: '2027-01-03' }, { start: '2027-13-04' }
     expect(() => calendarFile({ ...event, ...wrong }, new Date())).toThrow();
   },
 );
+
+test('a phone takes messages for the shop’s newest key, where its browser has a service for them', async () => {
+  let key: string | undefined = 'old';
+  let isServiceThere = true;
+  const unsubscribe = async () => {
+    key = undefined;
+    return true;
+  };
+  const pushManager = {
+    async subscribe({ applicationServerKey: wanted }: { applicationServerKey: string }) {
+      if (key && key !== wanted) throw new DOMException('', 'InvalidStateError');
+      if (!isServiceThere) throw new DOMException('', 'AbortError');
+      key = wanted;
+      return { endpoint: `for ${wanted}` };
+    },
+    getSubscription: async () => key && { unsubscribe },
+  };
+  const worker = { active: {}, pushManager } as unknown as ServiceWorkerRegistration;
+  const registration = vi.spyOn(navigator.serviceWorker, 'getRegistration').mockResolvedValue(worker);
+  expect(await push.subscribe('new')).toBe('{"endpoint":"for new"}');
+  expect([await push.unsubscribe(), await push.unsubscribe()]).toEqual([true, false]);
+  isServiceThere = false;
+  expect(await push.subscribe('new')).toBeUndefined();
+  registration.mockResolvedValue(undefined);
+  expect(await push.isPossible()).toBe(false);
+  vi.restoreAllMocks();
+});

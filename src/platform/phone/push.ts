@@ -6,19 +6,20 @@ export const push = {
   },
 
   /**
-   * Where messages for this phone go, as text. Only the owner of the shop's public key can send some. It fails without
-   * the shopper's permission, and where the browser's maker has no service for messages.
+   * Where messages for this phone go, as text. Only the owner of the shop's public key can send some. Undefined when the
+   * browser's maker has no service for them, or none that can be reached.
    */
-  async subscribe(publicKey: string): Promise<string> {
+  async subscribe(publicKey: string): Promise<string | undefined> {
     const messages = await manager();
-    if (!messages) throw new Error('This browser takes no push messages.');
-    const subscribe = () => messages.subscribe({ userVisibleOnly: true, applicationServerKey: publicKey });
-    const subscription = await subscribe().catch(async (error) => {
-      // One for another key is in the way.
-      if (!(await push.unsubscribe())) throw error;
-      return subscribe();
-    });
-    return JSON.stringify(subscription);
+    const subscribe = () => messages?.subscribe({ userVisibleOnly: true, applicationServerKey: publicKey });
+    try {
+      return JSON.stringify(await subscribe());
+    } catch (error) {
+      // A subscription for another key may be in the way.
+      if (await push.unsubscribe()) return JSON.stringify(await subscribe());
+      if (error instanceof DOMException && error.name === 'AbortError') return undefined;
+      throw error;
+    }
   },
 
   /** False when there was nothing to end. */

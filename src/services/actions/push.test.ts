@@ -32,6 +32,7 @@ test('the engagement service learns where messages go, once the shopper permits 
 test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   ['the shopper refuses', 1, ({ askForPermission }) => askForPermission.mockResolvedValue(false)],
   ['the browser has no messages', 0, ({ push }) => push.isPossible.mockResolvedValue(false)],
+  ['the browser has no push service', 1, ({ push }) => push.subscribe.mockResolvedValue(undefined)],
   ['the shop has no key', 0, ({ sections }) => sections.read.mockResolvedValue({})],
   ['nobody may know the shopper', 0, ({ engagement }) => engagement.mayKnowShopper.mockResolvedValue(false)],
   ['outside services hear nothing', 0, ({ outside }) => outside.mockResolvedValue(undefined)],
@@ -40,7 +41,7 @@ test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   prepare(app);
   expect((await app.run('action:register_for_push')).failed).toBe(true);
   expect(app.askForPermission).toHaveBeenCalledTimes(questions);
-  expect(app.push.subscribe).not.toHaveBeenCalled();
+  expect(app.engagement.registerPushToken).not.toHaveBeenCalled();
 });
 
 test('shoppers are asked on the page that the shop has chosen, if it is not their first, and not again after a no', async () => {

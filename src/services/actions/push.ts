@@ -18,9 +18,7 @@ export const registerForPush: Handler = async (_, app) => {
   if (!(await mayTell(app)) || !(await publicKey(app)) || !(await push.isPossible())) return failedResult;
   const isPermitted = await askForPermissions(['notification'], {}, app);
   app.device.store.write(setting, isPermitted ? 'on' : 'refused');
-  if (!isPermitted) return failedResult;
-  await tellAddress(app);
-  return emptyResult;
+  return isPermitted && (await tellAddress(app)) ? emptyResult : failedResult;
 };
 
 /** Nobody is asked on the first page, nor again after a no. */
@@ -55,11 +53,12 @@ async function pausePush({ device }: AppParts): Promise<void> {
   await (await device.phone()).push.unsubscribe();
 }
 
-/** The engagement service sends the messages. */
-async function tellAddress(app: AppParts): Promise<void> {
+/** The engagement service sends the messages. False when there is no way for them. */
+async function tellAddress(app: AppParts): Promise<boolean> {
   const { push } = await app.device.phone();
   const address = await push.subscribe(await publicKey(app));
-  await (await app.outside())?.engagement.registerPushToken(address);
+  if (address) await (await app.outside())?.engagement.registerPushToken(address);
+  return address !== undefined;
 }
 
 async function mayTell(app: AppParts): Promise<boolean> {

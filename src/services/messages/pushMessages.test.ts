@@ -16,6 +16,7 @@ test.each<[link: string | undefined, opens: readonly string[], outside: readonly
   ['https://campaign.example/?x', [], []],
 ])('the button of a message with the link %s opens %j in the app and %j outside', async (link, opens, outside) => {
   const app = await testApp();
+  app.life.calmDown();
   app.sections.now.mockReturnValue({ deferredDeepLinkList: ['https://campaign.example/'] });
   const message = { title: 'Look', body: 'It is on its way', link };
   await takePush({ message, isTapped: false }, app);
@@ -34,7 +35,12 @@ test.each<[link: string | undefined, opens: readonly string[], outside: readonly
 test('a message without a text of its own shows its title; a tapped one opens its page at once', async () => {
   const app = await testApp();
   const message = { title: 'Look', link: product };
-  await takePush({ message, isTapped: false }, app);
+  const taking = takePush({ message, isTapped: false }, app);
+  // It waits for the first page, which would take it away.
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(app.messages.current()).toBeUndefined();
+  app.life.calmDown();
+  await taking;
   expect(app.messages.current()?.message).toBe('Look');
   await takePush({ message, isTapped: true }, app);
   expect(app.runOnPage).toHaveBeenCalledOnce();

@@ -12,9 +12,9 @@ const mediaSource = 'pushNotification';
  */
 export async function takePush({ message, isTapped }: PushEvent, app: AppParts): Promise<void> {
   const { title, body, link = '' } = message;
-  const { navigation, messages, sections, report } = app;
+  const { life, navigation, messages, sections, report } = app;
+  await Promise.all([life.calm, sections.read('deep_link')]);
   navigation.mediaSource = mediaSource;
-  await sections.read('deep_link');
   const isOwn = isOwnLink(link, app);
   const follow = () => receiveLink(isOwn ? withSource(link) : link, app);
   if (isTapped && isOwn) return follow();
