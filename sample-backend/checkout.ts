@@ -192,8 +192,7 @@ function orderDetails(order: Order, { language }: Call): PageNode[] {
     list([
       node('listItem', { text: order.street, leadingIcon: { iconName: 'map_pin' }, last: true }),
       node('listItem', {
-        text: dayLine(order.date, language),
-        subText: order.time,
+        ...(order.date ? { text: dayLine(order.date, language), subText: order.time } : { text: order.time }),
         leadingIcon: { iconName: 'calendar' },
         last: true,
       }),

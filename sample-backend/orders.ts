@@ -13,8 +13,8 @@ export interface Order {
   readonly street: string;
   readonly phone: string;
   readonly note: string;
-  /** "2026-12-31" */
-  readonly date: string;
+  /** "2026-12-31"; the first orders have none. */
+  readonly date?: string;
   readonly time: string;
   readonly payment: string;
   /** In milliseconds since 1970. */
@@ -22,7 +22,7 @@ export interface Order {
 }
 
 /** What the shopper has filled in at the checkout. */
-export type Delivery = Pick<Order, (typeof deliveryKeys)[number]>;
+export type Delivery = Required<Pick<Order, (typeof deliveryKeys)[number]>>;
 
 const deliveryKeys = ['name', 'street', 'phone', 'note', 'date', 'time', 'payment'] as const;
 
