@@ -22,7 +22,7 @@ export class WebPage {
   private isReloading = false;
   /** When the browser last refused a host. */
   private refusedAt = 0;
-  /** How many steps of the browser's way back lie within the page. */
+  /** How many steps of the browser's way back lie within the page, as far as can be told of pages of others. */
   private steps = 0;
   private historyLength = history.length;
 
@@ -41,7 +41,7 @@ export class WebPage {
 
   /** One step back within the page; nothing at its beginning. */
   back(): void {
-    if (this.steps > 0) history.back();
+    if (this.own?.navigation.canGoBack || this.steps > 0) history.back();
   }
 
   /** Where the page is, only the app's own pages tell. Others begin anew. */
@@ -104,8 +104,13 @@ export class WebPage {
     policed.body.append(page);
   }
 
+  /** The window of the page, if it is the app's own. */
+  private get own(): Window | null {
+    return this.page.contentDocument && this.page.contentWindow;
+  }
+
   private arrive(): void {
-    const own = this.page.contentDocument && this.page.contentWindow;
+    const { own } = this;
     const isFurther = history.length > this.historyLength;
     if (this.hasCome && !this.isReloading) this.steps = Math.max(0, this.steps + (isFurther ? 1 : -1));
     this.historyLength = history.length;

@@ -91,6 +91,11 @@ test.each([
   expect(drawn.find('sorry').textContent).toBe('Not here');
 });
 
+test('its buttons are on the screen together with the page', () => {
+  draw({ url: payment, allowNavigationControls: true });
+  expect(drawn.find('web_close_button').getBoundingClientRect().bottom).toBeLessThanOrEqual(innerHeight);
+});
+
 test('a script sees the page, but nothing that is the shopper’s', async () => {
   const script = { whenFind: go('/found'), whenNotFind: go('/missing'), onError: go('/fault') };
   draw({
