@@ -25,7 +25,7 @@ test('a tap starts the film and the next one stops it; the cover hides it before
   expect(cover()).not.toBeNull();
   expect(controls()).toEqual(['film_play', 'film_expand', 'film_back']);
 
-  await userEvent.click(drawn.find('film_play'));
+  await userEvent.dblClick(drawn.find('film_play'));
   await expect.poll(() => video.currentTime).toBeGreaterThan(0);
   await expect.poll(controls).toEqual(['film_pause', 'film_back']);
   await expect.poll(cover).toBeNull();
@@ -58,6 +58,7 @@ test.each(['/api/pictures/missing.webm', 'javascript:alert(1)', 'base64;AAAA'])(
     await expect.poll(() => drawn.element.textContent).toBe('Try again');
     await userEvent.click(drawn.find('film_play'));
     await expect.poll(controls).toEqual(['film_play', 'film_back']);
+    await expect.poll(() => drawn.element.textContent).toBe('Try again');
     const told = drawn.problems.map(({ key, error }) => [key, String(error)]);
     expect(told).toEqual([['film', expect.stringContaining("can't be played")]]);
   },

@@ -46,7 +46,7 @@ function Film({ film, self }: FilmProps): ReactNode {
   const hasFailed = useRef(false);
   const runs = state === 'playing' || state === 'waiting';
 
-  useEffect(() => (runs ? pauseUnseen(video.current) : undefined), [runs]);
+  useEffect(() => (runs ? pauseUnheard(video.current) : undefined), [runs]);
 
   const press = () => {
     if (runs) return video.current?.pause();
@@ -63,7 +63,15 @@ function Film({ film, self }: FilmProps): ReactNode {
   };
 
   return (
-    <div {...self.root} ref={frame} className={`${css.player} ${look({ aspectRatio: String(ratio ?? 16 / 9) })}`}>
+    <div
+      {...self.root}
+      ref={frame}
+      className={`${css.player} ${look({ aspectRatio: String(ratio ?? 16 / 9) })}`}
+      onClickCapture={(event) => {
+        // Taps in a row are all meant to start it.
+        if (event.detail > 1) event.stopPropagation();
+      }}
+    >
       {/* biome-ignore lint/a11y/useMediaCaption: documents give a film and no texts for it */}
       <video
         ref={video}
@@ -78,7 +86,7 @@ function Film({ film, self }: FilmProps): ReactNode {
           setState('playing');
           setIsCovered(false);
         }}
-        onPause={() => setState('resting')}
+        onPause={({ currentTarget: { error } }) => setState(error ? 'failed' : 'resting')}
         onEnded={({ currentTarget: { duration } }) => setIsCovered(duration > 0)}
         onError={fail}
       />
@@ -202,15 +210,23 @@ function fade(opacity: number, milliseconds: number) {
   } as const;
 }
 
-/** Nobody listens to a film on a page below another one, out of sight, or in an app that lies in the background. */
-function pauseUnseen(video: HTMLVideoElement | null): () => void {
+/**
+ * Nobody listens to a film on a page below another one, out of sight, or in an app that lies in the background, nor to two
+ * films at once.
+ */
+function pauseUnheard(video: HTMLVideoElement | null): () => void {
   const look = () => {
     if (document.hidden) video?.pause();
   };
+  const giveWay = ({ target }: Event) => {
+    if (target !== video) video?.pause();
+  };
   document.addEventListener('visibilitychange', look);
+  document.addEventListener('play', giveWay, { capture: true });
   const end = watch(video, 0, (isSeen) => isSeen || video?.pause());
   return () => {
     document.removeEventListener('visibilitychange', look);
+    document.removeEventListener('play', giveWay, { capture: true });
     end?.();
   };
 }
