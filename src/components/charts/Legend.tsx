@@ -34,7 +34,7 @@ export function Legend({ items, direction, space }: Props): ReactNode {
   });
   const item = look({ gap: style.colorIndicatorRightSpacing });
   return (
-    <ul className={`${css.legend} ${css[direction]} ${gaps}`}>
+    <ul className={`${css.legend} ${direction === 'vertical' ? css.vertical : ''} ${gaps}`}>
       {items.map(({ name, color, colorName }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: an entry is its place
         <li key={index} className={`${css.item} ${item}`}>
