@@ -68,3 +68,13 @@ test('a link to a private page waits for the sign-in, one to any other opens ove
   await page.goBack();
   await addCola().click({ trial: true });
 });
+
+test('an app whose code can’t be loaded says so, and starts with one tap', async () => {
+  await page.route('**/assets/screen-*.js', (route) => route.abort());
+  await page.goto(shop.address);
+  const retry = page.getByRole('button', { name: 'Try again' });
+  await retry.click({ trial: true });
+  await page.unroute('**/assets/screen-*.js');
+  await retry.tap();
+  await addCola().click({ trial: true });
+});
