@@ -1,6 +1,7 @@
 import { onIncomingLink } from '../platform/incomingLinks';
 import { onPushMessage } from '../platform/pushMessages';
 import type { AppParts } from '../services/actions/handler';
+import { sendUnsentChoices } from '../services/consent/unsent';
 import { receiveLink } from '../services/links/links';
 import { tellOutside } from '../services/start/afterFirstPage';
 import { tellOfLeaving, tellOfReturn } from '../services/start/lifeEvents';
@@ -22,7 +23,10 @@ export function followLife(app: AppParts, pages: OpenPages): void {
     tellOfLeaving(app);
     app.outside().then((services) => services?.flush(), report);
   });
-  addEventListener('online', () => pages.retry());
+  addEventListener('online', () => {
+    pages.retry();
+    sendUnsentChoices(app).catch(report);
+  });
   app.consentChanges.add(() => void tellOutside(app).catch(report));
   onIncomingLink((link) => void receiveLink(link, app).catch(report));
   onPushMessage((event) => {

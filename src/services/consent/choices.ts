@@ -1,6 +1,9 @@
+import type { Device } from '../../platform/device';
 import type { SecretStore } from '../../platform/secretStore';
-import { integer, listOf, required, text } from '../../records/kinds';
+import { integer, listOf, mapOf, required, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
+import { parseJson } from '../../records/values';
+import { unsentMark } from './unsent';
 
 /** One way to be reached for one purpose, with what the shopper has chosen: 1 is yes, 0 no, -1 nothing yet. */
 export const Choice = record('PurposeOption', {
@@ -28,8 +31,7 @@ export function withChanges(choices: readonly Choice[], changes: readonly Choice
 const keys = {
   saved: 'one_trust:saved_purposes',
   savedAt: 'one_trust:saved_request_date',
-  waiting: 'one_trust_temp:purposes',
-  waitingFor: 'one_trust_temp:identifier',
+  waiting: 'one_trust_temp:waiting',
 };
 const choiceList = listOf(Choice);
 
@@ -47,22 +49,18 @@ export async function forgetSavedChoices(secrets: SecretStore): Promise<void> {
   await secrets.remove([keys.saved, keys.savedAt]);
 }
 
-/** What still has to be sent, and whose choice it is: somebody else may be signed in by then. */
-export interface Waiting {
-  readonly identifier: string;
-  readonly choices: readonly Choice[];
+/** What still has to be sent, by those whose choices they are: somebody else may be signed in by then. */
+export type Waiting = Readonly<Record<string, readonly Choice[]>>;
+
+export async function waitingChoices(secrets: SecretStore): Promise<Waiting> {
+  const { [keys.waiting]: stored = '{}' } = await secrets.read([keys.waiting]);
+  return mapOf(choiceList).read(parseJson(stored));
 }
 
-export async function waitingChoices(secrets: SecretStore): Promise<Waiting | undefined> {
-  const stored = await secrets.read([keys.waiting, keys.waitingFor]);
-  const identifier = stored[keys.waitingFor];
-  return identifier ? { identifier, choices: choiceList.read(JSON.parse(stored[keys.waiting] ?? '[]')) } : undefined;
-}
-
-export async function keepWaiting(secrets: SecretStore, waiting: Waiting): Promise<void> {
-  await secrets.write({ [keys.waiting]: JSON.stringify(waiting.choices), [keys.waitingFor]: waiting.identifier });
-}
-
-export async function forgetWaiting(secrets: SecretStore): Promise<void> {
-  await secrets.remove([keys.waiting, keys.waitingFor]);
+/** The mark is there before the choices, and goes after them. */
+export async function keepWaiting({ secrets, store }: Pick<Device, 'secrets' | 'store'>, waiting: Waiting) {
+  const left = Object.entries(waiting).filter(([, choices]) => choices.length > 0);
+  if (left.length > 0) store.write(unsentMark, 'true');
+  await secrets.write({ [keys.waiting]: JSON.stringify(Object.fromEntries(left)) });
+  if (left.length === 0) store.remove(unsentMark);
 }

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { memorySecretStore } from '../../platform/secretStore';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/kinds';
 import { type Choice, savedChoices, waitingChoices } from './choices';
@@ -8,6 +7,7 @@ import { isGranted, keepCategoryAnswers, keepTrackingAnswer } from './gate';
 import { allChoices, purposesOf } from './purposes';
 import { receipt } from './receipt';
 import { choose, sendWaiting } from './sending';
+import { unsentMark } from './unsent';
 
 const choice = (purposeId: string, purposeCategoryId: string, categoryOptionId: string, enabled = -1): Choice => ({
   purposeId,
@@ -99,7 +99,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('a choice is kept until the service has it, and a quick second one goes out after a while', async () => {
+test('a choice is kept until the service has it, for whoever made it, and a quick second one goes out after a while', async () => {
   const { privateKey } = await crypto.subtle.generateKey(
     { name: 'RSASSA-PKCS1-v1_5', modulusLength: 2048, publicExponent: new Uint8Array([1, 0, 1]), hash: 'SHA-256' },
     true,
@@ -107,32 +107,40 @@ test('a choice is kept until the service has it, and a quick second one goes out
   );
   const pem = Buffer.from(await crypto.subtle.exportKey('pkcs8', privateKey)).toString('base64');
   const domains = { read_preferences_domain: 'read.example', write_preferences_domain: 'write.example' };
-  const config = consentConfig({ ...domains, private_key: pem }, testDevice().store);
-  const secrets = memorySecretStore();
-  const receipts: JsonMap[] = [];
+  const device = testDevice();
+  const config = consentConfig({ ...domains, private_key: pem }, device.store);
+  const receipts: string[] = [];
   let isDown = true;
+  let whileSending = async () => {};
   vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
     if (isDown) throw new TypeError('Failed to fetch');
-    if (address.startsWith('https://write.example/')) receipts.push(JSON.parse(String(body)));
+    if (address.startsWith('https://write.example/')) {
+      const { identifier, purposes } = JSON.parse(String(body));
+      receipts.push(`${identifier}: ${purposes[0].TransactionType}`);
+      await whileSending();
+    }
     return Response.json({ access_token: 'a', token: 'b' });
   });
+  const isMarked = () => device.store.read(unsentMark) !== undefined;
 
-  await choose(secrets, 'ana', [choice('P', 'C', 'a', 1)]);
-  await choose(secrets, 'ana', [choice('P', 'C', 'a', 0)]);
-  await expect(sendWaiting(secrets, config)).rejects.toThrow();
-  expect((await waitingChoices(secrets))?.choices).toMatchObject([choice('P', 'C', 'a', 0)]);
+  await choose(device, 'ben', [choice('P', 'C', 'a', 1)]);
+  await choose(device, 'ana', [choice('P', 'C', 'a', 1)]);
+  await choose(device, 'ana', [choice('P', 'C', 'a', 0)]);
+  await expect(sendWaiting(device, 'ana', config)).rejects.toThrow();
+  expect(isMarked()).toBe(true);
   isDown = false;
-  expect(await sendWaiting(secrets, config)).toBe(0);
-  expect(await waitingChoices(secrets)).toBeUndefined();
-  expect((await savedChoices(secrets)).choices).toMatchObject([choice('P', 'C', 'a', 0)]);
+  expect(await sendWaiting(device, 'ana', config)).toBe(0);
+  expect(receipts.splice(0)).toEqual(['ben: CONFIRMED', 'ana: WITHDRAWN']);
+  expect((await savedChoices(device.secrets)).choices).toMatchObject([choice('P', 'C', 'a', 0)]);
+  expect(isMarked()).toBe(false);
 
-  await choose(secrets, 'ana', [choice('P', 'C', 'a', 1)]);
-  const rest = await sendWaiting(secrets, config);
-  expect([receipts.length, rest]).toEqual([1, 180_000]);
+  await choose(device, 'ana', [choice('P', 'C', 'a', 1)]);
+  const rest = await sendWaiting(device, 'ana', config);
+  expect([receipts.length, rest]).toEqual([0, 180_000]);
   vi.advanceTimersByTime(rest);
-  await sendWaiting(secrets, config);
-  expect(receipts.map(({ purposes }) => (purposes as JsonMap[])[0]?.TransactionType)).toEqual([
-    'WITHDRAWN',
-    'CONFIRMED',
-  ]);
+  whileSending = () => choose(device, 'ana', [choice('P', 'C', 'a', 0)]);
+  await sendWaiting(device, 'ana', config);
+  expect(receipts).toEqual(['ana: CONFIRMED']);
+  expect(await waitingChoices(device.secrets)).toMatchObject({ ana: [choice('P', 'C', 'a', 0)] });
+  expect(isMarked()).toBe(true);
 });

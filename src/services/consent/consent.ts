@@ -5,7 +5,7 @@ import type { JsonMap } from '../../records/kinds';
 import type { AppParts } from '../actions/handler';
 import { claimsOf } from '../session/claims';
 import { Banner, bannerData, type CategoryAnswers } from './Banner';
-import { type Choice, savedChoices, waitingChoices, withChanges } from './choices';
+import { type Choice, savedChoices, withChanges } from './choices';
 import { applicationData, consentConfig } from './consentService';
 import { categoryAnswers, isManaged, keepCategoryAnswers, trackingAnswer } from './gate';
 import { Preferences } from './Preferences';
@@ -64,7 +64,7 @@ export async function showPreferences(app: AppParts): Promise<boolean> {
   show(app, 'preferences', (ground) => {
     const save = async (changes: readonly Choice[]) => {
       // First it is safe, then the sheet goes.
-      await choose(app.device.secrets, identifier, changes);
+      await choose(app.device, identifier, changes);
       ground.close();
       await sendChoices(app);
     };
@@ -79,16 +79,16 @@ export async function chooseAll(enabled: boolean, app: AppParts): Promise<void> 
   const identifier = await identifierOf(app);
   if (identifier === undefined) return;
   const choices = allChoices(await cultureOf(app)).map((choice) => ({ ...choice, enabled: enabled ? 1 : 0 }));
-  await choose(app.device.secrets, identifier, choices);
+  await choose(app.device, identifier, choices);
   await sendChoices(app);
 }
 
 /** Sends what waits, also from earlier days. What can't be sent now goes out with the next start or network. */
 export async function sendChoices(app: AppParts): Promise<void> {
   const { device, sections, report } = app;
-  if (!device.isOnline() || !(await waitingChoices(device.secrets))) return;
+  if (!device.isOnline()) return;
   const config = consentConfig(await sections.read('privacy_config'), device.store);
-  const rest = await sendWaiting(device.secrets, config);
+  const rest = await sendWaiting(device, await identifierOf(app), config);
   if (rest > 0) setTimeout(() => sendChoices(app).catch(report), rest);
 }
 
@@ -97,7 +97,7 @@ async function choicesOf(identifier: string, culture: JsonMap, app: AppParts): P
   const { secrets, store } = device;
   const all = allChoices(culture);
   const config = consentConfig(await sections.read('privacy_config'), store);
-  return synchronise(secrets, identifier, all, config).catch(async (error) => {
+  return synchronise(device, identifier, all, config).catch(async (error) => {
     report(error);
     return withChanges(all, (await savedChoices(secrets)).choices);
   });

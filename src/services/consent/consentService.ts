@@ -8,6 +8,9 @@ import { settingOfApp } from '../configuration/sections';
 import type { Choice } from './choices';
 import { receipt, receiptToken } from './receipt';
 
+/** So long anybody waits for one answer of the consent service, in milliseconds. */
+const patience = 10_000;
+
 /** Where the consent service is, and by what it knows the app: a part of the section "privacy_config". */
 export const ConsentSettings = record('ConsentConfig', {
   storage_location: text(''),
@@ -131,7 +134,8 @@ function on(host: string, path: string): string {
 }
 
 async function ask(address: string, request: RequestInit): Promise<JsonMap> {
-  const answer = await fetch(address, { credentials: 'omit', cache: 'no-store', ...request });
+  const signal = AbortSignal.timeout(patience);
+  const answer = await fetch(address, { credentials: 'omit', cache: 'no-store', signal, ...request });
   if (!answer.ok) throw new Error(`The consent service answers with ${answer.status}.`);
   const body = await answer.text();
   return body === '' ? {} : map.read(parseJson(body) ?? {});

@@ -1,12 +1,13 @@
 import { sessionMark } from '../../platform/settings';
 import { type AppParts, isOn } from '../actions/handler';
+import { sendUnsentChoices } from '../consent/unsent';
 import { tellOfStart } from './lifeEvents';
 
 /**
  * What begins once the first page is there: outside services, and all else that can wait. They begin in this order, and
  * none waits for another. After a sign-out they begin again.
  */
-const services: readonly ((app: AppParts) => Promise<unknown>)[] = [renewTokens, tellOutside];
+const services: readonly ((app: AppParts) => Promise<unknown>)[] = [renewTokens, tellOutside, sendUnsentChoices];
 
 export function beginServices(app: AppParts): void {
   app.life.calmDown();
