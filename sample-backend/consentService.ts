@@ -12,7 +12,7 @@ const handlers: Readonly<Record<string, (request: IncomingMessage, body: string)
     new URLSearchParams(body).get('client_secret') === 'sample-consent-secret' ? { access_token: token } : undefined,
   'GET /api/consentmanager/v1/collectionpoints/notifications/token': () => ({ token: 'notifications' }),
   'GET /api/consentmanager/v1/preferencecenters/shop/datasubjects/preferences': ({ headers }) => ({
-    Purposes: latestReceipt(String(headers.identifier)),
+    Purposes: latestReceipts(String(headers.identifier)),
   }),
   'POST /request/v1/consentreceipts': keepReceipt,
 };
@@ -48,19 +48,22 @@ interface Purpose {
   readonly CustomPreferences: readonly { readonly Id: string; readonly Options: readonly string[] }[];
 }
 
-function latestReceipt(identifier: string): object[] {
-  const row = database
-    .prepare('select document from receipts where identifier = ? order by number desc limit 1')
-    .get(identifier) as { document: string } | undefined;
-  const purposes: Purpose[] = row ? JSON.parse(row.document).purposes : [];
-  return purposes.map(({ Id, TransactionType, CustomPreferences }) => ({
-    Id,
-    TransactionStatus: { CONFIRMED: 'ACTIVE', WITHDRAWN: 'WITHDRAWN' }[TransactionType] ?? 'NO_CONSENT',
-    CustomPreferences: CustomPreferences.map((category) => ({
-      Id: category.Id,
-      Options: category.Options.map((option) => ({ Id: option })),
-    })),
-  }));
+/** Of each purpose what the shopper has said last. */
+function latestReceipts(identifier: string): object[] {
+  const rows = database
+    .prepare('select document from receipts where identifier = ? order by number')
+    .all(identifier) as { document: string }[];
+  const purposes = rows.flatMap(({ document }): Purpose[] => JSON.parse(document).purposes);
+  return [...new Map(purposes.map((purpose) => [purpose.Id, purpose])).values()].map(
+    ({ Id, TransactionType, CustomPreferences }) => ({
+      Id,
+      TransactionStatus: { CONFIRMED: 'ACTIVE', WITHDRAWN: 'WITHDRAWN' }[TransactionType] ?? 'NO_CONSENT',
+      CustomPreferences: CustomPreferences.map((category) => ({
+        Id: category.Id,
+        Options: category.Options.map((option) => ({ Id: option })),
+      })),
+    }),
+  );
 }
 
 const channels = (purpose: string) => [

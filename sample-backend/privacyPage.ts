@@ -1,17 +1,19 @@
 import type { Call } from './call';
-import { column, node, note, space } from './nodes';
+import { column, node, note, open, space } from './nodes';
 import { list, topBar } from './parts';
 
 /** Where shoppers change their minds about the use of their data. */
-export function privacyPage(_: Call) {
-  const item = (text: string, subText: string, url: string, type = 'get') =>
+export function privacyPage({ visitor }: Call) {
+  const item = (text: string, subText: string, onPressed: object) =>
     node('listItem', {
       text,
       subText,
       trailingIcon: { iconName: 'chevron_right' },
-      onPressed: { type, url },
+      onPressed,
       last: true,
     });
+  const change = (what: string) => ({ type: 'get', url: `action:change_${what}_permission` });
+  const channels = visitor ? change('notification_channel') : open('/account');
   return {
     type: 'page',
     appBar: topBar('Your data', []),
@@ -19,10 +21,10 @@ export function privacyPage(_: Call) {
       column(
         [
           list([
-            item('Advertising', 'Whether others may know what you do here', 'action:change_tracking_permission'),
-            item('What we may learn', 'Each use of your data, one by one', 'action:change_privacy_permission'),
-            item('How we write to you', 'For those who are signed in', 'action:change_notification_channel_permission'),
-            item('What others have heard', 'All that has left the app', '/others', 'navigation'),
+            item('Advertising', 'Whether others may know what you do here', change('tracking')),
+            item('What we may learn', 'Each use of your data, one by one', change('privacy')),
+            item('How we write to you', 'For those who are signed in', channels),
+              item('What others have heard', 'All that has left the app', open('/others')),
           ]),
           space(16),
           note('Your cart, your orders and your sign-in need no consent: the shop can’t work without them.'),

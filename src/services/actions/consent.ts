@@ -1,3 +1,4 @@
+import { type ActionResult, emptyResult, unansweredResult } from '../../engine/actions/response';
 import { chooseAll, showBanner, showBannerIfNeeded, showPreferences } from '../consent/consent';
 import { keepTrackingAnswer, trackingAnswer } from '../consent/gate';
 import { trackingTray } from '../pages/builtInPages';
@@ -20,12 +21,23 @@ export async function answerTracking({ parameters = {} }: ActionRequest, app: Ap
   showBannerIfNeeded(app).catch(report);
 }
 
-export async function changeConsent(_: ActionRequest, app: AppParts): Promise<undefined> {
-  await showBanner(app);
+export function changeConsent(_: ActionRequest, app: AppParts): Promise<ActionResult> {
+  return answered(showBanner(app), app);
 }
 
-export async function changePreferences(_: ActionRequest, app: AppParts): Promise<undefined> {
-  await showPreferences(app);
+export function changePreferences(_: ActionRequest, app: AppParts): Promise<ActionResult> {
+  return answered(showPreferences(app), app);
+}
+
+/** Whoever wants to choose hears when the consent service can't be reached. */
+async function answered(showing: Promise<unknown>, { report }: AppParts): Promise<ActionResult> {
+  try {
+    await showing;
+    return emptyResult;
+  } catch (error) {
+    report(error);
+    return unansweredResult;
+  }
 }
 
 /** Consents to all ways to be reached, or to none, and closes the page that asked. */

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { Button } from '../../components/buttons/Button';
 import { Switch } from '../../components/choices/Switch';
+import { Icon } from '../../components/pictures/Icon';
 import { Text } from '../../components/text/Text';
 import { ConsentSheet, SwitchRow } from './ConsentSheet';
 import css from './ConsentSheet.module.css';
@@ -31,6 +32,7 @@ export function Preferences({ texts, purposes, onSave, onDismiss }: Props): Reac
         <details key={id} className={css.purpose} open={index === 0} data-testid={`NotificationsTile_${id}`}>
           <summary>
             <Text fontWeight="qx-font-weight-semibold">{label}</Text>
+            <Icon name="chevron_down" />
           </summary>
           <Text fontSize="qx-font-size-2">{description}</Text>
           {channels.map(({ label: channel, choice }) => (

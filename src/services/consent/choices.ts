@@ -60,7 +60,11 @@ export async function waitingChoices(secrets: SecretStore): Promise<Waiting> {
 /** The mark is there before the choices, and goes after them. */
 export async function keepWaiting({ secrets, store }: Pick<Device, 'secrets' | 'store'>, waiting: Waiting) {
   const left = Object.entries(waiting).filter(([, choices]) => choices.length > 0);
-  if (left.length > 0) store.write(unsentMark, 'true');
-  await secrets.write({ [keys.waiting]: JSON.stringify(Object.fromEntries(left)) });
-  if (left.length === 0) store.remove(unsentMark);
+  if (left.length > 0) {
+    store.write(unsentMark, 'true');
+    await secrets.write({ [keys.waiting]: JSON.stringify(Object.fromEntries(left)) });
+  } else {
+    await secrets.remove([keys.waiting]);
+    store.remove(unsentMark);
+  }
 }

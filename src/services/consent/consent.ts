@@ -5,7 +5,7 @@ import type { JsonMap } from '../../records/kinds';
 import type { AppParts } from '../actions/handler';
 import { claimsOf } from '../session/claims';
 import { Banner, bannerData, type CategoryAnswers } from './Banner';
-import { type Choice, savedChoices, withChanges } from './choices';
+import { type Choice, savedChoices, waitingChoices, withChanges } from './choices';
 import { applicationData, consentConfig } from './consentService';
 import { categoryAnswers, isManaged, keepCategoryAnswers, trackingAnswer } from './gate';
 import { Preferences } from './Preferences';
@@ -59,12 +59,13 @@ export async function showPreferences(app: AppParts): Promise<boolean> {
   if (identifier === undefined || !(await isConsentManaged(app))) return false;
   const culture = await cultureOf(app);
   const texts = preferenceTexts(culture);
-  const purposes = purposesOf(culture, await choicesOf(identifier, culture, app));
+  const choices = await choicesOf(identifier, culture, app);
+  const purposes = purposesOf(culture, choices);
   if (texts.title === '' || purposes.length === 0) return false;
   show(app, 'preferences', (ground) => {
     const save = async (changes: readonly Choice[]) => {
-      // First it is safe, then the sheet goes.
-      await choose(app.device, identifier, changes);
+      // First it is safe, then the sheet goes. Of each purpose the service keeps only what it has heard last.
+      await choose(app.device, identifier, withChanges(choices, changes));
       ground.close();
       await sendChoices(app);
     };
@@ -99,7 +100,9 @@ async function choicesOf(identifier: string, culture: JsonMap, app: AppParts): P
   const config = consentConfig(await sections.read('privacy_config'), store);
   return synchronise(device, identifier, all, config).catch(async (error) => {
     report(error);
-    return withChanges(all, (await savedChoices(secrets)).choices);
+    const { choices } = await savedChoices(secrets);
+    const { [identifier]: waiting = [] } = await waitingChoices(secrets);
+    return withChanges(withChanges(all, choices), waiting);
   });
 }
 

@@ -9,7 +9,7 @@ import type { Choice } from './choices';
 import { receipt, receiptToken } from './receipt';
 
 /** So long anybody waits for one answer of the consent service, in milliseconds. */
-const patience = 10_000;
+const patience = 5000;
 
 /** Where the consent service is, and by what it knows the app: a part of the section "privacy_config". */
 export const ConsentSettings = record('ConsentConfig', {
