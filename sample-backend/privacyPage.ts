@@ -24,7 +24,7 @@ export function privacyPage({ visitor }: Call) {
             item('Advertising', 'Whether others may know what you do here', change('tracking')),
             item('What we may learn', 'Each use of your data, one by one', change('privacy')),
             item('How we write to you', 'For those who are signed in', channels),
-              item('What others have heard', 'All that has left the app', open('/others')),
+            item('What others have heard', 'All that has left the app', open('/others')),
           ]),
           space(16),
           note('Your cart, your orders and your sign-in need no consent: the shop can’t work without them.'),

@@ -213,3 +213,29 @@ function countSecrets(): Promise<number> {
     };
   });
 }
+
+test('how somebody wants to be written to reaches the consent service with the next start, when it was down', async () => {
+  const { context, page } = await newPhone();
+  await openSignIn(page);
+  await enter(page);
+  await isSignedIn(page);
+  await page.goto(shop.address);
+  await page.getByRole('switch', { name: 'Your orders: Email' }).tap();
+  await context.route('**/api/consent/**', (route) => route.abort());
+  await page.getByRole('button', { name: 'Save' }).tap();
+  await page.getByRole('button', { name: 'Save' }).waitFor({ state: 'detached' });
+  await context.unroute('**/api/consent/**');
+  const receipt = page.waitForRequest('**/consentreceipts');
+  await page.reload();
+  await (await receipt).response();
+
+  const other = await newPhone();
+  await openSignIn(other.page);
+  await enter(other.page);
+  await isSignedIn(other.page);
+  await other.page.goto(`${shop.address}/privacy`);
+  await other.page.getByText('How we write to you').tap();
+  const isOn = (name: string) => other.page.getByRole('switch', { name: `Your orders: ${name}` }).isChecked();
+  await other.page.getByRole('switch', { name: 'Your orders: Email' }).waitFor();
+  expect([await isOn('Email'), await isOn('Push')]).toEqual([true, false]);
+});

@@ -54,7 +54,7 @@ async function showPreferences(path: string, app: AppParts): Promise<void> {
   if (!(await consent.isConsentManaged(app))) return;
   const page = store.read('notification_preference_route');
   if (page && page !== offline) app.runOnPage({ action: page, type: 'navigation', parameters: {} });
-  else await consent.showPreferences(app);
+  else await consent.showPreferences(app, false);
   store.write('notification_permission', 'true');
 }
 

@@ -3,6 +3,7 @@ import type { Ground } from '../../engine/nodes/scope';
 import { storedLocale } from '../../platform/settings';
 import type { JsonMap } from '../../records/kinds';
 import type { AppParts } from '../actions/handler';
+import { isPage, takesPart } from '../navigation/navigation';
 import { claimsOf } from '../session/claims';
 import { Banner, bannerData, type CategoryAnswers } from './Banner';
 import { type Choice, savedChoices, waitingChoices, withChanges } from './choices';
@@ -34,15 +35,16 @@ export async function isConsentManaged({ sections, device }: AppParts): Promise<
 export async function showBannerIfNeeded(app: AppParts): Promise<void> {
   const { store } = app.device;
   if (store.read('showedBanner') === 'true' || trackingAnswer(store) !== 'enabled') return;
-  await showBanner(app);
+  await showBanner(app, false);
 }
 
-export async function showBanner(app: AppParts): Promise<void> {
+/** Whoever has not asked for the banner gets it once nothing else lies over the page. */
+export async function showBanner(app: AppParts, isAskedFor = true): Promise<void> {
   if (!(await isConsentManaged(app))) return;
   const data = bannerData(await cultureOf(app));
   if (!data) return;
   const { store } = app.device;
-  show(app, 'consent', (ground) => {
+  await show(app, 'consent', isAskedFor, (ground) => {
     const answer = (answers: CategoryAnswers) => {
       keepCategoryAnswers(store, answers);
       store.write('showedBanner', 'true');
@@ -54,7 +56,7 @@ export async function showBanner(app: AppParts): Promise<void> {
 }
 
 /** Lets people who are signed in choose how they want to hear of the shop. False when there is nothing to choose. */
-export async function showPreferences(app: AppParts): Promise<boolean> {
+export async function showPreferences(app: AppParts, isAskedFor = true): Promise<boolean> {
   const identifier = await identifierOf(app);
   if (identifier === undefined || !(await isConsentManaged(app))) return false;
   const culture = await cultureOf(app);
@@ -62,7 +64,7 @@ export async function showPreferences(app: AppParts): Promise<boolean> {
   const choices = await choicesOf(identifier, culture, app);
   const purposes = purposesOf(culture, choices);
   if (texts.title === '' || purposes.length === 0) return false;
-  show(app, 'preferences', (ground) => {
+  await show(app, 'preferences', isAskedFor, (ground) => {
     const save = async (changes: readonly Choice[]) => {
       // First it is safe, then the sheet goes. Of each purpose the service keeps only what it has heard last.
       await choose(app.device, identifier, withChanges(choices, changes));
@@ -111,6 +113,20 @@ async function identifierOf({ session }: AppParts): Promise<string | undefined> 
   return tokens && (claimsOf(tokens.token).sub || undefined);
 }
 
-function show({ navigation }: AppParts, id: string, draw: (ground: Ground) => ReactNode): void {
-  navigation.cover({ id, modal: true, view: draw });
+async function show(
+  { navigation }: AppParts,
+  id: string,
+  isAskedFor: boolean,
+  view: (ground: Ground) => ReactNode,
+): Promise<void> {
+  // Two questions at once would lie on each other, under a finger that is on its way to the first.
+  while (!isAskedFor && navigation.entries.some((entry) => takesPart(entry) && !isPage(entry))) {
+    await new Promise<void>((resolve) => {
+      const end = navigation.subscribe(() => {
+        end();
+        resolve();
+      });
+    });
+  }
+  navigation.cover({ id, modal: true, view });
 }
