@@ -222,8 +222,7 @@ test('how somebody wants to be written to reaches the consent service with the n
   await page.goto(shop.address);
   await page.getByRole('switch', { name: 'Your orders: Email' }).tap();
   await context.route('**/api/consent/**', (route) => route.abort());
-  await page.getByRole('button', { name: 'Save' }).tap();
-  await page.getByRole('button', { name: 'Save' }).waitFor({ state: 'detached' });
+  await Promise.all([page.waitForEvent('requestfailed'), page.getByRole('button', { name: 'Save' }).tap()]);
   await context.unroute('**/api/consent/**');
   const receipt = page.waitForRequest('**/consentreceipts');
   await page.reload();

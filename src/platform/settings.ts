@@ -33,6 +33,9 @@ export function storeLocale(store: KeyValueStore, { language, country }: StoredL
 /** There while somebody is signed in; "true" when their tokens are to be renewed at the next chance. */
 export const sessionMark = 'pending_refresh_token';
 
+/** There while choices about consent wait to be sent. They outlast a sign-out, and so does this. */
+export const unsentMark = 'persistent:unsent_choices';
+
 /** Pages can't sign anybody in or out, nor choose who a request speaks for, nor learn by what the backend knows them. */
 export function isSecret(key: string): boolean {
   return secretKeys.has(key.replace('persistent:', '').toLowerCase());

@@ -1,9 +1,9 @@
 import type { Device } from '../../platform/device';
 import type { SecretStore } from '../../platform/secretStore';
+import { unsentMark } from '../../platform/settings';
 import { integer, listOf, mapOf, required, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import { parseJson } from '../../records/values';
-import { unsentMark } from './unsent';
 
 /** One way to be reached for one purpose, with what the shopper has chosen: 1 is yes, 0 no, -1 nothing yet. */
 export const Choice = record('PurposeOption', {

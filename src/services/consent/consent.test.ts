@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { unsentMark } from '../../platform/settings';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/kinds';
 import { type Choice, savedChoices, waitingChoices } from './choices';
@@ -7,7 +8,6 @@ import { isGranted, keepCategoryAnswers, keepTrackingAnswer } from './gate';
 import { allChoices, purposesOf } from './purposes';
 import { receipt } from './receipt';
 import { choose, sendWaiting } from './sending';
-import { unsentMark } from './unsent';
 
 const choice = (purposeId: string, purposeCategoryId: string, categoryOptionId: string, enabled = -1): Choice => ({
   purposeId,

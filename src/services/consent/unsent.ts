@@ -1,9 +1,7 @@
+import { unsentMark } from '../../platform/settings';
 import type { AppParts } from '../actions/handler';
 
-/** There while choices of the preferences screen wait to be sent. They outlast a sign-out, and so does this. */
-export const unsentMark = 'persistent:unsent_choices';
-
-/** Shoppers who have none waiting load nothing for it. */
+/** Sends the choices that wait. Shoppers who have none load nothing for it. */
 export async function sendUnsentChoices(app: AppParts): Promise<void> {
   if (app.device.store.read(unsentMark)) await (await import('./consent')).sendChoices(app);
 }
