@@ -35,14 +35,8 @@ test('a product is shared; an order goes into the calendar, has an invoice, and 
     return { name: file.suggestedFilename(), content: await readFile(await file.path(), 'latin1') };
   };
   expect((await fileOf('Put it into my calendar')).content).toContain('SUMMARY:Delivery of order 1');
-  const [tab] = await Promise.all([page.waitForEvent('popup'), page.getByText('Download the invoice').tap()]);
-  const invoice = await page.evaluate(async () => {
-    const root = await navigator.storage.getDirectory();
-    const folder = await root.getDirectoryHandle('documents');
-    return (await (await folder.getFileHandle('invoice-1.pdf')).getFile()).text();
-  });
-  expect(invoice).toContain('1 x Red wine');
-  await tab.close();
+  const invoice = await fileOf('Download the invoice');
+  expect([invoice.name, invoice.content]).toEqual(['invoice-1.pdf', expect.stringContaining('1 x Red wine')]);
 
   await page.getByText('Something is broken or missing').tap();
   const [chooser] = await Promise.all([

@@ -24,7 +24,13 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
       subscribe: vi.fn(async (_: string): Promise<string | undefined> => 'address'),
       unsubscribe: vi.fn(async () => true),
     },
-    files: { has: vi.fn(async () => false), save: vi.fn(), open: vi.fn(), clear: vi.fn() },
+    files: {
+      owner: () => new AbortController().signal,
+      has: vi.fn(async () => false),
+      save: vi.fn(),
+      open: vi.fn(),
+      clear: vi.fn(),
+    },
   } satisfies Phone;
   return {
     store: memoryKeyValueStore(settings),

@@ -7,13 +7,17 @@ export const localFiles = {
     return (await find(name)) !== undefined;
   },
 
+  /** Ends when the shopper signs out. A file that they have asked for is nobody's then. */
+  owner: (): AbortSignal => owner.signal,
+
   /** Keeps the content as it arrives. A file is there whole or not at all. */
-  async save(name: string, content: ReadableStream<Uint8Array>): Promise<void> {
+  async save(name: string, content: ReadableStream<Uint8Array>, signal = owner.signal): Promise<void> {
     const documents = await folder();
-    const arriving = `${randomId()}.part`;
+    const arriving = `${randomId()}${unfinished}`;
     const file = (await documents.getFileHandle(arriving, { create: true })) as MovableFile;
     try {
-      await content.pipeTo(await file.createWritable());
+      await content.pipeTo(await file.createWritable(), { signal });
+      signal.throwIfAborted();
       await file.move(checked(name));
     } catch (error) {
       await documents.removeEntry(arriving).catch(() => {});
@@ -25,15 +29,22 @@ export const localFiles = {
   async open(name: string): Promise<void> {
     const file = await (await find(name))?.getFile();
     if (!file) throw new Error('The file is gone.');
-    const address = harmless.test(file.type) ? URL.createObjectURL(file) : undefined;
+    // Without a viewer of its own a browser shows an empty window, and keeps the file under a name that says nothing.
+    const isShown = harmless.test(file.type) && (file.type !== 'application/pdf' || navigator.pdfViewerEnabled);
+    const address = isShown ? URL.createObjectURL(file) : undefined;
     if (!address || !open(address, '_blank')) handOver(file, name);
   },
 
   async clear(): Promise<void> {
-    const root = await navigator.storage.getDirectory();
-    await root.removeEntry(folderName, { recursive: true }).catch((error) => {
-      if (error.name !== 'NotFoundError') throw error;
-    });
+    owner.abort();
+    owner = new AbortController();
+    const documents = await folder();
+    for await (const name of documents.keys()) {
+      // What was still arriving can't be removed yet, and goes by itself.
+      await documents.removeEntry(name).catch((error) => {
+        if (!name.includes(unfinished)) throw error;
+      });
+    }
   },
 };
 
@@ -42,13 +53,15 @@ interface MovableFile extends FileSystemFileHandle {
   move(name: string): Promise<void>;
 }
 
-const folderName = 'documents';
+let owner = new AbortController();
+
+const unfinished = '.part';
 /** Web pages and drawings with scripts would run as a part of the app. */
 const harmless = /^(application\/pdf|image\/(png|jpeg|gif|webp)|text\/plain)$/;
 
 async function folder(): Promise<FileSystemDirectoryHandle> {
   const root = await navigator.storage.getDirectory();
-  return root.getDirectoryHandle(folderName, { create: true });
+  return root.getDirectoryHandle('documents', { create: true });
 }
 
 async function find(name: string): Promise<FileSystemFileHandle | undefined> {

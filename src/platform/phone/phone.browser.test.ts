@@ -24,8 +24,23 @@ test('a file is there whole or not at all, and its name leads to no other folder
   expect(await localFiles.has('invoice.pdf')).toBe(false);
 });
 
+test('who signs out leaves no file behind, not even one that is still arriving', async () => {
+  const { readable, writable } = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>();
+  await localFiles.save('invoice.pdf', content('whole'));
+  const broken = expect(localFiles.save('slow.pdf', readable)).rejects.toThrow();
+  const writer = writable.getWriter();
+  await writer.write(new TextEncoder().encode('half'));
+  const earlier = localFiles.owner();
+  await localFiles.clear();
+  writer.close().catch(() => {});
+  await broken;
+  await expect(localFiles.save('late.pdf', content('whole'), earlier)).rejects.toThrow();
+  for (const name of ['invoice.pdf', 'slow.pdf', 'late.pdf']) expect(await localFiles.has(name), name).toBe(false);
+});
+
 test('a web page that was downloaded is never opened as a part of the app', async () => {
   const opened = vi.spyOn(window, 'open').mockReturnValue(window);
+  const viewer = vi.spyOn(navigator, 'pdfViewerEnabled', 'get').mockReturnValue(true);
   const handedOver: string[] = [];
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
     handedOver.push(this.download);
@@ -36,6 +51,9 @@ test('a web page that was downloaded is never opened as a part of the app', asyn
   }
   expect(handedOver).toEqual(['trick.html', 'trick.svg', 'trick']);
   expect(opened).toHaveBeenCalledTimes(2);
+  viewer.mockReturnValue(false);
+  await localFiles.open('invoice.pdf');
+  expect(handedOver.at(-1)).toBe('invoice.pdf');
   vi.restoreAllMocks();
 });
 

@@ -42,11 +42,14 @@ function pickFile(accept: string, fromCamera: boolean): Promise<File | undefined
   input.type = 'file';
   input.accept = accept;
   if (fromCamera) input.capture = 'environment';
-  return new Promise((resolve) => {
+  // While the camera is open, the browser may forget a field that stands nowhere.
+  input.hidden = true;
+  document.body.append(input);
+  return new Promise<File | undefined>((resolve) => {
     input.onchange = () => resolve(input.files?.[0]);
     input.oncancel = () => resolve(undefined);
     input.click();
-  });
+  }).finally(() => input.remove());
 }
 
 function sizeOf({ width, height }: ImageBitmap, scale: number): [number, number] {

@@ -80,7 +80,8 @@ export async function downloadFile({ parameters = {} }: ActionRequest, app: AppP
 /** A file whose name is there already is not fetched again. */
 async function fetchFile(name: string, address: string, { device, network }: AppParts): Promise<void> {
   const { files, showTransfer } = await device.phone();
+  const owner = files.owner();
   if (await files.has(name)) return;
   const { body, headers } = await network.download(address);
-  if (body) await files.save(name, showTransfer(body, Number(headers.get('content-length')) || undefined));
+  if (body) await files.save(name, showTransfer(body, Number(headers.get('content-length')) || undefined), owner);
 }
