@@ -46,6 +46,16 @@ export function minutesLeft({ date, time, placed = 0 }: Order): number | undefin
   return Math.max(0, Math.ceil(packing + riding - (Date.now() - placed) / 60_000));
 }
 
+/** When the courier comes, as a calendar reads it. */
+export function arrivalOf(order: Order) {
+  const { date, time, placed = Date.now() } = order;
+  const [from, to] = time.match(/\d\d:\d\d/g) ?? [];
+  if (date && from) return { start: `${date}T${from}`, end: `${date}T${to}` };
+  if (date && minutesLeft(order) === undefined) return { start: date, end: date, allDay: 'true' };
+  const after = (minutes: number) => new Date(placed + minutes * 60_000).toISOString();
+  return { start: after(packing + riding), end: after(packing + riding + 30) };
+}
+
 /** Lets the shopper point at the house in place of typing its address. */
 export function placeChoice(call: Call, street: string): PageNode {
   return node(

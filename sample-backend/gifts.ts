@@ -74,7 +74,7 @@ function gathered({ language }: Call): PageNode {
   });
   return node('card', {
     bottomPadding: 0,
-    child: node('barChart', { yAxisLabel: 'off', legend: 'off', groups }, 'gathered'),
+    child: node('barChart', { yAxisLabel: 'off', xAxisGridLine: 'off', legend: 'off', groups }, 'gathered'),
   });
 }
 

@@ -1,16 +1,15 @@
 import type { Answer, Call } from './call';
+import { arrivalOf } from './delivery';
 import { column, node, note, open, type PageNode, space, text } from './nodes';
 import { findOrder, type Order } from './orders';
 import { list, topBar } from './parts';
 
 /** What can still be done with an order: into the calendar, the invoice, and help when something is wrong. */
-export function orderServices({ origin }: Call, { number, street }: Order): PageNode {
-  const start = new Date(Date.now() + 25 * 60_000);
-  const end = new Date(start.getTime() + 30 * 60_000);
+export function orderServices({ origin }: Call, order: Order): PageNode {
+  const { number, street } = order;
   const calendar = {
     title: `Delivery of order ${number}`,
-    start: start.toISOString(),
-    end: end.toISOString(),
+    ...arrivalOf(order),
     location: street,
     successMessage: 'It is in your downloads. Open it to put it into your calendar.',
     failMessage: 'Your calendar could not be reached.',

@@ -116,6 +116,8 @@ test('the day that the shopper chooses stays at the checkout and goes into the o
   expect([JSON.stringify(answer), before, thanks, after].map((text) => text.includes(line))).toEqual([
     ...[true, true, true, false],
   ]);
+  // The shopper's calendar has it, too.
+  expect(thanks).toContain(`"start":"${day}"`);
 });
 
 test('gifts go out with the order, as many as the points are enough for', () => {
