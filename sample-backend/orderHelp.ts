@@ -66,6 +66,7 @@ function photo({ origin, fields }: Call, parameters: object): PageNode {
     number: fields.number,
     maxWidth: '1600',
     maxHeight: '1600',
+    skeleton: 'spinner',
   };
   return node('fileUploader', {
     nodeId: photoId,
