@@ -82,7 +82,8 @@ export class TileMap {
     const size = new ResizeObserver(() => this.fit());
     size.observe(element);
     this.end.signal.addEventListener('abort', () => size.disconnect());
-    addEventListener('online', () => this.tiles?.redraw(), { signal: this.end.signal });
+    // A layer that is only redrawn asks for squares between two zooms, which no server has.
+    addEventListener('online', () => this.scene && this.lay(this.scene.tiles), { signal: this.end.signal });
   }
 
   /** What hasn't changed stays as it is, also where the shopper has moved the map to. */

@@ -49,6 +49,15 @@ test('pins stand with their tips on their places, have names, and let the map be
   expect(said()).toEqual([]);
 });
 
+test('a phone that is online again has its map, also between two zooms', async () => {
+  draw({ zoom: 13.25 });
+  await hasTiles();
+  dispatchEvent(new Event('online'));
+  expect(drawn.element.querySelector('.leaflet-tile-loaded')).toBeNull();
+  await hasTiles();
+  expect(said()).toEqual([]);
+});
+
 test('what the page’s state knows moves the map; another change leaves it where the shopper has moved it', async () => {
   const bound = { value: center, reactivePath: 'courier' };
   const context = { id: 'order', contextData: [{ path: 'courier', value: center }] };
