@@ -6,6 +6,8 @@ export interface WebPageOptions {
   readonly mayOpen: (address: string) => boolean;
   /** A page has come. The browser tells only of the app's own pages where they are. */
   readonly onLoad: (address: string | undefined) => void;
+  /** No page could come, as the phone is offline. It is asked for again as soon as that is over. */
+  readonly onOffline: () => void;
   readonly onMessage: (data: unknown, origin: string) => void;
   /** The page leads to a host that may not be shown. */
   readonly onRefused: () => void;
@@ -36,7 +38,7 @@ export class WebPage {
       /^[\w.-]+$/.test(host) ? [`http://${host}:*`, `https://${host}:*`] : [],
     );
     place.srcdoc = `<!doctype html><meta http-equiv="Content-Security-Policy" content="frame-src ${sources.join(' ')}">
-      <style>body { margin: 0 } iframe { display: block; width: 100%; height: 100vh; border: 0 }</style>`;
+      <style>body { margin: 0 } iframe:not([hidden]) { display: block; width: 100%; height: 100vh; border: 0 }</style>`;
   }
 
   /** One step back within the page; nothing at its beginning. */
@@ -109,8 +111,19 @@ export class WebPage {
     return this.page.contentDocument && this.page.contentWindow;
   }
 
+  private readonly askAgain = () => this.reload();
+
   private arrive(): void {
     const { own } = this;
+    const isMissing = !own && !navigator.onLine;
+    // What the browser shows in its place is not for shoppers.
+    this.page.hidden = isMissing;
+    if (isMissing) {
+      addEventListener('online', this.askAgain, { once: true });
+      this.options.onOffline();
+      return;
+    }
+    removeEventListener('online', this.askAgain);
     const isFurther = history.length > this.historyLength;
     if (this.hasCome && !this.isReloading) this.steps = Math.max(0, this.steps + (isFurther ? 1 : -1));
     this.historyLength = history.length;

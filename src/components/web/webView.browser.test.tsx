@@ -91,6 +91,16 @@ test.each([
   expect(drawn.find('sorry').textContent).toBe('Not here');
 });
 
+test('a page that could not come while the phone was offline comes when it is online again', async () => {
+  const offline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  const { frame } = draw({ url: bank + payment });
+  await expect.poll(() => frame()?.hidden).toBe(true);
+  expect(drawn.find('web').ariaBusy).toBe('true');
+  offline.mockRestore();
+  dispatchEvent(new Event('online'));
+  await expect.poll(() => [frame()?.hidden, drawn.find('web').ariaBusy]).toEqual([false, 'false']);
+});
+
 test('its buttons are on the screen together with the page', () => {
   draw({ url: payment, allowNavigationControls: true });
   expect(drawn.find('web_close_button').getBoundingClientRect().bottom).toBeLessThanOrEqual(innerHeight);

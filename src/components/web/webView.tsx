@@ -96,6 +96,7 @@ function Page({ view, self, address, hosts, onRefused }: PageProps): ReactNode {
       hosts,
       mayOpen: (target) => mayOpen(target),
       onLoad: (place) => void arrive(place),
+      onOffline: () => setHasCome(false),
       onMessage: (data, origin) => hear(data, origin),
       onRefused: () => refuse(),
     });
