@@ -74,6 +74,9 @@ export default defineConfig({
           // The whole app on a busy machine takes its time.
           testTimeout: 120_000,
           hookTimeout: 120_000,
+          // Each of these files has a browser of its own, some as slow as a cheap phone. They come last, a few at a time.
+          sequence: { groupOrder: 1 },
+          maxWorkers: 4,
         },
       },
       {

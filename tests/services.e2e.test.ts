@@ -41,6 +41,29 @@ test.each(Object.keys(faults))('a shopper comes to a first page when every servi
   await context.close();
 });
 
+test('on a first visit a slow configuration is waited for, and without one there is another try', async () => {
+  const context = await server.newPhone();
+  const page = await context.newPage();
+
+  await page.route(services.configuration, async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 7000));
+    await route.continue();
+  });
+  await page.goto(server.address);
+  await page.getByRole('button', { name: 'Search', exact: true }).waitFor();
+  await context.close();
+
+  const other = await (await server.newPhone()).newPage();
+  await other.route(services.configuration, (route) => route.abort());
+  await other.goto(server.address);
+  const again = other.getByRole('button', { name: 'Try again' });
+  await again.waitFor();
+  await other.unroute(services.configuration);
+  await again.tap();
+  await other.getByRole('button', { name: 'Search', exact: true }).waitFor();
+  await other.context().close();
+});
+
 test('the phone tells the backend who it is with its first page, as the configuration asks', async () => {
   const context = await server.newPhone();
   const page = await context.newPage();

@@ -27,7 +27,9 @@ export async function openFirstPage(app: App): Promise<void> {
   else if (!history.restore()) {
     const { href, pathname, search } = location;
     const isPlain = pathname === '/' || pathname === start;
-    const first = readLink(isPlain ? start + search : start);
+    // Without a configuration there is only the app's own page for failures.
+    const isKnown = start.startsWith('/');
+    const first = isKnown ? readLink(isPlain ? start + search : start) : { path: start, address: '/', query: {} };
     const linked = isPlain ? undefined : await pageToOpen(href, app);
     const theme = lastFirstPage(first.address, store)?.theme;
     // What the start itself has opened, such as a question for the address, stays above.

@@ -2,7 +2,7 @@ import type { AppParts } from '../actions/handler';
 import { loadResources } from '../actions/resources';
 import { isStillRight, startRoute } from './startRoute';
 
-/** So long the first page waits in all, in milliseconds. */
+/** So long the first page of an app that has been here before waits in all, in milliseconds. */
 const patience = 5000;
 /** The first page is asked for as the sections want it, but it waits only so long for them. */
 const moment = 1000;
@@ -18,7 +18,8 @@ export async function launch(app: AppParts): Promise<string> {
   const isKnown = store.read('public_route') !== undefined;
   const resources = loadResources(app);
   const settings = Promise.race([sections.known(), wait(moment)]);
-  life.ready = isKnown ? settings : Promise.race([Promise.all([resources, settings]), late]);
+  // An app that knows no routes has no page to show but one of failure, and that would only frighten.
+  life.ready = isKnown ? settings : Promise.all([resources, settings]);
   life.checkVersion(store);
   if (!isKnown) await life.ready;
   const route = await startRoute(app, late);
