@@ -359,5 +359,6 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
     'عند انطلاق المندوب وعند نقص شيء.',
   ],
   'At most once a week.': ['Como máximo una vez por semana.', 'مرة في الأسبوع على الأكثر.'],
+  '{} × {}': ['{} × {}', '{} × {}'],
   '{}: {}': ['{}: {}', '{}: {}'],
 };

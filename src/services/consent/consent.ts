@@ -13,16 +13,18 @@ import { Preferences } from './Preferences';
 import { allChoices, preferenceTexts, purposesOf } from './purposes';
 import { choose, sendWaiting, synchronise } from './sending';
 
-/** What the consent service knows of the app in a language. However many ask, it is asked once; a failure is not kept. */
+/** What the consent service knows of the app, by language and country. However many ask, it is asked once; a failure is not kept. */
 const known = new Map<string, Promise<JsonMap>>();
 
 function cultureOf({ sections, device }: AppParts): Promise<JsonMap> {
-  const language = storedLocale(device.store).language?.slice(0, 2) ?? '';
+  const { language: tag = '', country } = storedLocale(device.store);
+  const language = tag.slice(0, 2);
+  const key = `${language} ${country}`;
   const asking =
-    known.get(language) ??
+    known.get(key) ??
     sections.read('privacy_config').then((section) => applicationData(language, consentConfig(section, device.store)));
-  known.set(language, asking);
-  asking.catch(() => known.delete(language));
+  known.set(key, asking);
+  asking.catch(() => known.delete(key));
   return asking;
 }
 
@@ -120,7 +122,9 @@ async function show(
   view: (ground: Ground) => ReactNode,
 ): Promise<void> {
   // Two questions at once would lie on each other, under a finger that is on its way to the first.
-  while (!isAskedFor && navigation.entries.some((entry) => takesPart(entry) && !isPage(entry))) {
+  const overlays = () => navigation.entries.filter((entry) => takesPart(entry) && !isPage(entry));
+  while (!isAskedFor && overlays().length > 0) {
+    if (overlays().some((overlay) => overlay.id === id)) return;
     await new Promise<void>((resolve) => {
       const end = navigation.subscribe(() => {
         end();
