@@ -5,10 +5,7 @@ export function showTransfer(
   content: ReadableStream<Uint8Array<ArrayBuffer>>,
   size: number | undefined,
 ): ReadableStream<Uint8Array<ArrayBuffer>> {
-  const bar = document.createElement('progress');
-  bar.className = css.bar ?? '';
-  bar.ariaHidden = 'true';
-  document.body.append(bar);
+  const bar = showBar();
   let arrived = 0;
   const counter = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
     transform(part, sink) {
@@ -20,4 +17,22 @@ export function showTransfer(
   const passing = content.pipeTo(counter.writable);
   passing.catch(() => {}).finally(() => bar.remove());
   return counter.readable;
+}
+
+/** Shows the same line while something is sent. How much has left, the browser doesn't tell. */
+export async function showSending<T>(sending: Promise<T>): Promise<T> {
+  const bar = showBar();
+  try {
+    return await sending;
+  } finally {
+    bar.remove();
+  }
+}
+
+function showBar(): HTMLProgressElement {
+  const bar = document.createElement('progress');
+  bar.className = css.bar ?? '';
+  bar.ariaHidden = 'true';
+  document.body.append(bar);
+  return bar;
 }

@@ -12,13 +12,8 @@ export async function pickAndUpload(request: ActionRequest, app: AppParts): Prom
   if (source === undefined || uploadUrl === undefined) return undefined;
   const file = await pick(parameters, app);
   if (!file) return undefined;
-  return app.network.request({
-    url: uploadUrl,
-    method: 'post',
-    parameters: sentParameters(fields),
-    force: false,
-    file,
-  });
+  const picture = { url: uploadUrl, method: 'post', parameters: sentParameters(fields), force: false, file };
+  return (await app.device.phone()).showSending(app.network.request(picture));
 }
 
 /** Nothing comes of the picture. Pages ask for it to try the camera. */
