@@ -27,6 +27,8 @@ export default defineConfig({
     chunkSizeWarningLimit: 1000,
     // The service worker keeps every file of this list for times without a network.
     manifest: 'files.json',
+    // For the app's page /licenses.
+    license: { fileName: 'licenses.json' },
     modulePreload: { polyfill: false },
     rollupOptions: {
       // The gallery has at once what the app loads later.

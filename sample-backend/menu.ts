@@ -12,6 +12,7 @@ const places = [
 const lasting = [
   { title: 'Language and country', iconName: 'globe', address: '/languages' },
   { title: 'Your data', iconName: 'lock', address: '/privacy' },
+  { title: 'Licenses', iconName: 'file_text', address: '/licenses' },
 ];
 
 export function menu({ origin }: Call, address: string): PageNode {

@@ -30,7 +30,14 @@ export async function buildApp(outDir) {
   const vite = await import('vite');
   await vite.build({ root, logLevel: 'warn', build: { outDir, emptyOutDir: true } });
   const gallery = { input: `${root}/gallery/index.html` };
-  const beside = { outDir, emptyOutDir: false, copyPublicDir: false, manifest: false, rollupOptions: gallery };
+  const beside = {
+    outDir,
+    emptyOutDir: false,
+    copyPublicDir: false,
+    manifest: false,
+    license: false,
+    rollupOptions: gallery,
+  };
   await vite.build({ root, logLevel: 'warn', build: beside });
 }
 

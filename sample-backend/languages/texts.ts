@@ -299,6 +299,7 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
     'Mientras no lo permitas, nadie sabrá de ti.',
     'ما دمت لا تسمح بذلك، فلن يعرف أحد عنك شيئًا.',
   ],
+  Licenses: ['Licencias', 'التراخيص'],
   'How we write to you': ['Cómo te escribimos', 'كيف نراسلك'],
   'For those who are signed in': ['Para quienes han iniciado sesión', 'لمن سجّل الدخول'],
   'Your cart, your orders and your sign-in need no consent: the shop can’t work without them.': [

@@ -17,6 +17,8 @@ export async function openFirstPage(app: App): Promise<void> {
   const { language, country } = storedLocale(store);
   if (!language || !country) storeLocale(store, buildSettings().firstLocale);
   applyLocale(app.device).catch(app.report);
+  // Whoever has just signed out was spared the question for consent, until this start.
+  store.write('runNextExecution', 'false');
   // People sign in on pages of the authorization server, which sends them back to this address.
   const isReturn = location.pathname === '/oauth/redirect';
   const returned = isReturn ? await (await import('./returnFromJourney')).returnFromJourney(app) : undefined;

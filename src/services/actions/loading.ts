@@ -97,6 +97,7 @@ export async function updatePageContent({ parameters = {} }: ActionRequest, app:
 const PageContentTheme = record('PageContentTheme', { themeMode: text(), themeType: text() });
 
 async function askForPage(path: string, parameters: Texts, app: AppParts): Promise<ActionResult> {
+  if (path === '/licenses') return (await import('../pages/licencesPage')).licencesPage();
   await app.life.ready;
   const route = await resolveRoute(path, app);
   if (!route) return failedResult;

@@ -1,0 +1,26 @@
+import { type ActionResult, emptyResult } from '../../engine/actions/response';
+import { listOf, text } from '../../records/kinds';
+import { record } from '../../records/record';
+
+/** As the build writes them down. */
+const Library = record('Library', { name: text(''), version: text(''), identifier: text(''), text: text('') });
+
+/** Whose work is in the app, and on which terms. */
+export async function licencesPage(): Promise<ActionResult> {
+  const answer = await fetch('/licenses.json');
+  const libraries = listOf(Library).read(await answer.json());
+  const entries = libraries.map((library) => ({
+    type: 'expandableSections',
+    key: library.name,
+    parameters: {
+      title: `${library.name} ${library.version}`,
+      state: 'collapsed',
+      content: { type: 'text', parameters: { text: library.text || library.identifier } },
+    },
+  }));
+  const render = {
+    appBar: { type: 'topNavigation', parameters: { title: 'Licenses' } },
+    body: [{ type: 'column', parameters: { padding: 'qx-space-4', crossAxisAlignment: 'stretch', children: entries } }],
+  };
+  return { ...emptyResult, render };
+}
