@@ -4,6 +4,7 @@ import { column, heading, node, note, open, type PageNode, space } from './nodes
 import type { Order } from './orders';
 import { ordersOf } from './ordersPage';
 import { list, section, tabs, topBar } from './parts';
+import { pictureAddress } from './pictures';
 
 /** Who is signed in, and what they have ordered. Everybody else can sign in here. */
 export function accountPage(call: Call) {
@@ -11,27 +12,40 @@ export function accountPage(call: Call) {
   return {
     type: 'page',
     appBar: topBar('Your account', []),
-    body: [node('container', { padding: '16', child: visitor ? ownAccount(call, visitor) : invitation })],
+    body: [node('container', { padding: '16', child: visitor ? ownAccount(call, visitor) : invitation(call) })],
     bottomBar: tabs(call, 3),
   };
 }
 
-const invitation = node('pageEmptyState', {
-  headerText: 'Your orders, on every phone',
-  text: 'Sign in to see what you have ordered, and to order it again.',
-  primaryButtonText: 'Sign in',
-  primaryButtonOnPressed: {
-    type: 'get',
-    url: 'action:open_oauth_journey',
-    parameters: {
-      journey: 'sign_in_',
-      prompt_values: 'login',
-      redirectPath: '/account',
-      countryErrorFallbackPath: '/languages',
-      skeleton: 'spinner',
-    },
+function invitation({ origin }: Call): PageNode {
+  return node('card', {
+    bottomPadding: 0,
+    header: node('image', {
+      path: pictureAddress(origin, 'banner_delivery'),
+      aspectRatio: 'rectangle1',
+      fill: 'fill',
+    }),
+    child: column([
+      heading('Your orders, on every phone'),
+      space(4),
+      note('Sign in to see what you have ordered, and to order it again.'),
+      space(16),
+      node('button', { text: 'Sign in', size: 'large', shrinkWrapText: false, onTap: signIn }),
+    ]),
+  });
+}
+
+const signIn = {
+  type: 'get',
+  url: 'action:open_oauth_journey',
+  parameters: {
+    journey: 'sign_in_',
+    prompt_values: 'login',
+    redirectPath: '/account',
+    countryErrorFallbackPath: '/languages',
+    skeleton: 'spinner',
   },
-});
+};
 
 function ownAccount(call: Call, { givenName, email }: NonNullable<Call['visitor']>): PageNode {
   const orders = ordersOf(call);

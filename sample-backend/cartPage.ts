@@ -38,7 +38,7 @@ function emptying({ origin }: Call): PageNode {
   });
 }
 
-/** POST /api/cart/change, /show, /empty, /delivery and /order. */
+/** POST /api/cart/change, /show, /empty, /delivery, /day and /order. */
 export function changeCart(call: Call): Answer | undefined {
   switch (call.name) {
     case 'empty':
@@ -57,6 +57,9 @@ export function changeCart(call: Call): Answer | undefined {
       const news = before === streetLine(call) ? {} : changed(call);
       return { action: { partialUpdates: [again(chosenDay(call))], ...news } };
     }
+    case 'day':
+      keepDelivery(call, { date: call.fields.selectedDay ?? '' });
+      return { action: { closeModal: true, partialUpdates: [again(chosenDay(call))] } };
     case 'change':
       for (const { identifier = '', quantity } of changesIn(call))
         put(call, identifier, Number(quantity || Number.NaN));

@@ -35,7 +35,7 @@ export function checkoutPage(call: Call) {
         ],
       }),
     ],
-    bottomBar: bottomBar(node('container', { padding: '16,12,16,12', child: orderButton(call) })),
+    bottomBar: bottomBar(orderButton(call)),
   };
 }
 
@@ -123,8 +123,17 @@ function addressFields(call: Call): PageNode[] {
 /** Opens a calendar with the days to come. */
 function deliveryDay(call: Call): PageNode {
   const days = deliveryDays();
-  const limits = { firstDay: days[0], lastDay: days.at(-1), calendarVariant: 'twoWeek' };
-  return node('trayDatePicker', { ...limits, child: list([chosenDay(call)]), onDaySelected: keep(call) }, 'day');
+  const limits = { firstDay: days[0], lastDay: days.at(-1), variant: 'twoWeek' };
+  return node(
+    'tray',
+    {
+      trayType: 'fixedHeader',
+      title: 'When shall we come?',
+      child: list([chosenDay(call)]),
+      content: node('calendar', { ...limits, onDaySelected: send(`${call.origin}/api/cart/day`) }, 'calendar'),
+    },
+    'day',
+  );
 }
 
 export function chosenDay(call: Call): PageNode {
@@ -164,6 +173,7 @@ export function thanksPage(call: Call) {
   const banner = { path: pictureAddress(call.origin, 'banner_delivery'), aspectRatio: 'rectangle1', fill: 'fill' };
   return {
     type: 'page',
+    appBar: topBar(order ? `Order ${order.number}` : '', []),
     pullToRefresh: true,
     body: [
       column(

@@ -18,7 +18,7 @@ export function configuration({ origin, pages }: Call): Answer {
   const addresses = new Map([
     ...shopPages.map((name) => [`/${name}`, `/api/shop/${name}`] as const),
     ['/address', '/api/address'] as const,
-    ['/languages', '/api/shop/languages?country={countryCode}'] as const,
+    ...['/languages', '/welcome'].map((path) => [path, '/api/shop/languages?country={countryCode}'] as const),
     ...samplePageNames(pages).map(
       (name) => [encodeURI(`/${name}`), `/api/sample/${encodeURIComponent(name)}`] as const,
     ),
@@ -30,7 +30,8 @@ export function configuration({ origin, pages }: Call): Answer {
       save: {
         initialPrivate: '/home',
         initialPublic: '/home',
-        initialPublicConfig: '/languages',
+        // Nothing lies below the page that the app begins with: the menu leads to the same page by another route.
+        initialPublicConfig: '/welcome',
         reauthRoute: '/home',
         offlineData: '/home',
         onboardingRoute: '/home',

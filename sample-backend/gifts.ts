@@ -48,7 +48,7 @@ export function giftsPage(call: Call) {
         [
           node('textViewTemplate', {
             text: '{{points}} of {{maxPoints}} points',
-            hasThousandSeparator: true,
+            align: 'start',
             bold: true,
             provideValues: ['points', 'maxPoints'].map(amount),
           }),

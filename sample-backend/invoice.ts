@@ -11,7 +11,7 @@ export function invoice({ lines, total }: Order): PageNode {
   ]);
   return node('card', {
     bottomPadding: 0,
-    styleOverrides: { padding: 0 },
+    styleOverrides: { padding: 8 },
     child: node('table', {
       semanticLabel: 'Invoice',
       columnWidths: { 1: 'IntrinsicColumn' },

@@ -44,12 +44,17 @@ export function categoryPage(call: Call) {
 /** The picture goes as the shopper scrolls; the way back and the cart stay. */
 function pictureHead(call: Call, { name, banner }: Category): PageNode {
   const picture = node('image', { path: pictureAddress(call.origin, banner), fill: 'fill' });
+  // The name can be read on every picture, in the dark too.
+  const colors = ['qx-custom-component-surface', 'qx-color-interface-surface-clear'];
+  const veil = node('container', { decoration: { gradient: { colors, begin: 'topCenter', end: 'center' } } });
   return node('sliverTopNavigation', {
     title: name,
     semanticBack: 'Back',
     alignment: 'centerLeft',
     expandedHeight: 200,
-    flexibleSpace: node('flexibleSpaceBar', { background: picture }),
+    flexibleSpace: node('flexibleSpaceBar', {
+      background: node('stack', { fit: 'expand', children: [picture, veil] }),
+    }),
     actions: [cartButton(call)],
   });
 }

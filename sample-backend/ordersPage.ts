@@ -1,7 +1,8 @@
 import type { Call } from './call';
+import { deliveryFee } from './cart';
 import { findGift, findProduct, money } from './catalogue';
 import { database } from './database';
-import { column, expanded, node, note, open, type PageNode, row, text } from './nodes';
+import { between, column, expanded, node, note, open, type PageNode, row, space, text } from './nodes';
 import type { Order } from './orders';
 import { cartButton, topBar } from './parts';
 
@@ -23,18 +24,22 @@ export function ordersPage(call: Call) {
 
 /** The latest one first, and open. */
 function section({ number, total, street, lines }: Order, place: number): PageNode {
+  const cost = (what: string, cents: number) => row([expanded(text(what)), text(cents > 0 ? money(cents) : 'Free')]);
   const bought = lines.map(({ id, count, price }) =>
-    row([
-      expanded(text(`${count} × ${(findProduct(id) ?? findGift(id))?.name ?? id}`)),
-      text(price > 0 ? money(price * count) : 'Free'),
-    ]),
+    cost(`${count} × ${(findProduct(id) ?? findGift(id))?.name ?? id}`, price * count),
   );
   return node(
     'expandableSections',
     {
       title: `Order ${number} · ${money(total)}`,
       state: place === 0 ? 'expanded' : 'collapsed',
-      content: column([note(street), ...bought]),
+      content: column([
+        note(street),
+        space(8),
+        ...between(space(4), [...bought, cost('Delivery', deliveryFee)]),
+        space(16),
+        node('button', { text: 'See the order', variant: 'secondary', onTap: open(`/thanks?number=${number}`) }),
+      ]),
     },
     `order-${number}`,
   );

@@ -19,10 +19,7 @@ export function languagesPage({ language, fields }: Call) {
       ),
     ],
     bottomBar: bottomBar(
-      node('container', {
-        padding: '16,12,16,12',
-        child: node('button', { text: 'Start shopping', size: 'large', shrinkWrapText: false, onTap: open('/home') }),
-      }),
+      node('button', { text: 'Start shopping', size: 'large', shrinkWrapText: false, onTap: open('/home') }),
     ),
   };
 }

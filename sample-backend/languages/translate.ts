@@ -14,7 +14,7 @@ function read(value: unknown, translator: Translator): unknown {
   if (typeof value !== 'object' || value === null) return value;
   const isRow = 'type' in value && value.type === 'row' && 'parameters' in value;
   if (isRow && translator.isFromRight) return { ...value, parameters: fromRight(value.parameters, translator) };
-  const isSeen = 'reactivePath' in value || ('path' in value && value.path === 'label');
+  const isSeen = 'reactivePath' in value || 'operation' in value || ('path' in value && value.path === 'label');
   return Object.fromEntries(
     Object.entries(value).map(([key, own]) => [key, comesBack.has(key) && !isSeen ? own : read(own, translator)]),
   );
@@ -37,9 +37,11 @@ class Translator {
     private readonly dictionary: ReadonlyMap<string, string>,
     language: string,
   ) {
-    this.patterns = [...dictionary].flatMap(([english, translation]) =>
-      english.includes('{}') ? [[patternOf(english), translation] as const] : [],
-    );
+    // "Arrives in about {}" says more of a text than "{} minutes", and knows the order of its words.
+    this.patterns = [...dictionary]
+      .filter(([english]) => english.includes('{}'))
+      .sort(([one], [other]) => other.length - one.length)
+      .map(([english, translation]) => [patternOf(english), translation]);
     this.isFromRight = language.startsWith('ar');
     this.money = new Intl.NumberFormat(language, {
       style: 'currency',
@@ -56,10 +58,9 @@ class Translator {
       const parts = pattern.exec(english)?.slice(1);
       if (parts) return translation.replace(/\{\}/g, () => this.text(parts.shift() ?? ''));
     }
-    // The mark keeps the sign beside its letters where they are read from the right.
-    return english.replace(
-      /^\$(\d+\.\d\d)$/,
-      (_, amount) => `${this.money.format(amount)}${this.isFromRight ? '\u200e' : ''}`,
+    // Marks keep the sign before its digits among letters that are read from the right.
+    return english.replace(/^\$(\d+\.\d\d)$/, (dollars, amount) =>
+      this.isFromRight ? `\u200e${dollars}\u200e` : this.money.format(amount),
     );
   }
 }

@@ -110,8 +110,13 @@ test.each<[what: string, parameters: object, report: string | undefined]>([
   ['no pins', { pins: [], polylines: [{ points: [] }], route: 'on' }, undefined],
   [
     'positions off the earth',
-    { pins: [{ point: { latitude: 95, longitude: 190 } }, { point: center }] },
-    'off the earth: 1',
+    {
+      pins: [
+        [95, 190],
+        [Infinity, Infinity],
+      ].map(([latitude, longitude]) => ({ point: { latitude, longitude } })),
+    },
+    'off the earth: 2',
   ],
   ['a text that is no GeoJSON', { geojsonString: 'Points' }, 'GeoJSON'],
   ['a picture from another host', { pins: [{ point: center, asset: { path: 'https://x.example/a.png' } }] }, 'picture'],

@@ -8,7 +8,8 @@ export interface Position {
 export function onEarth({ latitude, longitude }: Position): Position {
   return {
     latitude: Math.min(90, Math.max(-90, latitude)),
-    longitude: longitude >= -180 && longitude <= 180 ? longitude : ((((longitude + 180) % 360) + 360) % 360) - 180,
+    // An endless number is on no side of the earth.
+    longitude: Math.abs(longitude) <= 180 ? longitude : ((((longitude + 180) % 360) + 360) % 360) - 180 || 0,
   };
 }
 
