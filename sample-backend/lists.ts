@@ -92,6 +92,7 @@ function sorting(call: Call): PageNode {
     node('listItem', {
       text: name,
       selected: name === orderOf(call),
+      ...(name === orderOf(call) && { trailingIcon: { iconName: 'check' } }),
       onPressed: { type: 'get', url: 'action:update_page_parameters', parameters: { ...choices(call), sort: name } },
       last: index === names.length - 1,
     }),

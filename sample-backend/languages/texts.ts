@@ -192,7 +192,6 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Plain yogurt': ['Yogur natural', 'زبادي طبيعي'],
   'Country bread': ['Pan campesino', 'خبز ريفي'],
   '{} · {}': ['{} · {}', '{} · {}'],
-  '{} × {}': ['{} × {}', '{} × {}'],
   'about {}': ['aprox. {}', 'نحو {}'],
   Pack: ['Paquete', 'عبوة'],
   Bottle: ['Botella', 'زجاجة'],

@@ -22,7 +22,9 @@ async function openForm(children: readonly object[]) {
   const slowly = () => new Promise<Response>((resolve) => setTimeout(() => resolve(nothing()), 500));
   const home = () => Response.json({ render: [{ type: 'page', body }] });
   const app = await startApp('/', { '/home': home, '/cart': slowly, '/product': nothing, '/delete': nothing });
-  await expect.poll(() => app.element.querySelector('input')).not.toBe(null);
+  for (const drawn of ['input', '[data-testid="send"] button']) {
+    await expect.poll(() => app.element.querySelector(drawn)).not.toBe(null);
+  }
   const input = (key: string) => app.element.querySelector(`[data-testid="${key}"] input`) as HTMLInputElement;
   const sent = async (path: string) => {
     const found = app.requests.findLast(({ url }) => url.endsWith(path));
