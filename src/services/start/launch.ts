@@ -23,7 +23,7 @@ export async function launch(app: AppParts): Promise<string> {
   life.checkVersion(store);
   if (!isKnown) await life.ready;
   const route = await startRoute(app, late);
-  resources.then(() => isStillRight(app)).catch(report);
+  resources.then(() => isStillRight(app, route)).catch(report);
   return route;
 }
 

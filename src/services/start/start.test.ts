@@ -56,6 +56,13 @@ test.each<[where: string, pages: string[], isSignedIn: boolean, replacement: str
   expect(app.runOnPage.mock.lastCall?.[0].action).toBe(replacement);
 });
 
+test('a first page that the newest routes no longer have gives way, also in a shop without onboarding', async () => {
+  const app = await appWith({ onboarding_route: '/welcome' });
+  app.navigation.push({ path: '/former', address: '/former', parameters: {} });
+  expect(await isStillRight(app, '/former')).toBe(false);
+  expect(app.runOnPage.mock.lastCall?.[0].action).toBe('/welcome');
+});
+
 test('the app tells of its life: once for each step, and not of looking away for a question', async () => {
   const app = await appWith({});
   const { life, device, track } = app;

@@ -24,16 +24,19 @@ export async function startRoute(app: AppParts, limit?: Promise<unknown>): Promi
 
 /**
  * The shopper comes back, or newer routes have. A first page that no longer fits gives way to the right one; whoever was
- * anywhere else stays there. False when the page has changed.
+ * anywhere else stays there. False when the page has changed. `begun` is the route that the app has just begun with: the
+ * newest configuration may no longer know it.
  */
-export async function isStillRight(app: AppParts): Promise<boolean> {
+export async function isStillRight(app: AppParts, begun?: string): Promise<boolean> {
   const { navigation, device, runOnPage } = app;
   const [page, ...above] = navigation.pages;
   if (!page || above.length > 0) return true;
-  const { public: entrance, config, onboarding, offline } = specialRoutes(device.store);
+  const { private: home, public: entrance, config, onboarding, offline } = specialRoutes(device.store);
   const right = await startRoute(app);
-  const isFirst = [entrance, config, onboarding, offline, unknownRoute].includes(page.path);
-  const isRight = !isFirst || right === page.path || right === onboarding || navigation.current !== page;
+  const isFirst = [entrance, config, onboarding, offline, unknownRoute, begun].includes(page.path);
+  // Nobody is taken away to tell where they live. A shop without a page for that names another one there.
+  const canWait = right === onboarding && right !== home && right !== entrance;
+  const isRight = !isFirst || right === page.path || canWait || navigation.current !== page;
   if (!isRight) runOnPage({ action: right, type: 'navigation', parameters: { clearStack: 'true' } });
   return isRight;
 }
