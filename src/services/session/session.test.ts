@@ -104,6 +104,11 @@ test('a phone whose clock is wrong renews its tokens once, not before each reque
   server.mockImplementation(() => answer(tokens('new', { exp: now() - day })));
   for (let request = 0; request < 3; request++) await session.headers();
   expect(server).toHaveBeenCalledTimes(1);
+  // An app that stays open needs newer ones some day.
+  vi.setSystemTime(Date.now() + 3_600_000);
+  await session.headers();
+  expect(server).toHaveBeenCalledTimes(2);
+  vi.useRealTimers();
 });
 
 test('a request waits five seconds for new tokens, then the old ones have to do', async () => {

@@ -6,12 +6,14 @@ import type { TokenRecord } from './tokens';
 
 /** So long a request waits for new tokens, in milliseconds. They are taken whenever they come. */
 const patience = 5000;
+/** So long tokens that were just renewed are good, whatever the phone's clock says of them. In milliseconds, too. */
+const trust = 600_000;
 
 /** Who is signed in. For strangers it loads nothing and asks nobody. */
 export class Session {
   readonly #parts: SessionParts;
-  /** The latest access token that was renewed before it was sent. */
-  #renewed: string | undefined;
+  /** The access token that the latest attempt to renew one has left. */
+  #renewed: { readonly token: string; readonly at: number } | undefined;
 
   constructor(parts: SessionParts) {
     this.#parts = parts;
@@ -46,7 +48,14 @@ export class Session {
     const late = new Promise<never>((_, reject) => {
       setTimeout(() => reject(new Error('The authorization server takes long.')), patience);
     });
-    return (await Promise.race([renewTokens(this.#parts, refused), late])) !== undefined;
+    const tokens = await Promise.race([renewTokens(this.#parts, refused), late]);
+    this.#remember(tokens);
+    return tokens !== undefined;
+  }
+
+  /** Whether they were to be renewed a moment ago. Where the phone's clock is wrong, new tokens look expired, too. */
+  isRenewed({ token }: TokenRecord): boolean {
+    return this.#renewed?.token === token && Date.now() < this.#renewed.at + trust;
   }
 
   /** Forgets who is signed in; false when nobody was. */
@@ -67,12 +76,15 @@ export class Session {
     const { device, report } = this.#parts;
     const { readTokens, isExpired } = await import('./tokens');
     const tokens = await readTokens(device);
-    // The phone's clock may be wrong: then new tokens look expired, too.
-    if (!tokens || !isExpired(tokens) || this.#renewed === tokens.token) return tokens;
+    if (!tokens || !isExpired(tokens) || this.isRenewed(tokens)) return tokens;
     await this.renew(tokens.token).catch(report);
     const fresh = await readTokens(device);
-    this.#renewed = fresh?.token;
+    this.#remember(fresh);
     return fresh;
+  }
+
+  #remember(tokens: TokenRecord | undefined): void {
+    this.#renewed = tokens && { token: tokens.token, at: Date.now() };
   }
 
   #isStranger(): boolean {

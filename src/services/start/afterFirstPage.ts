@@ -20,7 +20,7 @@ export function beginServices(app: AppParts): void {
  */
 async function renewTokens({ session, device }: AppParts): Promise<void> {
   const tokens = await session.tokens();
-  if (!tokens) return;
+  if (!tokens || session.isRenewed(tokens)) return;
   const { isAging } = await import('../session/tokens');
   if (isAging(tokens) || isOn(device.store.read(sessionMark))) await session.renew(tokens.token);
 }
