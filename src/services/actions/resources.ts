@@ -40,10 +40,12 @@ export function renewResources(app: AppParts): Promise<void> {
 async function loadRoutes(app: AppParts, force: boolean): Promise<void> {
   const { network, device } = app;
   const { store, documents } = device;
-  await network.request({ url: app.configurationAddress(), method: 'get', parameters: {}, force });
+  const answer = network.request({ url: app.configurationAddress(), method: 'get', parameters: {}, force });
+  // The page for times without a network is needed most while no answer comes.
   store.write('offline_route', offlinePath);
   const offline = Route.read({ url: '', path: offlinePath, isPrivate: false });
-  await documents.routes.put(new Map([[offlinePath, Route.write(offline) as JsonMap]]));
+  await documents.routes.put(new Map([[offlinePath, Route.write(offline) as JsonMap]])).catch(app.report);
+  await answer;
 }
 
 async function loadOfflinePage({ network, device }: AppParts, force: boolean): Promise<void> {

@@ -1,3 +1,4 @@
+import { offlinePath } from '../../network/routes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 
 /** Routes that the app opens by itself, as the stored configuration names them. */
@@ -14,7 +15,7 @@ export interface SpecialRoutes {
 }
 
 export function specialRoutes(store: KeyValueStore): SpecialRoutes {
-  const offline = store.read('offline_route') ?? 'local_offline';
+  const offline = store.read('offline_route') ?? offlinePath;
   return {
     private: store.read('private_route') ?? offline,
     public: store.read('public_route') ?? offline,
