@@ -48,6 +48,7 @@ test.each<[where: string, pages: string[], isSignedIn: boolean, replacement: str
   ['at the entrance, and is signed in by now', ['/welcome'], true, '/home'],
   ['at the entrance, still a stranger', ['/welcome'], false, undefined],
   ['on a tab', ['/offer'], true, undefined],
+  ['while choosing another language', ['/choose'], true, undefined],
   ['on a page over the entrance', ['/welcome', '/offer'], true, undefined],
 ])('whoever comes back %s', async (_, pages, isSignedIn, replacement) => {
   const app = await appWith({ 'x-address-id': '7' }, isSignedIn);

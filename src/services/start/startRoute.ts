@@ -31,9 +31,9 @@ export async function isStillRight(app: AppParts, begun?: string): Promise<boole
   const { navigation, device, runOnPage } = app;
   const [page, ...above] = navigation.pages;
   if (!page || above.length > 0) return true;
-  const { private: home, public: entrance, config, onboarding, offline } = specialRoutes(device.store);
+  const { private: home, public: entrance, onboarding, offline } = specialRoutes(device.store);
   const right = await startRoute(app);
-  const isFirst = [entrance, config, onboarding, offline, begun].includes(page.path);
+  const isFirst = [entrance, onboarding, offline, begun].includes(page.path);
   // Nobody is taken away to tell where they live. A shop without a page for that names another one there.
   const canWait = right === onboarding && right !== home && right !== entrance;
   const isRight = !isFirst || right === page.path || canWait || navigation.current !== page;
