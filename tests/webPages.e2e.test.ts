@@ -22,5 +22,8 @@ test('the built app lets web pages and films in, and looks into its own, though 
     .toBeGreaterThan(0);
   // Whoever opens another page hears no more of the film.
   await page.getByLabel('Open the cart').tap();
-  await expect.poll(() => page.locator('video').evaluate((film: HTMLVideoElement) => film.paused)).toBe(true);
+  await page.getByText('Your cart is empty').waitFor();
+  await expect
+    .poll(() => page.locator('video').evaluateAll((films: HTMLVideoElement[]) => films.every((film) => film.paused)))
+    .toBe(true);
 });
