@@ -9,6 +9,9 @@ export interface DeveloperChoice {
   serviceId?: string;
 }
 
+/** In milliseconds. The browser ends a longer one at once. */
+const longestTimer = 2 ** 31 - 1;
+
 /** What the build and the sections tell the network. A section of the wrong kind must not stop every request. */
 export function networkSettings(
   build: BuildSettings,
@@ -27,6 +30,6 @@ export function networkSettings(
     authorizationServer: fillAddress(build.authorizationServer, { tenant: textIn('auth', 'tenant') }).address,
     trustedHosts: build.trustedHosts,
     certificates: textIn('certificate', 'certificate'),
-    timeLimit: 1000 * (seconds > 0 ? seconds : 20),
+    timeLimit: Math.min(1000 * (seconds > 0 ? seconds : 20), longestTimer),
   };
 }
