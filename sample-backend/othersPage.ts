@@ -1,5 +1,5 @@
 import type { Call } from './call';
-import { between, column, node, note, space, text } from './nodes';
+import { between, column, heading, node, note, space, text } from './nodes';
 import { type Heard, heardOf } from './outsideServices';
 import { topBar } from './parts';
 
@@ -20,10 +20,7 @@ export function othersPage({ phone }: Call) {
     const lines = own.slice(0, 20).map(line);
     return [node('expandableSections', { title: name, state: 'expanded', content: column(lines) }, service)];
   });
-  const nothing = node('pageEmptyState', {
-    headerText: 'Nothing',
-    text: 'As long as you don’t allow it, nobody hears of you.',
-  });
+  const nothing = column([heading('Nothing'), space(4), note('As long as you don’t allow it, nobody hears of you.')]);
   return {
     type: 'page',
     appBar: topBar('What others have heard', []),

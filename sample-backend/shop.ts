@@ -78,8 +78,13 @@ function home(call: Call) {
     gap(8),
     expanded(
       column([
-        note('Delivery in 25 minutes', { fontSize: 'qx-font-size-1', lineHeight: 'qx-font-line-height-3' }),
-        node('text', { ...street(call), fontWeight: 'qx-font-weight-semibold' }),
+        note('Delivery in 25 minutes', {
+          fontSize: 'qx-font-size-1',
+          lineHeight: 'qx-font-line-height-3',
+          maxLines: 1,
+          styleOverrides: { minFontSize: 9 },
+        }),
+        node('text', { ...street(call), fontWeight: 'qx-font-weight-semibold', maxLines: 2 }),
       ]),
     ),
   ]);
