@@ -50,7 +50,7 @@ export function changeCart(call: Call): Answer | undefined {
       return { action: { ...orderAnswer(order), partialUpdates: shownAgain(call), ...changed(call) } };
     }
     case 'show':
-      return { action: { partialUpdates: shownAgain(call) } };
+      return { action: { partialUpdates: shownAgain(call), reactions: shared(call) } };
     case 'delivery': {
       const before = streetLine(call);
       for (const fields of changesIn(call)) keepDelivery(call, fields);
@@ -69,14 +69,16 @@ export function changeCart(call: Call): Answer | undefined {
 
 /** Pages that the app has kept show the cart as it was. */
 function changed(call: Call) {
-  return {
-    cleanAllCache: true,
-    reactions: [
-      set('cart', 'label', cartLabel(call)),
-      set('cart', 'count', countOf(cartOf(call))),
-      set('delivery', 'street', streetLine(call)),
-    ],
-  };
+  return { cleanAllCache: true, reactions: shared(call) };
+}
+
+/** What all pages tell alike. */
+function shared(call: Call) {
+  return [
+    set('cart', 'label', cartLabel(call)),
+    set('cart', 'count', countOf(cartOf(call))),
+    set('delivery', 'street', streetLine(call)),
+  ];
 }
 
 /** Whatever a page shows of the cart, as it is now. */

@@ -26,8 +26,8 @@ export class PageContent {
 
   constructor(
     private readonly scope: Pick<NodeScope, 'components' | 'report'>,
-    /** Called just before another document takes the screen. */
-    private readonly startAnew: () => void,
+    /** Called just before another document takes the screen, maybe from the one that was remembered. */
+    private readonly startAnew: (wasRemembered: boolean) => void,
   ) {}
 
   /** The page as it is, even if the screen doesn't show it yet. */
@@ -144,7 +144,7 @@ export class PageContent {
   }
 
   private draw(): void {
-    if (this.isNew) this.startAnew();
+    if (this.isNew) this.startAnew(this.drawn.remembered !== undefined);
     this.isNew = false;
     this.loading = undefined;
     this.drawn = this.latest;

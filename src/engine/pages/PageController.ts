@@ -72,7 +72,10 @@ export class PageController {
     const states = options.states.forPage();
     const reportFault = (error: unknown) => report({ type: 'page', error });
     const form = new PageForm();
-    const content = new PageContent(options, () => runner.inputValues.clear());
+    const content = new PageContent(options, (wasRemembered) => {
+      runner.inputValues.clear();
+      if (wasRemembered) states.outdate();
+    });
     this.engine = new StateEngine(states, reportFault);
     const runner = new ActionRunner(this.engine, {
       saveForm: () => form.save(),

@@ -86,6 +86,15 @@ describe('a state in the store', () => {
     expect(() => page.prepare(context('user'))).toThrow('contextData with id user is global in whole lifecycle');
   });
 
+  test('of a page that was remembered gets the values of the one that comes, once', () => {
+    const page = new ContextDataStore();
+    const { state } = show(page, context('cart', { label: 'Cart' }, true));
+    page.outdate();
+    show(page, context('cart', { label: '$4.49' }, true));
+    show(page.forPage(), context('cart', { label: '$8.98' }, true));
+    expect(state.get('label')).toBe('$4.49');
+  });
+
   test('is forgotten when its node never comes on screen', () => {
     const page = new ContextDataStore();
     page.prepare(context('user', {}, true));

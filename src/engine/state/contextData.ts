@@ -80,6 +80,11 @@ export class ContextDataStore {
     };
   }
 
+  /** A page that was remembered from another day gives way to the one of today. */
+  outdate(): void {
+    for (const state of this.all()) state.outdate();
+  }
+
   /** The shopper has signed out: what their pages held is found by no other page. */
   clear(): void {
     this.shown.clear();

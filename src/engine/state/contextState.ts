@@ -20,6 +20,8 @@ export class ContextState {
   /** The contexts whose start values are in here, and the latest of these values. */
   private readonly started = new WeakSet<NodeContext>();
   private readonly declared = new Map<string, unknown>();
+  /** A page of another day has brought the values. */
+  private isOld = false;
   private readonly listeners = new Map<string, Listeners>();
   private readonly listenersToAll = new Listeners();
 
@@ -52,8 +54,9 @@ export class ContextState {
    * nothing, whatever the shopper has made of it since. The result is for a node that goes or gets another context.
    */
   start(context: NodeContext): () => void {
-    const isLate = this.isGlobal && context !== this.madeFrom;
+    const isLate = this.isGlobal && !this.isOld && context !== this.madeFrom;
     if (!isLate && !this.started.has(context)) {
+      this.isOld = false;
       this.started.add(context);
       const news = startValues(context).filter(([path, value]) => !equal(this.declared.get(path), value));
       if (this.below && news.length > 0) this.part();
@@ -61,6 +64,11 @@ export class ContextState {
       this.setAll(news);
     }
     return () => void this.started.delete(context);
+  }
+
+  /** The next node that brings start values knows better, also in a global state. */
+  outdate(): void {
+    this.isOld = true;
   }
 
   /** What nodes declare from now on is new again. */
