@@ -66,6 +66,8 @@ test('a link to a private page waits for the sign-in, one to any other opens ove
   await page.getByRole('button', { name: 'Home' }).last().tap();
   await expect.poll(place).toBe('/orders');
   await page.goBack();
+  await page.getByText('How may we write to you?').waitFor();
+  await page.goBack();
   await addCola().click({ trial: true });
 });
 

@@ -121,9 +121,10 @@ async function show(
   isAskedFor: boolean,
   view: (ground: Ground) => ReactNode,
 ): Promise<void> {
-  // Two questions at once would lie on each other, under a finger that is on its way to the first.
+  // Two questions at once would lie on each other, under a finger that is on its way to the first. And whoever has gone
+  // on to another page, or come with a link to one, is asked when they are back.
   const overlays = () => navigation.entries.filter((entry) => takesPart(entry) && !isPage(entry));
-  while (!isAskedFor && overlays().length > 0) {
+  while (!isAskedFor && (navigation.pages.length > 1 || overlays().length > 0)) {
     if (overlays().some((overlay) => overlay.id === id)) return;
     await new Promise<void>((resolve) => {
       const end = navigation.subscribe(() => {

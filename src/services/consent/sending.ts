@@ -42,7 +42,12 @@ export function sendWaiting(device: Stores, shopper: string | undefined, config:
 function settle(device: Stores, identifier: string, sent: readonly Choice[], isShoppers: boolean): Promise<void> {
   const { secrets } = device;
   return oneAtATime('consent', async () => {
-    if (isShoppers) await saveChoices(secrets, withChanges((await savedChoices(secrets)).choices, sent));
+    if (isShoppers) {
+      const { choices, at } = await savedChoices(secrets);
+      // That there is no decision yet was no news from the shopper, whose first one must not wait for it.
+      const isDecided = sent.some(({ enabled }) => enabled !== -1);
+      await saveChoices(secrets, withChanges(choices, sent), isDecided ? Date.now() : at);
+    }
     const waiting = await waitingChoices(secrets);
     const left = (waiting[identifier] ?? []).filter((choice) => !sent.some((other) => equal(choice, other)));
     await keepWaiting(device, { ...waiting, [identifier]: left });
