@@ -15,6 +15,8 @@ afterAll(() => shop?.close());
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 async function order(page: Page): Promise<void> {
+  // A question that closes takes its step in the browser's history back.
+  await page.waitForTimeout(500);
   await page.goto(`${shop.address}/product?id=red_wine`);
   await button(page, 'Add Red wine').last().tap();
   await page.getByRole('button', { name: 'Open the cart' }).getByText('$').waitFor();

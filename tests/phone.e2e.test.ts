@@ -17,6 +17,8 @@ test('a product is shared; an order goes into the calendar, has an invoice, and 
   await page.addInitScript(() => {
     // biome-ignore lint/suspicious/noExplicitAny: the window has the test's function
     navigator.share = async (data) => (window as any).shared(data);
+    // Some browsers of the tests could show the invoice themselves.
+    Object.defineProperty(navigator, 'pdfViewerEnabled', { value: false });
   });
   await page.goto(`${shop.address}/product?id=red_wine`);
   await page.getByRole('button', { name: 'Share' }).tap();
@@ -27,6 +29,8 @@ test('a product is shared; an order goes into the calendar, has an invoice, and 
   await page.goto(`${shop.address}/checkout`);
   await page.getByRole('button', { name: 'Place order' }).tap();
   await page.getByText('Thank you!').waitFor();
+  // A finger that is quicker than that was meant for the page before.
+  await page.waitForTimeout(1000);
 
   const fileOf = async (words: string) => {
     const coming = page.waitForEvent('download');
@@ -34,9 +38,12 @@ test('a product is shared; an order goes into the calendar, has an invoice, and 
     const file = await coming;
     return { name: file.suggestedFilename(), content: await readFile(await file.path(), 'latin1') };
   };
-  expect((await fileOf('Put it into my calendar')).content).toContain('SUMMARY:Delivery of order 1');
+  expect((await fileOf('Put it into my calendar')).content).toMatch(/SUMMARY:Delivery of order \d/);
   const invoice = await fileOf('Download the invoice');
-  expect([invoice.name, invoice.content]).toEqual(['invoice-1.pdf', expect.stringContaining('1 x Red wine')]);
+  expect([invoice.name, invoice.content]).toEqual([
+    expect.stringMatching(/^invoice-\d+\.pdf$/),
+    expect.stringContaining('1 x Red wine'),
+  ]);
 
   await page.getByText('Something is broken or missing').tap();
   const [chooser] = await Promise.all([

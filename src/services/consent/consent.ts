@@ -3,7 +3,7 @@ import type { Ground } from '../../engine/nodes/scope';
 import { storedLocale } from '../../platform/settings';
 import type { JsonMap } from '../../records/kinds';
 import type { AppParts } from '../actions/handler';
-import { isPage, takesPart } from '../navigation/navigation';
+import { isPage, type Navigation, takesPart } from '../navigation/navigation';
 import { claimsOf } from '../session/claims';
 import { Banner, bannerData, type CategoryAnswers } from './Banner';
 import { type Choice, savedChoices, waitingChoices, withChanges } from './choices';
@@ -66,6 +66,8 @@ export async function showPreferences(app: AppParts, isAskedFor = true): Promise
   const choices = await choicesOf(identifier, culture, app);
   const purposes = purposesOf(culture, choices);
   if (texts.title === '' || purposes.length === 0) return false;
+  // Whoever has gone on to another page, or come with a link to one, is asked when they are back.
+  while (!isAskedFor && app.navigation.pages.length > 1) await changeOf(app.navigation);
   await show(app, 'preferences', isAskedFor, (ground) => {
     const save = async (changes: readonly Choice[]) => {
       // First it is safe, then the sheet goes. Of each purpose the service keeps only what it has heard last.
@@ -121,17 +123,20 @@ async function show(
   isAskedFor: boolean,
   view: (ground: Ground) => ReactNode,
 ): Promise<void> {
-  // Two questions at once would lie on each other, under a finger that is on its way to the first. And whoever has gone
-  // on to another page, or come with a link to one, is asked when they are back.
+  // Two questions at once would lie on each other, under a finger that is on its way to the first.
   const overlays = () => navigation.entries.filter((entry) => takesPart(entry) && !isPage(entry));
-  while (!isAskedFor && (navigation.pages.length > 1 || overlays().length > 0)) {
+  while (!isAskedFor && overlays().length > 0) {
     if (overlays().some((overlay) => overlay.id === id)) return;
-    await new Promise<void>((resolve) => {
-      const end = navigation.subscribe(() => {
-        end();
-        resolve();
-      });
-    });
+    await changeOf(navigation);
   }
   navigation.cover({ id, modal: true, view });
+}
+
+function changeOf(navigation: Navigation): Promise<void> {
+  return new Promise((resolve) => {
+    const end = navigation.subscribe(() => {
+      end();
+      resolve();
+    });
+  });
 }
