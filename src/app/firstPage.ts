@@ -29,7 +29,7 @@ export async function openFirstPage(app: App): Promise<void> {
   else if (!history.restore()) {
     const { href, pathname, search } = location;
     const isPlain = pathname === '/' || pathname === start;
-    // Without a configuration there is only the app's own page for failures.
+    // A configuration may name something that is no page. It fails as one, and the app starts all the same.
     const isKnown = start.startsWith('/');
     const first = isKnown ? readLink(isPlain ? start + search : start) : { path: start, address: '/', query: {} };
     const linked = isPlain ? undefined : await pageToOpen(href, app);

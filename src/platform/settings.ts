@@ -36,6 +36,12 @@ export const sessionMark = 'pending_refresh_token';
 /** There while choices about consent wait to be sent. They outlast a sign-out, and so does this. */
 export const unsentMark = 'persistent:unsent_choices';
 
+/**
+ * Whether the shopper wants messages on this phone: "on", "refused", or "paused" from a sign-out to the next sign-in. It
+ * stays when they sign out: the permission belongs to the phone.
+ */
+export const pushSetting = 'persistent:push_messages';
+
 /** Pages can't sign anybody in or out, nor choose who a request speaks for, nor learn by what the backend knows them. */
 export function isSecret(key: string): boolean {
   return secretKeys.has(key.replace('persistent:', '').toLowerCase());

@@ -1,13 +1,8 @@
 import { emptyResult, failedResult } from '../../engine/actions/response';
+import { pushSetting } from '../../platform/settings';
 import { settingOfApp } from '../configuration/sections';
 import type { AppParts, Handler } from './handler';
 import { askForPermissions } from './permissions';
-
-/**
- * "on", "refused", or "paused" from a sign-out to the next sign-in. It stays when the shopper signs out: the permission
- * belongs to the phone.
- */
-const setting = 'persistent:push_messages';
 
 /**
  * Lets messages of the shop reach this phone, if the shopper permits it. It fails when none would come: then nobody is
@@ -17,7 +12,7 @@ export const registerForPush: Handler = async (_, app) => {
   const { push } = await app.device.phone();
   if (!(await mayTell(app)) || !(await publicKey(app)) || !(await push.isPossible())) return failedResult;
   const isPermitted = await askForPermissions(['notification'], {}, app);
-  app.device.store.write(setting, isPermitted ? 'on' : 'refused');
+  app.device.store.write(pushSetting, isPermitted ? 'on' : 'refused');
   return isPermitted && (await tellAddress(app)) ? emptyResult : failedResult;
 };
 
@@ -26,19 +21,19 @@ export async function offerPush(app: AppParts): Promise<void> {
   const { navigation, device } = app;
   if (navigation.previousPath === undefined) return;
   const { isPermitted } = await device.phone();
-  if (device.store.read(setting) === 'refused' && !(await isPermitted('notification'))) return;
+  if (device.store.read(pushSetting) === 'refused' && !(await isPermitted('notification'))) return;
   await registerForPush({}, app);
 }
 
 /** Browsers change a phone's address now and then, shops their key, and shoppers their mind. */
 export async function renewPush(app: AppParts): Promise<void> {
   const { device, session } = app;
-  const state = device.store.read(setting);
+  const state = device.store.read(pushSetting);
   const isWanted = state === 'on' || (state === 'paused' && (await session.isSignedIn()));
   if (!isWanted) return;
   const { isPermitted } = await device.phone();
   if (!(await mayTell(app)) || !(await isPermitted('notification'))) return pausePush(app);
-  device.store.write(setting, 'on');
+  device.store.write(pushSetting, 'on');
   await tellAddress(app);
 }
 
@@ -48,8 +43,8 @@ export async function endPush(app: AppParts): Promise<void> {
 }
 
 async function pausePush({ device }: AppParts): Promise<void> {
-  if (device.store.read(setting) !== 'on') return;
-  device.store.write(setting, 'paused');
+  if (device.store.read(pushSetting) !== 'on') return;
+  device.store.write(pushSetting, 'paused');
   await (await device.phone()).push.unsubscribe();
 }
 

@@ -5,5 +5,10 @@ export function campaignTarget({ media_source: source, deep_link_value, af_dp }:
   const target = deep_link_value || af_dp;
   if (typeof source !== 'string' || typeof target !== 'string' || !source || !target) return undefined;
   if (/[?&]mediaSource=/.test(target)) return target;
-  return `${target}${target.includes('?') ? '&' : '?'}${new URLSearchParams({ mediaSource: source })}`;
+  return withMediaSource(target, source);
+}
+
+/** The page that the link opens learns where the shopper has come from. */
+export function withMediaSource(link: string, mediaSource: string): string {
+  return `${link}${link.includes('?') ? '&' : '?'}${new URLSearchParams({ mediaSource })}`;
 }

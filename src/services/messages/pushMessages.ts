@@ -1,6 +1,7 @@
 import { ButtonItem } from '../../engine/actions/response';
 import type { PushEvent } from '../../platform/pushMessages';
 import type { AppParts } from '../actions/handler';
+import { withMediaSource } from '../links/campaign';
 import { isDeferred } from '../links/deepLinkSettings';
 import { isOwnLink, receiveLink } from '../links/links';
 
@@ -16,7 +17,7 @@ export async function takePush({ message, isTapped }: PushEvent, app: AppParts):
   await Promise.all([life.calm, sections.read('deep_link')]);
   navigation.mediaSource = mediaSource;
   const isOwn = isOwnLink(link, app);
-  const follow = () => receiveLink(isOwn ? withSource(link) : link, app);
+  const follow = () => receiveLink(isOwn ? withMediaSource(link, mediaSource) : link, app);
   if (isTapped && isOwn) return follow();
 
   const isOpenable = !isDeferred(link, app) && (isOwn || /^https:/.test(link));
@@ -24,8 +25,4 @@ export async function takePush({ message, isTapped }: PushEvent, app: AppParts):
   const banner = { type: 'banner', style: 'info', message: body || title, actions: isOpenable ? [button] : [] };
   // Not as the buttons of pages: a link names no action of the app.
   messages.show(banner, () => void follow().catch(report));
-}
-
-function withSource(link: string): string {
-  return `${link}${link.includes('?') ? '&' : '?'}mediaSource=${mediaSource}`;
 }

@@ -1,4 +1,4 @@
-import { sessionMark } from '../../platform/settings';
+import { pushSetting, sessionMark } from '../../platform/settings';
 import { type AppParts, isOn } from '../actions/handler';
 import { sendUnsentChoices } from '../consent/unsent';
 import { tellOfStart } from './lifeEvents';
@@ -30,5 +30,6 @@ export async function tellOutside(app: AppParts): Promise<void> {
   const services = await app.outside();
   await services?.begin();
   if (services) await tellOfStart(app);
-  await (await import('../actions/push')).renewPush(app);
+  // Most shoppers have never been asked, and load nothing for it.
+  if (app.device.store.read(pushSetting)) await (await import('../actions/push')).renewPush(app);
 }
