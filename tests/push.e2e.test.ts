@@ -128,6 +128,10 @@ test('whoever has ordered is asked for messages, and the service that sends them
   page.on('request', (request) => void told.push(request.postData() ?? ''));
   await page.goto(shop.address);
   await page.getByRole('button', { name: 'Allow', exact: true }).tap();
+  // The next question waits until they have seen more of the shop.
+  await page.getByRole('button', { name: 'Categories' }).tap();
+  await page.getByRole('heading', { name: 'Categories' }).waitFor();
+  await page.getByRole('button', { name: 'Home' }).last().tap();
   await page.getByRole('button', { name: 'Allow all' }).tap();
   await page.evaluate(() => navigator.serviceWorker.ready);
   await orderWine(page);

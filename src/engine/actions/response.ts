@@ -122,11 +122,14 @@ export interface ActionResult extends Omit<ActionParameters, 'cleanAllCache' | '
   readonly failed: boolean;
   /** Failed because there was no answer, or none that can be read. */
   readonly unanswered: boolean;
+  /** Failed because the shop has no such page. */
+  readonly missing: boolean;
 }
 
 export const emptyResult: ActionResult = toActionResult(ActionResponse.read({ responseCode: 200 }), false);
 export const failedResult: ActionResult = { ...emptyResult, failed: true };
 export const unansweredResult: ActionResult = { ...failedResult, unanswered: true };
+export const missingResult: ActionResult = { ...failedResult, missing: true };
 export const logoutResult: ActionResult = {
   ...emptyResult,
   pollings: [TimedAction.read({ action: 'action:logout', type: 'get', timeInMilliseconds: 0 })],
@@ -142,5 +145,6 @@ export function toActionResult(response: ActionResponse, versionChanged: boolean
     offline: false,
     failed: response.responseCode < 200 || response.responseCode >= 300,
     unanswered: false,
+    missing: response.responseCode === 404,
   };
 }

@@ -1,6 +1,7 @@
 import { type ActionResult, emptyResult, unansweredResult } from '../../engine/actions/response';
 import { chooseAll, showBanner, showBannerIfNeeded, showPreferences } from '../consent/consent';
 import { keepTrackingAnswer, trackingAnswer } from '../consent/gate';
+import { nextPage, quietMoment } from '../consent/quietMoment';
 import { trackingTray } from '../pages/builtInPages';
 import { type ActionRequest, type AppParts, isOn } from './handler';
 
@@ -8,6 +9,12 @@ import { type ActionRequest, type AppParts, isOn } from './handler';
 export async function askForTracking(_: ActionRequest, { device, runOnPage }: AppParts): Promise<undefined> {
   const alertPayload = JSON.stringify(trackingTray(device.store));
   runOnPage({ action: 'action:show_custom_alert', type: 'get', parameters: { alertPayload } });
+}
+
+/** Asks everybody once. */
+export async function askForFirstAnswer(app: AppParts): Promise<void> {
+  await quietMoment(app);
+  if (trackingAnswer(app.device.store) === 'notSet') await askForTracking({}, app);
 }
 
 /** The answer to that question. */
@@ -18,7 +25,10 @@ export async function answerTracking({ parameters = {} }: ActionRequest, app: Ap
   navigation.closeOverlays();
   if (trackingAnswer(device.store) === before) return;
   consentChanges.tell();
-  showBannerIfNeeded(app).catch(report);
+  // Whoever was asked by the app sees the shop before the next question. Whoever has a change of mind goes on at once.
+  const isAskedFor = before !== 'notSet';
+  const moment = isAskedFor ? Promise.resolve() : nextPage(navigation);
+  moment.then(() => showBannerIfNeeded(app, isAskedFor)).catch(report);
 }
 
 export function changeConsent(_: ActionRequest, app: AppParts): Promise<ActionResult> {

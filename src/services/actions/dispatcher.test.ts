@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ActionCall } from '../../engine/actions/call';
-import { type ActionResult, emptyResult, unansweredResult } from '../../engine/actions/response';
+import { type ActionResult, emptyResult, missingResult, unansweredResult } from '../../engine/actions/response';
 import { testApp } from '../testing';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
@@ -112,13 +112,16 @@ test('only the app itself opens inside the app', async () => {
 });
 
 test.each([
-  ['the network is there', true, { failed: true }, 'CONNECTION FAILED'],
-  ['the network is gone', false, { failed: true }, 'No internet connection'],
-  ['the backend has a page for it', true, { failed: true, ...page }, '"body":[]'],
-])('a page that fails while %s', async (_, online, answer, shown) => {
-  const app = await testApp({ 'backend:/offer': answer });
+  ['the network is there', true, '/offer', { failed: true }, 'CONNECTION FAILED'],
+  ['the network is gone', false, '/offer', { failed: true }, 'No internet connection'],
+  ['the backend has a page for it', true, '/offer', { failed: true, ...page }, '"body":[]'],
+  ['the backend knows no such offer', true, '/offer', missingResult, 'Page not found'],
+  ['the shop has no such page', true, '/nothing', {}, 'Page not found'],
+  ['nobody can tell whether there is such a page', true, '/nothing', { failed: true }, 'CONNECTION FAILED'],
+])('a page that fails while %s', async (_, online, path, answer, shown) => {
+  const app = await testApp({ 'backend:/offer': answer, 'backend:configuration': answer });
   app.device.isOnline.mockReturnValue(online);
-  const { render } = await app.run('action:load_page', { path: '/offer' });
+  const { render } = await app.run('action:load_page', { path });
   expect(JSON.stringify(render)).toContain(shown);
 });
 

@@ -1,11 +1,18 @@
-import { type ActionResult, emptyResult, failedResult, unansweredResult } from '../../engine/actions/response';
+import {
+  type ActionResult,
+  emptyResult,
+  failedResult,
+  missingResult,
+  unansweredResult,
+} from '../../engine/actions/response';
 import { readPage } from '../../engine/pages/scaffold';
 import { hasBody } from '../../network/network';
 import type { Texts } from '../../network/parts';
 import { findRoute, type Route } from '../../network/routes';
 import { isMap, map, text } from '../../records/kinds';
 import { record } from '../../records/record';
-import { errorPage, noNetworkPage } from '../pages/builtInPages';
+import { specialRoutes } from '../navigation/specialRoutes';
+import { errorPage, missingPage, noNetworkPage } from '../pages/builtInPages';
 import { clearSession, signOut } from '../session/signOut';
 import { type ActionRequest, type AppParts, isOn, withoutSecrets } from './handler';
 import { runPageChecks } from './pageChecks';
@@ -38,10 +45,11 @@ export function sentParameters({ forceUpdate, ...own }: Texts): Texts {
 export async function loadPage({ parameters = {} }: ActionRequest, app: AppParts): Promise<ActionResult> {
   const { path = '', ...rest } = parameters;
   if (path === '') return emptyResult;
-  const result = await askForPage(path, rest, app).catch((error) => {
+  const answer = await askForPage(path, rest, app).catch((error) => {
     app.report(error);
     return failedResult;
   });
+  const result = await orMissingPage(answer, app);
   return hasNothingToShow(result) ? { ...standIn(app), offline: true } : result;
 }
 
@@ -53,9 +61,9 @@ export async function reloadPage({ page: id }: ActionRequest, app: AppParts): Pr
   if (routes.length < 2) return signOut({}, app);
   if (page) navigation.update(page.id, { valid: true });
   const route = await resolveRoute(page?.path ?? '/', app);
-  if (!route?.url) return unansweredResult;
+  if (!route?.url) return route === null ? orMissingPage(missingResult, app) : unansweredResult;
   const parameters = { ...page?.parameters, forceUpdate: 'true', reload: 'true' };
-  return callBackend({ target: route.url, parameters }, app);
+  return orMissingPage(await callBackend({ target: route.url, parameters }, app), app);
 }
 
 /** Calls the backend at "url", or loads the page again when there is none. */
@@ -100,24 +108,31 @@ async function askForPage(path: string, parameters: Texts, app: AppParts): Promi
   if (path === '/licenses') return (await import('../pages/licencesPage')).licencesPage();
   await app.life.ready;
   const route = await resolveRoute(path, app);
-  if (!route) return failedResult;
+  if (!route) return route === null ? missingResult : failedResult;
   // A route without an address is the app's own page for times without a network.
   // What the cache has is from the last start, when prices and cart were others.
   const preferNew = app.navigation.previousPath === undefined;
   const result = route.url ? await callBackend({ target: route.url, parameters, preferNew }, app) : failedResult;
   // A document that can't be read is as good as none.
   if (result.render) readPage(result.render);
-  runPageChecks(path, app);
+  runPageChecks(path, app, result.failed);
   return result;
 }
 
-/** A route that nobody knows may be newer than the app's resources. */
-export async function resolveRoute(path: string, app: AppParts): Promise<Route | undefined> {
+/** A route that nobody knows may be newer than the app's resources. Null when the shop says that it has no such page. */
+export async function resolveRoute(path: string, app: AppParts): Promise<Route | null | undefined> {
   const { routes } = app.device.documents;
   const known = await findRoute(routes, path);
   if (known) return known;
-  await renewResources(app);
-  return findRoute(routes, path);
+  const areNewest = await renewResources(app);
+  return (await findRoute(routes, path)) ?? (areNewest ? null : undefined);
+}
+
+/** Nobody is to look for a fault in their network when the shop has no such page. */
+async function orMissingPage(result: ActionResult, { session, device }: AppParts): Promise<ActionResult> {
+  if (!result.missing || !hasNothingToShow(result)) return result;
+  const { private: home, public: entrance } = specialRoutes(device.store);
+  return missingPage((await session.isSignedIn()) ? home : entrance, device.store);
 }
 
 /** The backend has its own pages for failures; only without one the app steps in. */

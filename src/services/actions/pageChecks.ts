@@ -5,25 +5,21 @@ import { clearSession } from '../session/signOut';
 import { type AppParts, isOn } from './handler';
 import { loadResources } from './resources';
 
-/** What is due once a certain page has loaded. The checks start in this order, and the page waits for none. */
-const checks: readonly ((path: string, app: AppParts) => Promise<void>)[] = [
-  introduce,
-  askForTracking,
-  showConsentBanner,
-  showPreferences,
-  forgetDeletedUser,
-  openLinkThatWaits,
-  offerMessages,
-];
+type Check = (path: string, app: AppParts) => Promise<void>;
 
-export function runPageChecks(path: string, app: AppParts): void {
-  for (const check of checks) check(path, app).catch(app.report);
+/** What is due once a certain page has loaded. The checks start in this order, and the page waits for none. */
+const checks: readonly Check[] = [introduce, forgetDeletedUser, openLinkThatWaits];
+/** Nobody is asked anything in front of a page of failure. */
+const questions: readonly Check[] = [askForTracking, showConsentBanner, showPreferences, offerMessages];
+
+export function runPageChecks(path: string, app: AppParts, hasFailed = false): void {
+  for (const check of hasFailed ? checks : [...checks, ...questions]) check(path, app).catch(app.report);
 }
 
-/** Outside services learn once who has signed in, as far as they may. */
-async function introduce(_: string, { device, session, outside }: AppParts): Promise<void> {
+/** Outside services learn once who has signed in, as far as they may. Those that have yet to begin ask for it then. */
+async function introduce(_: string, { device, session, outside, life }: AppParts): Promise<void> {
   const { store } = device;
-  if (store.read('is_identified') === 'true' || !(await session.isSignedIn())) return;
+  if (!life.isCalm || store.read('is_identified') === 'true' || !(await session.isSignedIn())) return;
   await (await outside())?.identify();
   store.write('is_identified', 'true');
 }
@@ -32,7 +28,7 @@ async function introduce(_: string, { device, session, outside }: AppParts): Pro
 async function askForTracking(path: string, app: AppParts): Promise<void> {
   const { public: entrance, private: home, offline } = specialRoutes(app.device.store);
   if (![entrance, home].includes(path) || path === offline || trackingAnswer(app.device.store) !== 'notSet') return;
-  await (await import('./consent')).askForTracking({}, app);
+  await (await import('./consent')).askForFirstAnswer(app);
 }
 
 async function showConsentBanner(path: string, app: AppParts): Promise<void> {

@@ -15,29 +15,30 @@ const calm = 5000;
 
 /**
  * Puts on the phone what the app needs before it can show pages. What can't be had stays as it was. `force` asks the
- * backend even when the cache has an answer.
+ * backend even when the cache has an answer. True when the backend has told which pages there are.
  */
-export async function loadResources(app: AppParts, force = false): Promise<void> {
+export async function loadResources(app: AppParts, force = false): Promise<boolean> {
   repairStore(app.device.store);
   storeOwnLocale(app.device.store);
-  await loadRoutes(app, force).catch(app.report);
+  const areNewest = await loadRoutes(app, force).catch(app.report);
   keepOnlyLocale(app.device.store);
   await applyLocale(app.device).catch(app.report);
   await loadTemplates(app).catch(app.report);
   setTimeout(() => loadOfflinePage(app, force).catch(app.report), calm);
+  return areNewest ?? false;
 }
 
-const renewing = new WeakMap<Device, Promise<void>>();
+const renewing = new WeakMap<Device, Promise<boolean>>();
 
 /** The backend has newer resources than the phone. However many notice it at once, they are loaded once. */
-export function renewResources(app: AppParts): Promise<void> {
+export function renewResources(app: AppParts): Promise<boolean> {
   const { device } = app;
   const running = renewing.get(device) ?? loadResources(app, true).finally(() => renewing.delete(device));
   renewing.set(device, running);
   return running;
 }
 
-async function loadRoutes(app: AppParts, force: boolean): Promise<void> {
+async function loadRoutes(app: AppParts, force: boolean): Promise<boolean> {
   const { network, device } = app;
   const { store, documents } = device;
   const answer = network.request({ url: app.configurationAddress(), method: 'get', parameters: {}, force });
@@ -45,7 +46,7 @@ async function loadRoutes(app: AppParts, force: boolean): Promise<void> {
   store.write('offline_route', offlinePath);
   const offline = Route.read({ url: '', path: offlinePath, isPrivate: false });
   await documents.routes.put(new Map([[offlinePath, Route.write(offline) as JsonMap]])).catch(app.report);
-  await answer;
+  return !(await answer).failed;
 }
 
 async function loadOfflinePage({ network, device }: AppParts, force: boolean): Promise<void> {

@@ -3,7 +3,6 @@ import type { Ground } from '../../engine/nodes/scope';
 import { storedLocale } from '../../platform/settings';
 import type { JsonMap } from '../../records/kinds';
 import type { AppParts } from '../actions/handler';
-import { isPage, type Navigation, takesPart } from '../navigation/navigation';
 import { claimsOf } from '../session/claims';
 import { Banner, bannerData, type CategoryAnswers } from './Banner';
 import { type Choice, savedChoices, waitingChoices, withChanges } from './choices';
@@ -11,6 +10,7 @@ import { applicationData, consentConfig } from './consentService';
 import { categoryAnswers, isManaged, keepCategoryAnswers, trackingAnswer } from './gate';
 import { Preferences } from './Preferences';
 import { allChoices, preferenceTexts, purposesOf } from './purposes';
+import { quietMoment } from './quietMoment';
 import { choose, sendWaiting, synchronise } from './sending';
 
 /** What the consent service knows of the app, by language and country. However many ask, it is asked once; a failure is not kept. */
@@ -34,13 +34,13 @@ export async function isConsentManaged({ sections, device }: AppParts): Promise<
 }
 
 /** Shows the banner once, to those who let themselves be asked. */
-export async function showBannerIfNeeded(app: AppParts): Promise<void> {
+export async function showBannerIfNeeded(app: AppParts, isAskedFor = false): Promise<void> {
   const { store } = app.device;
   if (store.read('showedBanner') === 'true' || trackingAnswer(store) !== 'enabled') return;
-  await showBanner(app, false);
+  await showBanner(app, isAskedFor);
 }
 
-/** Whoever has not asked for the banner gets it once nothing else lies over the page. */
+/** Whoever has not asked for the banner gets it at a quiet moment. */
 export async function showBanner(app: AppParts, isAskedFor = true): Promise<void> {
   if (!(await isConsentManaged(app))) return;
   const data = bannerData(await cultureOf(app));
@@ -66,8 +66,6 @@ export async function showPreferences(app: AppParts, isAskedFor = true): Promise
   const choices = await choicesOf(identifier, culture, app);
   const purposes = purposesOf(culture, choices);
   if (texts.title === '' || purposes.length === 0) return false;
-  // Whoever has gone on to another page, or come with a link to one, is asked when they are back.
-  while (!isAskedFor && app.navigation.pages.length > 1) await changeOf(app.navigation);
   await show(app, 'preferences', isAskedFor, (ground) => {
     const save = async (changes: readonly Choice[]) => {
       // First it is safe, then the sheet goes. Of each purpose the service keeps only what it has heard last.
@@ -118,25 +116,10 @@ async function identifierOf({ session }: AppParts): Promise<string | undefined> 
 }
 
 async function show(
-  { navigation }: AppParts,
+  app: AppParts,
   id: string,
   isAskedFor: boolean,
   view: (ground: Ground) => ReactNode,
 ): Promise<void> {
-  // Two questions at once would lie on each other, under a finger that is on its way to the first.
-  const overlays = () => navigation.entries.filter((entry) => takesPart(entry) && !isPage(entry));
-  while (!isAskedFor && overlays().length > 0) {
-    if (overlays().some((overlay) => overlay.id === id)) return;
-    await changeOf(navigation);
-  }
-  navigation.cover({ id, modal: true, view });
-}
-
-function changeOf(navigation: Navigation): Promise<void> {
-  return new Promise((resolve) => {
-    const end = navigation.subscribe(() => {
-      end();
-      resolve();
-    });
-  });
+  if (isAskedFor || (await quietMoment(app, id))) app.navigation.cover({ id, modal: true, view });
 }

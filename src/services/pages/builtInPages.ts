@@ -1,4 +1,4 @@
-import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
+import { type ActionResult, emptyResult, failedResult, missingResult } from '../../engine/actions/response';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { type JsonMap, map } from '../../records/kinds';
 import { ownText } from '../texts/ownText';
@@ -28,6 +28,22 @@ export function errorPage(store: KeyValueStore): ActionResult {
     loadMore: false,
   };
   return { ...failedResult, render };
+}
+
+/** For a link that is old or mistyped. */
+export function missingPage(home: string, store: KeyValueStore): ActionResult {
+  const render = {
+    appBar: node('appBar', { title: ' ' }),
+    body: [
+      centered('pageEmptyState', {
+        headerText: ownText('missingPageTitle', store),
+        primaryButtonText: ownText('missingPageButton', store),
+        primaryButtonOnPressed: { type: 'navigation', url: home },
+      }),
+    ],
+    physics: 'never',
+  };
+  return { ...missingResult, render };
 }
 
 /** The backend may have left a page for times without a network; otherwise it is the app's own. */

@@ -29,6 +29,7 @@ async function renewTokens({ session, device }: AppParts): Promise<void> {
 export async function tellOutside(app: AppParts): Promise<void> {
   const services = await app.outside();
   await services?.begin();
+  if (await app.session.isSignedIn()) app.device.store.write('is_identified', 'true');
   if (services) await tellOfStart(app);
   // Most shoppers have never been asked, and load nothing for it.
   if (app.device.store.read(pushSetting)) await (await import('../actions/push')).renewPush(app);

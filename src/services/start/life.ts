@@ -19,10 +19,14 @@ export class AppLife {
   isSigningIn = false;
   /** Ends when pages can be asked for as the newest configuration wants it. */
   ready: Promise<unknown> = Promise.resolve();
-  /** Ends when the first page is there, and time for what can wait. */
+  /** The first page is there, and time for what can wait. */
+  isCalm = false;
   calmDown = () => {};
   readonly calm = new Promise<void>((resolve) => {
-    this.calmDown = resolve;
+    this.calmDown = () => {
+      this.isCalm = true;
+      resolve();
+    };
   });
   private questions = 0;
   private lastEvent = 0;

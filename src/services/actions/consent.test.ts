@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { testApp } from '../testing';
+
+test('the app asks on its first page only, once that is there and nothing lies over it', async () => {
+  const app = await testApp({ 'backend:/offer': { failed: true } });
+  app.device.store.write('public_route', '/offer');
+  const asked = () => app.runOnPage.mock.calls.map(([{ action }]) => action);
+  const load = async (path: string) => {
+    await app.run('action:load_page', { path });
+    // The code that asks loads first.
+    await import('./consent');
+    await new Promise((resolve) => setTimeout(resolve));
+  };
+  await app.run('/offer', {}, 'navigation');
+  await load('/offer');
+  expect(asked()).toEqual([]);
+
+  await app.run('/home', {}, 'navigation');
+  await app.run('/product', {}, 'navigation');
+  await load('/home');
+  expect(asked()).toEqual([]);
+  app.navigation.back();
+  await expect.poll(asked).toEqual(['action:show_custom_alert']);
+});
