@@ -51,3 +51,10 @@ test.each<[what: string, first: Host]>([
   await show('https://b.example/lime.png', first);
   expect(await caches.open(pictureCache).then((pictures) => pictures.keys())).toEqual([]);
 });
+
+test('the tiles of maps are kept apart from the pictures, which they would push out', async () => {
+  const tile = 'https://a.example/18/3/7.png#tile';
+  await show(tile, { read: () => image() });
+  expect(await caches.open(pictureCache).then((pictures) => pictures.keys())).toEqual([]);
+  expect(await show(tile, { read: offline })).toEqual(['lime', 0]);
+});

@@ -1,8 +1,9 @@
-import { pictureCache } from '../platform/pictureCache';
+import { pictureCache, tileCache, tileMark } from '../platform/pictureCache';
 
-/* The pictures that the shopper has seen. Part of the service worker. */
+/* The pictures and map tiles that the shopper has seen. Part of the service worker. */
 
 const week = 7 * 24 * 60 * 60 * 1000;
+/** In each of the two caches. */
 const mostPictures = 300;
 const keptAt = 'kept-at';
 
@@ -11,7 +12,7 @@ const closedHosts = new Set<string>();
 
 /** Gives the picture as it was kept, or fetches and keeps it. After a week it is fetched anew, if that can be done. */
 export async function picture(request: Request, event: Pick<ExtendableEvent, 'waitUntil'>): Promise<Response> {
-  const pictures = await caches.open(pictureCache);
+  const pictures = await caches.open(request.url.endsWith(tileMark) ? tileCache : pictureCache);
   const kept = await pictures.match(request, { ignoreVary: true });
   if (kept && isFresh(kept)) return kept;
   try {

@@ -1,4 +1,5 @@
 import { type Coords, type DoneCallback, GridLayer } from 'leaflet';
+import { tileMark } from '../../platform/pictureCache';
 import type { TileSource } from './providers';
 
 /** The ground of a map: pictures of squares of the earth, which a tile server draws. */
@@ -21,7 +22,7 @@ export class Tiles extends GridLayer {
     tile.onerror = () => done(new Error('There is no such tile.'), tile);
     const address = tileAddress(this.source, place);
     const { headers } = this.source;
-    if (!headers) tile.src = address;
+    if (!headers) tile.src = address + tileMark;
     else {
       this.fetchTile(tile, address, headers).catch((error) => {
         if (!this.removed.signal.aborted) done(error, tile);
