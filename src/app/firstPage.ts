@@ -33,6 +33,7 @@ export async function openFirstPage(app: App): Promise<void> {
     const isKnown = start.startsWith('/');
     const first = isKnown ? readLink(isPlain ? start + search : start) : { path: start, address: '/', query: {} };
     const linked = isPlain ? undefined : await pageToOpen(href, app);
+    if (isPlain) navigation.mediaSource = first.query.mediaSource;
     const theme = lastFirstPage(first.address, store)?.theme;
     // What the start itself has opened, such as a question for the address, stays above.
     navigation.show([openPage(first, theme), ...(linked ? [openPage(linked)] : []), ...navigation.entries]);

@@ -82,7 +82,8 @@ async function saveRoutes({ configuration, device }: Interception): Promise<void
   const routes = configuration.routes.map(({ processedUrl, private: isPrivate, path, skeleton, introAnimation }) =>
     Route.read({ url: processedUrl, isPrivate, path, skeleton, introAnimation }),
   );
-  await replaceRoutes(device.documents.routes, routes);
+  // One without routes changes none: an app that knew none could open no page at all.
+  if (routes.length > 0) await replaceRoutes(device.documents.routes, routes);
   for (const [setting, key] of Object.entries({ ...neededPaths, ...furtherPaths })) {
     device.store.write(setting, configuration[key]);
   }

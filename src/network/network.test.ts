@@ -379,6 +379,14 @@ test.each([
   expect(report).toHaveBeenCalledTimes(reports);
 });
 
+test('a configuration that names no routes leaves the known ones', async () => {
+  const { request, documents } = phone(
+    [{ ...save }, { ...save, routes: [] }].map((each) => () => json({ action: { save: each } })),
+  );
+  for (let visit = 0; visit < 2; visit++) await request(home);
+  expect(await documents.routes.all()).toHaveLength(1);
+});
+
 test('themes, templates and skeletons that are no list cost only themselves', async () => {
   const broken = { themes: 'purple', payloadTemplates: 5, skeletons: {} };
   const { request, documents, report } = phone([() => json({ action: { save: { ...save, ...broken } } })]);

@@ -98,7 +98,9 @@ test('a link to the page on top asks for it with new parameters, and that is all
   const app = await testApp();
   await app.run('/product?id=cola', {}, 'navigation');
   await app.run('/product?id=tea&url=https://other.example&forceUpdate=no', { deeplink: 'true' }, 'navigation');
-  expect(app.paths()).toEqual(['/product']);
+  expect(app.navigation.pages.map(({ address }) => address)).toEqual([
+    '/product?id=tea&url=https%3A%2F%2Fother.example',
+  ]);
   const parameters = { id: 'tea', url: 'https://other.example', reload: 'true' };
   expect(app.asked()).toEqual([{ url: 'backend:/product', method: 'get', parameters, force: true }]);
 });

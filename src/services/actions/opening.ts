@@ -28,7 +28,7 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
   for (const key of ['replaceRoute', 'routeToReplace', 'contextId']) delete own[key];
   const { current } = navigation;
   if (isLink && current?.path === path) {
-    navigation.update(current.id, { parameters: own });
+    navigation.update(current.id, { address, parameters: own });
     return reloadPage({ page: current.id }, app);
   }
 

@@ -16,20 +16,19 @@ async function appWithLinks() {
   return app;
 }
 
-const opened = (action: string, parameters: Readonly<Record<string, string>>) => [
-  { action, type: 'navigation', parameters: { ...parameters, deeplink: 'true' } },
+const opened = (action: string, mediaSource = 'deepLink') => [
+  { action, type: 'navigation', parameters: { mediaSource, deeplink: 'true' } },
 ];
-const cola = { id: 'cola', mediaSource: 'deepLink' };
 
 test.each<[link: string, page: unknown, outside?: string]>([
-  ['/product?id=cola', opened('/product?id=cola', cola)],
-  ['https://shop.example/product?id=cola', opened('/product?id=cola', cola)],
-  ['ex://shop/product?id=cola', opened('/product?id=cola', cola)],
-  ['/product?id=cola&clearStack=true&openPageFinish=action:logout', opened('/product?id=cola', cola)],
-  ['/product?mediaSource=mail', opened('/product?mediaSource=mail', { mediaSource: 'mail' })],
+  ['/product?id=cola', opened('/product?id=cola')],
+  ['https://shop.example/product?id=cola', opened('/product?id=cola')],
+  ['ex://shop/product?id=cola', opened('/product?id=cola')],
+  ['/product?id=cola&clearStack=true&openPageFinish=action:logout', opened('/product?id=cola')],
+  ['/product?mediaSource=mail', opened('/product?mediaSource=mail', 'mail')],
   [
     'https://go.example/1?media_source=mail&deep_link_value=/product%3Fid=cola',
-    opened('/product?id=cola&mediaSource=mail', { id: 'cola', mediaSource: 'mail' }),
+    opened('/product?id=cola&mediaSource=mail', 'mail'),
   ],
   ['https://go.example/1?media_source=mail&af_dp=https://elsewhere.example/', undefined],
   ['https://go.example/1', undefined],
@@ -51,6 +50,6 @@ test('a link to a private page waits until the shopper is at home, and opens onc
   expect(app.runOnPage).not.toHaveBeenCalled();
   app.device.store.write('x-address-id', '12');
   for (let visit = 0; visit < 2; visit++) await openWaitingLink(app);
-  const page = opened('/orders?id=7', { id: '7', mediaSource: 'deepLink' });
+  const page = opened('/orders?id=7');
   expect(app.runOnPage.mock.calls).toEqual([page]);
 });

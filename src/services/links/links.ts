@@ -57,8 +57,10 @@ export async function keepingLink<T>(app: AppParts, change: () => Promise<T>): P
   return result;
 }
 
+/** The address holds all else that the link asks for. As a parameter "index" would ask for a part of the page on top. */
 function open({ address, query }: AppAddress, { runOnPage }: AppParts): void {
-  runOnPage({ action: address, type: 'navigation', parameters: { ...query, deeplink: 'true' } });
+  const { mediaSource = '' } = query;
+  runOnPage({ action: address, type: 'navigation', parameters: { mediaSource, deeplink: 'true' } });
 }
 
 /** Some pages are only for those who are signed in, and have told where they live. */

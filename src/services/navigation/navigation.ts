@@ -199,7 +199,7 @@ export class Navigation {
     );
   }
 
-  update(id: string, changes: Partial<Pick<OpenPage, 'parameters' | 'theme' | 'valid'>>): void {
+  update(id: string, changes: Partial<Pick<OpenPage, 'address' | 'parameters' | 'theme' | 'valid'>>): void {
     this.besides = this.besides.map((page) => (page.id === id ? { ...page, ...changes } : page));
     this.change(this.stack.map((entry) => (entry.id === id && isPage(entry) ? { ...entry, ...changes } : entry)));
   }
