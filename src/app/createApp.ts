@@ -14,7 +14,7 @@ import { createNetwork } from '../network/network';
 import { appInfo } from '../platform/appInfo';
 import { buildSettings } from '../platform/buildSettings';
 import { browserDevice } from '../platform/device';
-import { sessionMark, storedLocale } from '../platform/settings';
+import { isLocaleKey, sessionMark, storedLocale } from '../platform/settings';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import type { AppParts } from '../services/actions/handler';
 import { standIn } from '../services/actions/loading';
@@ -149,9 +149,11 @@ export function createApp(print: (error: unknown) => void): App {
       measure: () => () => {},
     });
   });
-  // Whoever signs out in one tab leaves their pages in no other.
   window.addEventListener('storage', ({ key, newValue }) => {
+    // Whoever signs out in one tab leaves their pages in no other.
     if (key === sessionMark && newValue === null) location.replace('/');
+    // The shop speaks one language in all of them.
+    else if (isLocaleKey(key)) location.reload();
   });
   document.addEventListener('keydown', ({ key, defaultPrevented }) => {
     if (key === 'Escape' && !defaultPrevented) navigation.leaveOverlay();

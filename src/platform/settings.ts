@@ -21,13 +21,19 @@ export interface StoredLocale {
   readonly country: string | undefined;
 }
 
+const localeKeys = { language: 'persistent:language', country: 'persistent:country' };
+
 export function storedLocale(store: KeyValueStore): StoredLocale {
-  return { language: store.read('persistent:language'), country: store.read('persistent:country') };
+  return { language: store.read(localeKeys.language), country: store.read(localeKeys.country) };
 }
 
 export function storeLocale(store: KeyValueStore, { language, country }: StoredLocale): void {
-  store.write('persistent:language', language);
-  store.write('persistent:country', country);
+  store.write(localeKeys.language, language);
+  store.write(localeKeys.country, country);
+}
+
+export function isLocaleKey(key: string | null): boolean {
+  return key === localeKeys.language || key === localeKeys.country;
 }
 
 /** There while somebody is signed in; "true" when their tokens are to be renewed at the next chance. */

@@ -55,7 +55,8 @@ async function showPreferences(path: string, app: AppParts): Promise<void> {
 }
 
 async function openLinkThatWaits(path: string, app: AppParts): Promise<void> {
-  if (path === specialRoutes(app.device.store).private) await openWaitingLink(app);
+  const { public: entrance, private: home } = specialRoutes(app.device.store);
+  if (path === entrance || path === home) await openWaitingLink(app);
 }
 
 /** The shop names the page on which shoppers like to be asked for messages. */

@@ -53,3 +53,11 @@ test('a link to a private page waits until the shopper is at home, and opens onc
   const page = opened('/orders?id=7');
   expect(app.runOnPage.mock.calls).toEqual([page]);
 });
+
+test('a link to a page that the app has yet to hear of opens for strangers, too', async () => {
+  const app = await appWithLinks();
+  app.device.store.write('private_route', '/orders');
+  await receiveLink('/new', app);
+  await app.run('action:load_page', { path: '/home' });
+  await expect.poll(() => app.runOnPage.mock.calls).toEqual([opened('/new')]);
+});

@@ -26,7 +26,7 @@ export function isOwnLink(link: string, app: AppParts): boolean {
   return readOwn(link, app) !== undefined;
 }
 
-/** The page that the link names, if it can be opened now. Otherwise the link waits for the shopper's home page. */
+/** The page that the link names, if it can be opened now. Otherwise the link waits for the first page. */
 export async function pageToOpen(link: string, app: AppParts): Promise<AppAddress | undefined> {
   const { navigation, device } = app;
   const page = readOwn(link, app);
@@ -38,7 +38,7 @@ export async function pageToOpen(link: string, app: AppParts): Promise<AppAddres
   return undefined;
 }
 
-/** The home page has come. A link that nobody knows opens, too: it says that there is no such page. */
+/** The first page has come. A link that nobody knows opens, too: it says that there is no such page. */
 export async function openWaitingLink(app: AppParts): Promise<void> {
   const { tab } = app.device;
   const link = tab.read(waitingKey);
