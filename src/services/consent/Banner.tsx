@@ -27,7 +27,8 @@ export type BannerData = Of<typeof BannerData>;
 
 export function bannerData({ BannerData: data }: JsonMap): BannerData | undefined {
   const read = BannerData.read(data ?? {});
-  return read.title === '' ? undefined : read;
+  // Nobody can answer what has no words.
+  return [read.title, read.acceptAll, read.refuseAll].includes('') ? undefined : read;
 }
 
 export type CategoryAnswers = Readonly<Record<string, 0 | 1>>;
@@ -66,17 +67,18 @@ export function Banner({ data, chosen, onAnswer }: Props): ReactNode {
         )
       }
     >
-      {isChoosing ? (
-        data.categories.map(({ id, name, text, alwaysOn }) => (
-          <SwitchRow key={id} label={name} text={text}>
-            <Switch checked={allowed.has(id)} disabled={alwaysOn} onChange={change(id)} label={name} />
-          </SwitchRow>
-        ))
-      ) : (
-        <div>
-          <Button variant="secondary" size="small" text={data.choose} onTap={() => setChoosing(true)} />
-        </div>
-      )}
+      {isChoosing
+        ? data.categories.map(({ id, name, text, alwaysOn }) => (
+            <SwitchRow key={id} label={name} text={text}>
+              <Switch checked={allowed.has(id)} disabled={alwaysOn} onChange={change(id)} label={name} />
+            </SwitchRow>
+          ))
+        : data.choose !== '' &&
+          data.save !== '' && (
+            <div>
+              <Button variant="secondary" size="small" text={data.choose} onTap={() => setChoosing(true)} />
+            </div>
+          )}
     </ConsentSheet>
   );
 }
