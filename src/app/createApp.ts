@@ -1,6 +1,6 @@
 import { lateRegistry } from '../components/lateRegistry';
 import { developerHandlers } from '../developer/handlers';
-import { RequestLog } from '../developer/requestLog';
+import { developerTools } from '../developer/tools';
 import { itemCall } from '../engine/actions/call';
 import { ActionQueues } from '../engine/actions/queue';
 import type { ComponentRegistry, DrawnComponent } from '../engine/nodes/registry';
@@ -20,7 +20,7 @@ import type { AppParts } from '../services/actions/handler';
 import { standIn } from '../services/actions/loading';
 import { addTemplates } from '../services/actions/resources';
 import { followResult } from '../services/actions/results';
-import { type DeveloperChoice, networkSettings } from '../services/configuration/networkSettings';
+import { networkSettings } from '../services/configuration/networkSettings';
 import { Sections } from '../services/configuration/sections';
 import { serviceHeaders } from '../services/configuration/serviceHeaders';
 import { receiveLink } from '../services/links/links';
@@ -59,10 +59,9 @@ export function createApp(print: (error: unknown) => void): App {
   const sections = new Sections({ settings: build, device, report });
   const session = new Session({ device, sections, settings: build, report });
   // The comparison is made when the app is built. Shoppers get nothing of the developers' tools.
-  const requests = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? new RequestLog() : undefined;
-  const developerChoice: DeveloperChoice | undefined = requests && {};
-  const settings = () => networkSettings(build, sections, developerChoice);
-  const ownHeaders = serviceHeaders({ sections, device, developerChoice, report });
+  const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? developerTools() : undefined;
+  const settings = () => networkSettings(build, sections, tools?.choice);
+  const ownHeaders = serviceHeaders({ sections, device, developerChoice: tools?.choice, report });
 
   const network = createNetwork({
     fetch: (...request) => fetch(...request),
@@ -80,7 +79,7 @@ export function createApp(print: (error: unknown) => void): App {
     addTemplates: (added) => addTemplates(templates, added),
     onExchange(exchange) {
       incidents.exchange(exchange);
-      requests?.record(exchange);
+      tools?.requests.record(exchange);
     },
     report,
   });
@@ -106,7 +105,6 @@ export function createApp(print: (error: unknown) => void): App {
     life: new AppLife(),
     engine,
     templates,
-    developerChoice,
     configurationAddress: () => settings().configurationAddress,
     ownOrigins: [location.origin],
     runOnPage,
@@ -115,7 +113,7 @@ export function createApp(print: (error: unknown) => void): App {
     report,
   };
 
-  const dispatcher = new ActionDispatcher(app, requests && developerHandlers(requests));
+  const dispatcher = new ActionDispatcher(app, tools && developerHandlers(tools), tools?.events.record);
   const queues = new ActionQueues(dispatcher.dispatch, report);
   const pages = new OpenPages(navigation, ({ id, path, address, parameters }: OpenPage) => {
     return new PageController({
@@ -161,9 +159,8 @@ export function createApp(print: (error: unknown) => void): App {
   addEventListener('error', ({ error }) => incidents.error(error));
   addEventListener('unhandledrejection', ({ reason }) => incidents.error(reason));
   followLife(app, pages);
-  if (import.meta.env.VITE_DEVELOPER_TOOLS === 'true' && requests) {
-    const actions = { latest: () => dispatcher.log.at(-1), subscribe: dispatcher.changes.add.bind(dispatcher.changes) };
-    import('../developer/overlay').then(({ showOverlay }) => showOverlay({ ...app, requests, actions, pages }), report);
+  if (import.meta.env.VITE_DEVELOPER_TOOLS === 'true' && tools) {
+    import('../developer/overlay').then(({ showOverlay }) => showOverlay({ ...app, ...tools, pages }), report);
   }
   return { ...app, pages, components };
 }

@@ -1,24 +1,42 @@
 import { expect, test } from 'vitest';
-import type { Exchange } from '../network/parts';
+import { testApp } from '../services/testing';
+import { EventLog } from './eventLog';
 import { RequestLog } from './requestLog';
 
-test('the log keeps the latest requests, without hidden fields', () => {
+const secret = 'eyJhbGciOi.eyJzdWIi.c2ln';
+
+test('the latest requests are kept, also those without an answer, and no secrets', () => {
   const log = new RequestLog();
   for (let count = 1; count <= 51; count++) {
-    const request = {
-      method: 'POST',
-      address: new URL(`https://shop.example/${count}`),
-      form: { pin: '1234' },
-      secretKeys: ['pin'],
-    } as const;
     log.record({
-      request,
-      headers: new Headers(),
-      response: new Response(),
-      text: '',
+      request: {
+        method: 'POST',
+        address: new URL(`https://shop.example/${count}?token=${secret}`),
+        form: { pin: '1234' },
+        secretKeys: ['pin'],
+      },
+      headers: new Headers({ 'x-token': secret }),
+      response: count === 51 ? undefined : Response.json({}),
+      text: JSON.stringify({ refresh_token: 'abc' }),
       startedAt: 0,
-    } satisfies Exchange);
+    });
   }
-  expect([log.entries.length, log.entries[0]?.url]).toEqual([50, 'https://shop.example/2']);
-  expect(JSON.stringify(log.entries)).not.toContain('1234');
+  expect([log.entries.length, log.entries[0]?.url]).toEqual([50, 'https://shop.example/2?token=•••']);
+  expect(log.entries.at(-1)?.statusCode).toBe(-1);
+  expect(JSON.stringify(log.entries)).not.toMatch(/1234|abc|eyJ/);
+});
+
+test('the latest actions are kept, and no secrets', async () => {
+  const log = new EventLog();
+  const app = await testApp({}, log.record);
+  for (let call = 0; call <= 50; call++) {
+    await app.run(`/call?code=${secret}`, { pin: '1234', password: 'abc', call: `${call}` }, 'post', {
+      secretKeys: ['pin'],
+    });
+  }
+  expect(log.entries.map(({ detail }) => JSON.parse(detail).call)).toEqual(
+    Array.from({ length: 50 }, (_, index) => `${index + 1}`),
+  );
+  expect(JSON.stringify(log.entries)).not.toMatch(/1234|abc|eyJ/);
+  expect(app.asked()[0]?.parameters).toMatchObject({ pin: '1234', password: 'abc' });
 });

@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
-import { testApp } from '../testing';
+import { testApp } from '../services/testing';
 import { useOtherBackend } from './otherBackend';
 
 const newUrl = ' https://mine.example/core ';
 
 test('developers can start over at another backend', async () => {
   const app = await testApp();
-  const developerChoice = {};
-  await useOtherBackend({ parameters: { newUrl: '/core' } }, { ...app, developerChoice });
-  expect(developerChoice).toEqual({});
-  const result = await useOtherBackend({ parameters: { newUrl, header: 'mine' } }, { ...app, developerChoice });
-  expect(developerChoice).toEqual({ configurationAddress: 'https://mine.example/core', serviceId: 'mine' });
-  expect(result.goTo).toBeDefined();
+  const choice = {};
+  await useOtherBackend({ parameters: { newUrl: '/core' } }, app, choice);
+  expect(choice).toEqual({});
+  const result = await useOtherBackend({ parameters: { newUrl, header: 'mine' } }, app, choice);
+  expect(choice).toEqual({ configurationAddress: 'https://mine.example/core', serviceId: 'mine' });
+  expect(result?.goTo).toBeDefined();
 });
 
 test('shoppers can’t, whatever a page asks for', async () => {

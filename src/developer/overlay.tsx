@@ -1,30 +1,25 @@
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react';
 import { createRoot } from 'react-dom/client';
 import { Button } from '../components/buttons/Button';
+import { Pressable } from '../components/buttons/Pressable';
 import { look } from '../design/look';
 import { ThemeScope } from '../design/ThemeScope';
 import { findTheme } from '../design/theme';
-import { NodeView } from '../engine/nodes/NodeView';
-import { type NodeScope, NodeScopeContext } from '../engine/nodes/scope';
+import type { NodeScope } from '../engine/nodes/scope';
 import { loadComponents } from '../engine/pages/loadComponents';
 import { PageHost } from '../engine/pages/PageHost';
 import type { Listener } from '../engine/state/listeners';
 import type { JsonMap } from '../records/kinds';
 import { masked } from '../records/masked';
-import type { ActionLogEntry } from '../services/actions/dispatcher';
 import type { AppParts } from '../services/actions/handler';
 import { sectionNames } from '../services/configuration/sections';
+import { isPage, takesPart } from '../services/navigation/navigation';
 import { listenToDevelopers } from './messages';
 import css from './overlay.module.css';
-import type { RequestLog } from './requestLog';
-import { configurationPage, eventCard, requestsPage } from './screens';
+import { configurationPage, eventPage, eventsPage, requestsPage } from './screens';
+import type { DeveloperTools } from './tools';
 
-export interface DeveloperParts extends AppParts {
-  readonly requests: RequestLog;
-  readonly actions: {
-    readonly latest: () => ActionLogEntry | undefined;
-    readonly subscribe: (listener: Listener) => () => void;
-  };
+export interface DeveloperParts extends AppParts, DeveloperTools {
   readonly pages: {
     readonly top: { readonly scope: NodeScope } | undefined;
     readonly subscribe: (listener: Listener) => () => void;
@@ -38,61 +33,56 @@ export function showOverlay(parts: DeveloperParts): void {
 }
 
 function Overlay({ parts }: { parts: DeveloperParts }): ReactNode {
-  const { pages, actions, requests, runOnPage: run, report, sections } = parts;
+  const { pages, events, requests, navigation, sections, runOnPage: run, report } = parts;
   const scope = useSyncExternalStore(pages.subscribe, () => pages.top?.scope);
-  const entry = useSyncExternalStore(actions.subscribe, actions.latest);
+  const event = useSyncExternalStore(
+    (listener) => events.changes.add(listener),
+    () => events.entries.at(-1),
+  );
+  // It would lie on the buttons of trays and dialogs.
+  const isPageOnTop = useSyncExternalStore(navigation.subscribe, () =>
+    navigation.entries.filter(takesPart).slice(-1).every(isPage),
+  );
   const [value, showNumber] = useState(0);
   useEffect(() => listenToDevelopers({ run, showNumber, report }), [run, report]);
   if (!scope) return null;
-  const openRequests = () => open(requestsPage(requests.entries, parts.configurationAddress()), scope).catch(report);
-  const openConfiguration = async () => {
-    const known = await Promise.all(sectionNames.map(async (name) => [name, await sections.read(name)] as const));
-    await open(configurationPage(masked(Object.fromEntries(known))), scope);
+  const pagesToOpen: Readonly<Record<string, () => JsonMap | Promise<JsonMap>>> = {
+    Events: () => eventsPage(events.entries),
+    Requests: () => requestsPage(requests.entries, parts.configurationAddress()),
+    async Config() {
+      const known = await Promise.all(sectionNames.map(async (name) => [name, await sections.read(name)] as const));
+      return configurationPage(masked(Object.fromEntries(known)));
+    },
   };
+  const show = async (make: () => JsonMap | Promise<JsonMap>) => open(await make(), scope);
+  const surface = look({ background: 'qx-custom-component-surface' });
   return (
     <ThemeScope theme={findTheme(undefined, 'light')}>
-      <aside
-        className={`${css.overlay} ${look({ background: 'qx-custom-component-surface' })}`}
-        aria-label="Developer tools"
-      >
-        {entry && <Event key={entry.startedAt.getTime()} entry={entry} scope={scope} />}
+      <aside className={`${css.overlay} ${surface}`} aria-label="Developer tools" hidden={!isPageOnTop}>
+        {event && (
+          <Pressable className={css.event} onPress={() => void show(() => eventPage(event)).catch(report)}>
+            <b>{event.name}</b>
+            {event.elapsed}
+          </Pressable>
+        )}
         {value !== 0 && <output>{value}</output>}
-        <Button size="small" variant="secondary" text="Requests" onTap={openRequests} />
-        <Button size="small" variant="secondary" text="Config" onTap={() => void openConfiguration().catch(report)} />
+        <details>
+          <summary>Tools</summary>
+          <div className={`${css.menu} ${surface}`}>
+            {Object.entries(pagesToOpen).map(([text, make]) => (
+              <Button
+                key={text}
+                size="small"
+                variant="secondary"
+                text={text}
+                onTap={() => void show(make).catch(report)}
+              />
+            ))}
+          </div>
+        </details>
       </aside>
     </ThemeScope>
   );
-}
-
-/** Drawn in the page's scope, so that it opens over the page. */
-function Event({ entry, scope }: { entry: ActionLogEntry; scope: NodeScope }): ReactNode {
-  const [card, setCard] = useState<JsonMap>();
-  useEffect(() => {
-    const { call, name, milliseconds, startedAt } = entry;
-    const document = eventCard({
-      type: call.type,
-      name,
-      url: call.url,
-      elapsed: `${milliseconds} ms`,
-      time: startedAt.toISOString(),
-      detail: JSON.stringify(masked(call.parameters), null, 2),
-    });
-    Promise.resolve(loadComponents(scope.components, document)).then(() => setCard(document));
-  }, [entry, scope]);
-  return (
-    card && (
-      <NodeScopeContext value={scope}>
-        <Card document={card} scope={scope} />
-      </NodeScopeContext>
-    )
-  );
-}
-
-function Card({ document, scope }: { document: JsonMap; scope: NodeScope }): ReactNode {
-  const [adopted] = useState(() => scope.adopt([document]));
-  useEffect(() => adopted.end, [adopted]);
-  const [node] = useSyncExternalStore(adopted.content.subscribe, adopted.content.current).page?.body ?? [];
-  return node && <NodeView node={node} />;
 }
 
 async function open(document: JsonMap, scope: NodeScope): Promise<void> {

@@ -1,4 +1,5 @@
 import type { JsonMap } from '../records/kinds';
+import type { ActionEvent } from './eventLog';
 import type { NetworkLogEntry } from './requestLog';
 
 /** The developers' own pages. They are documents like those of the backend, and all that they do are its actions. */
@@ -23,6 +24,10 @@ const above = { paddingTop: 'qx-space-2' };
 const spread = (children: readonly JsonMap[]) => node('row', { mainAxisAlignment: 'spaceAround', children });
 const textBlock = (text: string) =>
   node('column', { crossAxisAlignment: 'start', children: [padding(node('text', { text }), above)] });
+const tile = (title: string, children: readonly JsonMap[], more: JsonMap = {}) =>
+  node('expansionTile', { title: heading(title), expandedCrossAxisAlignment: 'stretch', children, ...more });
+const tileToCopy = (title: string, text: string, children = [textBlock(text)]) =>
+  tile(title, children, { leading: copyButton(text), collapsedIconColor: 'qx-color-neutral-100' });
 
 function page(title: string, children: readonly JsonMap[]): JsonMap {
   return {
@@ -51,8 +56,11 @@ export function environmentForm(address: string): JsonMap {
 
 /** All requests, the latest first. */
 export function requestsPage(entries: readonly NetworkLogEntry[], address: string): JsonMap {
-  const rows = entries.toReversed().flatMap((entry) => [requestRow(entry), node('divider', {})]);
-  return page('Requests', [environmentForm(address), ...rows]);
+  return page('Requests', [environmentForm(address), ...latestFirst(entries, requestRow)]);
+}
+
+function latestFirst<T>(entries: readonly T[], row: (entry: T) => JsonMap): readonly JsonMap[] {
+  return entries.toReversed().flatMap((entry) => [row(entry), node('divider', {})]);
 }
 
 function requestRow(entry: NetworkLogEntry): JsonMap {
@@ -86,13 +94,6 @@ function requestPage(entry: NetworkLogEntry): JsonMap {
     'Content length': `${contentLength} B`,
     'Elapsed time': `${milliseconds} ms`,
   };
-  const tile = (title: string, copied: string, child: readonly JsonMap[]) =>
-    node('expansionTile', {
-      title: heading(title),
-      leading: copyButton(copied),
-      collapsedIconColor: 'qx-color-neutral-100',
-      children: child,
-    });
   const texts = {
     'Request headers': indented(entry.requestHeaders),
     'Request body': entry.requestBody,
@@ -101,66 +102,69 @@ function requestPage(entry: NetworkLogEntry): JsonMap {
   };
   return page('Request', [
     editorControls(body),
-    tile('Request info', url, [padding(node('text', { text: url }), above), padding(table(info), around)]),
-    ...Object.entries(texts).map(([title, text]) => tile(title, text, [textBlock(text)])),
+    tileToCopy('Request info', url, [padding(node('text', { text: url }), above), padding(table(info), around)]),
+    ...Object.entries(texts).map(([title, text]) => tileToCopy(title, text)),
   ]);
 }
 
 /** A page's document can be shown again, as it came or changed. */
 function editorControls(content: string): JsonMap {
-  const editor = node('form', {
-    children: [
-      padding(node('inputTextArea', { initialValue: content, formId: 'page_content' }), above),
-      spread([button('Apply UI', debug('update_page')), copyButton(content)]),
-    ],
+  const editor = node('inputTextArea', {
+    initialValue: content,
+    formId: 'page_content',
+    // A document is shown again sign by sign, with the buttons in sight.
+    allowEmoji: true,
+    styleOverrides: { maxLines: 18 },
+  });
+  const form = node('form', {
+    children: [padding(editor, above), spread([button('Apply UI', debug('update_page')), copyButton(content)])],
   });
   return spread([
     button('Apply UI', debug('update_page', { page_content: content })),
     node('openContainer', {
       middleColor: 'qx-custom-component-surface',
       closedChild: padding(heading('Edit UI'), around),
-      openChild: { type: 'page', parameters: page('Edit UI', [editor, node('sizedBox', { height: 40 })]) },
+      openChild: { type: 'page', parameters: page('Edit UI', [form, node('sizedBox', { height: 40 })]) },
     }),
   ]);
 }
 
 /** What the app was configured with. */
 export function configurationPage(sections: JsonMap): JsonMap {
-  const tiles = Object.entries(sections).map(([name, section]) => {
-    const text = JSON.stringify(section, null, 2);
-    return node('expansionTile', { title: heading(name), leading: copyButton(text), children: [textBlock(text)] });
-  });
-  return page('Configuration', tiles);
+  return page(
+    'Configuration',
+    Object.entries(sections).map(([name, section]) => tileToCopy(name, JSON.stringify(section, null, 2))),
+  );
 }
 
-export interface ActionEvent {
-  readonly type: string;
-  readonly name: string;
-  readonly url: string;
-  readonly elapsed: string;
-  readonly time: string;
-  readonly detail: string;
+/** All actions, the latest first. */
+export function eventsPage(events: readonly ActionEvent[]): JsonMap {
+  return page('Events', latestFirst(events, eventRow));
 }
 
-/** The latest action on a small card, which opens to tell more. */
-export function eventCard({ type, name, url, elapsed, time, detail }: ActionEvent): JsonMap {
-  const event = { 'Event type': type, 'Event name': name, 'Event Url': url, 'Elapsed time': elapsed, Time: time };
-  const screen = { 'Screen path': '', 'Screen Url': '', Skeleton: '' };
-  const tile = (title: string, rows: Readonly<Record<string, string>>, text: string) =>
-    node('expansionTile', { title: heading(title), children: [table(rows), textBlock(text)] });
+function eventRow(event: ActionEvent): JsonMap {
+  const { name, url, elapsed, time, detail } = event;
+  const what = `${url === name ? '' : url} ${detail.replace(/\s+/g, ' ')}`.trim();
+  const texts = [
+    heading(name),
+    node('text', { text: what, maxLines: 2 }),
+    node('text', { text: `${time.slice(11, 23)}, ${elapsed}` }),
+  ];
   return node('openContainer', {
     transitionType: 'fade',
     transitionDuration: 300,
-    closedChild: node('column', {
-      mainAxisSize: 'min',
-      crossAxisAlignment: 'start',
-      children: [heading(name), node('text', { text: elapsed, fontSize: 'qx-font-size-2' })],
-    }),
-    openChild: {
-      type: 'page',
-      parameters: page('Event', [tile('Event info', event, detail), tile('Screen info', screen, '')]),
-    },
+    closedChild: padding(node('column', { crossAxisAlignment: 'start', children: texts }), around),
+    openChild: { type: 'page', parameters: eventPage(event) },
   });
+}
+
+export function eventPage({ type, name, url, elapsed, time, detail }: ActionEvent): JsonMap {
+  const event = { 'Event type': type, 'Event name': name, 'Event Url': url, 'Elapsed time': elapsed, Time: time };
+  const screen = { 'Screen path': '', 'Screen Url': '', Skeleton: '' };
+  return page('Event', [
+    tile('Event info', [table(event), textBlock(detail)]),
+    tile('Screen info', [table(screen), textBlock('')]),
+  ]);
 }
 
 function indented(text: string): string {

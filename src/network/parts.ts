@@ -28,11 +28,13 @@ export interface OutgoingRequest {
   readonly secretKeys?: readonly string[] | undefined;
 }
 
-/** A request that got an answer, for those who look at what goes out and comes in. */
+/** A request with its answer, for those who look at what goes out and comes in. */
 export interface Exchange {
   readonly request: OutgoingRequest;
   readonly headers: Headers;
-  readonly response: Response;
+  /** Undefined when none came. */
+  readonly response: Response | undefined;
+  /** What the answer says, or why there is none. */
   readonly text: string;
   /** In milliseconds since 1970. */
   readonly startedAt: number;

@@ -80,7 +80,10 @@ async function attempt(
   signal: AbortSignal,
 ): Promise<ServerAnswer> {
   const startedAt = Date.now();
-  const response = await ask(request, headers, fetch, signal);
+  const response = await ask(request, headers, fetch, signal).catch((error) => {
+    onExchange?.({ request, headers, response: undefined, text: String(error), startedAt });
+    throw error;
+  });
   const contentType = response.headers.get('content-type') ?? '';
   const charset = /charset="?([^\s;"]+)/i.exec(contentType)?.[1] ?? 'utf-8';
   const text = new TextDecoder(charset).decode(await response.arrayBuffer());

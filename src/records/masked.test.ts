@@ -10,6 +10,10 @@ test.each([
     { list: [{ refresh_token: 'abc' }], encrypted_client_secret: 'abc' },
     { list: [{ refresh_token: '•••' }], encrypted_client_secret: '•••' },
   ],
+  [
+    { tokens: { color: 'blue', access_token: 'abc' }, showPasswordText: 'Show', devKey_android: 'abc' },
+    { tokens: { color: 'blue', access_token: '•••' }, showPasswordText: 'Show', devKey_android: '•••' },
+  ],
   ['{"render":[{"password":"abc"}]}', '{"render":[{"password":"•••"}]}'],
   ['https://shop.example/oauth/redirect?code=abc&state=1', 'https://shop.example/oauth/redirect?code=•••&state=1'],
   ['A token of love', 'A token of love'],

@@ -2,7 +2,7 @@ import { isMap } from './kinds';
 
 /** In the place of what nobody may see. */
 export const mask = '•••';
-const secretNames = /token|secret|passw|passphrase|authorization|cookie|certificate|private_?key|api_?key|write_?key/i;
+const secretNames = /token|secret|passw|passphrase|authorization|cookie|certificate|(private|api|write|dev)_?key/i;
 /** Whatever it is called: three parts, of which the first is a JSON map in Base64. */
 const signedToken = /\beyJ[\w-]+\.[\w-]+\.[\w-]*/g;
 
@@ -16,7 +16,13 @@ function hidden(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(hidden);
   if (!isMap(value)) return value;
   const entries = Object.entries(value);
-  return Object.fromEntries(entries.map(([key, own]) => [key, secretNames.test(key) && own ? mask : hidden(own)]));
+  return Object.fromEntries(entries.map(([key, own]) => [key, isSecret(key, own) ? mask : hidden(own)]));
+}
+
+function isSecret(key: string, value: unknown): boolean {
+  // Page documents name design tokens and the words on a password field.
+  if ((key === 'tokens' && isMap(value)) || /^(show|hide)PasswordText$/.test(key)) return false;
+  return secretNames.test(key) && Boolean(value);
 }
 
 function hiddenText(text: string): string {

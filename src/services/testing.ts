@@ -17,7 +17,10 @@ import { Session } from './session/session';
 import { AppLife } from './start/life';
 
 /** An app without a screen. Its backend gives these results by their addresses, and an empty one for any other. */
-export async function testApp(answers: Readonly<Record<string, Partial<ActionResult>>> = {}) {
+export async function testApp(
+  answers: Readonly<Record<string, Partial<ActionResult>>> = {},
+  onAnswer?: (call: ActionCall, startedAt: Date) => void,
+) {
   const states = new ContextDataStore();
   const navigation = new Navigation();
   const runOnPage = vi.fn();
@@ -54,7 +57,6 @@ export async function testApp(answers: Readonly<Record<string, Partial<ActionRes
     life: new AppLife(),
     engine: new StateEngine(states, vi.fn()),
     templates: [],
-    developerChoice: undefined,
     configurationAddress: () => 'backend:configuration',
     ownOrigins: ['https://shop.example'],
     runOnPage,
@@ -62,7 +64,7 @@ export async function testApp(answers: Readonly<Record<string, Partial<ActionRes
     outside: vi.fn(async (): Promise<OutsideServices | undefined> => undefined),
     report,
   } satisfies AppParts;
-  const dispatcher = new ActionDispatcher(app);
+  const dispatcher = new ActionDispatcher(app, undefined, onAnswer);
   return {
     ...app,
     dispatcher,

@@ -57,17 +57,6 @@ test('a handler that breaks counts as a failed call', async () => {
   expect(app.report).toHaveBeenCalledOnce();
 });
 
-test('the log keeps the latest 50 calls, and no secrets', async () => {
-  const app = await testApp();
-  for (let call = 0; call <= 50; call++) {
-    await app.run(`call ${call}`, { password: 'drink' }, 'post', { secretKeys: ['password'] });
-  }
-  const { log } = app.dispatcher;
-  expect([log.length, log[0]?.call.url]).toEqual([50, 'call 1']);
-  expect(JSON.stringify(log)).not.toContain('drink');
-  expect(app.asked()[0]?.parameters.password).toBe('drink');
-});
-
 test('opening a page: its query wins, and what steers the action stays out', async () => {
   const app = await testApp();
   await app.run('/home', {}, 'navigation');

@@ -1,8 +1,6 @@
 import { type ActionCall, isInternal } from '../../engine/actions/call';
-import { interactionKind } from '../../engine/actions/interactions';
 import type { Execute } from '../../engine/actions/queue';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
-import { Listeners } from '../../engine/state/listeners';
 import { isMap } from '../../records/kinds';
 import { loadFragment } from './fragment';
 import type { AppParts, Handler } from './handler';
@@ -12,22 +10,8 @@ import { openPage } from './opening';
 import { Reported } from './reported';
 import { each, together } from './together';
 
-export interface ActionLogEntry {
-  readonly call: ActionCall;
-  readonly name: string;
-  readonly startedAt: Date;
-  readonly milliseconds: number;
-}
-
-const logLength = 50;
-
 /** Takes every call that leaves a page to the code that answers it. It always gives a result. */
 export class ActionDispatcher {
-  /** The latest calls, oldest first. */
-  readonly log: ActionLogEntry[] = [];
-  /** Tells that a call was answered. */
-  readonly changes = new Listeners();
-
   private readonly reported: Reported;
   private readonly handlers: Readonly<Record<string, Handler>>;
 
@@ -35,6 +19,8 @@ export class ActionDispatcher {
     private readonly app: AppParts,
     /** What this build answers besides. */
     more: Readonly<Record<string, Handler>> = {},
+    /** Only developers look at what pages ask for, and how long it takes. */
+    private readonly onAnswer?: (call: ActionCall, startedAt: Date) => void,
   ) {
     this.handlers = { ...handlers, ...more };
     this.reported = new Reported(app);
@@ -84,7 +70,6 @@ export class ActionDispatcher {
       return failedResult;
     }
     const startedAt = new Date();
-    const start = performance.now();
     let result: ActionResult = failedResult;
     try {
       const { url: target, type: method, parameters, secretKeys, page } = call;
@@ -96,10 +81,7 @@ export class ActionDispatcher {
     } catch (error) {
       this.app.report(error);
     }
-    const milliseconds = Math.trunc(performance.now() - start);
-    this.log.push({ call: masked(call), name: interactionKind(call), startedAt, milliseconds });
-    if (this.log.length > logLength) this.log.shift();
-    this.changes.tell();
+    this.onAnswer?.(call, startedAt);
     return result;
   }
 
@@ -119,9 +101,4 @@ export class ActionDispatcher {
 function withoutEvents(call: ActionCall): ActionCall {
   const { analyticsData, analyticsDataSuccess, ...parameters } = call.parameters;
   return { ...call, parameters };
-}
-
-function masked(call: ActionCall): ActionCall {
-  const hidden = call.secretKeys.filter((key) => Object.hasOwn(call.parameters, key)).map((key) => [key, '•••']);
-  return { ...call, parameters: { ...call.parameters, ...Object.fromEntries(hidden) } };
 }

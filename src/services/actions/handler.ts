@@ -6,7 +6,6 @@ import type { Network } from '../../network/network';
 import type { Texts } from '../../network/parts';
 import type { Device } from '../../platform/device';
 import type { JsonMap } from '../../records/kinds';
-import type { DeveloperChoice } from '../configuration/networkSettings';
 import type { Sections } from '../configuration/sections';
 import type { Messages } from '../messages/messages';
 import type { Navigation } from '../navigation/navigation';
@@ -57,8 +56,6 @@ export interface AppParts {
   /** The templates in memory. Open pages read the same list. */
   readonly templates: StoredTemplate[];
   readonly configurationAddress: () => string;
-  /** Undefined in the app that shoppers get. */
-  readonly developerChoice: DeveloperChoice | undefined;
   /** Web addresses of these origins belong to the app and open inside it. */
   readonly ownOrigins: readonly string[];
   /** Runs an action as if the page on top had started it. */

@@ -61,7 +61,6 @@ export const handlers: Readonly<Record<string, Handler>> = {
   'action:track_event': later(tracking, 'trackEvent'),
   'action:identify': later(tracking, 'identify'),
   'action:update_user_properties': later(tracking, 'updateUser'),
-  'action:update_base_url': later(() => import('./otherBackend'), 'useOtherBackend'),
   'action:action_confirmation': showConfirmation,
   'action:show_custom_alert': async ({ parameters = {} }) => ({
     ...emptyResult,
@@ -69,8 +68,9 @@ export const handlers: Readonly<Record<string, Handler>> = {
   }),
   // Documents may still name them.
   'action:crash': nothing,
-  // Only builds with developer tools keep a log.
+  // Only builds with developer tools keep a log, and talk to other backends.
   'action:clear_log_list': nothing,
+  'action:update_base_url': nothing,
   'action:start_ux_analytics_recording': nothing,
   'action:stop_ux_analytics_recording': nothing,
 };

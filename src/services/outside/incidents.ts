@@ -29,7 +29,7 @@ export class Incidents {
   readonly exchange = ({ request, headers, response, startedAt }: Exchange): void => {
     const trace = headers.get('traceparent');
     const { method, address } = request;
-    if (!trace) return;
+    if (!trace || !response) return;
     this.#add({
       kind: 'request',
       at: startedAt,

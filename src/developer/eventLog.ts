@@ -1,0 +1,29 @@
+import type { ActionCall } from '../engine/actions/call';
+import { interactionKind } from '../engine/actions/interactions';
+import { mask, masked } from '../records/masked';
+import { Log } from './log';
+
+/** An action that the app has answered, as developers look at it. */
+export interface ActionEvent {
+  readonly type: string;
+  readonly name: string;
+  readonly url: string;
+  readonly elapsed: string;
+  readonly time: string;
+  readonly detail: string;
+}
+
+export class EventLog extends Log<ActionEvent> {
+  readonly record = (call: ActionCall, startedAt: Date): void => {
+    const { type, url, parameters, secretKeys } = call;
+    const fields = Object.entries(parameters).map(([key, value]) => [key, secretKeys.includes(key) ? mask : value]);
+    this.add({
+      type,
+      name: interactionKind(call),
+      url: masked(url),
+      elapsed: `${Date.now() - startedAt.getTime()} ms`,
+      time: startedAt.toISOString(),
+      detail: JSON.stringify(masked(Object.fromEntries(fields)), null, 2),
+    });
+  };
+}
