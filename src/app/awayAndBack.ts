@@ -13,6 +13,7 @@ export function followLife(app: AppParts, pages: OpenPages): void {
   const { navigation, report } = app;
   async function comeBack(): Promise<void> {
     tellOfReturn(app);
+    sendUnsentChoices(app).catch(report);
     if (!(await isStillRight(app))) return;
     if (navigation.pages.length === 1) navigation.mediaSource = undefined;
     pages.signal('onAppResumed');

@@ -3,7 +3,6 @@ import type { SecretStore } from '../../platform/secretStore';
 import { unsentMark } from '../../platform/settings';
 import { integer, listOf, mapOf, required, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
-import { parseJson } from '../../records/values';
 
 /** One way to be reached for one purpose, with what the shopper has chosen: 1 is yes, 0 no, -1 nothing yet. */
 export const Choice = record('PurposeOption', {
@@ -28,37 +27,63 @@ export function withChanges(choices: readonly Choice[], changes: readonly Choice
   return [...kept, ...changes.filter((change) => !choices.some((choice) => isSame(choice, change)))];
 }
 
+/** Without the purposes about which nobody has said anything. The service may know more of them. */
+export function decided(choices: readonly Choice[]): readonly Choice[] {
+  const purposes = new Set(choices.filter(({ enabled }) => enabled !== -1).map(({ purposeId }) => purposeId));
+  return choices.filter(({ purposeId }) => purposes.has(purposeId));
+}
+
 const keys = {
   saved: 'one_trust:saved_purposes',
   savedAt: 'one_trust:saved_request_date',
   waiting: 'one_trust_temp:waiting',
 };
-const choiceList = listOf(Choice);
+/** Choices by those who made them: somebody else may be signed in by now. */
+export type Choices = Readonly<Record<string, readonly Choice[]>>;
+const Choices = mapOf(listOf(Choice));
 
-/** What the consent service has been told last. */
-export async function savedChoices(secrets: SecretStore): Promise<{ choices: readonly Choice[]; at: number }> {
-  const { [keys.saved]: saved = '[]', [keys.savedAt]: at = '' } = await secrets.read([keys.saved, keys.savedAt]);
-  return { choices: choiceList.read(JSON.parse(saved)), at: Date.parse(at) || 0 };
+/** What can't be read is lost, but must not keep anybody from choosing anew. */
+function choicesIn(stored = '{}'): Choices {
+  try {
+    return Choices.read(JSON.parse(stored));
+  } catch {
+    return {};
+  }
 }
 
-export async function saveChoices(secrets: SecretStore, saved: readonly Choice[], at = Date.now()): Promise<void> {
-  await secrets.write({ [keys.saved]: JSON.stringify(saved), [keys.savedAt]: new Date(at).toISOString() });
+/** What the consent service has been told last by this shopper, and when: 0 for never. */
+export async function savedChoices(secrets: SecretStore, identifier: string) {
+  const { [keys.saved]: saved, [keys.savedAt]: date = '' } = await secrets.read([keys.saved, keys.savedAt]);
+  const { [identifier]: choices = [] } = choicesIn(saved);
+  const at = Date.parse(date) || 0;
+  // The phone's clock may have been wrong.
+  return { choices, at: choices.length > 0 && at <= Date.now() ? at : 0 };
+}
+
+export async function saveChoices(
+  secrets: SecretStore,
+  identifier: string,
+  saved: readonly Choice[],
+  at = Date.now(),
+): Promise<void> {
+  await secrets.write({
+    [keys.saved]: JSON.stringify({ [identifier]: saved }),
+    [keys.savedAt]: new Date(at).toISOString(),
+  });
 }
 
 export async function forgetSavedChoices(secrets: SecretStore): Promise<void> {
   await secrets.remove([keys.saved, keys.savedAt]);
 }
 
-/** What still has to be sent, by those whose choices they are: somebody else may be signed in by then. */
-export type Waiting = Readonly<Record<string, readonly Choice[]>>;
-
-export async function waitingChoices(secrets: SecretStore): Promise<Waiting> {
-  const { [keys.waiting]: stored = '{}' } = await secrets.read([keys.waiting]);
-  return mapOf(choiceList).read(parseJson(stored));
+/** What still has to be sent, also for those who have signed out since. */
+export async function waitingChoices(secrets: SecretStore): Promise<Choices> {
+  const { [keys.waiting]: stored } = await secrets.read([keys.waiting]);
+  return choicesIn(stored);
 }
 
 /** The mark is there before the choices, and goes after them. */
-export async function keepWaiting({ secrets, store }: Pick<Device, 'secrets' | 'store'>, waiting: Waiting) {
+export async function keepWaiting({ secrets, store }: Pick<Device, 'secrets' | 'store'>, waiting: Choices) {
   const left = Object.entries(waiting).filter(([, choices]) => choices.length > 0);
   if (left.length > 0) {
     store.write(unsentMark, 'true');

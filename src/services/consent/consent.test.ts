@@ -2,12 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { unsentMark } from '../../platform/settings';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/kinds';
-import { type Choice, savedChoices, waitingChoices } from './choices';
+import { type Choice, decided, savedChoices, waitingChoices } from './choices';
 import { consentConfig, mergePreferences } from './consentService';
 import { isGranted, keepCategoryAnswers, keepTrackingAnswer } from './gate';
 import { allChoices, purposesOf } from './purposes';
 import { receipt } from './receipt';
-import { choose, sendWaiting } from './sending';
+import { choose, sendWaiting, synchronise } from './sending';
 
 const choice = (purposeId: string, purposeCategoryId: string, categoryOptionId: string, enabled = -1): Choice => ({
   purposeId,
@@ -99,7 +99,8 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('a choice is kept until the service has it, for whoever made it, and a quick second one goes out after a while', async () => {
+/** A consent service, which knows nobody until it is told. `answer` may give another answer for an address. */
+async function startService(answer: (address: string, body: string) => Response | undefined = () => undefined) {
   const { privateKey } = await crypto.subtle.generateKey(
     { name: 'RSASSA-PKCS1-v1_5', modulusLength: 2048, publicExponent: new Uint8Array([1, 0, 1]), hash: 'SHA-256' },
     true,
@@ -108,39 +109,75 @@ test('a choice is kept until the service has it, for whoever made it, and a quic
   const pem = Buffer.from(await crypto.subtle.exportKey('pkcs8', privateKey)).toString('base64');
   const domains = { read_preferences_domain: 'read.example', write_preferences_domain: 'write.example' };
   const device = testDevice();
-  const config = consentConfig({ ...domains, private_key: pem }, device.store);
   const receipts: string[] = [];
-  let isDown = true;
-  let whileSending = async () => {};
+  const service = { isDown: false, whileSending: async () => {} };
   vi.stubGlobal('fetch', async (address: string, { body }: RequestInit) => {
-    if (isDown) throw new TypeError('Failed to fetch');
+    if (service.isDown) throw new TypeError('Failed to fetch');
+    const own = answer(address, String(body));
+    if (own) return own;
     if (address.startsWith('https://write.example/')) {
       const { identifier, purposes } = JSON.parse(String(body));
       receipts.push(`${identifier}: ${purposes[0].TransactionType}`);
-      await whileSending();
+      await service.whileSending();
     }
-    return Response.json({ access_token: 'a', token: 'b' });
+    return Response.json({ access_token: 'a', token: 'b', Purposes: [] });
   });
-  const isMarked = () => device.store.read(unsentMark) !== undefined;
+  const config = consentConfig({ ...domains, private_key: pem }, device.store);
+  return { device, config, receipts, service, isMarked: () => device.store.read(unsentMark) !== undefined };
+}
+const ana = async () => 'ana';
 
+test('a choice is kept until the service has it, for whoever made it, and a quick second one goes out after a while', async () => {
+  const { device, config, receipts, service, isMarked } = await startService();
+  service.isDown = true;
   await choose(device, 'ben', [choice('P', 'C', 'a', 1)]);
   await choose(device, 'ana', [choice('P', 'C', 'a', 1)]);
   await choose(device, 'ana', [choice('P', 'C', 'a', 0)]);
-  await expect(sendWaiting(device, 'ana', config)).rejects.toThrow();
+  await expect(sendWaiting(device, ana, config)).rejects.toThrow();
   expect(isMarked()).toBe(true);
-  isDown = false;
-  expect(await sendWaiting(device, 'ana', config)).toBe(0);
+  service.isDown = false;
+  expect(await sendWaiting(device, ana, config)).toBe(0);
   expect(receipts.splice(0)).toEqual(['ben: CONFIRMED', 'ana: WITHDRAWN']);
-  expect((await savedChoices(device.secrets)).choices).toMatchObject([choice('P', 'C', 'a', 0)]);
+  expect((await savedChoices(device.secrets, 'ana')).choices).toMatchObject([choice('P', 'C', 'a', 0)]);
+  expect((await savedChoices(device.secrets, 'ben')).choices).toEqual([]);
   expect(isMarked()).toBe(false);
 
   await choose(device, 'ana', [choice('P', 'C', 'a', 1)]);
-  const rest = await sendWaiting(device, 'ana', config);
+  const rest = await sendWaiting(device, ana, config);
   expect([receipts.length, rest]).toEqual([0, 180_000]);
   vi.advanceTimersByTime(rest);
-  whileSending = () => choose(device, 'ana', [choice('P', 'C', 'a', 0)]);
-  await sendWaiting(device, 'ana', config);
+  service.whileSending = () => choose(device, 'ana', [choice('P', 'C', 'a', 0)]);
+  await sendWaiting(device, ana, config);
   expect(receipts).toEqual(['ana: CONFIRMED']);
   expect(await waitingChoices(device.secrets)).toMatchObject({ ana: [choice('P', 'C', 'a', 0)] });
   expect(isMarked()).toBe(true);
+});
+
+test('a receipt that the service refuses keeps no other back', async () => {
+  const { device, config, receipts } = await startService((_, body) =>
+    body.includes('"ben"') ? Response.json({}, { status: 400 }) : undefined,
+  );
+  await choose(device, 'ben', [choice('P', 'C', 'a', 1)]);
+  await choose(device, 'ana', [choice('P', 'C', 'a', 1)]);
+  await expect(sendWaiting(device, ana, config)).rejects.toThrow('400');
+  expect(receipts).toEqual(['ana: CONFIRMED']);
+  expect(Object.keys(await waitingChoices(device.secrets))).toEqual(['ben']);
+});
+
+test('what the service has just been told stays as it was chosen, even if the service needs time to know', async () => {
+  const { device, config, receipts } = await startService();
+  const known = [choice('P', 'C', 'a'), choice('Q', 'C', 'a')];
+  await choose(device, 'ana', [choice('P', 'C', 'a', 1)]);
+  await sendWaiting(device, ana, config);
+  const chosen = [choice('P', 'C', 'a', 1), choice('Q', 'C', 'a')];
+  expect(await synchronise(device, 'ana', known, config)).toMatchObject(chosen);
+  // Ben, on the same phone, has chosen nothing.
+  expect(await synchronise(device, 'ben', known, config)).toMatchObject(known);
+  await sendWaiting(device, ana, config);
+  expect(receipts).toEqual(['ana: CONFIRMED', 'ben: OPT_OUT']);
+});
+
+test('whoever chooses while the service can’t be asked tells it only about that purpose', () => {
+  const choices = [choice('P', 'C', 'a', 1), choice('P', 'C', 'b'), choice('Q', 'C', 'a')];
+  expect(decided(choices)).toEqual(choices.slice(0, 2));
 });

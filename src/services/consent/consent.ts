@@ -5,13 +5,13 @@ import type { JsonMap } from '../../records/kinds';
 import type { AppParts } from '../actions/handler';
 import { claimsOf } from '../session/claims';
 import { Banner, bannerData, type CategoryAnswers } from './Banner';
-import { type Choice, savedChoices, waitingChoices, withChanges } from './choices';
+import { type Choice, decided, withChanges } from './choices';
 import { applicationData, consentConfig } from './consentService';
 import { categoryAnswers, isManaged, keepCategoryAnswers, trackingAnswer } from './gate';
 import { Preferences } from './Preferences';
 import { allChoices, preferenceTexts, purposesOf } from './purposes';
 import { quietMoment } from './quietMoment';
-import { choose, sendWaiting, synchronise } from './sending';
+import { choose, ownChoices, sendWaiting, synchronise } from './sending';
 
 /** What the consent service knows of the app, by language and country. However many ask, it is asked once; a failure is not kept. */
 const known = new Map<string, Promise<JsonMap>>();
@@ -69,7 +69,7 @@ export async function showPreferences(app: AppParts, isAskedFor = true): Promise
   await show(app, 'preferences', isAskedFor, (ground) => {
     const save = async (changes: readonly Choice[]) => {
       // First it is safe, then the sheet goes. Of each purpose the service keeps only what it has heard last.
-      await choose(app.device, identifier, withChanges(choices, changes));
+      await choose(app.device, identifier, decided(withChanges(choices, changes)));
       ground.close();
       await sendChoices(app);
     };
@@ -93,20 +93,17 @@ export async function sendChoices(app: AppParts): Promise<void> {
   const { device, sections, report } = app;
   if (!device.isOnline()) return;
   const config = consentConfig(await sections.read('privacy_config'), device.store);
-  const rest = await sendWaiting(device, await identifierOf(app), config);
+  const rest = await sendWaiting(device, () => identifierOf(app), config);
   if (rest > 0) setTimeout(() => sendChoices(app).catch(report), rest);
 }
 
 async function choicesOf(identifier: string, culture: JsonMap, app: AppParts): Promise<readonly Choice[]> {
   const { device, sections, report } = app;
-  const { secrets, store } = device;
   const all = allChoices(culture);
-  const config = consentConfig(await sections.read('privacy_config'), store);
+  const config = consentConfig(await sections.read('privacy_config'), device.store);
   return synchronise(device, identifier, all, config).catch(async (error) => {
     report(error);
-    const { choices } = await savedChoices(secrets);
-    const { [identifier]: waiting = [] } = await waitingChoices(secrets);
-    return withChanges(withChanges(all, choices), waiting);
+    return (await ownChoices(device.secrets, identifier, all)).choices;
   });
 }
 

@@ -1,5 +1,6 @@
 import type { Device } from '../../platform/device';
 import { oneAtATime } from '../../platform/oneAtATime';
+import type { SecretStore } from '../../platform/secretStore';
 import { equal } from '../../records/values';
 import { type Choice, isSame, keepWaiting, saveChoices, savedChoices, waitingChoices, withChanges } from './choices';
 import { type ConsentConfig, preferences, sendReceipt } from './consentService';
@@ -18,35 +19,38 @@ export function choose(device: Stores, identifier: string, changes: readonly Cho
 }
 
 /**
- * Sends what waits, also for those who have signed out since. It fails without an answer, and what has not arrived waits
- * on. The answer is in how many milliseconds to come back, when the shopper's last receipt went out only just now.
+ * Sends what waits, also for those who have signed out since. It fails when something has not arrived, which waits on.
+ * The answer is in how many milliseconds to come back, when the shopper's last receipt went out only just now.
  */
-export function sendWaiting(device: Stores, shopper: string | undefined, config: ConsentConfig): Promise<number> {
+export function sendWaiting(device: Stores, who: () => Promise<string | undefined>, config: ConsentConfig) {
   // Whoever chooses meanwhile doesn't wait for the service.
   return oneAtATime('consent receipts', async () => {
     let rest = 0;
+    const problems: unknown[] = [];
+    const shopper = await who();
     for (const [identifier, choices] of Object.entries(await waitingChoices(device.secrets))) {
-      const { at } = await savedChoices(device.secrets);
-      const left = identifier === shopper ? at + pause - Date.now() : 0;
-      if (left > 0) rest = Math.min(left, pause);
-      else {
-        await sendReceipt(identifier, choices, config);
-        await settle(device, identifier, choices, identifier === shopper);
-      }
+      const { at } = await savedChoices(device.secrets, identifier);
+      if (identifier === shopper) rest = Math.max(0, at + pause - Date.now());
+      if (identifier === shopper && rest > 0) continue;
+      // A receipt that the service refuses keeps nobody else's back.
+      await sendReceipt(identifier, choices, config)
+        .then(() => settle(device, identifier, choices, who))
+        .catch((problem) => problems.push(problem));
     }
+    if (problems.length > 0) throw problems[0];
     return rest;
   });
 }
 
 /** These have arrived. What was chosen since then waits on. */
-function settle(device: Stores, identifier: string, sent: readonly Choice[], isShoppers: boolean): Promise<void> {
+function settle(device: Stores, identifier: string, sent: readonly Choice[], who: () => Promise<string | undefined>) {
   const { secrets } = device;
   return oneAtATime('consent', async () => {
-    if (isShoppers) {
-      const { choices, at } = await savedChoices(secrets);
+    if (identifier === (await who())) {
+      const { choices, at } = await savedChoices(secrets, identifier);
       // That there is no decision yet was no news from the shopper, whose first one must not wait for it.
       const isDecided = sent.some(({ enabled }) => enabled !== -1);
-      await saveChoices(secrets, withChanges(choices, sent), isDecided ? Date.now() : at);
+      await saveChoices(secrets, identifier, withChanges(choices, sent), isDecided ? Date.now() : at);
     }
     const waiting = await waitingChoices(secrets);
     const left = (waiting[identifier] ?? []).filter((choice) => !sent.some((other) => equal(choice, other)));
@@ -65,15 +69,22 @@ export async function synchronise(
   config: ConsentConfig,
 ): Promise<readonly Choice[]> {
   const { secrets } = device;
-  const { choices: saved } = await savedChoices(secrets);
-  const local = withChanges(known, saved);
-  const merged = await preferences(identifier, local, config);
-  const { [identifier]: waiting = [] } = await waitingChoices(secrets);
-  const decided = withChanges(local, waiting);
-  const isDecided = (choice: Choice) => decided.some((own) => own.enabled !== -1 && isSame(own, choice));
+  // Before the service is asked: what goes out meanwhile, its answer doesn't tell.
+  const own = await ownChoices(secrets, identifier, known);
+  // What it has just been told, it takes a while to know.
+  if (Date.now() - own.at < pause) return own.choices;
+  const merged = await preferences(identifier, own.choices, config);
+  const isDecided = (choice: Choice) => own.choices.some((mine) => mine.enabled !== -1 && isSame(mine, choice));
   const open = merged.filter((choice) => choice.enabled === -1 && !isDecided(choice));
   if (open.length > 0) await choose(device, identifier, open);
-  const { at } = await savedChoices(secrets);
-  await saveChoices(secrets, merged, at);
-  return withChanges(merged, waiting);
+  const { at } = await savedChoices(secrets, identifier);
+  await saveChoices(secrets, identifier, merged, at);
+  return withChanges(withChanges(known, merged), own.waiting);
+}
+
+/** What the phone alone knows of a shopper. */
+export async function ownChoices(secrets: SecretStore, identifier: string, known: readonly Choice[]) {
+  const { choices: saved, at } = await savedChoices(secrets, identifier);
+  const { [identifier]: waiting = [] } = await waitingChoices(secrets);
+  return { choices: withChanges(withChanges(known, saved), waiting), waiting, at };
 }
