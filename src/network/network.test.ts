@@ -423,3 +423,25 @@ test('a store that fails holds up neither the page nor the other stores', async 
   expect(store.read('private_route')).toBe('/home');
   expect(report).toHaveBeenCalledTimes(2);
 });
+
+test('a file may take its time, but fails when it stands still', async () => {
+  let arrive = (_: string) => {};
+  const fetch = async (_: URL, { signal }: RequestInit) => {
+    const body = new ReadableStream({
+      start(sink) {
+        arrive = (text) => sink.enqueue(new TextEncoder().encode(text));
+        signal?.addEventListener('abort', () => sink.error(signal.reason));
+      },
+    });
+    return new Response(body);
+  };
+  const { parts } = phone([], { fetch: fetch as typeof globalThis.fetch });
+  const file = await createNetwork(parts).download('https://shop.example/invoice.pdf');
+  const reading = expect(file.text()).rejects.toThrow('stands still');
+  for (let part = 0; part < 3; part++) {
+    await vi.advanceTimersByTimeAsync(15_000);
+    arrive('more');
+  }
+  await vi.advanceTimersByTimeAsync(20_000);
+  await reading;
+});

@@ -96,13 +96,30 @@ async function attempt(
   };
 }
 
-/** A file as it arrives. It is not asked for again: whoever wants it taps once more. */
+/**
+ * A file as it arrives. It is not asked for again: whoever wants it taps once more. It may take its time, but fails when
+ * nothing more of it comes.
+ */
 export async function download(address: URL, parts: NetworkParts): Promise<Response> {
   await checkCertificate(address, parts);
   const headers = await requestHeaders(address, parts);
-  const response = await ask({ method: 'GET', address }, headers, parts.fetch);
+  const limit = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const goOn = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => limit.abort(new Error('The file stands still.')), parts.settings().timeLimit);
+  };
+  goOn();
+  const response = await ask({ method: 'GET', address }, headers, parts.fetch, limit.signal);
   if (!response.ok || !response.body) throw new Error('Failed to download file');
-  return response;
+  const watched = new TransformStream<Uint8Array, Uint8Array>({
+    transform(part, sink) {
+      goOn();
+      sink.enqueue(part);
+    },
+    flush: () => clearTimeout(timer),
+  });
+  return new Response(response.body.pipeThrough(watched), response);
 }
 
 async function ask(

@@ -6,8 +6,11 @@ const schemes = /^(https?|mailto|tel):/i;
 /** Opens an address outside the app: in the browser, the mail app or the telephone. */
 export function openOutside(address: string): void {
   const url = outsideAddress(address.trim());
-  if (url.protocol.startsWith('http')) open(url, '_blank', 'noopener');
-  else location.assign(url);
+  const window = url.protocol.startsWith('http') ? open(url, '_blank') : undefined;
+  // Long after the last tap browsers open no window more. What is left is the app's own.
+  if (!window) location.assign(url);
+  // The site can do nothing with the app.
+  else window.opener = null;
 }
 
 /** Opens an app's page in the phone's store: this app's own when none is named. */

@@ -18,6 +18,7 @@ export const localFiles = {
     try {
       await content.pipeTo(await file.createWritable(), { signal });
       signal.throwIfAborted();
+      if ((await file.getFile()).size === 0) throw new Error('There is nothing in the file.');
       await file.move(checked(name));
     } catch (error) {
       await documents.removeEntry(arriving).catch(() => {});

@@ -16,7 +16,9 @@ export async function pickPicture(wish: PictureWish): Promise<File | undefined> 
   const file = await pickFile('image/*', fromCamera);
   if (!file || (quality === undefined && maxWidth === Infinity && maxHeight === Infinity)) return file;
 
-  const picture = await createImageBitmap(file);
+  const picture = await createImageBitmap(file).catch(() => undefined);
+  // Phones take pictures that their browser can't draw. The shop may know them.
+  if (!picture) return file;
   const scale = Math.min(1, maxWidth / picture.width, maxHeight / picture.height);
   const canvas = new OffscreenCanvas(...sizeOf(picture, scale));
   canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height);

@@ -1,5 +1,4 @@
-import type { ActionResult } from '../../engine/actions/response';
-import { ButtonItem } from '../../engine/actions/response';
+import { type ActionResult, ButtonItem, emptyResult, failedResult } from '../../engine/actions/response';
 import type { Texts } from '../../network/parts';
 import type { PictureWish } from '../../platform/phone/pickers';
 import type { ActionRequest, AppParts } from './handler';
@@ -11,7 +10,8 @@ export async function pickAndUpload(request: ActionRequest, app: AppParts): Prom
   const { source, uploadUrl, maxWidth, maxHeight, qualityPercentual, ...fields } = parameters;
   if (source === undefined || uploadUrl === undefined) return undefined;
   const file = await pick(parameters, app);
-  if (!file) return undefined;
+  // Nothing was sent, so what follows a success must not.
+  if (!file) return failedResult;
   const picture = { url: uploadUrl, method: 'post', parameters: sentParameters(fields), force: false, file };
   return (await app.device.phone()).showSending(app.network.request(picture));
 }
@@ -25,10 +25,10 @@ export async function pickFilm({ parameters = {} }: ActionRequest, app: AppParts
   const { source, maxDuration } = parameters;
   if (source === undefined) return;
   const { pickFilm: choose } = await app.device.phone();
-  await choose(source === 'camera', wholeNumber(maxDuration)).catch(app.report);
+  await choose(source === 'camera', wholeNumber(maxDuration));
 }
 
-async function pick(parameters: Texts, { device, report }: AppParts): Promise<File | undefined> {
+async function pick(parameters: Texts, { device }: AppParts): Promise<File | undefined> {
   const { source, maxWidth, maxHeight, qualityPercentual } = parameters;
   const wish: PictureWish = {
     fromCamera: source === 'camera',
@@ -36,15 +36,12 @@ async function pick(parameters: Texts, { device, report }: AppParts): Promise<Fi
     maxHeight: decimal(maxHeight),
     quality: wholeNumber(qualityPercentual),
   };
-  const phone = await device.phone();
-  return phone.pickPicture(wish).catch((error: unknown) => {
-    report(error);
-    return undefined;
-  });
+  return (await device.phone()).pickPicture(wish);
 }
 
+/** A size of 0 is none. */
 function decimal(text = ''): number | undefined {
-  return text.trim() === '' || Number.isNaN(Number(text)) ? undefined : Number(text);
+  return Number(text) || undefined;
 }
 
 function wholeNumber(text = ''): number | undefined {
@@ -55,20 +52,22 @@ function wholeNumber(text = ''): number | undefined {
 const arriving = new Map<string, Promise<void>>();
 
 /** Keeps a file under a name of its own, and shows it with "open". A failure is told in the page's words. */
-export async function downloadFile({ parameters = {} }: ActionRequest, app: AppParts): Promise<undefined> {
+export async function downloadFile({ parameters = {} }: ActionRequest, app: AppParts): Promise<ActionResult> {
   const { downloadUrl, fileName, errorMessage, open, callActionLabel, callActionPhone } = parameters;
-  if (downloadUrl === undefined || fileName === undefined || errorMessage === undefined) return;
+  if (downloadUrl === undefined || fileName === undefined || errorMessage === undefined) return emptyResult;
   try {
     const running = arriving.get(fileName) ?? fetchFile(fileName, downloadUrl, app);
     arriving.set(fileName, running);
     await running.finally(() => arriving.delete(fileName));
     if (open === 'true') await (await app.device.phone()).files.open(fileName);
+    return emptyResult;
   } catch (error) {
     app.report(error);
     const call = { key: 'call.phone', label: callActionLabel, action: 'action:launch_url', type: 'get' };
     const canCall = callActionLabel !== undefined && callActionPhone !== undefined;
     const actions = canCall ? [ButtonItem.read({ ...call, parameters: { url: `tel:${callActionPhone}` } })] : [];
     app.messages.show({ type: 'banner', style: 'error', message: errorMessage, actions });
+    return failedResult;
   }
 }
 

@@ -37,8 +37,9 @@ test.each<[case_: string, parameters: Record<string, string>, permitted: boolean
       throw new Error('No calendar');
     });
   }
-  await run('action:add_to_calendar', end === undefined ? parameters : { ...parameters, end });
+  const result = await run('action:add_to_calendar', end === undefined ? parameters : { ...parameters, end });
   expect(messages.current()?.message).toBe(said);
+  expect(result.failed).toBe(said === 'Sorry');
 });
 
 test('every permission is asked for, and a refusal is explained once all have answered', async () => {
@@ -70,7 +71,8 @@ test('a file that two taps want arrives once, and is opened for whoever wants to
 test('a download that breaks says so, with a way to call for help', async () => {
   const { run, device, messages, runOnPage } = await testApp();
   (await device.phone()).files.save.mockRejectedValue(new DOMException('', 'QuotaExceededError'));
-  await run('action:download_file', { ...invoice, callActionLabel: 'Call us', callActionPhone: '555 0100' });
+  const help = { callActionLabel: 'Call us', callActionPhone: '555 0100' };
+  expect((await run('action:download_file', { ...invoice, ...help })).failed).toBe(true);
   expect(messages.current()?.message).toBe('No invoice');
   messages.current()?.buttons[0]?.press();
   expect(runOnPage.mock.calls[0]?.[0]).toMatchObject({
@@ -88,7 +90,7 @@ test('a picture goes to the backend with the page’s own parameters, and nothin
     maxWidth: '800',
     qualityPercentual: 'abc',
   };
-  await run('action:get_image_and_upload', { ...wish, order: '7' });
+  expect((await run('action:get_image_and_upload', { ...wish, order: '7' })).failed).toBe(true);
   expect(asked()).toEqual([]);
   const file = new File(['x'], 'bottle.jpg', { type: 'image/jpeg' });
   pickPicture.mockResolvedValue(file);

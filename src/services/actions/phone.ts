@@ -1,3 +1,4 @@
+import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import type { ActionRequest, AppParts } from './handler';
 import { isOn } from './handler';
 import { askForPermissions } from './permissions';
@@ -49,7 +50,7 @@ export async function launchSettings(): Promise<undefined> {
 }
 
 /** Puts an event into the phone's calendar, and says whether that went well. */
-export async function addToCalendar({ parameters = {} }: ActionRequest, app: AppParts): Promise<undefined> {
+export async function addToCalendar({ parameters = {} }: ActionRequest, app: AppParts): Promise<ActionResult> {
   const { title, start, end, allDay, description, location, failMessage, successMessage } = parameters;
   let isAdded = false;
   if (title !== undefined && start !== undefined && end !== undefined) {
@@ -64,4 +65,5 @@ export async function addToCalendar({ parameters = {} }: ActionRequest, app: App
   }
   const message = isAdded ? successMessage : failMessage;
   if (message) app.messages.show({ message, style: isAdded ? 'info' : 'error' });
+  return { ...emptyResult, failed: !isAdded };
 }
