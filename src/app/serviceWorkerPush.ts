@@ -56,9 +56,9 @@ function tell(window: Client, event: PushEvent): void {
 /** The address at which a new window opens the link; undefined when it leads to another host. */
 function pageOf(link: string): string | undefined {
   const { origin } = self.location;
-  if (!URL.canParse(link, origin)) return undefined;
-  const url = new URL(link, origin);
-  if (url.origin !== origin || !isAppPage(url.href)) return undefined;
+  const address = /^\/(?!\/)/.test(link) ? origin + link : link;
+  if (!address.startsWith(`${origin}/`) || !isAppPage(address)) return undefined;
+  const url = new URL(address);
   url.searchParams.set('mediaSource', 'pushNotification');
   return url.href;
 }

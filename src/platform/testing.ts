@@ -24,6 +24,7 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
       isPossible: vi.fn(async () => true),
       subscribe: vi.fn(async (_: string): Promise<string | undefined> => 'address'),
       unsubscribe: vi.fn(async () => true),
+      clear: vi.fn(),
     },
     files: {
       owner: () => new AbortController().signal,

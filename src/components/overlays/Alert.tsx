@@ -126,7 +126,14 @@ function Action({ type, text, onTap, isFilled }: ActionProps): ReactNode {
   });
   return (
     <Pressable className={box} onPress={onTap}>
-      <Text fontSize={style.fontSize} fontWeight={style.fontWeight}>
+      <Text
+        className={css.label}
+        fontSize={style.fontSize}
+        minFontSize={style.fontSize}
+        fontWeight={style.fontWeight}
+        textOverflow="ellipsis"
+        maxLines={2}
+      >
         {text}
       </Text>
     </Pressable>

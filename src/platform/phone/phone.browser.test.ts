@@ -16,8 +16,9 @@ test('a file is there whole or not at all, and its name leads to no other folder
   expect(await localFiles.has('invoice.pdf')).toBe(false);
   await localFiles.save('invoice.pdf', content('whole'));
   expect(await localFiles.has('invoice.pdf')).toBe(true);
+  await expect(localFiles.save('empty.pdf', content(''))).rejects.toThrow();
   for (const name of ['../invoice.pdf', 'a/b.pdf', 'a\\b.pdf', '..', '', 'a\n.pdf']) {
-    await expect(localFiles.save(name, content('')), name).rejects.toThrow();
+    await expect(localFiles.save(name, content('whole')), name).rejects.toThrow();
   }
   await localFiles.clear();
   await localFiles.clear();
@@ -78,7 +79,7 @@ test.each([{ start: 'tomorrow' }, { end: '2027-01-03' }, { start: '2027-13-04' }
 
 test('a phone takes messages for the shop’s newest key, where its browser has a service for them', async () => {
   let key: string | undefined = 'old';
-  let isServiceThere = true;
+  let refusal: string | undefined;
   const unsubscribe = async () => {
     key = undefined;
     return true;
@@ -86,7 +87,8 @@ test('a phone takes messages for the shop’s newest key, where its browser has 
   const pushManager = {
     async subscribe({ applicationServerKey: wanted }: { applicationServerKey: string }) {
       if (key && key !== wanted) throw new DOMException('', 'InvalidStateError');
-      if (!isServiceThere) throw new DOMException('', 'AbortError');
+      if (refusal === 'silence') return new Promise(() => {});
+      if (refusal) throw new DOMException('', refusal);
       key = wanted;
       return { endpoint: `for ${wanted}` };
     },
@@ -95,9 +97,18 @@ test('a phone takes messages for the shop’s newest key, where its browser has 
   const worker = { active: {}, pushManager } as unknown as ServiceWorkerRegistration;
   const registration = vi.spyOn(navigator.serviceWorker, 'getRegistration').mockResolvedValue(worker);
   expect(await push.subscribe('new')).toBe('{"endpoint":"for new"}');
+  refusal = 'NotAllowedError';
+  await expect(push.subscribe('new')).rejects.toThrow();
+  // What works stays.
   expect([await push.unsubscribe(), await push.unsubscribe()]).toEqual([true, false]);
-  isServiceThere = false;
+  refusal = 'AbortError';
   expect(await push.subscribe('new')).toBeUndefined();
+  refusal = 'silence';
+  vi.useFakeTimers();
+  const answer = push.subscribe('new');
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(await answer).toBeUndefined();
+  vi.useRealTimers();
   registration.mockResolvedValue(undefined);
   expect(await push.isPossible()).toBe(false);
   vi.restoreAllMocks();

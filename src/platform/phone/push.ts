@@ -1,3 +1,6 @@
+/** Out of reach of their push service some browsers try for ever. So many milliseconds are enough. */
+const patience = 20_000;
+
 /** Messages from the shop's server, by Web Push. They reach the phone also while the app is closed. */
 export const push = {
   /** Some browsers have no such thing, and none has it before the app is kept for times without a network. */
@@ -12,20 +15,29 @@ export const push = {
   async subscribe(publicKey: string): Promise<string | undefined> {
     const messages = await manager();
     const subscribe = () => messages?.subscribe({ userVisibleOnly: true, applicationServerKey: publicKey });
-    try {
-      return JSON.stringify(await subscribe());
-    } catch (error) {
-      // A subscription for another key may be in the way.
-      if (await push.unsubscribe()) return JSON.stringify(await subscribe());
-      if (error instanceof DOMException && error.name === 'AbortError') return undefined;
-      throw error;
-    }
+    const subscribed = Promise.resolve(subscribe())
+      .catch(async (error) => {
+        // A subscription for another key is in the way.
+        if (error.name !== 'InvalidStateError' || !(await push.unsubscribe())) throw error;
+        return subscribe();
+      })
+      .catch((error) => {
+        if (error.name !== 'AbortError') throw error;
+      });
+    const late = new Promise<undefined>((resolve) => setTimeout(resolve, patience));
+    return JSON.stringify(await Promise.race([subscribed, late]));
   },
 
   /** False when there was nothing to end. */
   async unsubscribe(): Promise<boolean> {
     const subscription = await (await manager())?.getSubscription();
     return (await subscription?.unsubscribe()) ?? false;
+  },
+
+  /** Takes the messages away that the phone still shows. */
+  async clear(): Promise<void> {
+    const worker = await navigator.serviceWorker?.getRegistration();
+    for (const notification of (await worker?.getNotifications()) ?? []) notification.close();
   },
 };
 

@@ -72,3 +72,16 @@ test('messages end with the session, and come again with the next one', async ()
   await renewPush(app);
   expect(app.push.unsubscribe).toHaveBeenCalledTimes(2);
 });
+
+test('whoever signs out leaves no message on the phone, and gets none for which the phone was just made ready', async () => {
+  const app = await appWithPush();
+  let subscribed = (_: string) => {};
+  app.push.subscribe.mockReturnValue(new Promise((resolve) => (subscribed = resolve)));
+  const registering = app.run('action:register_for_push');
+  await expect.poll(() => app.push.subscribe).toHaveBeenCalled();
+  await app.run('action:logout');
+  subscribed('address');
+  expect((await registering).failed).toBe(true);
+  expect(app.push.clear).toHaveBeenCalledOnce();
+  expect(app.engagement.registerPushToken).not.toHaveBeenCalled();
+});

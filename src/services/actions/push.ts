@@ -39,7 +39,9 @@ export async function renewPush(app: AppParts): Promise<void> {
 
 /** Messages for whoever signs out are not for the next one to read. */
 export async function endPush(app: AppParts): Promise<void> {
-  if (app.sections.now('notification').wipeToken !== false) await pausePush(app);
+  if (app.sections.now('notification').wipeToken === false) return;
+  await pausePush(app);
+  await (await app.device.phone()).push.clear();
 }
 
 async function pausePush({ device }: AppParts): Promise<void> {
@@ -52,8 +54,10 @@ async function pausePush({ device }: AppParts): Promise<void> {
 async function tellAddress(app: AppParts): Promise<boolean> {
   const { push } = await app.device.phone();
   const address = await push.subscribe(await publicKey(app));
-  if (address) await (await app.outside())?.engagement.registerPushToken(address);
-  return address !== undefined;
+  // That may take long, and the shopper has signed out meanwhile.
+  if (!address || app.device.store.read(pushSetting) !== 'on') return false;
+  await (await app.outside())?.engagement.registerPushToken(address);
+  return true;
 }
 
 async function mayTell(app: AppParts): Promise<boolean> {

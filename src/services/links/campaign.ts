@@ -10,5 +10,7 @@ export function campaignTarget({ media_source: source, deep_link_value, af_dp }:
 
 /** The page that the link opens learns where the shopper has come from. */
 export function withMediaSource(link: string, mediaSource: string): string {
-  return `${link}${link.includes('?') ? '&' : '?'}${new URLSearchParams({ mediaSource })}`;
+  const [address = '', ...place] = link.split(/(?=#)/);
+  const query = `${address.includes('?') ? '&' : '?'}${new URLSearchParams({ mediaSource })}`;
+  return [address, query, ...place].join('');
 }

@@ -74,7 +74,8 @@ function readOwn(link: string, app: AppParts): AppAddress | undefined {
   const target = isDeferred(link, app)
     ? campaignTarget(Object.fromEntries(new URL(link, 'https://app').searchParams))
     : link;
-  if (!target || !(target.startsWith('/') || isOwnAddress(target, inAppOrigins(app)))) return undefined;
+  // "//elsewhere.example" is no route.
+  if (!target || !(/^\/(?!\/)/.test(target) || isOwnAddress(target, inAppOrigins(app)))) return undefined;
   const { query, ...place } = readLink(target);
   return { ...place, query: { ...query, mediaSource: query.mediaSource ?? 'deepLink' } };
 }

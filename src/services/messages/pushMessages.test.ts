@@ -7,7 +7,9 @@ const product = '/product?id=cola';
 test.each<[link: string | undefined, opens: readonly string[], outside: readonly string[]]>([
   [product, [`${product}&mediaSource=pushNotification`], []],
   [`https://shop.example${product}`, [`${product}&mediaSource=pushNotification`], []],
+  ['/product#offer', ['/product?mediaSource=pushNotification'], []],
   ['https://elsewhere.example/cart', [], ['https://elsewhere.example/cart']],
+  ['//elsewhere.example/cart', [], []],
   [undefined, [], []],
   ['action:logout', [], []],
   ['Galvor:popScreen', [], []],
