@@ -50,8 +50,6 @@ test('a message that comes while the app is in front is a banner, whose button l
 
   await receive({ t: 'See the order', a: 'The courier has left', uri: '/thanks?number=1' });
   await page.getByText('The courier has left').waitFor();
-  await page.emulateMedia({ colorScheme: 'dark' });
-  await page.screenshot({ path: '/tmp/push/dark.png' });
   await page.getByRole('button', { name: 'See the order' }).tap();
   await page.getByText('Thank you!').waitFor();
 });
