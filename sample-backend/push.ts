@@ -50,6 +50,8 @@ async function sendPush(phone: string, message: object): Promise<void> {
       vapidDetails: { subject: 'mailto:help@zuvo.example', ...keys },
       timeout: patience,
       TTL: usefulFor,
+      // A phone in a pocket would show it when the courier is gone.
+      urgency: 'high',
     });
   } catch (error) {
     const isGone = error instanceof WebPushError && [404, 410].includes(error.statusCode);

@@ -61,9 +61,10 @@ test('a long list of equal keys takes no more than its share of time', () => {
     type: 'text',
     key: i < 10_000 ? 'item' : `item.${i - 9_999}`,
   }));
-  const start = performance.now();
+  // Not what a clock says: others may use the machine, too.
+  const start = process.cpuUsage();
   normalize({ render: [column(...many)] });
-  expect(performance.now() - start).toBeLessThan(2_000);
+  expect(process.cpuUsage(start).user).toBeLessThan(2_000_000);
 });
 
 test('a page that lies deeper than browsers can draw ends there', () => {
