@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ActionResult } from '../engine/actions/response';
 import { memoryFileCache } from '../platform/fileCache';
+import { sessionMark } from '../platform/settings';
 import { testDevice } from '../platform/testing';
 import { createNetwork } from './network';
 import type { NetworkParts, NetworkSettings } from './parts';
@@ -159,6 +160,22 @@ test.each(['get', 'post'])('a refused %s is repeated once, when the session coul
   expect((await refusedAgain.request(home, { method })).failed).toBe(true);
   expect(refusedAgain.requests).toHaveLength(2);
   expect(renewSession).toHaveBeenCalledTimes(2);
+});
+
+test('an answer for somebody who has signed out meanwhile leaves nothing on the phone', async () => {
+  const answer = () => json({ lifeTime: 60, action: { save: { preferences: { city: 'Cali' } } } });
+  const signOut = () => {
+    store.remove(sessionMark);
+    return answer();
+  };
+  const { request, store, cache } = phone([answer, signOut]);
+  const cacheWrite = vi.spyOn(cache, 'write');
+  store.write(sessionMark, 'false');
+  await request(home);
+  expect([store.read('city'), cacheWrite.mock.calls.length]).toEqual(['Cali', 1]);
+  store.remove('city');
+  await request(home, { force: true });
+  expect([store.read('city'), cacheWrite.mock.calls.length]).toEqual([undefined, 1]);
 });
 
 test('headers say who asks; tokens go to known hosts only, and the configuration request is anonymous', async () => {

@@ -5,6 +5,7 @@ import {
   toActionResult,
   unansweredResult,
 } from '../engine/actions/response';
+import { sessionMark } from '../platform/settings';
 import { isMap, type JsonMap, map } from '../records/kinds';
 import { parseJson, plainText } from '../records/values';
 import { fillAddress, localAddress } from './address';
@@ -56,6 +57,8 @@ async function request(call: BackendCall, parts: NetworkParts): Promise<ActionRe
   const asking = call.preferNew ? askBackend(call, parts) : undefined;
   // It is waited for below.
   asking?.catch(() => {});
+  const isSignedIn = () => parts.device.store.read(sessionMark) !== undefined;
+  const wasSignedIn = isSignedIn();
   const cacheKey = `${call.url}${plainText(call.parameters)}${parts.device.store.read('poc_id') ?? ''}`;
   const cached = call.method === 'get' && !call.force ? await cachedAnswer(cacheKey, parts) : undefined;
   const fresh = cached ? asking && (await inTime(asking, parts)) : await (asking ?? askBackend(call, parts));
@@ -64,7 +67,8 @@ async function request(call: BackendCall, parts: NetworkParts): Promise<ActionRe
 
   const response = ActionResponse.read(document);
   const version = parts.device.store.read('resource_version') ?? response.version;
-  if (fresh) await intercept({ document, response, cacheKey }, parts);
+  // Whoever has signed out meanwhile leaves nothing on the phone, and whoever has signed in finds nothing for strangers.
+  if (fresh && isSignedIn() === wasSignedIn) await intercept({ document, response, cacheKey }, parts);
   const result = toActionResult(response, response.version !== '' && response.version !== version);
   // What a state was told to do is done once.
   return fresh ? result : { ...result, reactions: [] };

@@ -53,8 +53,8 @@ export interface NetworkParts {
   readonly settings: () => NetworkSettings;
   /** What other services add to the headers of each request. */
   readonly headers: () => Promise<Texts>;
-  /** Makes the session valid again after the backend has refused this token; false when that can't be done. */
-  readonly renewSession: (refused: string | undefined) => Promise<boolean>;
+  /** Makes the session valid again after the backend has refused this token, or none; false when that can't be done. */
+  readonly renewSession: (refused: string) => Promise<boolean>;
 
   /** What answers carry for other rooms. */
   readonly track: (event: string, properties: JsonMap) => void;

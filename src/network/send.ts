@@ -65,7 +65,7 @@ async function sendWithin(
       request = { ...request, address: answer.address };
     } else if (isInternal && answer.status === 401) {
       const isOver = renewed || !(await isOwnBackend(answer.address, parts));
-      if (isOver || !(await parts.renewSession(headers.get('x-token') ?? undefined))) return answer;
+      if (isOver || !(await parts.renewSession(headers.get('x-token') ?? ''))) return answer;
       renewed = true;
     } else if (request.method !== 'GET' || (answer.status >= 200 && answer.status < 300)) {
       return answer;

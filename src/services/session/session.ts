@@ -58,11 +58,22 @@ export class Session {
     return this.#renewed?.token === token && Date.now() < this.#renewed.at + trust;
   }
 
-  /** Forgets who is signed in; false when nobody was. */
+  /**
+   * Deletes the tokens, and tells the authorization server that they are worth nothing any more. Nobody waits for that:
+   * who signs out is signed out, also without a network. False when nobody was signed in.
+   */
   async end(): Promise<boolean> {
     if (this.#isStranger()) return false;
-    const { endSession } = await import('./ending');
-    return endSession(this.#parts);
+    const { device, report } = this.#parts;
+    const { readTokens, deleteTokens } = await import('./tokens');
+    const tokens = await readTokens(device).catch(report);
+    await deleteTokens(device);
+    if (!tokens) return false;
+    const revoking = import('./authorizationServer').then(async ({ authorizationServer, revoke }) =>
+      revoke(await authorizationServer(tokens.tokenJourney, this.#parts), tokens),
+    );
+    revoking.catch(report);
+    return true;
   }
 
   /** The authorization server, as a journey has it. */

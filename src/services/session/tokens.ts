@@ -31,6 +31,8 @@ const storedKeys = {
 const fields = Object.entries(storedKeys) as [keyof TokenRecord, string][];
 const before = 'old_';
 const allKeys = fields.flatMap(([, key]) => [key, before + key]);
+/** The setting that tells the backend which of the shopper's accounts it is. */
+const accountKey = 'x-poc-id';
 
 export function isComplete(tokens: TokenRecord | undefined): tokens is TokenRecord {
   return tokens !== undefined && fields.every(([field]) => tokens[field]);
@@ -58,7 +60,7 @@ export function saveTokens(device: Device, tokens: TokenRecord, renewed?: TokenR
     await device.secrets.write({ ...former, ...written(tokens) });
     device.store.write(sessionMark, 'false');
     const [account] = claimsOf(tokens.token).accountIds;
-    if (account !== undefined) device.store.write('x-poc-id', account);
+    if (account !== undefined) device.store.write(accountKey, account);
     return true;
   });
 }
@@ -66,7 +68,8 @@ export function saveTokens(device: Device, tokens: TokenRecord, renewed?: TokenR
 /** Makes sure that they are gone: a browser may fail to delete something once. */
 export function deleteTokens({ secrets, store }: Device): Promise<void> {
   return oneAtATime('tokens', async () => {
-    store.remove(sessionMark);
+    // Tokens that were just being renewed may have come after the rest was cleared.
+    for (const key of [sessionMark, accountKey]) store.remove(key);
     for (let tries = 0; tries < 3; tries++) {
       await secrets.remove(allKeys).catch(() => {});
       const left = await secrets.read(allKeys).catch(() => ({ token: 'perhaps' }));
