@@ -62,7 +62,8 @@ export async function askForTokens(
   before: TokenRecord = TokenRecord.defaults,
 ): Promise<TokenRecord | undefined> {
   const answer = await genericTokenEndpointRequest(server, client, None(), grant, { ...parameters }, options(server));
-  if (answer.status >= 500) throw new Error(`The authorization server answers with ${answer.status}.`);
+  const isBusy = answer.status >= 500 || answer.status === 429;
+  if (isBusy) throw new Error(`The authorization server answers with ${answer.status}.`);
   // The browser's own error would quote the answer, tokens included.
   const document: unknown = await answer.json().catch(() => undefined);
   if (!isMap(document)) throw new Error(`The authorization server’s answer (${answer.status}) can’t be read.`);
@@ -76,7 +77,8 @@ export async function askForTokens(
     tokenJourney: journey,
     tokenId: id_token || before.tokenId,
   });
-  return isComplete(tokens) ? tokens : undefined;
+  if (!isComplete(tokens)) throw new Error('The authorization server’s answer lacks tokens.');
+  return tokens;
 }
 
 /** Makes the tokens worthless, each by itself: one that fails doesn't spare the other. */

@@ -125,13 +125,21 @@ test('a request waits five seconds for new tokens, then the old ones have to do'
   vi.useRealTimers();
 });
 
-test('a refusal is told from a server that is down, and neither changes the tokens', async () => {
+test('a refusal is told from a server that is out of order, and neither changes the tokens', async () => {
   const old = tokens('old');
   const { session } = await phone(old);
   server.mockImplementation(() => Response.json({ error: 'invalid_grant' }, { status: 400 }));
   expect(await session.renew(old.token)).toBe(false);
-  server.mockImplementation(() => new Response('', { status: 503 }));
-  await expect(session.renew(old.token)).rejects.toThrow('503');
+  const answers: [Response, problem: string][] = [
+    [new Response('', { status: 503 }), '503'],
+    [Response.json({ error: 'slow_down' }, { status: 429 }), '429'],
+    [Response.json({}), 'lacks tokens'],
+    [new Response('<h1>Welcome to the hotel network</h1>'), 'can’t be read'],
+  ];
+  for (const [answer, problem] of answers) {
+    server.mockReturnValue(answer);
+    await expect(session.renew(old.token)).rejects.toThrow(problem);
+  }
   expect(await session.tokens()).toEqual(old);
 });
 
