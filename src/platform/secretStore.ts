@@ -10,13 +10,18 @@ export interface SecretStore {
   remove(keys: readonly string[]): Promise<void>;
 }
 
-/** Where the browser can't encrypt or may not store anything, secrets last until the app is closed. */
+/** What the browser can't encrypt, may not store or has no room for lasts until the app is closed. */
 export function browserSecretStore(): SecretStore {
   const memory = memorySecretStore();
   let opening: Promise<SecretStore> | undefined;
   const store = () => {
     // Strangers have no secrets, and need none of its code.
-    opening ??= import('./vault').then(({ openVault }) => openVault().catch(() => memory));
+    opening ??= import('./vault').then(({ openVault }) =>
+      openVault().then(
+        (vault) => withMemory(vault, memory),
+        () => memory,
+      ),
+    );
     opening.catch(() => {
       opening = undefined;
     });
@@ -26,6 +31,23 @@ export function browserSecretStore(): SecretStore {
     read: async (keys) => (await store()).read(keys),
     write: async (texts) => (await store()).write(texts),
     remove: async (keys) => (await store()).remove(keys),
+  };
+}
+
+function withMemory(vault: SecretStore, memory: SecretStore): SecretStore {
+  return {
+    async read(keys) {
+      const [stored, newer] = await Promise.all([vault.read(keys), memory.read(keys)]);
+      return Object.fromEntries(keys.map((key) => [key, newer[key] ?? stored[key]]));
+    },
+    async write(texts) {
+      await memory.remove(Object.keys(texts));
+      await vault.write(texts).catch(() => memory.write(texts));
+    },
+    async remove(keys) {
+      await memory.remove(keys);
+      await vault.remove(keys);
+    },
   };
 }
 

@@ -78,6 +78,21 @@ test('a browser that can not encrypt keeps secrets until the app is closed, and 
   expect(await browserSecretStore().read(['token'])).toEqual({});
 });
 
+test('secrets that the phone has no room for are there until the app is closed', async () => {
+  const store = browserSecretStore();
+  await store.write({ token: 'old', token_type: 'jwt' });
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('Full', 'QuotaExceededError');
+  });
+  await store.write({ token: 'new' });
+  full.mockRestore();
+  expect(await store.read(['token', 'token_type'])).toEqual({ token: 'new', token_type: 'jwt' });
+  await store.write({ token: 'newer' });
+  expect(await store.read(['token'])).toEqual({ token: 'newer' });
+  await store.remove(['token', 'token_type']);
+  expect(await store.read(['token'])).toEqual({});
+});
+
 test('cached texts end with their time, and the oldest make room', async () => {
   await cache.write('a{b: 🛒}', 'first', 60);
   expect(await cache.read('a{b: 🛒}')).toBe('first');
