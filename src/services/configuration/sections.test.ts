@@ -29,6 +29,8 @@ test('sections come with one request for each country, whoever reads them', asyn
   const both = await Promise.all([sections.read('auth'), sections.read('auth')]);
   expect(both).toEqual([{ tenant: 'co' }, { tenant: 'co' }]);
   await sections.read('auth');
+  // One that the service knows nothing of.
+  expect([await sections.read('security'), await sections.read('security')]).toEqual([{}, {}]);
   expect(asked).toEqual([
     expect.objectContaining({ sdkKey: 'key', country: 'CO', os: 'android', userId: expect.stringMatching(/^.{36}$/) }),
   ]);

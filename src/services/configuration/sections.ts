@@ -35,9 +35,11 @@ interface Known {
   readonly sections: SectionMap;
   /** In milliseconds since 1970. Until then these sections are good enough. */
   readonly validUntil: number;
+  /** When the flag service has decided, if that was now. What it knows nothing of is not asked for again at once. */
+  readonly decidedAt?: number;
 }
 
-/** While the flag service fails, the last good sections do for so many milliseconds before it is asked again. */
+/** Before the flag service is asked again, what is known of the sections does for so many milliseconds. */
 const pause = 30_000;
 /** The first page comes first; after so many milliseconds there is time to keep its sections. */
 const calm = 5000;
@@ -60,7 +62,8 @@ export class Sections {
 
   /** An empty map when the backend has no such section, or none can be had. */
   async read(name: SectionName): Promise<JsonMap> {
-    if (!this.#isCurrent() || !this.#sectionsHere()[name]) await this.refresh();
+    const isMissing = !this.#sectionsHere()[name] && Date.now() > (this.#known?.decidedAt ?? 0) + pause;
+    if (isMissing || !this.#isCurrent()) await this.refresh();
     return this.#sectionsHere()[name] ?? {};
   }
 
@@ -106,7 +109,7 @@ export class Sections {
     if (!equal(locale, storedLocale(device.store))) return this.#ask();
 
     if (sections) {
-      this.#known = { locale, sections, validUntil: Number.POSITIVE_INFINITY };
+      this.#known = { locale, sections, validUntil: Number.POSITIVE_INFINITY, decidedAt: Date.now() };
       setTimeout(() => this.#keep(answer, locale).catch(report), calm);
     } else {
       this.#known = { locale, sections: this.#sectionsHere(), validUntil: Date.now() + pause };
