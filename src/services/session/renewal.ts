@@ -11,7 +11,7 @@ export function renewTokens(parts: SessionParts, refused?: string): Promise<Toke
   return oneAtATime('session', async () => {
     const tokens = await readTokens(parts.device);
     if (!tokens || (refused !== undefined && tokens.token !== refused)) return tokens;
-    if (isPastRefreshWindow(tokens)) return undefined;
+    if (isPastRefreshWindow(tokens, parts.device)) return undefined;
     return refresh(tokens, parts);
   });
 }

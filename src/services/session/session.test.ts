@@ -99,12 +99,26 @@ test('however many requests meet an expired token, it is renewed once, and what 
   expect(await session.tokens()).toEqual({ ...old, token });
 });
 
-test('a phone whose clock is wrong renews its tokens once, not before each request', async () => {
-  const { session } = await phone(tokens('old', { exp: now() - day }));
-  server.mockImplementation(() => answer(tokens('new', { exp: now() - day })));
+test.each([-50 * day, -3600, 3600, 50 * day])(
+  'tokens last as long on a phone whose clock is %i seconds ahead',
+  async (ahead) => {
+    const made = () => ({ iat: now() - ahead, exp: now() - ahead + 3600 });
+    const { session } = await phone(tokens('old', made()));
+    server.mockImplementation(() => answer(tokens('new', made())));
+    await session.headers();
+    expect(server).toHaveBeenCalledTimes(0);
+    vi.setSystemTime(Date.now() + 3_800_000);
+    for (let request = 0; request < 3; request++) await session.headers();
+    expect(server).toHaveBeenCalledTimes(1);
+    vi.useRealTimers();
+  },
+);
+
+test('a server that is down is not asked before each request', async () => {
+  const { session } = await phone(tokens('old', { exp: now() - 180 }));
+  server.mockImplementation(() => new Response('', { status: 503 }));
   for (let request = 0; request < 3; request++) await session.headers();
   expect(server).toHaveBeenCalledTimes(1);
-  // An app that stays open needs newer ones some day.
   vi.setSystemTime(Date.now() + 3_600_000);
   await session.headers();
   expect(server).toHaveBeenCalledTimes(2);

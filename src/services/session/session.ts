@@ -6,7 +6,7 @@ import type { TokenRecord } from './tokens';
 
 /** So long a request waits for new tokens, in milliseconds. They are taken whenever they come. */
 const patience = 5000;
-/** So long tokens that were just renewed are good, whatever the phone's clock says of them. In milliseconds, too. */
+/** Once new tokens were asked for, those that are there have to do for so many milliseconds, whatever has come of it. */
 const trust = 600_000;
 
 /** Who is signed in. For strangers it loads nothing and asks nobody. */
@@ -53,7 +53,7 @@ export class Session {
     return tokens !== undefined;
   }
 
-  /** Whether they were to be renewed a moment ago. Where the phone's clock is wrong, new tokens look expired, too. */
+  /** Whether they were to be renewed a moment ago. A server that is down must not hold up each request. */
   isRenewed({ token }: TokenRecord): boolean {
     return this.#renewed?.token === token && Date.now() < this.#renewed.at + trust;
   }
@@ -87,7 +87,7 @@ export class Session {
     const { device, report } = this.#parts;
     const { readTokens, isExpired } = await import('./tokens');
     const tokens = await readTokens(device);
-    if (!tokens || !isExpired(tokens) || this.isRenewed(tokens)) return tokens;
+    if (!tokens || !isExpired(tokens, device) || this.isRenewed(tokens)) return tokens;
     await this.renew(tokens.token).catch(report);
     const fresh = await readTokens(device);
     this.#remember(fresh);

@@ -33,6 +33,8 @@ const before = 'old_';
 const allKeys = fields.flatMap(([, key]) => [key, before + key]);
 /** The setting that tells the backend which of the shopper's accounts it is. */
 const accountKey = 'x-poc-id';
+/** The setting that says by how many seconds the phone's clock is ahead of the authorization server's. */
+const clockKey = 'clock_ahead';
 
 export function isComplete(tokens: TokenRecord | undefined): tokens is TokenRecord {
   return tokens !== undefined && fields.every(([field]) => tokens[field]);
@@ -55,9 +57,12 @@ export function saveTokens(device: Device, tokens: TokenRecord, renewed?: TokenR
   return oneAtATime('tokens', async () => {
     const stored = await readTokens(device);
     if (renewed && !equal(stored, renewed)) return false;
-    // Saving the same once more would lose who was there before.
-    const former = stored && !equal(stored, tokens) ? written(stored, before) : {};
-    await device.secrets.write({ ...former, ...written(tokens) });
+    if (!equal(stored, tokens)) {
+      await device.secrets.write({ ...(stored && written(stored, before)), ...written(tokens) });
+      // They were made a moment ago.
+      const ahead = Math.round(Date.now() / 1000 - issueOf(tokens.token));
+      device.store.write(clockKey, Number.isFinite(ahead) ? String(ahead) : undefined);
+    }
     device.store.write(sessionMark, 'false');
     const [account] = claimsOf(tokens.token).accountIds;
     if (account !== undefined) device.store.write(accountKey, account);
@@ -102,20 +107,20 @@ const grace = 120;
 const refreshWindow = 45 * 24 * 60 * 60;
 
 /** Whether it must be renewed before it is sent. One that can't be read must be, too. */
-export function isExpired(tokens: TokenRecord): boolean {
-  return secondsSinceExpiry(tokens) > grace;
+export function isExpired({ token }: TokenRecord, device: Device): boolean {
+  return now(device) - expiryOf(token) > grace;
 }
 
 /** More than half of its time is over. */
-export function isAging({ token }: TokenRecord): boolean {
-  const [start, end] = [issueOf(token), expiryOf(token)];
-  return Date.now() / 1000 > (start + end) / 2;
+export function isAging({ token }: TokenRecord, device: Device): boolean {
+  return now(device) > (issueOf(token) + expiryOf(token)) / 2;
 }
 
-export function isPastRefreshWindow(tokens: TokenRecord): boolean {
-  return secondsSinceExpiry(tokens) > refreshWindow;
+export function isPastRefreshWindow({ token }: TokenRecord, device: Device): boolean {
+  return now(device) - expiryOf(token) > refreshWindow;
 }
 
-function secondsSinceExpiry({ token }: TokenRecord): number {
-  return Date.now() / 1000 - expiryOf(token);
+/** In seconds since 1970, as the authorization server counts them: the clocks of many phones are wrong by hours. */
+function now({ store }: Device): number {
+  return Date.now() / 1000 - Number(store.read(clockKey) ?? 0);
 }

@@ -22,7 +22,7 @@ async function renewTokens({ session, device }: AppParts): Promise<void> {
   const tokens = await session.tokens();
   if (!tokens || session.isRenewed(tokens)) return;
   const { isAging } = await import('../session/tokens');
-  if (isAging(tokens) || isOn(device.store.read(sessionMark))) await session.renew(tokens.token);
+  if (isAging(tokens, device) || isOn(device.store.read(sessionMark))) await session.renew(tokens.token);
 }
 
 /** Also whenever the shopper has allowed or forbidden something. */
