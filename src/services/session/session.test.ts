@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testDevice } from '../../platform/testing';
 import { claimsOf, UserIdSettings, userId } from './claims';
 import { Session } from './session';
-import { deleteTokens, readFormerTokens, saveTokens, TokenRecord } from './tokens';
+import { deleteTokens, saveTokens, TokenRecord } from './tokens';
 
 const now = () => Math.trunc(Date.now() / 1000);
 const day = 24 * 60 * 60;
@@ -49,12 +49,11 @@ beforeEach(() => {
 });
 afterEach(() => void vi.unstubAllGlobals());
 
-test('who was there before is remembered, also when the same tokens are saved twice', async () => {
+test('new tokens take the place of those before them, and the backend hears of the shopper’s account', async () => {
   const [first, second] = [tokens('first'), tokens('second', { extension_accountids: '[7, 8]' })];
   const { device, session } = await phone(first);
   await saveTokens(device, second);
-  await saveTokens(device, second);
-  expect([await session.tokens(), await readFormerTokens(device)]).toEqual([second, first]);
+  expect(await session.tokens()).toEqual(second);
   expect(device.store.read('x-poc-id')).toBe('7');
   expect(TokenRecord.text(second)).not.toMatch(/second|eyJ/);
 });

@@ -20,7 +20,7 @@ export const TokenRecord = record('TokenRecord', {
 });
 export type TokenRecord = Of<typeof TokenRecord>;
 
-/** Where each text lies. The ones of the shopper before have "old_" in front. */
+/** Where each text lies. */
 const storedKeys = {
   token: 'token',
   tokenType: 'token_type',
@@ -29,8 +29,9 @@ const storedKeys = {
   tokenId: 'token_id',
 } as const;
 const fields = Object.entries(storedKeys) as [keyof TokenRecord, string][];
-const before = 'old_';
-const allKeys = fields.flatMap(([, key]) => [key, before + key]);
+const keys = Object.values(storedKeys);
+/** Earlier versions of the app also kept the tokens before these. They go when the shopper signs out. */
+const allKeys = keys.flatMap((key) => [key, `old_${key}`]);
 /** The setting that tells the backend which of the shopper's accounts it is. */
 const accountKey = 'x-poc-id';
 /** The setting that says by how many seconds the phone's clock is ahead of the authorization server's. */
@@ -40,16 +41,11 @@ export function isComplete(tokens: TokenRecord | undefined): tokens is TokenReco
   return tokens !== undefined && fields.every(([field]) => tokens[field]);
 }
 
-export async function readTokens(device: Device, prefix = ''): Promise<TokenRecord | undefined> {
+export async function readTokens(device: Device): Promise<TokenRecord | undefined> {
   await moveFromSettings(device);
-  const texts = await device.secrets.read(fields.map(([, key]) => prefix + key));
-  const tokens = TokenRecord.read(Object.fromEntries(fields.map(([field, key]) => [field, texts[prefix + key]])));
+  const texts = await device.secrets.read(keys);
+  const tokens = TokenRecord.read(Object.fromEntries(fields.map(([field, key]) => [field, texts[key]])));
   return isComplete(tokens) ? tokens : undefined;
-}
-
-/** The tokens before these, of another shopper or of the same. */
-export function readFormerTokens(device: Device): Promise<TokenRecord | undefined> {
-  return readTokens(device, before);
 }
 
 /** Tokens that were renewed come in the place of the old ones only; false when those are gone. */
@@ -58,7 +54,7 @@ export function saveTokens(device: Device, tokens: TokenRecord, renewed?: TokenR
     const stored = await readTokens(device);
     if (renewed && !equal(stored, renewed)) return false;
     if (!equal(stored, tokens)) {
-      await device.secrets.write({ ...(stored && written(stored, before)), ...written(tokens) });
+      await device.secrets.write(Object.fromEntries(fields.map(([field, key]) => [key, tokens[field]])));
       // They were made a moment ago.
       const ahead = Math.round(Date.now() / 1000 - issueOf(tokens.token));
       device.store.write(clockKey, Number.isFinite(ahead) ? String(ahead) : undefined);
@@ -82,10 +78,6 @@ export function deleteTokens({ secrets, store }: Device): Promise<void> {
     }
     throw new Error('The tokens can’t be deleted.');
   });
-}
-
-function written(tokens: TokenRecord, prefix = ''): Record<string, string> {
-  return Object.fromEntries(fields.map(([field, key]) => [prefix + key, tokens[field]]));
 }
 
 /** Earlier versions of the app kept the tokens among the settings, where everybody can read them. */
