@@ -202,14 +202,15 @@ async function storedTexts(): Promise<string> {
   return JSON.stringify([{ ...localStorage }, { ...sessionStorage }, history.state, files]);
 }
 
-/** Runs in the page: how many secrets there are, besides the key. */
+/** Runs in the page: how many secrets of the shopper there are. The key and the shop's own settings stay. */
 function countSecrets(): Promise<number> {
   return new Promise((resolve, reject) => {
     const opening = indexedDB.open('orvanta.secrets');
     opening.onerror = reject;
     opening.onsuccess = () => {
-      const counting = opening.result.transaction('secrets').objectStore('secrets').count();
-      counting.onsuccess = () => resolve(counting.result - 1);
+      const looking = opening.result.transaction('secrets').objectStore('secrets').getAllKeys();
+      const stays = /^(encryption key|persistent:.*)$/;
+      looking.onsuccess = () => resolve(looking.result.filter((name) => !stays.test(String(name))).length);
     };
   });
 }

@@ -67,8 +67,9 @@ async function request(call: BackendCall, parts: NetworkParts): Promise<ActionRe
 
   const response = ActionResponse.read(document);
   const version = parts.device.store.read('resource_version') ?? response.version;
-  // Whoever has signed out meanwhile leaves nothing on the phone, and whoever has signed in finds nothing for strangers.
-  if (fresh && isSignedIn() === wasSignedIn) await intercept({ document, response, cacheKey }, parts);
+  // Whoever has signed out meanwhile leaves nothing on the phone.
+  const isOver = wasSignedIn && !isSignedIn();
+  if (fresh && !isOver) await intercept({ document, response, cacheKey }, parts);
   const result = toActionResult(response, response.version !== '' && response.version !== version);
   // What a state was told to do is done once.
   return fresh ? result : { ...result, reactions: [] };
