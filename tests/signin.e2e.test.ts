@@ -189,14 +189,15 @@ function authorizeAddress(): string {
   return `${shop.address}/api/identity/zuvo/sign_in_US/oauth2/v2.0/authorize?${query}`;
 }
 
-/** Runs in the page: all that it keeps where scripts can read it. */
+/** Runs in the page: all that it keeps where scripts can read it, but for its own code. */
 async function storedTexts(): Promise<string> {
   const names = await caches.keys();
   const files = await Promise.all(
     names.map(async (name) => {
       const cache = await caches.open(name);
       const answers = await Promise.all((await cache.keys()).map((key) => cache.match(key)));
-      return Promise.all(answers.map((answer) => (answer?.type === 'opaque' ? '' : answer?.text())));
+      const isCode = (answer?: Response) => /javascript/.test(answer?.headers.get('content-type') ?? '');
+      return Promise.all(answers.map((answer) => (answer?.type === 'opaque' || isCode(answer) ? '' : answer?.text())));
     }),
   );
   return JSON.stringify([{ ...localStorage }, { ...sessionStorage }, history.state, files]);

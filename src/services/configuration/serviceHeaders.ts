@@ -22,6 +22,10 @@ export function serviceHeaders({ sections, device, developerChoice, report }: Pa
     const section = sections.now('security');
     if (section.enable !== true) return undefined;
     signer ??= import('./deviceToken').then(({ DeviceToken }) => new DeviceToken(device, report));
+    // The network was away. The next request needs it, too.
+    signer.catch(() => {
+      signer = undefined;
+    });
     return (await signer).read(section);
   }
 
