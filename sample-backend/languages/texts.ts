@@ -209,6 +209,7 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   '{}\u00a0pieces': ['{}\u00a0piezas', '{}\u00a0قطع'],
   '{}\u00a0ml': ['{}\u00a0ml', '{}\u00a0مل'],
   '{}\u00a0l': ['{}\u00a0l', '{}\u00a0لتر'],
+  '1.5': ['1,5', '1.5'],
   '{}\u00a0g': ['{}\u00a0g', '{}\u00a0غ'],
   '{}\u00a0kg': ['{}\u00a0kg', '{}\u00a0كغ'],
   'Ripe, ready to eat': ['Maduro, listo para comer', 'ناضج وجاهز للأكل'],

@@ -2,8 +2,6 @@ import type { AppParts } from '../actions/handler';
 import { loadResources } from '../actions/resources';
 import { isStillRight, startRoute } from './startRoute';
 
-/** So long the first page of an app that has been here before waits in all, in milliseconds. */
-const patience = 5000;
 /** The first page is asked for as the sections want it, but it waits only so long for them. */
 const moment = 1000;
 
@@ -14,7 +12,6 @@ const moment = 1000;
 export async function launch(app: AppParts): Promise<string> {
   const { life, device, sections, report } = app;
   const { store } = device;
-  const late = wait(patience);
   const isKnown = store.read('public_route') !== undefined;
   const resources = loadResources(app);
   const settings = Promise.race([sections.known(), wait(moment)]);
@@ -22,7 +19,7 @@ export async function launch(app: AppParts): Promise<string> {
   life.ready = isKnown ? settings : Promise.all([resources, settings]);
   life.checkVersion(store);
   if (!isKnown) await life.ready;
-  const route = await startRoute(app, late);
+  const route = await startRoute(app);
   resources.then(() => isStillRight(app, route)).catch(report);
   return route;
 }

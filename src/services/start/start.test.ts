@@ -38,10 +38,14 @@ test.each<[who: string, settings: Readonly<Record<string, string>>, isSignedIn: 
   expect(await startRoute(await appWith(settings, isSignedIn))).toBe(route);
 });
 
-test('the first page doesn’t wait for a backend that looks for the address too long', async () => {
+test('the first page waits a while for a backend that looks for the address, and a link not once more', async () => {
   const app = await appWith({ onboarding_validation_route: '/offer' }, true);
   app.network.request.mockReturnValue(new Promise(() => {}));
-  expect(await startRoute(app, Promise.resolve())).toBe('/address');
+  const route = startRoute(app);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await route).toBe('/address');
+  expect(await startRoute(app)).toBe('/address');
+  expect(app.asked()).toHaveLength(1);
 });
 
 test.each<[where: string, pages: string[], isSignedIn: boolean, replacement: string | undefined]>([

@@ -1,10 +1,10 @@
 import { type AppParts, isOn } from '../actions/handler';
 import { listIn } from '../listIn';
 import { specialRoutes } from '../navigation/specialRoutes';
-import { hasAddress, isOnboarded } from './onboarding';
+import { isOnboarded } from './onboarding';
 
 /** The route that the app begins with. Whoever has to choose country and language does that before all else. */
-export async function startRoute(app: AppParts, limit?: Promise<unknown>): Promise<string> {
+export async function startRoute(app: AppParts): Promise<string> {
   const { session, device } = app;
   const { store } = device;
   const routes = specialRoutes(store);
@@ -18,8 +18,7 @@ export async function startRoute(app: AppParts, limit?: Promise<unknown>): Promi
   if (isOn(store.read('bypass_onboarding'))) return routes.private;
   if (isOn(store.read('bypass_login'))) return routes.onboarding;
   if (!(await session.isSignedIn())) return routes.public;
-  const isReady = await Promise.race([isOnboarded(app), ...(limit ? [limit.then(() => hasAddress(app))] : [])]);
-  return isReady ? routes.private : routes.onboarding;
+  return (await isOnboarded(app)) ? routes.private : routes.onboarding;
 }
 
 /**
