@@ -11,6 +11,7 @@ import type { Texts } from '../../network/parts';
 import { findRoute, type Route } from '../../network/routes';
 import { isMap, map, text } from '../../records/kinds';
 import { record } from '../../records/record';
+import { keepingLink } from '../links/links';
 import { specialRoutes } from '../navigation/specialRoutes';
 import { errorPage, missingPage, noNetworkPage } from '../pages/builtInPages';
 import { clearSession, signOut } from '../session/signOut';
@@ -58,7 +59,8 @@ export async function reloadPage({ page: id }: ActionRequest, app: AppParts): Pr
   const { navigation, device } = app;
   const page = navigation.find(id) ?? navigation.current;
   const routes = await device.documents.routes.all();
-  if (routes.length < 2) return signOut({}, app);
+  // Whoever came with a link still wants its page.
+  if (routes.length < 2) return keepingLink(app, () => signOut({}, app));
   if (page) navigation.update(page.id, { valid: true });
   const route = await resolveRoute(page?.path ?? '/', app);
   if (!route?.url) return route === null ? orMissingPage(missingResult, app) : unansweredResult;

@@ -55,8 +55,9 @@ async function showPreferences(path: string, app: AppParts): Promise<void> {
 }
 
 async function openLinkThatWaits(path: string, app: AppParts): Promise<void> {
-  const { public: entrance, private: home } = specialRoutes(app.device.store);
-  if (path === entrance || path === home) await openWaitingLink(app);
+  const { public: entrance, private: home, offline } = specialRoutes(app.device.store);
+  // An app that knows no routes yet could not open it.
+  if (path !== offline && (path === entrance || path === home)) await openWaitingLink(app);
 }
 
 /** The shop names the page on which shoppers like to be asked for messages. */

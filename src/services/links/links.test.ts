@@ -61,3 +61,20 @@ test('a link to a page that the app has yet to hear of opens for strangers, too'
   await app.run('action:load_page', { path: '/home' });
   await expect.poll(() => app.runOnPage.mock.calls).toEqual([opened('/new')]);
 });
+
+test('a link outlasts a start without a configuration', async () => {
+  const app = await appWithLinks();
+  const { store, documents } = app.device;
+  const home = await documents.routes.get('/home');
+  await documents.routes.replace(new Map());
+  for (const key of ['public_route', 'private_route']) store.remove(key);
+  await receiveLink('/new', app);
+  await app.run('action:load_page', { path: '/local_offline' });
+  await app.run('action:reload_page');
+  expect(app.runOnPage).not.toHaveBeenCalled();
+
+  store.write('public_route', '/home');
+  await documents.routes.put(new Map([['/home', home ?? {}]]));
+  await app.run('action:load_page', { path: '/home' });
+  await expect.poll(() => app.runOnPage.mock.calls).toEqual([opened('/new')]);
+});
