@@ -1,20 +1,20 @@
 import type { Answer, Call } from './call';
-import { money } from './catalogue';
+import { mainPage } from './mainPage';
+import { lasting } from './menu';
 import { column, heading, node, note, open, type PageNode, space } from './nodes';
-import type { Order } from './orders';
-import { ordersOf } from './ordersPage';
-import { list, section, tabs, topBar } from './parts';
+import { list } from './parts';
 import { pictureAddress } from './pictures';
 
-/** Who is signed in, and what they have ordered. Everybody else can sign in here. */
+/** Who is signed in, or can be, and what shoppers look for beside the shop itself. */
 export function accountPage(call: Call) {
   const { visitor } = call;
-  return {
-    type: 'page',
-    appBar: topBar('Your account', []),
-    body: [node('container', { padding: '16', child: visitor ? ownAccount(call, visitor) : invitation(call) })],
-    bottomBar: tabs(call, 3),
-  };
+  const parts = [
+    ...(visitor ? greeting(visitor) : [invitation(call)]),
+    space(28),
+    list(lasting.map(wayTo)),
+    ...(visitor ? [space(28), signOut] : []),
+  ];
+  return mainPage(call, '/account', { title: 'Your account', body: [column(parts, { padding: 'qx-space-4' })] });
 }
 
 function invitation({ origin }: Call): PageNode {
@@ -22,7 +22,7 @@ function invitation({ origin }: Call): PageNode {
     bottomPadding: 0,
     header: node('image', {
       path: pictureAddress(origin, 'banner_delivery'),
-      aspectRatio: 'rectangle1',
+      aspectRatio: 'rectangle2',
       fill: 'fill',
     }),
     child: column([
@@ -47,34 +47,27 @@ const signIn = {
   },
 };
 
-function ownAccount(call: Call, { givenName, email }: NonNullable<Call['visitor']>): PageNode {
-  const orders = ordersOf(call);
-  return column([
+function greeting({ givenName, email }: NonNullable<Call['visitor']>): PageNode[] {
+  return [
     heading(`Hello, ${givenName}`, { fontSize: 'qx-font-size-7', lineHeight: 'qx-font-line-height-8' }),
     note(email),
-    space(28),
-    section(
-      'Your orders',
-      orders.length > 0 ? list(orders.map(orderRow)) : note('Nothing yet. Your first order will be here.'),
-    ),
-    space(28),
-    node('button', {
-      text: 'Sign out',
-      variant: 'secondary',
-      size: 'large',
-      shrinkWrapText: false,
-      onTap: { type: 'get', url: 'action:logout', parameters: { skeleton: 'spinner' } },
-    }),
-  ]);
+  ];
 }
 
-function orderRow({ number, total, street }: Order): PageNode {
+const signOut = node('button', {
+  text: 'Sign out',
+  variant: 'secondary',
+  size: 'large',
+  shrinkWrapText: false,
+  onTap: { type: 'get', url: 'action:logout', parameters: { skeleton: 'spinner' } },
+});
+
+function wayTo({ title, iconName, address }: (typeof lasting)[number]): PageNode {
   return node('listItem', {
-    text: `Order ${number} · ${money(total)}`,
-    subText: street,
-    leadingIcon: { iconName: 'shopping_bag' },
+    text: title,
+    leadingIcon: { iconName },
     trailingIcon: { iconName: 'chevron_right' },
-    onPressed: open(`/thanks?number=${number}`),
+    onPressed: open(address),
     last: true,
   });
 }

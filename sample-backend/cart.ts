@@ -37,10 +37,6 @@ export function sumOf(cart: Cart): number {
   return linesOf(cart).reduce((sum, { product, count }) => sum + priceOf(product, count) * count, 0);
 }
 
-export function countOf(cart: Cart): number {
-  return linesOf(cart).reduce((sum, { count }) => sum + count, 0);
-}
-
 /** The cart has so many of a product from now on. What is no product or no amount changes nothing. */
 export function put(owner: Owner, id: string, count: number): void {
   if (findProduct(id) && Number.isInteger(count)) keep(owner, id, Math.min(Math.max(count, 0), most));

@@ -1,10 +1,21 @@
 import { type Answer, type Call, changesIn } from './call';
-import { cartOf, countOf, deliveryFee, empty, linesOf, put, smallestOrder, sumOf } from './cart';
+import { cartOf, deliveryFee, empty, linesOf, put, smallestOrder, sumOf } from './cart';
 import { findProduct, money } from './catalogue';
-import { chosenDay, orderAnswer, orderButton, orderSums, sums } from './checkout';
-import { column, node, note, open, type PageNode, set, space } from './nodes';
+import { chosenDay, emptyCart, orderAnswer, orderButton, orderSums, sums } from './checkout';
+import { column, expanded, gap, node, note, open, type PageNode, row, set, space, text } from './nodes';
 import { keepDelivery, placeOrder } from './orders';
-import { amount, amountId, cartLabel, delivery, list, productList, streetLine, tabs, topBar } from './parts';
+import {
+  amount,
+  amountId,
+  barButton,
+  bottomBar,
+  cartLabel,
+  delivery,
+  list,
+  productList,
+  streetLine,
+  topBar,
+} from './parts';
 import { announce } from './push';
 
 export function cartPage(call: Call) {
@@ -12,28 +23,23 @@ export function cartPage(call: Call) {
     type: 'page',
     appBar: topBar('Your cart', sumOf(cartOf(call)) > 0 ? [emptying(call)] : []),
     body: [node('container', { padding: '16', child: cartContent(call) })],
-    bottomBar: tabs(call, 2),
+    bottomBar: checkoutBar(call),
   };
 }
 
 /** Asks before it takes everything out. */
 function emptying({ origin }: Call): PageNode {
-  return node('topNavigationAction', {
-    icon: { iconName: 'trash' },
-    semanticLabel: 'Empty the cart',
-    styleOverrides: { iconButtonVariant: 'inherit' },
-    onPressed: {
-      type: 'get',
-      url: 'action:action_confirmation',
-      parameters: {
-        messageType: 'dialog',
-        title: 'Empty the cart?',
-        message: 'Everything in it will be gone.',
-        confirmationLabel: 'Empty it',
-        confirmationEvent: `${origin}/api/cart/empty`,
-        confirmationType: 'post',
-        discardLabel: 'Keep it',
-      },
+  return barButton('trash', 'Empty the cart', {
+    type: 'get',
+    url: 'action:action_confirmation',
+    parameters: {
+      messageType: 'dialog',
+      title: 'Empty the cart?',
+      message: 'Everything in it will be gone.',
+      confirmationLabel: 'Empty it',
+      confirmationEvent: `${origin}/api/cart/empty`,
+      confirmationType: 'post',
+      discardLabel: 'Keep it',
     },
   });
 }
@@ -74,11 +80,7 @@ function changed(call: Call) {
 
 /** What all pages tell alike. */
 function shared(call: Call) {
-  return [
-    set('cart', 'label', cartLabel(call)),
-    set('cart', 'count', countOf(cartOf(call))),
-    set('delivery', 'street', streetLine(call)),
-  ];
+  return [set('cart', 'label', cartLabel(call)), set('delivery', 'street', streetLine(call))];
 }
 
 /** Whatever a page shows of the cart, as it is now. */
@@ -91,7 +93,7 @@ function shownAgain(call: Call) {
         widget: amount(call, product, size),
       })),
     ),
-    ...[cartContent(call), orderSums(call), orderButton(call)].map(again),
+    ...[cartContent(call), checkoutBar(call), orderSums(call), orderButton(call)].map(again),
   ];
 }
 
@@ -105,15 +107,8 @@ function cartContent(call: Call): PageNode {
   const products = linesOf(cart).map(({ product }) => product);
   const nodeId = 'cart-content';
   if (products.length === 0) {
-    return node('pageEmptyState', {
-      nodeId,
-      headerText: 'Your cart is empty',
-      text: 'Add something cold, something salty or something fresh.',
-      primaryButtonText: 'Start shopping',
-      primaryButtonOnPressed: open('/home'),
-    });
+    return emptyCart(nodeId);
   }
-  const missing = smallestOrder - sumOf(cart);
   return column(
     [
       productList(call, products),
@@ -130,17 +125,27 @@ function cartContent(call: Call): PageNode {
         }),
       ]),
       space(28),
-      ...sums(sumOf(cart), sumOf(cart) + deliveryFee),
-      space(24),
-      ...(missing > 0 ? [note(`We deliver from ${money(smallestOrder)}: ${money(missing)} to go.`), space(8)] : []),
-      node('button', {
-        text: 'Checkout',
-        size: 'large',
-        shrinkWrapText: false,
-        disabled: missing > 0,
-        onTap: open('/checkout'),
-      }),
+      ...sums(sumOf(cart)),
     ],
     { nodeId },
   );
+}
+
+/** Stays under the thumb, however long the cart is. */
+function checkoutBar(call: Call): PageNode {
+  const nodeId = 'checkout-bar';
+  const sum = sumOf(cartOf(call));
+  if (sum === 0) return node('sizedBox', { nodeId, width: 0, height: 0 });
+  const missing = smallestOrder - sum;
+  const hint = note(`We deliver from ${money(smallestOrder)}: ${money(missing)} to go.`);
+  const total = text(money(sum + deliveryFee), { fontSize: 'qx-font-size-6', fontWeight: 'qx-font-weight-semibold' });
+  const button = node('button', {
+    text: 'Checkout',
+    size: 'large',
+    shrinkWrapText: false,
+    disabled: missing > 0,
+    onTap: open('/checkout'),
+  });
+  const way = row([expanded(total), gap(12), node('container', { width: 160, child: button })]);
+  return bottomBar(missing > 0 ? column([hint, space(8), way]) : way, nodeId);
 }

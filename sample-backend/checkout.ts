@@ -3,18 +3,26 @@ import { cartOf, deliveryFee, linesOf, sumOf } from './cart';
 import { money } from './catalogue';
 import { deliveryMap, placeChoice, stateOf } from './delivery';
 import { dayLine, deliveryDays } from './deliveryDays';
-import { courierCode, invoice } from './invoice';
+import { courierCode, invoice, total } from './invoice';
 import { column, expanded, heading, node, note, open, type PageNode, row, send, space, text, told } from './nodes';
 import { orderServices } from './orderHelp';
 import { deliveryOf, deliveryTimes, findOrder, type Order, payments, withoutNumber } from './orders';
-import { bottomBar, list, section, topBar } from './parts';
+import { bottomBar, list, nothingYet, section, topBar } from './parts';
 import { pictureAddress } from './pictures';
+
+export function emptyCart(nodeId?: string): PageNode {
+  return nothingYet('Your cart is empty', 'Add something cold, something salty or something fresh.', nodeId);
+}
 
 /** Where it goes, when, and who pays how. */
 export function checkoutPage(call: Call) {
+  const appBar = topBar('Checkout', []);
+  if (sumOf(cartOf(call)) === 0) {
+    return { type: 'page', appBar, body: [column([emptyCart()], { padding: 'qx-space-4' })] };
+  }
   return {
     type: 'page',
-    appBar: topBar('Checkout', []),
+    appBar,
     body: [
       node('form', {
         crossAxisAlignment: 'stretch',
@@ -41,7 +49,7 @@ export function checkoutPage(call: Call) {
 
 export function orderSums(call: Call): PageNode {
   const products = sumOf(cartOf(call));
-  return column(sums(products, products + deliveryFee), { nodeId: 'order-sums' });
+  return column(sums(products), { nodeId: 'order-sums' });
 }
 
 export function orderButton(call: Call): PageNode {
@@ -157,14 +165,14 @@ function choice(
 }
 
 /** What the order costs, line by line. */
-export function sums(products: number, total: number): PageNode[] {
+export function sums(products: number): PageNode[] {
   const cost = (name: string, cents: number) => row([expanded(note(name)), text(money(cents))]);
   return [
     cost('Products', products),
     space(8),
     cost('Delivery', deliveryFee),
     space(16),
-    row([expanded(heading('Total')), heading(money(total))]),
+    total(products + deliveryFee),
   ];
 }
 

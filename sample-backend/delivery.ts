@@ -63,7 +63,10 @@ export function placeChoice(call: Call, street: string): PageNode {
     {
       trayType: 'fixedHeader',
       title: 'Where shall we deliver?',
-      child: row([node('icon', { iconName: 'map_pin' }), gap(8), text('Choose on the map')], { mainAxisSize: 'min' }),
+      child: row(
+        [node('icon', { iconName: 'map_pin' }), gap(8), text('Choose on the map', { decorations: ['underline'] })],
+        { mainAxisSize: 'min' },
+      ),
       content: node(
         'maps',
         {

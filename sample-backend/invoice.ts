@@ -1,38 +1,24 @@
 import { deliveryFee } from './cart';
 import { findGift, findProduct, money } from './catalogue';
-import { column, expanded, gap, heading, node, note, type PageNode, row } from './nodes';
+import { between, column, expanded, gap, heading, node, note, type PageNode, row, space, text } from './nodes';
 import type { Order } from './orders';
 
-/** What the order costs, line by line. */
-export function invoice({ lines, total }: Order): PageNode {
-  const bought = lines.map(({ id, count, price }) => [
-    `${count} × ${(findProduct(id) ?? findGift(id))?.name ?? id}`,
-    price > 0 ? money(price * count) : 'Free',
-  ]);
-  return node('card', {
-    bottomPadding: 0,
-    styleOverrides: { padding: 8 },
-    child: node('table', {
-      semanticLabel: 'Invoice',
-      columnWidths: { 1: 'IntrinsicColumn' },
-      children: [
-        [node('tableHeader', { label: 'Invoice' }), node('tableHeader', { label: 'Price', alignment: 'right' })],
-        ...[...bought, ['Delivery', money(deliveryFee)]].map((labels) => cells(labels)),
-        cells(['Total', money(total)], { cellHighlight: 'on' }, { bottomLabelFontWeight: 'qx-font-weight-semibold' }),
-      ],
-    }),
-  });
+export function invoice(order: Order): PageNode {
+  const parts = [heading('Invoice'), space(12), ...costs(order), space(16), total(order.total)];
+  return node('card', { bottomPadding: 0, child: column(parts) });
 }
 
-function cells([left, right]: readonly string[], more: object = {}, looks: object = {}): PageNode[] {
-  const shared = {
-    ...more,
-    styleOverrides: { height: 48, defaultBackgroundColor: 'qx-custom-component-surface', ...looks },
-  };
-  return [
-    node('tableCell', { label: left, ...shared }),
-    node('tableCell', { label: right, alignment: 'right', ...shared }),
-  ];
+/** What an order costs, line by line. */
+export function costs({ lines }: Order): PageNode[] {
+  const cost = (what: string, cents: number) => row([expanded(text(what)), text(cents > 0 ? money(cents) : 'Free')]);
+  const bought = lines.map(({ id, count, price }) =>
+    cost(`${count} × ${(findProduct(id) ?? findGift(id))?.name ?? id}`, price * count),
+  );
+  return between(space(4), [...bought, cost('Delivery', deliveryFee)]);
+}
+
+export function total(cents: number): PageNode {
+  return row([expanded(heading('Total')), heading(money(cents))]);
 }
 
 /** What the courier scans at the door, so that nobody else gets the order. */

@@ -1,7 +1,7 @@
 import type { Call } from './call';
 import { type Category, categories, type Product, products } from './catalogue';
 import { column, gap, node, note, type PageNode, row, space, text } from './nodes';
-import { cartButton, productGrid, productList, topBar } from './parts';
+import { cartButton, list, productGrid, productList, topBar } from './parts';
 import { pictureAddress } from './pictures';
 
 /** So many rows of two products come at a time. */
@@ -15,7 +15,7 @@ export function productsPage(call: Call) {
   return {
     type: 'page',
     appBar: topBar('All products', [cartButton(call)]),
-    body: [node('container', { padding: from === 0 ? '16' : '16,0,16,16', child: productGrid(call, part) })],
+    body: [node('container', { padding: from === 0 ? '16,16,16,12' : '16,0,16,12', child: productGrid(call, part) })],
     loadMore: next < products.length,
     updatePageUrl: next < products.length ? `${call.origin}/api/shop/products?from=${next}` : '',
   };
@@ -88,13 +88,13 @@ function filter(call: Call): PageNode {
 /** Says how the products are sorted, and opens the other ways. */
 function sorting(call: Call): PageNode {
   const names = Object.keys(orders);
-  const ways = names.map((name, index) =>
+  const ways = names.map((name) =>
     node('listItem', {
       text: name,
       selected: name === orderOf(call),
       ...(name === orderOf(call) && { trailingIcon: { iconName: 'check' } }),
       onPressed: { type: 'get', url: 'action:update_page_parameters', parameters: { ...choices(call), sort: name } },
-      last: index === names.length - 1,
+      last: true,
     }),
   );
   return node(
@@ -102,7 +102,7 @@ function sorting(call: Call): PageNode {
     {
       trayType: 'pulldown',
       child: row([node('icon', { iconName: 'sliders' }), gap(8), text(orderOf(call))], { mainAxisSize: 'min' }),
-      content: column(ways),
+      content: list(ways),
     },
     'sort',
   );

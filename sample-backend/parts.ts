@@ -1,5 +1,5 @@
 import type { Call } from './call';
-import { cartOf, countOf, most, sumOf } from './cart';
+import { cartOf, most, sumOf } from './cart';
 import { money, type Product } from './catalogue';
 import {
   between,
@@ -28,23 +28,31 @@ const line = node('divider', {
   styleOverrides: { color: 'qx-color-neutral-30', topMargin: 'qx-space-0', bottomMargin: 'qx-space-0' },
 });
 
-/** On a first page with the logo, on all others with a way back. */
+/** With a way back. */
 export function topBar(title: string, actions: readonly PageNode[]): PageNode {
   return node('topNavigation', { title, semanticBack: 'Back', alignment: 'centerLeft', actions });
 }
 
-export function bottomBar(content: PageNode): PageNode {
+/** A button with an icon alone, at the end of a top bar. */
+export function barButton(iconName: string, semanticLabel: string, onPressed: object): PageNode {
+  const styleOverrides = { iconButtonVariant: 'inherit', size: 'medium' };
+  return node('topNavigationAction', { icon: { iconName }, semanticLabel, styleOverrides, onPressed });
+}
+
+export function bottomBar(content: PageNode, nodeId?: string): PageNode {
   return node('bottomBarFlex', {
+    nodeId,
     child: content,
     styleOverrides: { horizontalPadding: 16, verticalPadding: 12, backgroundColor: 'qx-custom-component-surface' },
   });
 }
 
-/** Shows what the products in the cart cost; all pages share that state. */
+/** Shows what the products in the cart cost. */
 export function cartButton(call: Call): PageNode {
   return node('button', {
     text: { value: 'Cart', reactivePath: 'label' },
-    context: cartState(call),
+    // All pages share it.
+    context: { id: 'cart', keepState: true, contextData: [{ path: 'label', value: cartLabel(call) }] },
     size: 'small',
     variant: 'secondary',
     iconType: 'leading',
@@ -54,35 +62,9 @@ export function cartButton(call: Call): PageNode {
   });
 }
 
-/** What all pages show of the cart. */
-function cartState(call: Call) {
-  const contextData = [
-    { path: 'label', value: cartLabel(call) },
-    { path: 'count', value: countOf(cartOf(call)) },
-  ];
-  return { id: 'cart', keepState: true, contextData };
-}
-
 export function cartLabel(call: Call): string {
   const sum = sumOf(cartOf(call));
   return sum > 0 ? money(sum) : 'Cart';
-}
-
-/** The way to the shop's main pages. The first page that has it makes them the app's tabs. */
-export function tabs(call: Call, current: number): PageNode {
-  const tab = (semanticLabel: string, iconName: string, more = {}) =>
-    node('item', { semanticLabel, icon: { iconName }, ...more });
-  const count = { value: countOf(cartOf(call)), reactivePath: 'count' };
-  return node('navBottomBar', {
-    selectedIndex: current,
-    actions: [open('/home'), open('/categories'), open('/cart'), open('/account')],
-    children: [
-      tab('Home', 'home'),
-      tab('Categories', 'grid'),
-      tab('Cart', 'shopping_cart', { counter: count, context: cartState(call) }),
-      tab('Account', 'user'),
-    ],
-  });
 }
 
 /** A part of a page under its heading. */
@@ -131,7 +113,6 @@ export function list(rows: readonly PageNode[]): PageNode {
   return node('card', { bottomPadding: 0, styleOverrides: { padding: 0 }, child: column(between(line, rows)) });
 }
 
-/** The buttons stand beside the product, or on a very small screen below it. */
 function productRow(call: Call, product: Product): PageNode {
   const about = row([
     picture(call, product.id, 56),
@@ -139,9 +120,8 @@ function productRow(call: Call, product: Product): PageNode {
     expanded(column([productName(product), note(product.detail), space(4), price(product)])),
   ]);
   const buttons = node('container', { width: 112, child: amount(call, product) });
-  const children = [node('container', { width: 192, child: wayTo(product, about) }), buttons];
   return {
-    ...wrap(children, { alignment: 'spaceBetween', padding: 'qx-space-4' }),
+    ...row([expanded(wayTo(product, about)), gap(8), buttons], { padding: 'qx-space-4' }),
     key: `row-${product.id}`,
   };
 }
@@ -172,6 +152,17 @@ export function street(call: Call) {
     text: { value, reactivePath: 'street' },
     context: { id: 'delivery', keepState: true, contextData: [{ path: 'street', value }] },
   };
+}
+
+/** Where the shopper has nothing yet. */
+export function nothingYet(headerText: string, text: string, nodeId?: string): PageNode {
+  return node('pageEmptyState', {
+    nodeId,
+    headerText,
+    text,
+    primaryButtonText: 'Start shopping',
+    primaryButtonOnPressed: open('/home'),
+  });
 }
 
 export function streetLine(call: Call): string {
@@ -218,8 +209,12 @@ export function amountId({ id }: Product, size: 'small' | 'large'): string {
   return `${size}-amount-${id}`;
 }
 
-export function price({ price: now, oldPrice, bulk }: Product, fontSize = 'qx-font-size-3'): PageNode {
-  const today = text(money(now), { fontSize, fontWeight: 'qx-font-weight-semibold', wrapWords: false });
+export function price({ price: now, oldPrice, bulk }: Product, size: 'small' | 'large' = 'small'): PageNode {
+  const letters =
+    size === 'small'
+      ? { fontSize: 'qx-font-size-3', lineHeight: 'qx-font-line-height-5' }
+      : { fontSize: 'qx-font-size-6', lineHeight: 'qx-font-line-height-7' };
+  const today = text(money(now), { ...letters, fontWeight: 'qx-font-weight-semibold', wrapWords: false });
   const before = oldPrice ? [note(money(oldPrice), { decorations: ['lineThrough'] })] : [];
   const many = bulk ? [note(`from ${bulk.from}: ${money(bulk.price)}`)] : [];
   return wrap([today, ...before, ...many], { runSpacing: 0 });

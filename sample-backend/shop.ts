@@ -6,13 +6,14 @@ import { checkoutPage, thanksPage } from './checkout';
 import { giftsPage } from './gifts';
 import { languagesPage } from './languages/languagesPage';
 import { categoryPage, productsPage } from './lists';
-import { menu } from './menu';
+import { mainPage } from './mainPage';
 import { between, column, expanded, gap, heading, node, note, open, type PageNode, row, space, text } from './nodes';
 import { helpPage } from './orderHelp';
 import { ordersPage } from './ordersPage';
 import { othersPage } from './othersPage';
 import {
   amount,
+  barButton,
   bottomBar,
   cartButton,
   grid,
@@ -22,7 +23,6 @@ import {
   productList,
   section,
   street,
-  tabs,
   topBar,
 } from './parts';
 import { fileAddress, pictureAddress, withoutLanguage } from './pictures';
@@ -88,14 +88,10 @@ function home(call: Call) {
       ]),
     ),
   ]);
-  return {
-    type: 'page',
-    appBar: node('topNavigation', {
-      // In a bar there is no room for very large letters.
-      title: node('mediaQuery', { minTextScaleFactor: 0.8, maxTextScaleFactor: 1.3, child: address }),
-      hideLogo: true,
-      actions: [searchButton, cartButton(call)],
-    }),
+  return mainPage(call, '/home', {
+    // In a bar there is no room for very large letters.
+    title: node('mediaQuery', { minTextScaleFactor: 0.8, maxTextScaleFactor: 1.3, child: address }),
+    actions: [barButton('search', 'Search', open('/search'))],
     body: body([
       offers(call),
       row(
@@ -115,17 +111,8 @@ function home(call: Call) {
         onTap: open('/products'),
       }),
     ]),
-    bottomBar: tabs(call, 0),
-    drawer: menu(call, '/home'),
-  };
+  });
 }
-
-const searchButton = node('topNavigationAction', {
-  icon: { iconName: 'search' },
-  semanticLabel: 'Search',
-  styleOverrides: { iconButtonVariant: 'inherit' },
-  onPressed: open('/search'),
-});
 
 function categoriesPage(call: Call) {
   const tiles = categories.map(({ id, name, picture }) =>
@@ -136,13 +123,7 @@ function categoriesPage(call: Call) {
       styleOverrides: { backgroundColor: 'qx-custom-component-surface' },
     }),
   );
-  return {
-    type: 'page',
-    appBar: topBar('Categories', [cartButton(call)]),
-    body: body([grid(tiles)]),
-    bottomBar: tabs(call, 1),
-    drawer: menu(call, '/categories'),
-  };
+  return mainPage(call, '/categories', { title: 'Categories', body: body([grid(tiles)]) });
 }
 
 function productPage(call: Call) {
@@ -165,7 +146,7 @@ function productPage(call: Call) {
     ]),
     bottomBar: bottomBar(
       row([
-        expanded(price(product, 'qx-font-size-6')),
+        expanded(price(product, 'large')),
         gap(12),
         node('container', { width: 160, child: amount(call, product, 'large') }),
       ]),
@@ -174,15 +155,10 @@ function productPage(call: Call) {
 }
 
 function sharing({ origin }: Call, { id, name }: Product): PageNode {
-  return node('topNavigationAction', {
-    icon: { iconName: 'share_2' },
-    semanticLabel: 'Share',
-    styleOverrides: { iconButtonVariant: 'inherit' },
-    onPressed: {
-      type: 'get',
-      url: 'action:share_text',
-      parameters: { text: `${name}: ${withoutLanguage(origin)}/product?id=${id}` },
-    },
+  return barButton('share_2', 'Share', {
+    type: 'get',
+    url: 'action:share_text',
+    parameters: { text: `${name}: ${withoutLanguage(origin)}/product?id=${id}` },
   });
 }
 
