@@ -7,11 +7,12 @@ import { consentService } from './consentService';
 import { choosePlace } from './delivery';
 import { faultOf, misbehave, setFaults } from './faults';
 import { decideFlags } from './flags';
+import { sendFont } from './fonts';
 import { changeGifts } from './gifts';
 import { identify } from './identity/identity';
 import { adopt, visitorOf } from './identity/visitor';
 import { invoicePdf } from './invoicePdf';
-import { translate } from './languages/translate';
+import { translate, translatePage } from './languages/translate';
 import { sendTile } from './map/tiles';
 import { followMenu } from './menu';
 import { takePhoto } from './orderHelp';
@@ -51,7 +52,10 @@ export function isForBackend({ pathname }: URL): boolean {
 
 export async function answer({ url, request, pages }: Incoming, response: ServerResponse): Promise<void> {
   const [, language, path = ''] = addresses.exec(url.pathname) ?? [];
-  if (/^\/api\/(pictures|web)\//.test(path)) return sendFile(path.slice(4), response);
+  if (/^\/api\/(pictures|web)\//.test(path)) {
+    return sendFile(path.slice(4), response, (html) => translatePage(html, language ?? 'en-US'));
+  }
+  if (path.startsWith('/api/fonts/')) return sendFont(path, response);
   if (path.startsWith('/api/map/')) return sendTile(path, response);
   if (await misbehave(faultOf(path), response)) return;
   if (path.startsWith('/api/consent/')) return consentService(path.replace('/api/consent', ''), request, response);

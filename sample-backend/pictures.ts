@@ -10,7 +10,11 @@ const folders = /^\/(pictures|web)\/[\w.-]+$/;
  * were drawn on a canvas, 25 for each second, and put together with
  * "ffmpeg -framerate 25 -i %04d.png -c:v libvpx-vp9 -pix_fmt yuv420p -b:v 0 -crf 36".
  */
-export async function sendFile(address: string, response: ServerResponse): Promise<void> {
+export async function sendFile(
+  address: string,
+  response: ServerResponse,
+  translate?: (html: string) => string,
+): Promise<void> {
   try {
     const [path = ''] = address.split('?');
     if (!folders.test(path)) return void response.writeHead(404).end();
@@ -20,6 +24,9 @@ export async function sendFile(address: string, response: ServerResponse): Promi
       'cache-control': 'public, max-age=86400',
       'accept-ranges': 'bytes',
     };
+    if (translate && path.endsWith('.html')) {
+      return void response.writeHead(200, headers).end(translate(String(file)));
+    }
     // Players ask for a film part by part.
     const [, start, end] = /^bytes=(\d+)-(\d*)$/.exec(response.req.headers.range ?? '') ?? [];
     if (start === undefined) return void response.writeHead(200, headers).end(file);
@@ -43,7 +50,7 @@ export function pictureAddress(origin: string, name: string): string {
   return fileAddress(origin, `pictures/${name}.svg`);
 }
 
-/** Files are the same in every language. */
+/** Pictures and films are the same in every language. */
 export function fileAddress(origin: string, path: string): string {
   return `${withoutLanguage(origin)}/api/${path}`;
 }

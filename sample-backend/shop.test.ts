@@ -28,12 +28,14 @@ function valuesOf(key: string, document: unknown): string[] {
 test('every page that a tap opens is there, and so is every picture', () => {
   changeCart(call('change', { identifier: 'cola', quantity: '1' }));
   const addresses = new Set(['/home']);
+  // The app has it itself.
+  const isShops = (url: string) => /^\/(?!api\/|licenses$)/.test(url);
   const pictures = new Set<string>();
   for (const address of addresses) {
     const { pathname, searchParams } = new URL(address, 'http://shop');
     const page = shopPage(call(pathname.slice(1), Object.fromEntries(searchParams)));
     expect(page, address).toBeDefined();
-    for (const url of valuesOf('url', page)) if (/^\/(?!api\/)/.test(url)) addresses.add(url);
+    for (const url of valuesOf('url', page)) if (isShops(url)) addresses.add(url);
     for (const path of valuesOf('path', page)) if (path.startsWith('/api/pictures/')) pictures.add(path);
   }
   expect(addresses.size).toBeGreaterThan(30);
@@ -46,7 +48,7 @@ test('a change of the cart reaches what the pages show of it', () => {
     valuesOf('nodeId', shopPage(call(name, { id: 'cola' }))),
   );
   const changed = valuesOf('targetNodeId', changeCart(call('change', { identifier: 'cola', quantity: '1' })));
-  expect(changed).toHaveLength(5);
+  expect(changed).toHaveLength(6);
   expect(shown).toEqual(expect.arrayContaining(changed));
 });
 
@@ -136,10 +138,10 @@ test('gifts go out with the order, as many as the points are enough for', () => 
 
 test('what is filled in at the checkout is there again, and all pages say where the order goes', () => {
   changeCart(call('delivery', { street: 'Mill Lane 7', note: 'Ring twice 😀', time: 'Today, 18:00 – 18:30' }));
+  changeCart(call('change', { identifier: 'cola', quantity: '1' }));
   const checkout = JSON.stringify(shopPage(call('checkout')));
   const kept = ['Mill Lane 7', 'Ring twice 😀', '"groupValue":"Today, 18:00 – 18:30"'];
   expect(kept.filter((words) => !checkout.includes(words))).toEqual([]);
-  changeCart(call('change', { identifier: 'cola', quantity: '1' }));
   const others = ['home', 'cart'].map((name) => JSON.stringify(shopPage(call(name))));
   expect(others.map((page) => page.includes('"Mill Lane 7"'))).toEqual([true, true]);
 });

@@ -1,11 +1,10 @@
 import type { Call } from './call';
 import { node, open } from './nodes';
 import { topBar } from './parts';
-import { fileAddress } from './pictures';
 
 /** The terms are a web page of their own. Its last button says that they were read, and leads back. */
 export function termsPage({ origin }: Call) {
-  const url = fileAddress(origin, 'web/terms.html');
+  const url = `${origin}/api/web/terms.html`;
   const read = {
     name: 'terms',
     allowedOriginRules: [url],

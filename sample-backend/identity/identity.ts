@@ -1,6 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type Provider from 'oidc-provider';
-import { fontAt } from './fonts';
 import { enterJourney } from './journey';
 import { signInPage, signUpPage } from './pages';
 import { createProvider } from './provider';
@@ -19,8 +18,6 @@ export async function identify({ url, request, body }: Incoming, response: Serve
   const journey = enterJourney(request);
   if (!journey) return void response.writeHead(404).end();
   const { url: path = '' } = request;
-  const font = await fontAt(path);
-  if (font) return void response.writeHead(200, { 'cache-control': 'public, max-age=86400' }).end(font);
 
   if (latest?.origin !== url.origin) latest = { origin: url.origin, provider: createProvider(url.origin) };
   const { provider } = latest;

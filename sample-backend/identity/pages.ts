@@ -68,6 +68,7 @@ function page({ language, fault }: Shown, { title, fields, button, ends }: Parts
   <head>
     <meta charset="utf-8" />
     <meta name="viewport" content="width=device-width, initial-scale=1" />
+    <meta name="text-scale" content="scale" />
     <meta name="color-scheme" content="light dark" />
     <title>${say(title)}</title>
     <style>${style}</style>
@@ -100,8 +101,8 @@ function safe(text: string): string {
 }
 
 const style = `
-      @font-face { font-family: Text; src: url(../fonts/text); font-weight: 100 900; }
-      @font-face { font-family: Heading; src: url(../fonts/heading); }
+      @font-face { font-family: Text; src: url(/api/fonts/text); font-weight: 100 900; font-display: swap; }
+      @font-face { font-family: Heading; src: url(/api/fonts/heading); font-display: swap; }
       :root {
         --ground: #fafafa; --card: #fff; --text: #141414; --quiet: #5c5c5c; --line: #8a8a8a; --fault: #b3261e;
         color-scheme: light dark;
@@ -110,18 +111,18 @@ const style = `
         :root { --ground: #141414; --card: #222; --text: #fafafa; --quiet: #b8b8b8; --fault: #ff8f87; }
       }
       * { box-sizing: border-box; }
-      body { margin: 0; background: var(--ground); color: var(--text); font: 16px/1.5 Text, system-ui, sans-serif; }
+      body { margin: 0; background: var(--ground); color: var(--text); font: 1rem/1.5 Text, system-ui, sans-serif; }
       header { display: flex; align-items: center; height: 56px; padding: 0 16px; background: var(--card); }
       header img { display: block; height: 24px; }
       main { max-width: 440px; margin: 0 auto; padding: 28px 16px; }
-      h1 { margin: 0 0 20px; font: 600 32px/1.25 Heading, system-ui, sans-serif; }
-      form { display: grid; gap: 16px; padding: 20px 16px 8px; border-radius: 16px; background: var(--card); }
-      label { display: grid; gap: 6px; color: var(--quiet); font-size: 14px; }
+      h1 { margin: 0 0 20px; font: 600 2rem/1.25 Heading, system-ui, sans-serif; }
+      form { display: grid; grid-template-columns: minmax(0, 1fr); gap: 16px; padding: 20px 16px 8px; border-radius: 16px; background: var(--card); }
+      label { display: grid; grid-template-columns: minmax(0, 1fr); gap: 6px; color: var(--quiet); font-size: 0.875rem; }
       input {
-        height: 48px; padding: 0 14px; border: 1px solid var(--line); border-radius: 8px;
-        background: none; color: var(--text); font: inherit; font-size: 16px;
+        min-height: 48px; padding: 0 14px; border: 1px solid var(--line); border-radius: 8px;
+        background: none; color: var(--text); font: inherit; font-size: 1rem;
       }
-      button { height: 48px; border: 0; border-radius: 24px; background: var(--text); color: var(--card); font: inherit; }
+      button { min-height: 48px; border: 0; border-radius: 24px; background: var(--text); color: var(--card); font: inherit; }
       .quiet { background: none; color: var(--text); text-decoration: underline; }
       .quiet + .quiet { margin-top: -12px; }
       :focus-visible { outline: 2px solid #a47be8; outline-offset: 2px; }

@@ -321,6 +321,30 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Your calendar could not be reached.': ['No pudimos abrir tu calendario.', 'تعذر الوصول إلى تقويمك.'],
   'The invoice could not be loaded.': ['No pudimos cargar la factura.', 'تعذر تحميل الفاتورة.'],
   'Call us': ['Llámanos', 'اتصل بنا'],
+  'How we deliver': ['Cómo entregamos', 'كيف نوصل الطلبات'],
+  When: ['Cuándo', 'متى'],
+  'We bring your order at the time that you choose, every day from 8:00 to 23:00. If we are more than half an hour late, the delivery is free.':
+    [
+      'Llevamos tu pedido a la hora que elijas, todos los días de 8:00 a 23:00. Si llegamos más de media hora tarde, la entrega es gratis.',
+      'نوصل طلبك في الوقت الذي تختاره، كل يوم من 8:00 إلى 23:00. وإذا تأخرنا أكثر من نصف ساعة فالتوصيل مجاني.',
+    ],
+  'What is missing or broken': ['Lo que falta o está roto', 'الناقص أو المكسور'],
+  'Tell the courier or write to us within a day. You get your money back, or the product with your next order.': [
+    'Díselo al repartidor o escríbenos en el plazo de un día. Te devolvemos el dinero, o el producto con tu próximo pedido.',
+    'أخبر المندوب أو راسلنا خلال يوم. نعيد لك مالك، أو نرسل المنتج مع طلبك القادم.',
+  ],
+  'Fresh things': ['Productos frescos', 'المنتجات الطازجة'],
+  'They can’t be given back once they are at your door, unless something is wrong with them.': [
+    'No se pueden devolver una vez entregados, salvo que tengan algún defecto.',
+    'لا يمكن إرجاعها بعد تسليمها، إلا إذا كان بها عيب.',
+  ],
+  'Our freshly pressed juice': ['Nuestro jugo recién exprimido', 'عصيرنا الطازج'],
+  'Beer and wine': ['Cerveza y vino', 'البيرة والنبيذ'],
+  'They are for adults only. The courier asks for your ID at the door.': [
+    'Son solo para adultos. El repartidor te pide un documento en la puerta.',
+    'للبالغين فقط. يطلب المندوب بطاقة هويتك عند الباب.',
+  ],
+  'Got it': ['Entendido', 'فهمت'],
   'Order {}': ['Pedido {}', 'الطلب {}'],
   'Show us what is wrong, and you get your money back or the product with your next order.': [
     'Muéstranos qué está mal y te devolvemos el dinero, o el producto con tu próximo pedido.',

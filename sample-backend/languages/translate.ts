@@ -8,6 +8,14 @@ export function translate<T>(document: T, language: string): T {
   return read(document, new Translator(new Map(dictionary as [string, string][]), language)) as T;
 }
 
+/** The same web page in the shopper's language. */
+export function translatePage(html: string, language: string): string {
+  const direction = language.startsWith('ar') ? 'rtl' : 'ltr';
+  return html
+    .replace('<html lang="en">', `<html lang="${language}" dir="${direction}">`)
+    .replace(/(?<=>)[^<>{}]*\S[^<>{}]*(?=<)/g, (text) => translate(text, language));
+}
+
 function read(value: unknown, translator: Translator): unknown {
   if (typeof value === 'string') return translator.text(value);
   if (Array.isArray(value)) return value.map((item) => read(item, translator));

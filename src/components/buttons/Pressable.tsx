@@ -14,7 +14,7 @@ interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick'> {
 }
 
 /**
- * A button without a look of its own, around texts and icons. Its hit area is at least 44 px wide and high.
+ * A button without a look of its own, around texts and icons. Its hit area is at least 48 px wide and high.
  * What may hold buttons itself goes into a `PressArea`.
  */
 export function Pressable(props: PressableProps): ReactNode {

@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { look } from '../../design/look';
 import { CalendarDayCellStyle, type CalendarStyle, EventMarkerStyle } from '../../design/styles/dates';
 import { useStyle } from '../../design/ThemeScope';
+import { tokenVar } from '../../design/tokens';
 
 const dayStates = ['defaultState', 'secondary', 'selected', 'current', 'state1', 'state2'] as const;
 export type DayState = (typeof dayStates)[number];
@@ -34,7 +35,8 @@ function dayLook(state: DayState, style: CalendarDayCellStyle, calendar: Calenda
     height: own.height ?? style.height,
     padding: `${style.paddingTop} ${style.paddingRight} ${style.paddingBottom} ${style.paddingLeft}`,
     fontFamily: own.labelFontFamily ?? style.labelFontFamily,
-    fontSize: own.labelFontSize ?? style.labelFontSize,
+    // Its box doesn't grow with the shopper's letters, and has room for no more than 150 %.
+    fontSize: `calc(${tokenVar(own.labelFontSize ?? style.labelFontSize)} * min(1, tan(atan2(24px, 1rem))))`,
     fontWeight: own.labelFontWeight ?? style.labelFontWeight,
     lineHeight: own.labelLineHeight ?? style.labelLineHeight,
     color: own.labelColor ?? style[`${state}LabelColor`],

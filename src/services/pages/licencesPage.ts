@@ -19,7 +19,7 @@ export async function licencesPage(): Promise<ActionResult> {
     },
   }));
   const render = {
-    appBar: { type: 'topNavigation', parameters: { title: 'Licenses' } },
+    appBar: { type: 'topNavigation', parameters: { title: 'Licenses', alignment: 'centerLeft' } },
     body: [{ type: 'column', parameters: { padding: 'qx-space-4', crossAxisAlignment: 'stretch', children: entries } }],
   };
   return { ...emptyResult, render };

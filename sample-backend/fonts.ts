@@ -1,0 +1,16 @@
+import { readFile } from 'node:fs/promises';
+import type { ServerResponse } from 'node:http';
+import { createRequire } from 'node:module';
+
+/** The app's own, which web pages can't know the addresses of. */
+const files: Readonly<Record<string, string>> = {
+  '/api/fonts/text': '@fontsource-variable/work-sans/files/work-sans-latin-wght-normal.woff2',
+  '/api/fonts/heading': '@fontsource/barlow/files/barlow-latin-600-normal.woff2',
+};
+
+export async function sendFont(path: string, response: ServerResponse): Promise<void> {
+  const file = files[path];
+  if (!file) return void response.writeHead(404).end();
+  const font = await readFile(createRequire(import.meta.url).resolve(file));
+  response.writeHead(200, { 'content-type': 'font/woff2', 'cache-control': 'public, max-age=86400' }).end(font);
+}
