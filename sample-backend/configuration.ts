@@ -2,6 +2,7 @@ import type { Answer, Call } from './call';
 import { countries, languages } from './languages/markets';
 import { samplePageNames } from './samplePages';
 import { shopPages } from './shop';
+import { skeletonOf, skeletons } from './skeletons';
 
 /** The first thing that the app asks for: which pages there are, and which it begins with. */
 export function configuration({ origin, pages }: Call): Answer {
@@ -12,7 +13,7 @@ export function configuration({ origin, pages }: Call): Answer {
     type: 'core',
     // The app puts the shopper's language there.
     processedUrl: `${origin}/{language}${address}`,
-    skeleton: null,
+    skeleton: skeletonOf[path] ?? null,
     introAnimation: null,
   });
   const addresses = new Map([
@@ -36,6 +37,7 @@ export function configuration({ origin, pages }: Call): Answer {
         offlineData: '/home',
         onboardingRoute: '/home',
         onboardingValidationRoute: '/address',
+        skeletons,
         routes: [...addresses].map(([path, address]) => route(path, address)),
         // Tests and benches would stumble over the question.
         ...(process.env.SHOP_QUIET && { preferences: { 'persistent:track_permission': 'disabled' } }),

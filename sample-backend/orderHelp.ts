@@ -49,7 +49,9 @@ export function helpPage(call: Call) {
     body: [
       column(
         [
-          text('Show us what is wrong, and you get your money back or the product with your next order.'),
+          text('Show us what is wrong, and you get your money back or the product with your next order.', {
+            lineHeight: 'qx-font-line-height-6',
+          }),
           space(16),
           photo(call, { boxText: 'A photo says more than many words', buttonText: 'Choose a photo' }),
         ],

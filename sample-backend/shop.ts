@@ -84,7 +84,12 @@ function home(call: Call) {
           maxLines: 1,
           styleOverrides: { minFontSize: 9 },
         }),
-        node('text', { ...street(call), fontWeight: 'qx-font-weight-semibold', maxLines: 2 }),
+        node('text', {
+          ...street(call),
+          fontSize: 'qx-font-size-2',
+          fontWeight: 'qx-font-weight-semibold',
+          maxLines: 2,
+        }),
       ]),
     ),
   ]);
@@ -147,7 +152,8 @@ function productPage(call: Call) {
     bottomBar: bottomBar(
       row([
         expanded(price(product, 'large')),
-        gap(12),
+        // As high as the button, whose place a lower one takes.
+        node('sizedBox', { width: 12, height: 48 }),
         node('container', { width: 160, child: amount(call, product, 'large') }),
       ]),
     ),
