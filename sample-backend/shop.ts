@@ -200,6 +200,7 @@ function offers({ origin }: Call): PageNode {
   return node('carousel', {
     haveAutoPlay: true,
     indicator: true,
+    styleOverrides: { selectedIndicatorLightColor: 'qx-color-brand-primary-basis' },
     children: [
       offer('banner_cold_drinks', 'Ice-cold drinks', 'From the fridge to your door', '/category?id=drinks'),
       offer('banner_snacks', 'Snacks for tonight', 'Crisps, nuts and something sweet', '/category?id=snacks'),
