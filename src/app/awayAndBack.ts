@@ -14,14 +14,14 @@ export function followLife(app: AppParts, pages: OpenPages): void {
   async function comeBack(): Promise<void> {
     tellOfReturn(app);
     sendUnsentChoices(app).catch(report);
-    if (!(await isStillRight(app))) return;
-    if (navigation.pages.length === 1) navigation.mediaSource = undefined;
-    pages.signal('onAppResumed');
+    if (await isStillRight(app)) pages.signal('onAppResumed');
   }
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden) return void comeBack().catch(report);
     pages.signal('onAppPaused');
     tellOfLeaving(app);
+    // A message or a link that brings the shopper back may come before the app is in front again.
+    if (navigation.pages.length === 1) navigation.mediaSource = undefined;
     app.outside().then((services) => services?.flush(), report);
   });
   addEventListener('online', () => {
