@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { outsideAddress } from './outside';
+import { expect, test, vi } from 'vitest';
+import { openOutside, outsideAddress } from './outside';
 
 test.each([
   ['tel:08001234', 'tel:08001234'],
@@ -17,3 +17,17 @@ test.each(['javascript:alert(1)', 'data:text/html,hi', 'java\nscript:alert(1)', 
     expect(() => outsideAddress(address)).toThrow();
   },
 );
+
+test('a site opens beside the app and can do nothing with it; when the browser opens no window, it opens here', () => {
+  const site = { opener: 'the app' as unknown };
+  const open = vi.fn((): typeof site | null => site);
+  const location = { assign: vi.fn() };
+  vi.stubGlobal('open', open);
+  vi.stubGlobal('location', location);
+  openOutside('shop.example/terms');
+  expect([site.opener, location.assign.mock.calls]).toEqual([null, []]);
+  open.mockReturnValue(null);
+  openOutside('shop.example/terms');
+  expect(location.assign).toHaveBeenCalledExactlyOnceWith(new URL('https://shop.example/terms'));
+  vi.unstubAllGlobals();
+});
