@@ -1,4 +1,4 @@
-import { trackingAnswer } from '../consent/gate';
+import { isBannerDue, trackingAnswer } from '../consent/gate';
 import { openWaitingLink } from '../links/links';
 import { specialRoutes } from '../navigation/specialRoutes';
 import { clearSession } from '../session/signOut';
@@ -36,7 +36,7 @@ async function showConsentBanner(path: string, app: AppParts): Promise<void> {
   const { public: entrance, private: home, offline } = specialRoutes(store);
   // Whoever has just signed out is not asked before the next sign-in.
   const isDue = path === home || (path === entrance && store.read('runNextExecution') !== 'true');
-  if (!isDue || path === offline || trackingAnswer(store) !== 'enabled') return;
+  if (!isDue || path === offline || !isBannerDue(app)) return;
   await (await import('../consent/consent')).showBannerIfNeeded(app);
 }
 
@@ -51,7 +51,8 @@ async function showPreferences(path: string, app: AppParts): Promise<void> {
   const page = store.read('notification_preference_route');
   if (page && page !== offline) app.runOnPage({ action: page, type: 'navigation', parameters: {} });
   else await consent.showPreferences(app, false);
-  store.write('notification_permission', 'true');
+  // Whoever has signed out meanwhile has not been asked.
+  if (await app.session.isSignedIn()) store.write('notification_permission', 'true');
 }
 
 async function openLinkThatWaits(path: string, app: AppParts): Promise<void> {

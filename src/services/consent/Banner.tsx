@@ -3,7 +3,7 @@ import { Button } from '../../components/buttons/Button';
 import { Switch } from '../../components/choices/Switch';
 import { type JsonMap, listOf, required, text, truth } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
-import { ConsentSheet, SwitchRow } from './ConsentSheet';
+import { ConsentQuestion, SwitchRow } from './ConsentSheet';
 
 const Category = record('ConsentCategory', {
   id: required(text()),
@@ -53,7 +53,7 @@ export function Banner({ data, chosen, onAnswer }: Props): ReactNode {
     setAllowed((before) => new Set(isOn ? [...before, id] : [...before].filter((other) => other !== id)));
   const wide = { size: 'large', shrinkWrapText: false } as const;
   return (
-    <ConsentSheet
+    <ConsentQuestion
       title={data.title}
       text={data.text}
       buttons={
@@ -79,6 +79,6 @@ export function Banner({ data, chosen, onAnswer }: Props): ReactNode {
               <Button variant="secondary" size="small" text={data.choose} onTap={() => setChoosing(true)} />
             </div>
           )}
-    </ConsentSheet>
+    </ConsentQuestion>
   );
 }

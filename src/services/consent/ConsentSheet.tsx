@@ -1,31 +1,46 @@
-import { type ReactNode, useId } from 'react';
+import { type ReactNode, Suspense } from 'react';
+import { LoadingDots } from '../../components/buttons/LoadingDots';
 import { Text } from '../../components/text/Text';
 import { look } from '../../design/look';
 import { Panel } from '../../engine/overlays/Panel';
 import css from './ConsentSheet.module.css';
 
-interface Props {
-  readonly title: string;
-  readonly text: string;
+interface SheetProps {
+  /** What it asks. While that is on its way, the sheet shows that something comes. */
+  readonly content: ReactNode;
   /** Without it only the buttons close the sheet. */
-  readonly onDismiss?: () => void;
-  readonly buttons: ReactNode;
-  readonly children?: ReactNode;
+  readonly onDismiss: (() => void) | undefined;
 }
 
 /** Asks the shopper about the use of data. */
-export function ConsentSheet({ title, text, onDismiss, buttons, children }: Props): ReactNode {
-  const id = useId();
+export function ConsentSheet({ content, onDismiss }: SheetProps): ReactNode {
   return (
     <Panel
       modal
       side="bottom"
-      labelledBy={id}
+      labelledBy={titleId}
       onDismiss={onDismiss}
       className={`${css.sheet} ${look({ background: 'qx-custom-component-surface' })}`}
     >
+      <Suspense fallback={<LoadingDots className={css.coming} size="large" scheme="onLight" />}>{content}</Suspense>
+    </Panel>
+  );
+}
+
+const titleId = 'consent_title';
+
+interface Props {
+  readonly title: string;
+  readonly text: string;
+  readonly buttons: ReactNode;
+  readonly children?: ReactNode;
+}
+
+export function ConsentQuestion({ title, text, buttons, children }: Props): ReactNode {
+  return (
+    <>
       <div className={css.content}>
-        <div id={id}>
+        <div id={titleId}>
           <Text fontFamily="qx-font-family-heading" fontSize="qx-font-size-6">
             {title}
           </Text>
@@ -34,7 +49,7 @@ export function ConsentSheet({ title, text, onDismiss, buttons, children }: Prop
         {children}
       </div>
       <div className={css.buttons}>{buttons}</div>
-    </Panel>
+    </>
   );
 }
 

@@ -3,7 +3,7 @@ import { Button } from '../../components/buttons/Button';
 import { Switch } from '../../components/choices/Switch';
 import { Icon } from '../../components/pictures/Icon';
 import { Text } from '../../components/text/Text';
-import { ConsentSheet, SwitchRow } from './ConsentSheet';
+import { ConsentQuestion, SwitchRow } from './ConsentSheet';
 import css from './ConsentSheet.module.css';
 import { type Choice, isSame, withChanges } from './choices';
 import type { Purpose } from './purposes';
@@ -12,20 +12,18 @@ interface Props {
   readonly texts: { readonly title: string; readonly message: string; readonly save: string };
   readonly purposes: readonly Purpose[];
   readonly onSave: (changes: readonly Choice[]) => void;
-  readonly onDismiss: () => void;
 }
 
 /** By which ways the shopper wants to hear of what. What was changed counts once it is saved. */
-export function Preferences({ texts, purposes, onSave, onDismiss }: Props): ReactNode {
+export function Preferences({ texts, purposes, onSave }: Props): ReactNode {
   const [changes, setChanges] = useState<readonly Choice[]>([]);
   const now = (choice: Choice) => changes.find((change) => isSame(change, choice)) ?? choice;
   const change = (choice: Choice) => (isOn: boolean) =>
     setChanges((before) => withChanges(before, [{ ...choice, enabled: isOn ? 1 : 0 }]));
   return (
-    <ConsentSheet
+    <ConsentQuestion
       title={texts.title}
       text={texts.message}
-      onDismiss={onDismiss}
       buttons={<Button size="large" shrinkWrapText={false} text={texts.save} onTap={() => onSave(changes)} />}
     >
       {purposes.map(({ id, label, description, channels }, index) => (
@@ -42,6 +40,6 @@ export function Preferences({ texts, purposes, onSave, onDismiss }: Props): Reac
           ))}
         </details>
       ))}
-    </ConsentSheet>
+    </ConsentQuestion>
   );
 }

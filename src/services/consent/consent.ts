@@ -4,10 +4,11 @@ import { storedLocale } from '../../platform/settings';
 import type { JsonMap } from '../../records/kinds';
 import type { AppParts } from '../actions/handler';
 import { claimsOf } from '../session/claims';
-import { Banner, bannerData, type CategoryAnswers } from './Banner';
+import { Banner, type BannerData, bannerData, type CategoryAnswers } from './Banner';
+import { ConsentSheet } from './ConsentSheet';
 import { type Choice, decided, withChanges } from './choices';
 import { applicationData, consentConfig } from './consentService';
-import { categoryAnswers, isManaged, keepCategoryAnswers, trackingAnswer } from './gate';
+import { categoryAnswers, isBannerDue, isManaged, keepCategoryAnswers } from './gate';
 import { Preferences } from './Preferences';
 import { allChoices, preferenceTexts, purposesOf } from './purposes';
 import { quietMoment } from './quietMoment';
@@ -33,50 +34,66 @@ export async function isConsentManaged({ sections, device }: AppParts): Promise<
   return isManaged(await sections.read('privacy_config'), device.store);
 }
 
-/** Shows the banner once, to those who let themselves be asked. */
+/** Shows the banner to those who let themselves be asked, once for each use of their data. */
 export async function showBannerIfNeeded(app: AppParts, isAskedFor = false): Promise<void> {
+  if (!isBannerDue(app)) return;
   const { store } = app.device;
-  if (store.read('showedBanner') === 'true' || trackingAnswer(store) !== 'enabled') return;
-  await showBanner(app, isAskedFor);
+  const banner = bannerOf(app).then((data) => {
+    const answers = categoryAnswers(store);
+    const isNew = store.read('showedBanner') !== 'true' || data?.categories.some(({ id }) => answers[id] === undefined);
+    return isNew ? data : undefined;
+  });
+  await show(app, { id: 'consent', isAskedFor, isDue: async () => isBannerDue(app) }, bannerView(app, banner));
 }
 
-/** Whoever has not asked for the banner gets it at a quiet moment. */
-export async function showBanner(app: AppParts, isAskedFor = true): Promise<void> {
-  if (!(await isConsentManaged(app))) return;
-  const data = bannerData(await cultureOf(app));
-  if (!data) return;
-  const { store } = app.device;
-  await show(app, 'consent', isAskedFor, (ground) => {
+/** For shoppers who want to change their mind. */
+export async function showBanner(app: AppParts): Promise<void> {
+  await show(app, { id: 'consent', isAskedFor: true }, bannerView(app, bannerOf(app)));
+}
+
+async function bannerOf(app: AppParts): Promise<BannerData | undefined> {
+  return (await isConsentManaged(app)) ? bannerData(await cultureOf(app)) : undefined;
+}
+
+async function bannerView({ device: { store }, consentChanges }: AppParts, banner: Promise<BannerData | undefined>) {
+  const data = await banner;
+  if (!data) return undefined;
+  return ({ close }: Ground) => {
     const answer = (answers: CategoryAnswers) => {
       keepCategoryAnswers(store, answers);
       store.write('showedBanner', 'true');
-      ground.close();
-      app.consentChanges.tell();
+      close();
+      consentChanges.tell();
     };
     return createElement(Banner, { data, chosen: categoryAnswers(store), onAnswer: answer });
-  });
+  };
 }
 
-/** Lets people who are signed in choose how they want to hear of the shop. False when there is nothing to choose. */
-export async function showPreferences(app: AppParts, isAskedFor = true): Promise<boolean> {
+/** Lets people who are signed in choose how they want to hear of the shop, when there is something to choose. */
+export async function showPreferences(app: AppParts, isAskedFor = true): Promise<void> {
   const identifier = await identifierOf(app);
-  if (identifier === undefined || !(await isConsentManaged(app))) return false;
+  if (identifier === undefined) return;
+  const isDue = async () => (await identifierOf(app)) === identifier;
+  await show(app, { id: 'preferences', isAskedFor, isDue }, preferencesView(app, identifier));
+}
+
+async function preferencesView(app: AppParts, identifier: string) {
+  if (!(await isConsentManaged(app))) return undefined;
   const culture = await cultureOf(app);
   const texts = preferenceTexts(culture);
   const choices = await choicesOf(identifier, culture, app);
   const purposes = purposesOf(culture, choices);
-  if (texts.title === '' || purposes.length === 0) return false;
-  await show(app, 'preferences', isAskedFor, (ground) => {
+  if (texts.title === '' || purposes.length === 0) return undefined;
+  return ({ close }: Ground) => {
     const save = async (changes: readonly Choice[]) => {
       // First it is safe, then the sheet goes. Of each purpose the service keeps only what it has heard last.
       await choose(app.device, identifier, decided(withChanges(choices, changes)));
-      ground.close();
+      close();
       await sendChoices(app);
     };
     const onSave = (changes: readonly Choice[]) => void save(changes).catch(app.report);
-    return createElement(Preferences, { texts, purposes, onSave, onDismiss: ground.close });
-  });
-  return true;
+    return createElement(Preferences, { texts, purposes, onSave });
+  };
 }
 
 /** Consents to everything, or to nothing. */
@@ -112,11 +129,40 @@ async function identifierOf({ session }: AppParts): Promise<string | undefined> 
   return tokens && (claimsOf(tokens.token).sub || undefined);
 }
 
+interface Question {
+  readonly id: string;
+  /** Others are asked at a quiet moment, if the question is still due by then. */
+  readonly isAskedFor: boolean;
+  readonly isDue?: () => Promise<boolean>;
+}
+
+/** So long shoppers wait without a sign that something comes, in milliseconds. */
+const moment = 300;
+
+/** It fails when the shopper wants to be asked and the consent service doesn't answer. */
 async function show(
   app: AppParts,
-  id: string,
-  isAskedFor: boolean,
-  view: (ground: Ground) => ReactNode,
+  { id, isAskedFor, isDue = async () => true }: Question,
+  coming: Promise<((ground: Ground) => ReactNode) | undefined>,
 ): Promise<void> {
-  if (isAskedFor || (await quietMoment(app, id))) app.navigation.cover({ id, modal: true, view });
+  const late = new Promise<'late'>((resolve) => setTimeout(resolve, moment, 'late'));
+  const view = await (isAskedFor ? Promise.race([coming, late]) : coming);
+  if (!view) return;
+  if (!isAskedFor && !((await quietMoment(app, id)) && (await isDue()))) return;
+  const ground = app.navigation.cover({
+    id,
+    modal: true,
+    view: (ground) =>
+      createElement(ConsentSheet, {
+        content: view === 'late' ? coming.then((come) => come?.(ground)).catch(() => undefined) : view(ground),
+        // Whoever is asked by the app answers; whoever has opened it may leave all as it is.
+        onDismiss: isAskedFor || id === 'preferences' ? ground.close : undefined,
+      }),
+  });
+  let isThere = false;
+  try {
+    isThere = (await coming) !== undefined;
+  } finally {
+    if (!isThere) ground.close();
+  }
 }

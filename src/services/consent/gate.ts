@@ -37,6 +37,17 @@ export function keepCategoryAnswers(store: KeyValueStore, answers: Readonly<Reco
   store.write(categoriesKey, JSON.stringify(answers));
 }
 
+/** Whether there is a use of data that the shopper has not been asked about. Whoever forbids all others is asked nothing. */
+export function isBannerDue({ device: { store }, sections }: Parts): boolean {
+  if (trackingAnswer(store) !== 'enabled') return false;
+  const { categories } = sections.now('privacy_config');
+  const answers = categoryAnswers(store);
+  return (
+    store.read('showedBanner') !== 'true' ||
+    (isMap(categories) && Object.values(categories).some((id) => answers[String(id)] === undefined))
+  );
+}
+
 /** Whether consent is asked for in the shopper's country. */
 export function isManaged({ supported_countries: countries }: JsonMap, store: KeyValueStore): boolean {
   const country = storedLocale(store).country?.toLowerCase();
