@@ -179,6 +179,30 @@ test('somebody new makes an account on the way; an account of another country le
   await elsewhere.page.getByText('Language and country').waitFor();
 });
 
+test.each([
+  ['has kept', ['--disable-back-forward-cache']],
+  ['has forgotten', []],
+])('who signs in is back on the page that the browser %s, and the way back knows nothing of it', async (_, without) => {
+  const executablePath = process.env.CHROMIUM || '/usr/bin/chromium';
+  const browser = await chromium.launch({ executablePath, ignoreDefaultArgs: without });
+  open.push(browser);
+  const page = await browser.newPage({ hasTouch: true });
+  await page.goto(`${shop.address}/privacy`);
+  await page.getByText('Advertising').waitFor();
+  await openSignIn(page);
+  // Whoever turns back, and then goes on all the same, signs in as well.
+  await page.goBack({ waitUntil: 'commit' });
+  await isStranger(page);
+  await page.goForward({ waitUntil: 'commit' });
+  await enter(page, undefined, 'wrong');
+  await page.getByRole('alert').waitFor();
+  await enter(page);
+  await isSignedIn(page);
+  expect(page.url()).toBe(`${shop.address}/account`);
+  await page.goBack({ waitUntil: 'commit' });
+  await page.getByText('Advertising').waitFor();
+});
+
 function authorizeAddress(): string {
   const query = new URLSearchParams({
     response_type: 'code',

@@ -1,5 +1,6 @@
 import { onIncomingLink } from '../platform/incomingLinks';
 import { onPushMessage } from '../platform/pushMessages';
+import { journeyAnswer } from '../platform/settings';
 import type { AppParts } from '../services/actions/handler';
 import { sendUnsentChoices } from '../services/consent/unsent';
 import { receiveLink } from '../services/links/links';
@@ -10,7 +11,7 @@ import type { OpenPages } from './openPages';
 
 /** Follows the app's life outside its pages: it goes to the background and comes back, and links reach it. */
 export function followLife(app: AppParts, pages: OpenPages): void {
-  const { navigation, report } = app;
+  const { navigation, device, life, runOnPage, report } = app;
   async function comeBack(): Promise<void> {
     tellOfReturn(app);
     sendUnsentChoices(app).catch(report);
@@ -23,6 +24,11 @@ export function followLife(app: AppParts, pages: OpenPages): void {
     // A message or a link that brings the shopper back may come before the app is in front again.
     if (navigation.pages.length === 1) navigation.mediaSource = undefined;
     app.outside().then((services) => services?.flush(), report);
+  });
+  window.addEventListener('pageshow', ({ persisted }) => {
+    // The shopper had turned back from the sign-in, and then gone on with it.
+    if (!persisted || life.isSigningIn || !device.tab.read(journeyAnswer)) return;
+    runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: { skeleton: 'spinner' } });
   });
   addEventListener('online', () => {
     pages.retry();

@@ -35,7 +35,8 @@ export class BrowserHistory {
   /** Opens again what was open before a reload; false when there was nothing. */
   restore(): boolean {
     const entries = this.entriesOf(this.steps());
-    if (entries.length > 0) this.navigation.show(entries);
+    // What the start has opened by itself stays above.
+    if (entries.length > 0) this.navigation.show([...entries, ...this.navigation.entries]);
     return entries.length > 0;
   }
 

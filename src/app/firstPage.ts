@@ -1,6 +1,6 @@
 import { buildSettings } from '../platform/buildSettings';
 import { randomId } from '../platform/randomId';
-import { storedLocale, storeLocale } from '../platform/settings';
+import { journeyAnswer, storedLocale, storeLocale } from '../platform/settings';
 import { pageToOpen } from '../services/links/links';
 import { type AppAddress, readLink } from '../services/navigation/address';
 import type { OpenPage } from '../services/navigation/navigation';
@@ -13,20 +13,20 @@ import type { App } from './createApp';
 /** Opens what the browser's address names: what was open before a reload, a page over the first one, or the first. */
 export async function openFirstPage(app: App): Promise<void> {
   const { navigation } = app;
-  const { store } = app.device;
+  const { store, tab } = app.device;
   const { language, country } = storedLocale(store);
   if (!language || !country) storeLocale(store, buildSettings().firstLocale);
   applyLocale(app.device).catch(app.report);
   // Whoever has just signed out was spared the question for consent, until this start.
   store.write('runNextExecution', 'false');
   // People sign in on pages of the authorization server, which sends them back to this address.
-  const isReturn = location.pathname === '/oauth/redirect';
-  const returned = isReturn ? await (await import('./returnFromJourney')).returnFromJourney(app) : undefined;
+  if (location.pathname === '/oauth/redirect') await leaveRedirect(app);
+  const isBack = tab.read(journeyAnswer) !== undefined;
+  const goOn = isBack ? await (await import('./returnFromJourney')).returnFromJourney(app) : undefined;
 
   const start = await launch(app);
   const history = new BrowserHistory(navigation, window);
-  if (returned) returned.openPages();
-  else if (!history.restore()) {
+  if (!history.restore()) {
     const { href, pathname, search } = location;
     const isPlain = pathname === '/' || pathname === start;
     // A configuration may name something that is no page. It fails as one, and the app starts all the same.
@@ -39,7 +39,14 @@ export async function openFirstPage(app: App): Promise<void> {
     navigation.show([openPage(first, theme), ...(linked ? [openPage(linked)] : []), ...navigation.entries]);
   }
   history.connect();
-  returned?.goOn().catch(app.report);
+  goOn?.().catch(app.report);
+}
+
+async function leaveRedirect(app: App): Promise<void> {
+  const address = new URL(location.href);
+  // The code in it is for nobody else.
+  history.replaceState(null, '', '/');
+  await (await import('../services/session/keptJourney')).bringAnswer(address, app);
 }
 
 function openPage({ path, address, query }: AppAddress, theme?: OpenPage['theme']): OpenPage {

@@ -4,7 +4,6 @@ import { isOnline } from './connectivity';
 import { browserDocumentStores, type DocumentStores } from './documentStores';
 import { browserFileCache, type FileCache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, type KeyValueStore, tabKeyValueStore } from './keyValueStore';
-import { leaveFor } from './leaving';
 import { openOutside, openStore } from './outside';
 import type { Phone } from './phone/phone';
 import { browserSecretStore, type SecretStore } from './secretStore';
@@ -28,7 +27,9 @@ export interface Device {
   readonly showsCertificate: typeof showsCertificate;
   readonly openOutside: typeof openOutside;
   readonly openStore: typeof openStore;
-  readonly leaveFor: typeof leaveFor;
+  /** The way to another site, and back from it. */
+  readonly leaveFor: (address: string) => Promise<boolean>;
+  readonly comeBack: () => Promise<void>;
   readonly speak: typeof speak;
   readonly closeWindow: typeof closeWindow;
   /** What only some pages ask of the phone. */
@@ -48,7 +49,8 @@ export function browserDevice(): Device {
     showsCertificate,
     openOutside,
     openStore,
-    leaveFor,
+    leaveFor: async (address) => (await import('./leaving')).leaveFor(address),
+    comeBack: async () => (await import('./leaving')).comeBack(),
     speak,
     closeWindow,
     phone: async () => (await import('./phone/phone')).phone,

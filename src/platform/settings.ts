@@ -39,6 +39,9 @@ export function isLocaleKey(key: string | null): boolean {
 /** There while somebody is signed in; "true" when their tokens are to be renewed at the next chance. */
 export const sessionMark = 'pending_refresh_token';
 
+/** In it lies what the authorization server has answered, until the tab's journey ends with it. */
+export const journeyAnswer = 'journey_answer';
+
 /** There while choices about consent wait to be sent. They outlast a sign-out, and so does this. */
 export const unsentMark = 'persistent:unsent_choices';
 

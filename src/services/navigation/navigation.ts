@@ -199,6 +199,13 @@ export class Navigation {
     );
   }
 
+  /** Somebody else is here now: when they are next seen, all pages but the one on top begin anew. */
+  beginAnew(): void {
+    const top = this.current;
+    this.besides = [];
+    this.change(this.pages.map((page) => (page === top ? page : { ...page, id: randomId(), valid: true })));
+  }
+
   update(id: string, changes: Partial<Pick<OpenPage, 'address' | 'parameters' | 'theme' | 'valid'>>): void {
     this.besides = this.besides.map((page) => (page.id === id ? { ...page, ...changes } : page));
     this.change(this.stack.map((entry) => (entry.id === id && isPage(entry) ? { ...entry, ...changes } : entry)));

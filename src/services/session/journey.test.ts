@@ -2,7 +2,9 @@ import { UnsecuredJWT } from 'jose';
 import { afterEach, expect, test, vi } from 'vitest';
 import { failedResult } from '../../engine/actions/response';
 import { testApp } from '../testing';
-import { openJourney, takeUpJourney } from './journey';
+import { openJourney } from './journey';
+import { takeUpJourney } from './journeyReturn';
+import { bringAnswer } from './keptJourney';
 
 type Parameters = Readonly<Record<string, string>>;
 
@@ -18,17 +20,26 @@ async function shopper(parameters: Parameters, country = 'US') {
   vi.stubGlobal('fetch', server);
   app.navigation.push({ path: '/cart', address: '/cart', parameters: {} });
   const leave = () => openJourney({ parameters: { journey: 'sign_in_', ...parameters } }, app);
-  await leave();
-  const left = new URL(app.device.leaveFor.mock.calls[0]?.[0] ?? '');
-  app.runOnPage.mockClear();
+  /** The browser keeps no page meanwhile: the app starts anew. */
+  const leaveForLong = async () => {
+    app.device.leaveFor.mockReturnValueOnce(new Promise(() => {}));
+    void leave();
+    const calls = app.device.leaveFor.mock.calls.length;
+    await vi.waitFor(() => expect(app.device.leaveFor.mock.calls.length).toBeGreaterThan(calls));
+    app.life.isSigningIn = false;
+    return new URL(app.device.leaveFor.mock.lastCall?.[0] ?? '');
+  };
+  const left = await leaveForLong();
   return {
     app,
     server,
     leave,
+    leaveForLong,
     left,
     async comeBack(answer: string) {
       const state = left.searchParams.get('state');
-      const returned = takeUpJourney(new URL(`https://shop.example/oauth/redirect?${answer}&state=${state}`), app);
+      await bringAnswer(new URL(`https://shop.example/oauth/redirect?${answer}&state=${state}`), app);
+      const returned = takeUpJourney(app);
       return returned && { journey: returned.journey, result: await returned.result };
     },
   };
@@ -65,7 +76,7 @@ test('a journey comes back once, with its pages, and its code goes to the server
   const { app, server, comeBack } = await shopper({ redirectPath: '/orders', 'additional-plan': 'b' });
   const returned = await comeBack('code=c0de');
   expect(returned).toMatchObject({
-    journey: { pages: [{ path: '/cart' }] },
+    journey: { path: '/cart' },
     result: { goTo: '/orders', failed: false },
   });
   expect(await app.session.tokens()).toMatchObject({
@@ -125,13 +136,12 @@ test.each<[what: string, answer: string, country: string, parameters: Parameters
 });
 
 test('the analytics of the server learn who comes from where only when the shopper agrees to that', async () => {
-  const { app, leave, comeBack, left } = await shopper({});
+  const { app, leaveForLong, comeBack, left } = await shopper({});
   expect(left.searchParams.has('referral')).toBe(false);
   await comeBack('code=c');
   app.device.store.write('persistent:track_permission', 'enabled');
   app.device.store.write('poc_id', '77');
-  await leave();
-  expect(Object.fromEntries(new URL(app.device.leaveFor.mock.lastCall?.[0] ?? '').searchParams)).toMatchObject({
+  expect(Object.fromEntries((await leaveForLong()).searchParams)).toMatchObject({
     referral: '/cart',
     ajs_trait_unique_user_id: 'ana',
     ajs_uid: '77_ana',
@@ -154,4 +164,18 @@ test('who is signed in and comes back without an answer stays signed in, and get
   expect(await leave()).toMatchObject({ failed: true, reload: true });
   expect(await app.session.isSignedIn()).toBe(true);
   expect(app.device.store.read('pending_refresh_token')).toBe('true');
+});
+
+test('a page that the browser has kept begins anew for whoever has signed in, and two taps are one', async () => {
+  const { app, leave, server } = await shopper({ redirectPath: '/orders' });
+  const [before] = app.navigation.pages;
+  app.device.leaveFor.mockClear().mockImplementationOnce(async (address) => {
+    const state = new URL(address).searchParams.get('state');
+    await bringAnswer(new URL(`https://shop.example/oauth/redirect?code=c&state=${state}`), app);
+    return true;
+  });
+  await Promise.all([leave(), leave()]);
+  expect([app.device.leaveFor.mock.calls.length, server.mock.calls.length]).toEqual([1, 1]);
+  await expect.poll(app.paths).toEqual(['/cart', '/orders']);
+  expect(app.navigation.pages[0]?.id).not.toBe(before?.id);
 });

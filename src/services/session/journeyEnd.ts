@@ -4,7 +4,7 @@ import { sessionMark, storedLocale } from '../../platform/settings';
 import type { AppParts } from '../actions/handler';
 import { SignInSettings } from './authorizationServer';
 import { claimsOf } from './claims';
-import type { Journey } from './journeyRequest';
+import type { Journey } from './keptJourney';
 import { startSession } from './startSession';
 import type { TokenRecord } from './tokens';
 

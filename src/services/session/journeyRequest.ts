@@ -1,36 +1,22 @@
 import type { Texts } from '../../network/parts';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale } from '../../platform/settings';
-import { listOf, mapOf, required, text } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
 import type { AppParts } from '../actions/handler';
 import { trackingAnswer } from '../consent/gate';
 import { journeyContext } from '../outside/context';
 import { anonymousId } from '../outside/identifiers';
 import { claimsOf } from './claims';
+import type { Journey } from './keptJourney';
 
-const LeftPage = record('LeftPage', { path: required(text()), address: text(''), parameters: mapOf(text)({}) });
-
-/** What a journey needs when it comes back to the app. */
-export const Journey = record('Journey', {
-  /** Its name at the authorization server. */
-  name: required(text()),
-  /** What the page asked for. */
-  parameters: mapOf(text)({}),
-  /** The pages that were open. */
-  pages: listOf(LeftPage)([]),
-});
-export type Journey = Of<typeof Journey>;
-
-/** Where people are sent to. `state` is what their way back is known by. */
-export async function journeyAddress(journey: Journey, state: string, app: AppParts): Promise<string> {
+/** Where people are sent to. */
+export async function journeyAddress(journey: Journey, app: AppParts): Promise<string> {
   const { server, client } = await app.session.server(journey.name);
   const own = {
     response_type: 'code',
     client_id: client.client_id,
     redirect_uri: returnAddress(app),
     scope: `openid profile offline_access ${client.client_id}`,
-    state,
+    state: journey.state,
   };
   const query = new URLSearchParams({ ...own, ...(await furtherParameters(journey, app)) });
   // Not everybody reads a plus in an address as a blank.
@@ -47,7 +33,7 @@ const prefix = 'additional-';
 const protocol = /^(client_id|redirect_uri|scope|state|response_(type|mode)|grant_type|code|request(_uri)?)$/i;
 
 /** What the authorization server hears besides, both when the journey begins and when it ends. */
-export async function furtherParameters({ parameters, pages }: Journey, app: AppParts): Promise<Texts> {
+export async function furtherParameters({ parameters, path }: Journey, app: AppParts): Promise<Texts> {
   const { session, device } = app;
   const additional = Object.entries(parameters)
     .filter(([key]) => key.startsWith(prefix))
@@ -58,7 +44,7 @@ export async function furtherParameters({ parameters, pages }: Journey, app: App
   const isTracked = trackingAnswer(device.store) === 'enabled';
   const id = anonymousId(app);
   return {
-    ...(isTracked && { referral: pages.at(-1)?.path ?? '/' }),
+    ...(isTracked && { referral: path }),
     ...Object.fromEntries(additional),
     ...(isTracked && token && identity(token, device.store)),
     ...(isTracked && id && { [token ? 'ajs_aid' : 'ajs_iam_aid']: id }),

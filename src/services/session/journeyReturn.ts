@@ -1,0 +1,70 @@
+import type { ActionResult } from '../../engine/actions/response';
+import type { AppParts } from '../actions/handler';
+import { openPage } from '../actions/opening';
+import { askForTokens } from './authorizationServer';
+import { endJourney, type Outcome } from './journeyEnd';
+import { furtherParameters, returnAddress } from './journeyRequest';
+import { type Journey, missing, takeJourney } from './keptJourney';
+
+export interface ReturnedJourney {
+  readonly journey: Journey;
+  readonly result: Promise<ActionResult>;
+}
+
+/** Ends the journey whose answer waits in this tab; undefined when none does. */
+export function takeUpJourney(app: AppParts): ReturnedJourney | undefined {
+  const taken = takeJourney(app.device.tab);
+  return taken && { journey: taken.journey, result: resultOf(taken.journey, taken.answer, app) };
+}
+
+/**
+ * Takes whoever has signed in to where the journey's end wants them. No page stays as a stranger had it, unless all have
+ * opened since then. The rest of the result is for the page that has asked.
+ */
+export async function goOn(
+  { journey, result }: ReturnedJourney,
+  app: AppParts,
+  arePagesNew = false,
+): Promise<ActionResult> {
+  const { goTo, ...rest } = await result;
+  if (rest.failed) return { ...rest, goTo };
+  const { navigation, runOnPage } = app;
+  const renew = () => arePagesNew || navigation.beginAnew();
+  renew();
+  const { path = '', address, parameters } = navigation.current ?? {};
+  // Whoever has gone on meanwhile stays there.
+  if (goTo && goTo !== address && address === journey.address) {
+    await openPage({ target: goTo }, app);
+    renew();
+  } else if (!arePagesNew) {
+    runOnPage({ action: 'action:load_page', type: 'get', parameters: { ...parameters, path, skeleton: 'spinner' } });
+  }
+  return { ...rest, goTo: undefined, reload: false };
+}
+
+async function resultOf(journey: Journey, answer: URLSearchParams, app: AppParts): Promise<ActionResult> {
+  const outcome = await outcomeOf(journey, answer, app).catch((error) => {
+    app.report(new Error(`Error on  journey ${journey.name} ${withoutQueries(String(error))}`));
+  });
+  const result = await endJourney(outcome ?? {}, journey, app);
+  return { ...result, unanswered: outcome === undefined };
+}
+
+/** An error counts only when it refers to another journey. */
+async function outcomeOf(journey: Journey, answer: URLSearchParams, app: AppParts): Promise<Outcome> {
+  const error = answer.get('error');
+  if (error) return answer.get('error_description')?.startsWith('referral:') ? { error } : {};
+  const code = answer.get('code');
+  if (!code) throw new Error(missing('code'));
+  const tokens = await askForTokens(await app.session.server(journey.name), 'authorization_code', {
+    ...(await furtherParameters(journey, app)),
+    code,
+    redirect_uri: returnAddress(app),
+  });
+  return { tokens };
+}
+
+/** Addresses in errors may hold the code. */
+function withoutQueries(message: string): string {
+  return message.replace(/\?\S*/g, '');
+}

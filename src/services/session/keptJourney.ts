@@ -1,0 +1,58 @@
+import type { KeyValueStore } from '../../platform/keyValueStore';
+import { journeyAnswer } from '../../platform/settings';
+import { mapOf, required, text } from '../../records/kinds';
+import { type Of, record } from '../../records/record';
+import type { AppParts } from '../actions/handler';
+
+/** What a journey needs when the shopper comes back from it. */
+export const Journey = record('Journey', {
+  /** Its name at the authorization server. */
+  name: required(text()),
+  /** What the way back is known by. */
+  state: required(text()),
+  /** What the page asked for. */
+  parameters: mapOf(text)({}),
+  /** The page's route, and its address. */
+  path: text('/'),
+  address: text('/'),
+});
+export type Journey = Of<typeof Journey>;
+
+const journeyKey = 'journey';
+
+/** Each tab has one journey at most, and only the latest can come back. */
+export function keepJourney(journey: Journey, tab: KeyValueStore): void {
+  tab.remove(journeyAnswer);
+  tab.write(journeyKey, JSON.stringify(Journey.write(journey)));
+}
+
+/**
+ * The authorization server has led to this address: its answer waits where the shopper has left. Anybody can open such an
+ * address, so only one with the state of the journey that began in this tab counts.
+ */
+export async function bringAnswer({ search, searchParams }: URL, { device, report }: AppParts): Promise<void> {
+  const state = searchParams.get('state');
+  if (state && readJourney(device.tab)?.state === state) {
+    device.tab.write(journeyAnswer, search);
+    await device.comeBack();
+  } else {
+    report(new Error(state ? wrongState : missing('state')));
+  }
+}
+
+/** The answer is there once. There is none when the shopper has turned back, who may still go on again. */
+export function takeJourney(tab: KeyValueStore): { journey: Journey; answer: URLSearchParams } | undefined {
+  const journey = readJourney(tab);
+  const answer = tab.read(journeyAnswer);
+  if (!journey || !answer) return undefined;
+  for (const key of [journeyKey, journeyAnswer]) tab.remove(key);
+  return { journey, answer: new URLSearchParams(answer) };
+}
+
+function readJourney(tab: KeyValueStore): Journey | undefined {
+  const kept = tab.read(journeyKey);
+  return kept ? Journey.read(JSON.parse(kept)) : undefined;
+}
+
+const wrongState = '"state" parameter in response doesn\'t correspond to the expected value';
+export const missing = (parameter: string) => `Expected "${parameter}" parameter not found in response`;
