@@ -33,6 +33,8 @@ test('the first page is there before the backend answers, but without a number, 
     const text = await (await route.fetch()).text();
     await route.fulfill({ contentType: 'application/json', body: text.replaceAll('4.49', '3.99') });
   });
+  // When the backend takes long, the answer of before would do.
+  await page.evaluate(() => caches.delete('file_cache'));
   await page.reload();
   await page.locator('#splash').waitFor({ state: 'detached' });
   const price = page.getByText(/^\$\d\.\d\d$/).first();
