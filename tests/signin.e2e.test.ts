@@ -155,10 +155,8 @@ test('who turns back in the middle of a journey can begin another one, in two ta
   await page.getByRole('button', { name: 'Not now' }).tap();
   await isStranger(page);
   await enter(other);
-  await isSignedIn(other);
-  await page.reload();
-  await isSignedIn(page);
-  // Whoever signs out does so everywhere.
+  // Whoever signs in or out does so everywhere.
+  for (const tab of [other, page]) await isSignedIn(tab);
   await other.getByRole('button', { name: 'Sign out' }).tap();
   await page.getByText('12 Harbour Street').waitFor();
 });

@@ -147,9 +147,11 @@ export function createApp(print: (error: unknown) => void): App {
       measure: () => () => {},
     });
   });
-  window.addEventListener('storage', ({ key, newValue }) => {
+  window.addEventListener('storage', ({ key, oldValue, newValue }) => {
     // Whoever signs out in one tab leaves their pages in no other.
     if (key === sessionMark && newValue === null) location.replace('/');
+    // Whoever signs in is no stranger in the others.
+    else if (key === sessionMark && oldValue === null) location.reload();
     // The shop speaks one language in all of them.
     else if (isLocaleKey(key)) location.reload();
   });

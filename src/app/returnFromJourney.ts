@@ -15,6 +15,8 @@ export async function returnFromJourney(app: AppParts): Promise<(() => Promise<v
   const later: ActionItem[] = [];
   const returned = takeUpJourney({ ...app, runOnPage: (action) => later.push(action) });
   if (!returned) return undefined;
+  // They were only away to sign in.
+  app.life.hasJustOpened = false;
   const late = new Promise<false>((resolve) => setTimeout(resolve, patience, false));
   const isInTime = await Promise.race([returned.result.then(() => true), late]);
   return async () => {
