@@ -73,25 +73,19 @@ export function shopPage(call: Call): Answer | undefined {
 
 function home(call: Call) {
   const isOffer = ({ oldPrice }: Product) => oldPrice !== undefined;
-  const address = row([
-    node('icon', { iconName: 'map_pin', styleOverrides: { color: 'qx-color-brand-primary-basis' } }),
-    gap(8),
-    expanded(
-      column([
-        note('Delivery in 25 minutes', {
-          fontSize: 'qx-font-size-1',
-          lineHeight: 'qx-font-line-height-3',
-          maxLines: 1,
-          styleOverrides: { minFontSize: 9 },
-        }),
-        node('text', {
-          ...street(call),
-          fontSize: 'qx-font-size-2',
-          fontWeight: 'qx-font-weight-semibold',
-          maxLines: 2,
-        }),
-      ]),
-    ),
+  const address = column([
+    note('Delivery in 25 minutes', {
+      fontSize: 'qx-font-size-1',
+      lineHeight: 'qx-font-line-height-3',
+      maxLines: 1,
+      styleOverrides: { minFontSize: 9 },
+    }),
+    node('text', {
+      ...street(call),
+      fontSize: 'qx-font-size-2',
+      fontWeight: 'qx-font-weight-semibold',
+      maxLines: 2,
+    }),
   ]);
   return mainPage(call, '/home', {
     // In a bar there is no room for very large letters.
