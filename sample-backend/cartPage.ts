@@ -21,10 +21,14 @@ import { announce } from './push';
 export function cartPage(call: Call) {
   return {
     type: 'page',
-    appBar: topBar('Your cart', sumOf(cartOf(call)) > 0 ? [emptying(call)] : []),
+    appBar: cartBar(call),
     body: [node('container', { padding: '16', child: cartContent(call) })],
     bottomBar: checkoutBar(call),
   };
+}
+
+function cartBar(call: Call): PageNode {
+  return topBar('Your cart', sumOf(cartOf(call)) > 0 ? [emptying(call)] : [], 'cart-bar');
 }
 
 /** Asks before it takes everything out. */
@@ -93,7 +97,7 @@ function shownAgain(call: Call) {
         widget: amount(call, product, size),
       })),
     ),
-    ...[cartContent(call), checkoutBar(call), orderSums(call), orderButton(call)].map(again),
+    ...[cartBar(call), cartContent(call), checkoutBar(call), orderSums(call), orderButton(call)].map(again),
   ];
 }
 

@@ -29,8 +29,8 @@ const line = node('divider', {
 });
 
 /** With a way back. */
-export function topBar(title: string, actions: readonly PageNode[]): PageNode {
-  return node('topNavigation', { title, semanticBack: 'Back', alignment: 'centerLeft', actions });
+export function topBar(title: string, actions: readonly PageNode[], nodeId?: string): PageNode {
+  return node('topNavigation', { nodeId, title, semanticBack: 'Back', alignment: 'centerLeft', actions });
 }
 
 /** A button with an icon alone, at the end of a top bar. */

@@ -48,7 +48,7 @@ test('a change of the cart reaches what the pages show of it', () => {
     valuesOf('nodeId', shopPage(call(name, { id: 'cola' }))),
   );
   const changed = valuesOf('targetNodeId', changeCart(call('change', { identifier: 'cola', quantity: '1' })));
-  expect(changed).toHaveLength(6);
+  expect(changed).toHaveLength(7);
   expect(shown).toEqual(expect.arrayContaining(changed));
 });
 
