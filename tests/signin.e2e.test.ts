@@ -174,7 +174,7 @@ test('somebody new makes an account on the way; an account of another country le
   const elsewhere = await newPhone();
   await openSignIn(elsewhere.page);
   await enter(elsewhere.page, 'carla@zuvo.example');
-  await elsewhere.page.getByText('Language and country').waitFor();
+  await elsewhere.page.getByRole('heading', { name: 'Language and country' }).waitFor();
 });
 
 test.each([
