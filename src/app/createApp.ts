@@ -158,7 +158,8 @@ export function createApp(print: (error: unknown) => void): App {
   document.addEventListener('keydown', ({ key, defaultPrevented }) => {
     if (key === 'Escape' && !defaultPrevented) navigation.leaveOverlay();
   });
-  addEventListener('error', ({ error }) => incidents.error(error));
+  // The browser's own problems come without an error.
+  addEventListener('error', ({ error, message }) => incidents.error(error ?? message));
   addEventListener('unhandledrejection', ({ reason }) => incidents.error(reason));
   followLife(app, pages);
   if (import.meta.env.VITE_DEVELOPER_TOOLS === 'true' && tools) {

@@ -1,7 +1,8 @@
 import { type ActionCall, isInternal } from '../../engine/actions/call';
 import type { Execute } from '../../engine/actions/queue';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
-import { isMap } from '../../records/kinds';
+import { isMap, map } from '../../records/kinds';
+import { parseJson } from '../../records/values';
 import { loadFragment } from './fragment';
 import type { AppParts, Handler } from './handler';
 import { handlers } from './handlers';
@@ -89,8 +90,8 @@ export class ActionDispatcher {
   private track(description = ''): void {
     if (description === '') return;
     try {
-      const { name, data } = JSON.parse(description);
-      if (name && isMap(data) && Object.keys(data).length > 0) this.app.track(name, data);
+      const { name, data } = map.read(parseJson(description));
+      if (typeof name === 'string' && name && isMap(data) && Object.keys(data).length > 0) this.app.track(name, data);
     } catch (error) {
       this.app.report(error);
     }

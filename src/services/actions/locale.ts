@@ -3,6 +3,7 @@ import { type StoredLocale, storedLocale, storeLocale } from '../../platform/set
 import { keepingLink } from '../links/links';
 import { signOut } from '../session/signOut';
 import { tellOutside } from '../start/afterFirstPage';
+import { finishTelling } from '../start/lifeEvents';
 import { applyLocale } from '../texts/ownText';
 import type { ActionRequest, AppParts } from './handler';
 import { fetchOrReload } from './loading';
@@ -38,9 +39,13 @@ export async function changeLocale(request: ActionRequest, app: AppParts): Promi
   return keepingLink(app, () => signOut(request, app));
 }
 
-async function change(locale: StoredLocale, { device, life }: AppParts): Promise<void> {
-  // For those who count visits it is another shop.
-  if (storedLocale(device.store).country !== locale.country) life.hasJustOpened = true;
+async function change(locale: StoredLocale, app: AppParts): Promise<void> {
+  const { device, life } = app;
+  if (storedLocale(device.store).country !== locale.country) {
+    await finishTelling(app);
+    // For those who count visits it is another shop.
+    life.hasJustOpened = true;
+  }
   storeLocale(device.store, locale);
   await applyLocale(device);
 }

@@ -1,5 +1,6 @@
 import { findRoute } from '../../network/routes';
 import { isMap, type JsonMap } from '../../records/kinds';
+import { parseJson } from '../../records/values';
 import { encodedContext } from '../outside/context';
 import { type ActionRequest, type AppParts, isOn } from './handler';
 import { callBackend } from './loading';
@@ -8,7 +9,7 @@ import { callBackend } from './loading';
 export async function trackEvent({ parameters = {} }: ActionRequest, { track }: AppParts): Promise<undefined> {
   const { name, force, data, ...own } = parameters;
   if (!name) return;
-  const properties: unknown = data === undefined ? own : JSON.parse(data);
+  const properties: unknown = data === undefined ? own : parseJson(data);
   if (!isMap(properties)) throw new TypeError('The data of an event is a map.');
   track(name, properties, isOn(force));
 }

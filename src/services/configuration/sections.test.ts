@@ -52,10 +52,18 @@ test.each<[what: string, answer: Answer]>([
   ['that sends a web page', () => new Response('<html>')],
   ['that sends a list', () => Response.json([])],
 ])('a flag service %s is reported, and asked again', async (_, answer) => {
-  const { sections, report } = phone(answer, decide({ tenant: 'co' }));
+  vi.useFakeTimers();
+  const { sections, report, asked } = phone(answer, decide({ tenant: 'co' }));
   expect(await sections.read('auth')).toEqual({});
   expect(report).toHaveBeenCalledTimes(1);
+  // Every event of a page asks for its sections.
+  await sections.read('analytics');
+  expect(asked).toHaveLength(1);
+  vi.advanceTimersByTime(1000);
   expect(await sections.read('auth')).toEqual({ tenant: 'co' });
+  await sections.read('analytics');
+  expect(asked).toHaveLength(2);
+  vi.useRealTimers();
 });
 
 test('the last good sections serve while the flag service is away, in their country', async () => {

@@ -35,12 +35,14 @@ interface Known {
   readonly sections: SectionMap;
   /** In milliseconds since 1970. Until then these sections are good enough. */
   readonly validUntil: number;
-  /** When the flag service has decided, if that was now. What it knows nothing of is not asked for again at once. */
-  readonly decidedAt?: number;
+  /** Until then nobody asks again for a section that is not among them. */
+  readonly completeUntil: number;
 }
 
 /** Before the flag service is asked again, what is known of the sections does for so many milliseconds. */
 const pause = 30_000;
+/** Somebody who needs a section that has never come, to sign in for example, may try again after so many. */
+const moment = 1000;
 /** The first page comes first; after so many milliseconds there is time to keep its sections. */
 const calm = 5000;
 /** The name of the secret that holds the last good sections, and of the setting that tells their country. */
@@ -62,7 +64,7 @@ export class Sections {
 
   /** An empty map when the backend has no such section, or none can be had. */
   async read(name: SectionName): Promise<JsonMap> {
-    const isMissing = !this.#sectionsHere()[name] && Date.now() > (this.#known?.decidedAt ?? 0) + pause;
+    const isMissing = !this.#sectionsHere()[name] && Date.now() >= (this.#known?.completeUntil ?? 0);
     if (isMissing || !this.#isCurrent()) await this.refresh();
     return this.#sectionsHere()[name] ?? {};
   }
@@ -108,11 +110,13 @@ export class Sections {
     // The shopper has moved on to another country meanwhile.
     if (!equal(locale, storedLocale(device.store))) return this.#ask();
 
+    const now = Date.now();
     if (sections) {
-      this.#known = { locale, sections, validUntil: Number.POSITIVE_INFINITY, decidedAt: Date.now() };
+      this.#known = { locale, sections, validUntil: Number.POSITIVE_INFINITY, completeUntil: now + pause };
       setTimeout(() => this.#keep(answer, locale).catch(report), calm);
     } else {
-      this.#known = { locale, sections: this.#sectionsHere(), validUntil: Date.now() + pause };
+      const known = this.#sectionsHere();
+      this.#known = { locale, sections: known, validUntil: now + pause, completeUntil: now + moment };
     }
   }
 
@@ -136,7 +140,7 @@ export class Sections {
     if (this.#known || !locale.country || store.read(keptSections) !== locale.country) return;
     const { [keptSections]: text } = await secrets.read([keptSections]);
     const sections = text ? await this.#open(mapOf(map).read(parseJson(text))) : {};
-    this.#known ??= { locale, sections, validUntil: 0 };
+    this.#known ??= { locale, sections, validUntil: 0, completeUntil: 0 };
   }
 }
 

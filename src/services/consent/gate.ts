@@ -48,10 +48,10 @@ export function isBannerDue({ device: { store }, sections }: Parts): boolean {
   );
 }
 
-/** Whether consent is asked for in the shopper's country. */
+/** Whether consent is asked for in the shopper's country. It is, too, where the setting can't be read. */
 export function isManaged({ supported_countries: countries }: JsonMap, store: KeyValueStore): boolean {
   const country = storedLocale(store).country?.toLowerCase();
-  return Array.isArray(countries) && countries.includes(country);
+  return Array.isArray(countries) ? countries.includes(country) : countries !== undefined && countries !== null;
 }
 
 /**

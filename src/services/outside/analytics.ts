@@ -37,6 +37,7 @@ export class Analytics {
   }
 
   async identify(traits: UserTraits): Promise<void> {
+    if (!(await this.#service.isThere())) return;
     await this.sendTraits(traits);
     const route = this.parts.device.store.read('analytics_identify_route');
     if (!route || !(await isTargeting(this.parts))) return;
@@ -50,7 +51,7 @@ export class Analytics {
     const shown = maskedIf(obfuscateIdentifyWhenDeny && !isGranted);
     const { userId, uniqueUserId, email, phone, firstName, lastName, fullName, city, state, country } = traits;
     const sent = withoutNothing({
-      anonymousId: anonymousId(parts),
+      anonymousId: anonymousId(parts) ?? '',
       email: shown(email),
       phone: shown(phone),
       unique_user_id: uniqueUserId,

@@ -1,5 +1,5 @@
 import { storedLocale } from '../../platform/settings';
-import { isMap, type JsonMap, listOf, mapOf, truth } from '../../records/kinds';
+import { isMap, type JsonMap, listOf, map, truth } from '../../records/kinds';
 import { record } from '../../records/record';
 import { campaignTarget } from '../links/campaign';
 import { isDeferred } from '../links/deepLinkSettings';
@@ -14,7 +14,8 @@ const MarketingSettings = record('MarketingSettings', {
   ...eventRules,
   identifyAsTransactional: truth(false),
   obfuscateIdentifyWhenDeny: truth(false),
-  eventRemapping: mapOf(listOf(RemappingRule))({}),
+  /** By event: how its properties are to look. */
+  eventRemapping: map({}),
 });
 
 /** The service that knows from which campaign shoppers come, and what comes of it. */
@@ -47,7 +48,8 @@ export class Attribution {
     }
     if (!(await mayLeave())) return;
     const { eventRemapping } = await this.#settings();
-    const rules = Object.hasOwn(eventRemapping, eventName) ? (eventRemapping[eventName] ?? []) : [];
+    const given = Object.hasOwn(eventRemapping, eventName) ? eventRemapping[eventName] : undefined;
+    const rules = listOf(RemappingRule).read(given ?? []);
     // A rule writes into what lies within the properties, and those belong to the other services, too.
     const eventValues: Record<string, unknown> = {
       country: storedLocale(parts.device.store).country,

@@ -1,5 +1,5 @@
 import { storedLocale } from '../../platform/settings';
-import { integer, isMap, type JsonMap, map, mapOf, real, text, truth } from '../../records/kinds';
+import { integer, isMap, type JsonMap, map, real, text, truth } from '../../records/kinds';
 import { record } from '../../records/record';
 import { eventRules, isTargeting, isThere, mayHear, withoutNothing } from './eventRules';
 import type { OutsideParts } from './parts';
@@ -10,7 +10,7 @@ const CustomerEngagementSettings = record('CustomerEngagementSettings', {
   ...eventRules,
   identifyAsTransactional: truth(false),
   /** By event: which of its properties say what was bought. */
-  purchaseEventInfo: mapOf(map)({}),
+  purchaseEventInfo: map({}),
   sendPurchaseAsCustom: truth(false),
   blockSubscription: truth(false),
 });
@@ -27,17 +27,18 @@ export class Engagement {
   }
 
   async track(eventName: string, given: JsonMap): Promise<void> {
+    const mayLeave = async () => mayHear(eventName, await this.#settings(), this.parts);
+    if (!(await mayLeave())) return;
     const { purchaseEventInfo, sendPurchaseAsCustom } = await this.#settings();
     const properties = withoutNothing(given);
-    const mayLeave = async () => mayHear(eventName, await this.#settings(), this.parts);
     const call = (operation: string, details: JsonMap) => this.#service.call(operation, details, mayLeave);
     if (eventName === attributesEvent) {
       for (const [key, value] of Object.entries(properties)) await call(...attribute(key, value));
       return;
     }
-    const purchase = Object.hasOwn(purchaseEventInfo, eventName) ? purchaseEventInfo[eventName] : undefined;
-    if (purchase) await call('logPurchase', { ...bought(purchase, properties), properties });
-    if (!purchase || sendPurchaseAsCustom) await call('logCustomEvent', { eventName, properties });
+    const isPurchase = Object.hasOwn(purchaseEventInfo, eventName);
+    if (isPurchase) await call('logPurchase', { ...bought(purchaseEventInfo[eventName], properties), properties });
+    if (!isPurchase || sendPurchaseAsCustom) await call('logCustomEvent', { eventName, properties });
   }
 
   async identify(traits: UserTraits): Promise<void> {
@@ -121,8 +122,8 @@ function attribute(key: string, value: unknown): [operation: string, details: Js
 }
 
 /** `names` says which property holds what. */
-function bought(names: JsonMap, properties: JsonMap): JsonMap {
-  const value = (part: string) => properties[String(names[part])];
+function bought(names: unknown, properties: JsonMap): JsonMap {
+  const value = (part: string) => (isMap(names) ? properties[String(names[part])] : undefined);
   return {
     productId: text.read(value('productId') ?? ''),
     currencyCode: text.read(value('currencyCode') ?? ''),

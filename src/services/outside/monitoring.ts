@@ -11,16 +11,39 @@ import type { OutsideParts } from './parts';
 import { post } from './service';
 import type { UserTraits } from './traits';
 
+type Problem = Extract<Incident, { kind: 'error' }>;
+type Request = Extract<Incident, { kind: 'request' }>;
+
 /** Tells a monitoring service of errors and slow requests, in the JSON form of OpenTelemetry. */
 export class Monitoring {
-  readonly #outbox: Outbox<Incident>;
+  readonly #problems: Outbox<Problem>;
+  readonly #requests: Outbox<Request>;
   #user: JsonMap = {};
+  /** What the service itself has done wrong last. It can't be told of that: each telling would be the next problem. */
+  #ownProblem: unknown;
 
   constructor(
     readonly parts: OutsideParts,
     readonly incidents: Incidents,
   ) {
-    this.#outbox = new Outbox({ ...parts, send: (incidents) => this.#send(incidents) });
+    const { device } = parts;
+    const report = this.#report;
+    this.#problems = new Outbox({
+      device,
+      report,
+      send: (problems) => {
+        const scopeLogs = [{ scope, logRecords: problems.map(logRecord) }];
+        return this.#send('logs', { resourceLogs: [{ resource: this.#resource(), scopeLogs }] });
+      },
+    });
+    this.#requests = new Outbox({
+      device,
+      report,
+      send: (requests) => {
+        const scopeSpans = [{ scope, spans: requests.map(span) }];
+        return this.#send('traces', { resourceSpans: [{ resource: this.#resource(), scopeSpans }] });
+      },
+    });
   }
 
   /** It hears nothing of what happened while it was not allowed to. */
@@ -28,7 +51,11 @@ export class Monitoring {
     const mayLeave = () => isGranted('performance', this.parts);
     const isAllowed = await mayLeave();
     if (!isAllowed) this.#user = {};
-    this.incidents.follow(isAllowed ? (incident) => void this.#outbox.add(incident, mayLeave) : undefined);
+    const hear = (incident: Incident) => {
+      if (incident.kind === 'request') void this.#requests.add(incident, mayLeave);
+      else if (incident.error !== this.#ownProblem) void this.#problems.add(incident, mayLeave);
+    };
+    this.incidents.follow(isAllowed ? hear : undefined);
   }
 
   async identify({ userId, uniqueUserId, city, state, country, accountIds }: UserTraits): Promise<void> {
@@ -49,15 +76,17 @@ export class Monitoring {
     this.#user = {};
   }
 
-  flush(): Promise<void> {
-    return this.#outbox.flush();
+  async flush(): Promise<void> {
+    await Promise.all([this.#problems.flush(), this.#requests.flush()]);
   }
 
-  async #send(incidents: readonly Incident[]): Promise<void> {
-    const { endpoint } = await this.parts.sections.read('monitoring');
-    const { monitoringToken: secret } = buildSettings();
-    if (typeof endpoint !== 'string' || !endpoint || !secret) return;
-    const resource = {
+  readonly #report = (error: unknown): void => {
+    this.#ownProblem = error;
+    this.parts.report(error);
+  };
+
+  #resource(): object {
+    return {
       attributes: attributes({
         'service.name': appInfo.name,
         'service.version': appInfo.version,
@@ -66,55 +95,56 @@ export class Monitoring {
         ...this.#user,
       }),
     };
-    const scope = { name: appInfo.packageName };
-    const send = (path: string, content: object) =>
-      post({ address: `${endpoint}/v1/${path}`, secret, content, report: this.parts.report });
-    const logRecords = incidents.flatMap(logRecord);
-    const spans = incidents.flatMap(span);
-    if (logRecords.length > 0) {
-      await send('logs', { resourceLogs: [{ resource, scopeLogs: [{ scope, logRecords }] }] });
-    }
-    if (spans.length > 0) await send('traces', { resourceSpans: [{ resource, scopeSpans: [{ scope, spans }] }] });
+  }
+
+  async #send(path: string, content: object): Promise<void> {
+    const { endpoint } = await this.parts.sections.read('monitoring');
+    const { monitoringToken: secret } = buildSettings();
+    if (typeof endpoint !== 'string' || !endpoint || !secret) return;
+    await post({ address: `${endpoint}/v1/${path}`, secret, content, report: this.#report });
   }
 }
 
-function logRecord(incident: Incident): object[] {
-  if (incident.kind !== 'error') return [];
-  const { at, error } = incident;
+const scope = { name: appInfo.packageName };
+
+function logRecord({ at, error }: Problem): object {
   const { name, message, stack } =
     error instanceof Error ? error : { name: 'Error', message: String(error), stack: '' };
-  const details = { 'exception.type': name, 'exception.message': message, 'exception.stacktrace': stack };
-  return [
-    {
-      timeUnixNano: nanoseconds(at),
-      severityNumber: 17,
-      severityText: 'ERROR',
-      body: { stringValue: masked(message) },
-      attributes: attributes(masked(details)),
-    },
-  ];
+  const words = withoutQueries(masked(message));
+  return {
+    timeUnixNano: nanoseconds(at),
+    severityNumber: 17,
+    severityText: 'ERROR',
+    body: { stringValue: words },
+    attributes: attributes({
+      'exception.type': name,
+      'exception.message': words,
+      'exception.stacktrace': stack && withoutQueries(masked(stack)),
+    }),
+  };
 }
 
-function span(incident: Incident): object[] {
-  if (incident.kind !== 'request') return [];
-  const { at, endedAt, trace, method, address, status } = incident;
+/** They may tell of the shopper. */
+function withoutQueries(words: string): string {
+  return words.replace(/(\w:\/\/[^\s?#"']+)[?#][^\s"']*/g, '$1');
+}
+
+function span({ at, endedAt, trace, method, address, status }: Request): object {
   const [, traceId, spanId] = trace.split('-');
-  return [
-    {
-      traceId,
-      spanId,
-      name: method,
-      kind: 3,
-      startTimeUnixNano: nanoseconds(at),
-      endTimeUnixNano: nanoseconds(endedAt),
-      attributes: attributes({
-        'http.request.method': method,
-        'url.full': address,
-        'http.response.status_code': status,
-      }),
-      status: status >= 400 ? { code: 2 } : {},
-    },
-  ];
+  return {
+    traceId,
+    spanId,
+    name: method,
+    kind: 3,
+    startTimeUnixNano: nanoseconds(at),
+    endTimeUnixNano: nanoseconds(endedAt),
+    attributes: attributes({
+      'http.request.method': method,
+      'url.full': address,
+      'http.response.status_code': status,
+    }),
+    status: status >= 400 ? { code: 2 } : {},
+  };
 }
 
 function nanoseconds(milliseconds: number): string {

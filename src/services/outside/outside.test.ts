@@ -11,7 +11,7 @@ const answer = vi.fn(async (_: string): Promise<Response> => Response.json({}));
 
 beforeEach(() => {
   sent.length = 0;
-  answer.mockClear();
+  answer.mockReset();
   vi.stubGlobal('location', { origin: 'https://shop.example' });
   vi.stubGlobal('fetch', async (address: string, { body }: { body: string }) => {
     const response = await answer(address);
@@ -29,7 +29,7 @@ const privacy = { supported_countries: ['us'], categories: { targeting: 'C4', pe
 /** A shopper, the services' sections, and what those services hear. */
 async function shopper(own: Readonly<Record<string, JsonMap>>, isAllowed: boolean) {
   const app = await testApp();
-  const sections: Record<string, JsonMap> = { privacy_config: privacy };
+  const sections: Record<string, JsonMap> = { privacy_config: { ...privacy, ...own.privacy_config } };
   for (const name of ['analytics', 'notification', 'marketing_analytics', 'fraud_detection', 'monitoring']) {
     sections[name] = { ...keys, endpoint: `https://others.example/${name}`, ...own.all, ...own[name] };
   }
@@ -94,6 +94,53 @@ test('a service that is away hears of it later, once, and keeps nobody from the 
   await services.flush();
   await services.flush();
   expect(heard(...events)).toEqual([...everybody.slice(1), 'analytics']);
+});
+
+test('an app that closes tells everybody what has just happened, without waiting for those who are slow', async () => {
+  const { services } = await shopper({ all: { track: true } }, true);
+  answer.mockImplementation(() => new Promise(() => {}));
+  void services.track('Sale', { total: 2 });
+  void services.flush();
+  const asked = () => answer.mock.calls.map(([address]) => address.replace('https://others.example/', ''));
+  await expect.poll(asked).toEqual(everybody);
+});
+
+test.each([
+  ['OK', 200],
+  ['<h1>Welcome</h1>', 200],
+  ['{}', 401],
+])('a service that answers "%s" with %i is not told the same again and again', async (body, status) => {
+  const { services, app, incidents } = await shopper({ all: { track: true } }, true);
+  app.report.mockImplementation(incidents.error);
+  answer.mockImplementation(async () => new Response(body, { status }));
+  await services.begin();
+  await services.track('Sale', { total: 2 });
+  for (let times = 0; times < 3; times++) await services.flush();
+  answer.mockClear();
+  await services.flush();
+  expect(answer).not.toHaveBeenCalled();
+});
+
+test('consent is needed where nobody can read in which countries it is', async () => {
+  const { services } = await shopper({ all: { track: true }, privacy_config: { supported_countries: 'us' } }, false);
+  await services.track('Sale', { total: 2 });
+  await services.flush();
+  expect(answer).not.toHaveBeenCalled();
+});
+
+test('what a section says wrongly about one event costs no other', async () => {
+  const odd = { purchaseEventInfo: { Sale: 5 }, eventRemapping: { Sale: [{ propertyName: 5 }], View: null } };
+  const { services } = await shopper({ all: { track: true, ...odd } }, true);
+  await services.track('Sale', { total: 2 });
+  await services.track('View', { page: 'cola' });
+  await services.flush();
+  expect(heard(...events, 'logPurchase')).toEqual([
+    'analytics',
+    'analytics',
+    'notification',
+    'notification',
+    'marketing_analytics',
+  ]);
 });
 
 test.each([

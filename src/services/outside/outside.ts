@@ -18,6 +18,8 @@ export class OutsideServices {
   readonly #attribution: Attribution;
   readonly #deviceRisk: DeviceRisk;
   readonly #monitoring: Monitoring;
+  /** Ends when all events so far are with their services. */
+  #told: Promise<void> = Promise.resolve();
 
   constructor(
     readonly parts: OutsideParts,
@@ -36,10 +38,12 @@ export class OutsideServices {
     await this.identify();
   }
 
-  async track(event: string, properties: JsonMap, isForced = false): Promise<void> {
-    await this.#each([this.#analytics, this.engagement, this.#attribution], (service) =>
+  track(event: string, properties: JsonMap, isForced = false): Promise<void> {
+    const telling = this.#each([this.#analytics, this.engagement, this.#attribution], (service) =>
       service.track(event, properties, isForced),
     );
+    this.#told = this.#told.then(() => telling);
+    return telling;
   }
 
   /** Says who has signed in. */
@@ -67,12 +71,13 @@ export class OutsideServices {
 
   /** The app may not come back. */
   async flush(): Promise<void> {
+    await this.#told;
     const services = [this.#analytics, this.engagement, this.#attribution, this.#deviceRisk, this.#monitoring];
     await this.#each(services, (service) => service.flush());
   }
 
-  /** One after the other, whatever becomes of each. */
+  /** All at once, whatever becomes of each: one that is slow, or an app that closes, must not keep the others waiting. */
   async #each<Service>(services: readonly Service[], ask: (service: Service) => Promise<void>): Promise<void> {
-    for (const service of services) await ask(service).catch(this.parts.report);
+    await Promise.all(services.map((service) => ask(service).catch(this.parts.report)));
   }
 }

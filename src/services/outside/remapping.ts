@@ -38,7 +38,7 @@ function deliver(value: unknown, foundIn: Properties, properties: Properties, ru
   } else if (aggregatedIdField !== undefined) {
     const parts = text.read(properties[aggregatedIdField] ?? '').split(aggregatedSeparator);
     const kept = parts.filter((part) => part.trim() !== '');
-    set(properties, aggregatedIdField, [...kept, String(value ?? null)].join(aggregatedSeparator));
+    set(properties, aggregatedIdField, [...kept, written(value ?? null)].join(aggregatedSeparator));
   } else if (rootLevelAttribute !== undefined) {
     const items = listOf(map).read(properties[rootLevelAttribute] ?? []);
     const place = items.findIndex((item) => !Object.hasOwn(item, remappedName));
@@ -57,13 +57,18 @@ function set(target: Properties, name: string, value: unknown): void {
 
 function converted(value: unknown, type: string | undefined): unknown {
   if (value === undefined || value === null) return value;
-  const written = typeof value === 'object' ? JSON.stringify(value) : String(value);
-  if (type === 'string') return written;
-  if (type === 'bool') return { true: true, false: false }[written];
+  const words = written(value);
+  if (type === 'string') return words;
+  if (type === 'bool') return words === 'true' || (words === 'false' ? false : undefined);
   if (type !== 'int' && type !== 'double') return value;
-  const number = Number(written);
-  if (written.trim() === '' || !Number.isFinite(number) || (type === 'int' && !Number.isInteger(number))) {
-    throw new TypeError(`"${written}" is no ${type}.`);
+  const number = Number(words);
+  if (words.trim() === '' || !Number.isFinite(number) || (type === 'int' && !Number.isInteger(number))) {
+    // The value may tell of the shopper.
+    throw new TypeError(`The value of a property is no ${type}.`);
   }
   return number;
+}
+
+function written(value: unknown): string {
+  return typeof value === 'object' ? JSON.stringify(value) : String(value);
 }

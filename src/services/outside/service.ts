@@ -1,5 +1,5 @@
 import { randomId } from '../../platform/randomId';
-import { installationId } from '../../platform/settings';
+import { installationId, storedLocale } from '../../platform/settings';
 import { isMap, type JsonMap } from '../../records/kinds';
 import { parseJson } from '../../records/values';
 import { type SectionName, settingOfApp } from '../configuration/sections';
@@ -28,30 +28,39 @@ export class OutsideService {
 
   /** Asks for something, or notes that it has happened. It goes out with the next ones, if it still may by then. */
   call(operation: string, details: JsonMap = {}, mayLeave = always): Promise<void> {
-    return this.#outbox.add(written(operation, details), mayLeave);
+    // Each country has its own services, and none hears what has happened in another.
+    const { store } = this.#parts.device;
+    const { country } = storedLocale(store);
+    const isHere = () => storedLocale(store).country === country;
+    return this.#outbox.add(written(operation, details), async () => isHere() && (await mayLeave()));
   }
 
   /** Asks at once, for the answer. It is empty when the configuration leaves the service out. */
   async ask(operation: string, details: JsonMap = {}): Promise<JsonMap> {
-    const answer = await this.#send([written(operation, details)]);
-    return isMap(answer) ? answer : {};
+    const answer = await this.#send([written(operation, details)], moment);
+    const content = answer ? parseJson(answer) : undefined;
+    return isMap(content) ? content : {};
+  }
+
+  /** Whether the configuration has the service at all. */
+  async isThere(): Promise<boolean> {
+    return (await this.#place()) !== undefined;
   }
 
   flush(): Promise<void> {
     return this.#outbox.flush();
   }
 
-  async #send(calls: readonly JsonMap[]): Promise<unknown> {
-    const { sections, device, report } = this.#parts;
-    const section = await sections.read(this.#names.section);
-    const secret = settingOfApp(section, this.#names.key);
-    if (!section.endpoint || !secret) return undefined;
-    return post({
-      address: String(section.endpoint),
-      secret: String(secret),
-      content: { device: installationId(device.store), calls },
-      report,
-    });
+  async #send(calls: readonly JsonMap[], limit?: number): Promise<string | undefined> {
+    const { device, report } = this.#parts;
+    const place = await this.#place();
+    return place && post({ ...place, content: { device: installationId(device.store), calls }, limit, report });
+  }
+
+  async #place(): Promise<Place | undefined> {
+    const section = await this.#parts.sections.read(this.#names.section);
+    const [address, secret] = [section.endpoint, settingOfApp(section, this.#names.key)];
+    return isText(address) && isText(secret) ? { address, secret } : undefined;
   }
 }
 
@@ -60,21 +69,31 @@ function written(operation: string, details: JsonMap): JsonMap {
   return { id: randomId(), time: new Date().toISOString(), operation, ...structuredClone(details) };
 }
 
-/** How long an answer may take, in milliseconds, and how long a message may be that outlives the app, in characters. */
-const patience = 20_000;
-const longest = 60_000;
+function isText(value: unknown): value is string {
+  return typeof value === 'string' && value !== '';
+}
 
-interface Letter {
+/** How long an answer may take, in milliseconds, and an answer that the app goes by. */
+const patience = 20_000;
+const moment = 5000;
+/** How long a message may be that outlives the app, in bytes. The browser lets all of them together have 64 KB. */
+const longest = 10_000;
+
+interface Place {
   readonly address: string;
   readonly secret: string;
+}
+interface Letter extends Place {
   readonly content: object;
+  readonly limit?: number | undefined;
   readonly report: (error: unknown) => void;
 }
 
 /** It fails when another try may help. */
-export async function post({ address, secret, content, report }: Letter): Promise<unknown> {
-  const { href, protocol, origin } = new URL(address, location.origin);
-  if (protocol !== 'https:' && origin !== location.origin) throw new Error(`Others could read what ${href} gets.`);
+export async function post({ address, secret, content, limit = patience, report }: Letter): Promise<string> {
+  const { href, protocol, origin, pathname } = new URL(address, location.origin);
+  const name = origin + pathname;
+  if (protocol !== 'https:' && origin !== location.origin) throw new Error(`Others could read what ${name} gets.`);
   const body = JSON.stringify(content);
   const answer = await fetch(href, {
     method: 'POST',
@@ -82,12 +101,13 @@ export async function post({ address, secret, content, report }: Letter): Promis
     body,
     credentials: 'omit',
     cache: 'no-store',
-    keepalive: body.length < longest,
-    signal: AbortSignal.timeout(patience),
+    keepalive: new Blob([body]).size < longest,
+    signal: AbortSignal.timeout(limit),
   });
-  const problem = answer.ok ? undefined : new Error(`${href} answers with ${answer.status}.`);
-  if (answer.status >= 500) throw problem;
-  if (problem) return report(problem);
-  const text = await answer.text();
-  return text ? parseJson(text) : undefined;
+  if (answer.ok) return answer.text();
+  const problem = new Error(`${name} answers with ${answer.status}.`);
+  // "Too many requests" means later, too.
+  if (answer.status >= 500 || answer.status === 429) throw problem;
+  report(problem);
+  return '';
 }

@@ -2,6 +2,7 @@ import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import type { ActionRequest, AppParts } from '../actions/handler';
 import { beginServices } from '../start/afterFirstPage';
 import { launch } from '../start/launch';
+import { finishTelling } from '../start/lifeEvents';
 
 /** A clean-up that takes longer goes on by itself. */
 const patience = 10_000;
@@ -12,6 +13,7 @@ export async function signOut(_: ActionRequest, app: AppParts): Promise<ActionRe
   navigation.closeOverlays();
   messages.hide();
   navigation.bottomBarRoutes = [];
+  await finishTelling(app);
   let timer: ReturnType<typeof setTimeout> | undefined;
   const limit = new Promise<void>((resolve) => {
     timer = setTimeout(() => {
