@@ -30,8 +30,8 @@ export function othersPage({ phone }: Call) {
 
 /** "Order Placed", and below it what was said about it. */
 function line({ operation, details }: Heard) {
-  const { eventName = operation, properties, eventValues, traits, ...rest } = details;
-  const told = { ...rest, ...Object(properties), ...Object(eventValues), ...Object(traits) };
+  const { eventName = operation, properties, eventValues, traits, customData, ...rest } = details;
+  const told = { ...rest, ...Object(properties), ...Object(eventValues), ...Object(traits), ...Object(customData) };
   const words = Object.entries(told).map(
     ([key, value]) => `${key}: ${typeof value === 'object' ? JSON.stringify(value) : value}`,
   );

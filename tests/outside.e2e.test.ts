@@ -24,7 +24,10 @@ async function order(page: Page): Promise<void> {
   await button(page, 'Place order').tap();
   await page.getByText('Thank you!').waitFor();
   // Whatever still waits goes out when the app is left.
-  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  });
 }
 
 test('nothing leaves for others before the shopper allows it, nor after it is withdrawn', async () => {

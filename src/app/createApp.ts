@@ -23,7 +23,7 @@ import { followResult } from '../services/actions/results';
 import { networkSettings } from '../services/configuration/networkSettings';
 import { Sections } from '../services/configuration/sections';
 import { serviceHeaders } from '../services/configuration/serviceHeaders';
-import { receiveLink } from '../services/links/links';
+import { isOwnLink, receiveLink } from '../services/links/links';
 import { Messages } from '../services/messages/messages';
 import { Navigation, type OpenPage } from '../services/navigation/navigation';
 import { outsideDoor } from '../services/outside/door';
@@ -93,6 +93,10 @@ export function createApp(print: (error: unknown) => void): App {
         void followResult({ result, call, page: '' }, app);
       });
   };
+  /** Campaigns lead to pages of the app, and nowhere else. */
+  const openPage = (link: string) => {
+    if (isOwnLink(link, app)) receiveLink(link, app).catch(report);
+  };
   const messages = new Messages({ navigation, run: runOnPage, dismissText: () => ownText('dismiss', store) });
   const app: AppParts = {
     navigation,
@@ -109,7 +113,7 @@ export function createApp(print: (error: unknown) => void): App {
     ownOrigins: [location.origin],
     runOnPage,
     track: (...event) => void app.outside().then((services) => services?.track(...event), report),
-    outside: outsideDoor(() => ({ ...app, openLink: (link) => void receiveLink(link, app).catch(report) }), incidents),
+    outside: outsideDoor(() => ({ ...app, openPage }), incidents),
     report,
   };
 

@@ -37,7 +37,7 @@ export class Attribution {
     if (isMap(payload) && typeof payload.media_source === 'string') parts.navigation.mediaSource = payload.media_source;
     const found = isMap(link) && link.status === 'FOUND' && isMap(link.deepLink) ? link.deepLink : {};
     const target = isDeferred(String(found.link), parts) && campaignTarget(found);
-    if (target) parts.openLink(target);
+    if (target) parts.openPage(target);
   }
 
   async track(eventName: string, properties: JsonMap): Promise<void> {

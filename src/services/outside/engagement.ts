@@ -121,13 +121,15 @@ function attribute(key: string, value: unknown): [operation: string, details: Js
   return ['setStringCustomUserAttribute', { key, value: isMap(value) ? JSON.stringify(value) : value }];
 }
 
+const Purchase = record('Purchase', {
+  productId: text(''),
+  currencyCode: text(''),
+  price: real(0),
+  quantity: integer(1),
+});
+
 /** `names` says which property holds what. */
 function bought(names: unknown, properties: JsonMap): JsonMap {
-  const value = (part: string) => (isMap(names) ? properties[String(names[part])] : undefined);
-  return {
-    productId: text.read(value('productId') ?? ''),
-    currencyCode: text.read(value('currencyCode') ?? ''),
-    price: real.read(value('price') ?? 0),
-    quantity: integer.read(value('quantity') ?? 1),
-  };
+  const entries = isMap(names) ? Object.entries(names) : [];
+  return Purchase.read(Object.fromEntries(entries.map(([part, name]) => [part, properties[String(name)]])));
 }

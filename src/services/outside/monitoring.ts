@@ -1,6 +1,7 @@
 import { appInfo } from '../../platform/appInfo';
 import { buildSettings } from '../../platform/buildSettings';
 import { installationId } from '../../platform/settings';
+import { ReadError } from '../../records/errors';
 import type { JsonMap } from '../../records/kinds';
 import { masked } from '../../records/masked';
 import { isGranted } from '../consent/gate';
@@ -111,6 +112,8 @@ function logRecord({ at, error }: Problem): object {
   const { name, message, stack } =
     error instanceof Error ? error : { name: 'Error', message: String(error), stack: '' };
   const words = withoutQueries(masked(message));
+  // Which key of a document is to blame.
+  const path = error instanceof ReadError && error.path ? error.path : undefined;
   return {
     timeUnixNano: nanoseconds(at),
     severityNumber: 17,
@@ -120,6 +123,7 @@ function logRecord({ at, error }: Problem): object {
       'exception.type': name,
       'exception.message': words,
       'exception.stacktrace': stack && withoutQueries(masked(stack)),
+      'document.path': path,
     }),
   };
 }

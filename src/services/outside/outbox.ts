@@ -39,9 +39,13 @@ export class Outbox<Message> {
     else this.#timer ??= setTimeout(() => this.flush(), patience);
   }
 
-  /** It never fails: whatever can't be sent waits for the next time. */
+  /**
+   * Sends what waits, also while earlier messages are still on their way: the app may be about to close. It never fails:
+   * whatever can't be sent waits for the next time.
+   */
   flush(): Promise<void> {
-    this.#sending = this.#sending.then(() => this.#send());
+    const sending = this.#send();
+    this.#sending = this.#sending.then(() => sending);
     return this.#sending;
   }
 

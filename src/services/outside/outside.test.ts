@@ -41,9 +41,9 @@ async function shopper(own: Readonly<Record<string, JsonMap>>, isAllowed: boolea
   };
   allow(isAllowed);
   const incidents = new Incidents();
-  const openLink = vi.fn();
-  const services = new OutsideServices({ ...app, openLink }, incidents);
-  return { app, services, incidents, allow, openLink };
+  const openPage = vi.fn();
+  const services = new OutsideServices({ ...app, openPage }, incidents);
+  return { app, services, incidents, allow, openPage };
 }
 
 async function signIn({ device }: Awaited<ReturnType<typeof testApp>>): Promise<void> {
@@ -198,7 +198,7 @@ test('letters know what was bought, and what is now true of the shopper', async 
 });
 
 test('whoever comes from a campaign sees the page that it was about', async () => {
-  const { services, app, openLink } = await shopper({ deep_link: {} }, true);
+  const { services, app, openPage } = await shopper({ deep_link: {} }, true);
   app.sections.now.mockImplementation(() => ({ deferredDeepLinkList: ['https://go.example/'] }));
   const deepLink = { link: 'https://go.example/1', media_source: 'radio', af_dp: '/product?id=cola' };
   answer.mockImplementation(async () =>
@@ -209,7 +209,7 @@ test('whoever comes from a campaign sees the page that it was about', async () =
   );
   await services.begin();
   expect(app.navigation.mediaSource).toBe('radio');
-  expect(openLink.mock.calls).toEqual([['/product?id=cola&mediaSource=radio']]);
+  expect(openPage.mock.calls).toEqual([['/product?id=cola&mediaSource=radio']]);
 });
 
 test('the monitoring service hears of errors without their secrets, and of none from before the consent', async () => {

@@ -11,7 +11,7 @@ export interface OutsideParts {
   readonly session: Pick<Session, 'tokens'>;
   readonly navigation: Pick<Navigation, 'mediaSource'>;
   readonly runOnPage: (action: ActionItem) => void;
-  readonly openLink: (link: string) => void;
+  readonly openPage: (link: string) => void;
   readonly report: (error: unknown) => void;
 }
 

@@ -36,13 +36,15 @@ export function tellOfLeaving(app: AppParts): void {
   if (device.isOnline() && !life.isSigningIn && life.isEventDue()) track('App Backgrounded', eventData(app), true);
 }
 
-/** So long a sign-out or a change of country waits for the last events, in milliseconds. */
-const moment = 300;
-
-/** What has happened so far goes out by the rules of now: afterwards it would have to wait for another consent. */
+/**
+ * Before a sign-out or a change of country: what has happened so far goes out by the rules of now. Afterwards it would
+ * have to wait for another consent. It takes a turn until all of it is on its way; nobody waits for the answers.
+ */
 export async function finishTelling({ outside, report }: AppParts): Promise<void> {
-  const telling = outside().then((services) => services?.flush());
-  await Promise.race([telling.catch(report), new Promise((resolve) => setTimeout(resolve, moment))]);
+  outside()
+    .then((services) => services?.flush())
+    .catch(report);
+  await new Promise((resolve) => setTimeout(resolve));
 }
 
 async function isAnyoneListening(app: AppParts): Promise<boolean> {
