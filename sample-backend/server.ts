@@ -22,8 +22,8 @@ export function serve({ port, pages, app }: Options): Promise<Server> {
       else if (typeof app === 'string') sendFile(app, url.pathname, response);
       else sendDevelopment(app, url.pathname, request, response);
     } catch (error) {
-      // "/%" is no address.
-      const isCallersFault = error instanceof URIError;
+      // "/%" is no address. What is said about broken JSON quotes it, and there may be names and keys in it.
+      const isCallersFault = error instanceof URIError || error instanceof SyntaxError;
       if (!isCallersFault) console.error(error);
       if (!response.headersSent) response.writeHead(isCallersFault ? 400 : 500);
       response.end();

@@ -1,4 +1,5 @@
 import { emptyResult } from '../../engine/actions/response';
+import { localTime } from '../../platform/localTime';
 import { signOut } from '../session/signOut';
 import { showConfirmation } from './confirmation';
 import type { Handler } from './handler';
@@ -51,8 +52,7 @@ export const handlers: Readonly<Record<string, Handler>> = {
   'action:get_image_and_upload': later(files, 'pickAndUpload'),
   'action:download_file': later(files, 'downloadFile'),
   'action:close_app': async (_, { device }) => void device.closeWindow(),
-  'action:dismiss_update': async (_, { device }) =>
-    void device.store.write('dismiss_update_date', new Date().toISOString()),
+  'action:dismiss_update': async (_, { device }) => void device.store.write('dismiss_update_date', localTime()),
   'action:change_tracking_permission': later(consent, 'askForTracking'),
   'action:enable_tracking_permission': later(consent, 'answerTracking'),
   'action:change_privacy_permission': later(consent, 'changeConsent'),

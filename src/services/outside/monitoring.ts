@@ -1,5 +1,6 @@
 import { appInfo } from '../../platform/appInfo';
 import { buildSettings } from '../../platform/buildSettings';
+import { localTime } from '../../platform/localTime';
 import { installationId } from '../../platform/settings';
 import { ReadError } from '../../records/errors';
 import type { JsonMap } from '../../records/kinds';
@@ -68,7 +69,7 @@ export class Monitoring {
       city,
       state,
       country,
-      last_active: new Date().toISOString(),
+      last_active: localTime(),
       user_coupon_id: accountIds[0],
     };
   }

@@ -24,6 +24,8 @@ interface Parts<Message> {
 export class Outbox<Message> {
   readonly #parts: Parts<Message>;
   #waiting: Waiting<Message>[] = [];
+  /** Ends when all that has happened so far is among the waiting, or may not be. */
+  #added: Promise<void> = Promise.resolve();
   #sending: Promise<void> = Promise.resolve();
   #timer: ReturnType<typeof setTimeout> | undefined;
   #isDown = false;
@@ -32,7 +34,13 @@ export class Outbox<Message> {
     this.#parts = parts;
   }
 
-  async add(message: Message, mayLeave: () => Promise<boolean>): Promise<void> {
+  add(message: Message, mayLeave: () => Promise<boolean>): Promise<void> {
+    const adding = this.#add(message, mayLeave);
+    this.#added = this.#added.then(() => adding).catch(() => {});
+    return adding;
+  }
+
+  async #add(message: Message, mayLeave: () => Promise<boolean>): Promise<void> {
     if (!(await mayLeave())) return;
     this.#waiting = [...this.#waiting, { message, mayLeave }].slice(-most);
     if (this.#waiting.length >= enough && !this.#isDown) void this.flush();
@@ -44,7 +52,7 @@ export class Outbox<Message> {
    * whatever can't be sent waits for the next time.
    */
   flush(): Promise<void> {
-    const sending = this.#send();
+    const sending = this.#added.then(() => this.#send());
     this.#sending = this.#sending.then(() => sending);
     return this.#sending;
   }

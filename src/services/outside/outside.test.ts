@@ -52,10 +52,14 @@ async function signIn({ device }: Awaited<ReturnType<typeof testApp>>): Promise<
   await saveTokens(device, { token, tokenType: 'Bearer', refreshToken: 'r', tokenJourney: 'j', tokenId: token });
 }
 
+/** In the alphabet's order: none waits for another. */
 const heard = (...operations: readonly string[]) =>
-  sent.filter(({ operation }) => operations.includes(operation)).map(({ service }) => service);
+  sent
+    .filter(({ operation }) => operations.includes(operation))
+    .map(({ service }) => service)
+    .sort();
 const events = ['track', 'logCustomEvent', 'logEvent'];
-const everybody = ['analytics', 'notification', 'marketing_analytics'];
+const everybody = ['analytics', 'marketing_analytics', 'notification'];
 
 test.each([
   ['with consent', { track: true }, true, false, everybody],
@@ -93,7 +97,7 @@ test('a service that is away hears of it later, once, and keeps nobody from the 
   answer.mockImplementation(async () => Response.json({}));
   await services.flush();
   await services.flush();
-  expect(heard(...events)).toEqual([...everybody.slice(1), 'analytics']);
+  expect(heard(...events)).toEqual(everybody);
 });
 
 test('an app that closes tells everybody what has just happened, without waiting for those who are slow', async () => {
@@ -101,7 +105,7 @@ test('an app that closes tells everybody what has just happened, without waiting
   answer.mockImplementation(() => new Promise(() => {}));
   void services.track('Sale', { total: 2 });
   void services.flush();
-  const asked = () => answer.mock.calls.map(([address]) => address.replace('https://others.example/', ''));
+  const asked = () => answer.mock.calls.map(([address]) => address.replace('https://others.example/', '')).sort();
   await expect.poll(asked).toEqual(everybody);
 });
 
@@ -134,13 +138,7 @@ test('what a section says wrongly about one event costs no other', async () => {
   await services.track('Sale', { total: 2 });
   await services.track('View', { page: 'cola' });
   await services.flush();
-  expect(heard(...events, 'logPurchase')).toEqual([
-    'analytics',
-    'analytics',
-    'notification',
-    'notification',
-    'marketing_analytics',
-  ]);
+  expect(heard(...events, 'logPurchase')).toEqual(['analytics', ...everybody, 'notification']);
 });
 
 test.each([

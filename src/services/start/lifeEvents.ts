@@ -41,10 +41,8 @@ export function tellOfLeaving(app: AppParts): void {
  * have to wait for another consent. It takes a turn until all of it is on its way; nobody waits for the answers.
  */
 export async function finishTelling({ outside, report }: AppParts): Promise<void> {
-  outside()
-    .then((services) => services?.flush())
-    .catch(report);
-  await new Promise((resolve) => setTimeout(resolve));
+  const telling = outside().then((services) => services?.flush());
+  await Promise.race([telling.catch(report), new Promise((resolve) => setTimeout(resolve))]);
 }
 
 async function isAnyoneListening(app: AppParts): Promise<boolean> {
