@@ -19,6 +19,7 @@ const FraudDetectionSettings = record('FraudDetectionSettings', {
 /** The service that recognises phones from which others have cheated. */
 export class DeviceRisk {
   readonly #service: OutsideService;
+  #knowsAccount = false;
 
   constructor(readonly parts: OutsideParts) {
     this.#service = new OutsideService({ section: 'fraud_detection', key: 'api_key' }, parts);
@@ -34,7 +35,14 @@ export class DeviceRisk {
 
   async identify({ uniqueUserId }: UserTraits): Promise<void> {
     const { country = '' } = storedLocale(this.parts.device.store);
+    this.#knowsAccount = true;
     await this.#service.call('setAccountId', { accountId: `${country}_${uniqueUserId}` }, () => this.#isAllowed());
+  }
+
+  /** What the next one does on this phone is not for the account of the last. */
+  async forget(): Promise<void> {
+    if (this.#knowsAccount) await this.#service.call('clearAccountId', {}, () => this.#isAllowed());
+    this.#knowsAccount = false;
   }
 
   flush(): Promise<void> {

@@ -157,6 +157,21 @@ test.each([
   expect(additional?.customData).toMatchObject({ email: traits.email, phone: '', lastName: '' });
 });
 
+test('the protection against fraud hears that somebody has signed out', async () => {
+  const { services, app } = await shopper({}, true);
+  await services.forgetUser();
+  await signIn(app);
+  await services.identify();
+  await services.forgetUser();
+  const told = sent.flatMap(({ operation, accountId }) =>
+    /AccountId/.test(operation) ? [[operation, accountId]] : [],
+  );
+  expect(told).toEqual([
+    ['setAccountId', 'US_u1'],
+    ['clearAccountId', undefined],
+  ]);
+});
+
 test('nobody else hears who has signed in without consent', async () => {
   const { services, app } = await shopper({ fraud_detection: { privacyConsentRequired: true } }, false);
   await signIn(app);

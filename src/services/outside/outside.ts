@@ -69,6 +69,12 @@ export class OutsideServices {
     );
   }
 
+  /** The shopper signs out. */
+  async forgetUser(): Promise<void> {
+    await this.#deviceRisk.forget().catch(this.parts.report);
+    await this.flush();
+  }
+
   /** The app may not come back. */
   async flush(): Promise<void> {
     await this.#told;

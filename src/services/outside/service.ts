@@ -103,6 +103,8 @@ export async function post({ address, secret, content, limit = patience, report 
     cache: 'no-store',
     keepalive: new Blob([body]).size < longest,
     signal: AbortSignal.timeout(limit),
+  }).catch((cause) => {
+    throw new Error(`${name} can't be reached.`, { cause });
   });
   if (answer.ok) return answer.text();
   const problem = new Error(`${name} answers with ${answer.status}.`);

@@ -13,7 +13,7 @@ export async function signOut(_: ActionRequest, app: AppParts): Promise<ActionRe
   navigation.closeOverlays();
   messages.hide();
   navigation.bottomBarRoutes = [];
-  await finishTelling(app);
+  await finishTelling(app, true);
   let timer: ReturnType<typeof setTimeout> | undefined;
   const limit = new Promise<void>((resolve) => {
     timer = setTimeout(() => {

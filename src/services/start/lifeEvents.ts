@@ -40,8 +40,8 @@ export function tellOfLeaving(app: AppParts): void {
  * Before a sign-out or a change of country: what has happened so far goes out by the rules of now. Afterwards it would
  * have to wait for another consent. It takes a turn until all of it is on its way; nobody waits for the answers.
  */
-export async function finishTelling({ outside, report }: AppParts): Promise<void> {
-  const telling = outside().then((services) => services?.flush());
+export async function finishTelling({ outside, report }: AppParts, isSignOut = false): Promise<void> {
+  const telling = outside().then((services) => (isSignOut ? services?.forgetUser() : services?.flush()));
   await Promise.race([telling.catch(report), new Promise((resolve) => setTimeout(resolve))]);
 }
 
