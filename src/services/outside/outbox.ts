@@ -29,6 +29,8 @@ export class Outbox<Message> {
   #sending: Promise<void> = Promise.resolve();
   #timer: ReturnType<typeof setTimeout> | undefined;
   #isDown = false;
+  /** So many letters have no answer yet. */
+  #underway = 0;
 
   constructor(parts: Parts<Message>) {
     this.#parts = parts;
@@ -43,13 +45,18 @@ export class Outbox<Message> {
   async #add(message: Message, mayLeave: () => Promise<boolean>): Promise<void> {
     if (!(await mayLeave())) return;
     this.#waiting = [...this.#waiting, { message, mayLeave }].slice(-most);
-    if (this.#waiting.length >= enough && !this.#isDown) void this.flush();
-    else this.#timer ??= setTimeout(() => this.flush(), patience);
+    this.#goOn();
+  }
+
+  /** What comes while others are on their way goes out together. */
+  #goOn(): void {
+    if (this.#waiting.length >= enough && !this.#isDown && this.#underway === 0) void this.flush();
+    else if (this.#waiting.length > 0) this.#timer ??= setTimeout(() => this.flush(), patience);
   }
 
   /**
-   * Sends what waits, also while earlier messages are still on their way: the app may be about to close. It never fails:
-   * whatever can't be sent waits for the next time.
+   * Sends what waits, whatever is still on its way: the app may be about to close. It never fails: what can't be sent
+   * waits for the next time.
    */
   flush(): Promise<void> {
     const sending = this.#added.then(() => this.#send());
@@ -58,12 +65,19 @@ export class Outbox<Message> {
   }
 
   async #send(): Promise<void> {
-    const { device, send, report } = this.#parts;
     clearTimeout(this.#timer);
     this.#timer = undefined;
     const waiting = this.#waiting;
     if (waiting.length === 0) return;
     this.#waiting = [];
+    this.#underway++;
+    await this.#deliver(waiting);
+    this.#underway--;
+    this.#goOn();
+  }
+
+  async #deliver(waiting: readonly Waiting<Message>[]): Promise<void> {
+    const { device, send, report } = this.#parts;
     const answers = await Promise.all(waiting.map(({ mayLeave }) => mayLeave().catch(() => false)));
     const allowed = waiting.filter((_, place) => answers[place]);
     if (allowed.length === 0) return;
@@ -76,7 +90,6 @@ export class Outbox<Message> {
       if (device.isOnline() && !this.#isDown) report(error);
       this.#isDown = true;
       this.#waiting = [...allowed, ...this.#waiting].slice(-most);
-      this.#timer ??= setTimeout(() => this.flush(), patience);
     }
   }
 }

@@ -109,6 +109,14 @@ test('an app that closes tells everybody what has just happened, without waiting
   await expect.poll(asked).toEqual(everybody);
 });
 
+test('many events at once go out in a few letters', async () => {
+  const { services } = await shopper({ analytics: { track: true } }, true);
+  for (let count = 0; count < 50; count++) void services.track('Sale', { count });
+  await services.flush();
+  expect(sent.map(({ properties }) => properties)).toEqual(Array.from({ length: 50 }, (_, count) => ({ count })));
+  expect(answer.mock.calls.length).toBeLessThan(5);
+});
+
 test.each([
   ['OK', 200],
   ['<h1>Welcome</h1>', 200],
