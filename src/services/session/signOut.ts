@@ -1,4 +1,5 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
+import type { KeyValueStore } from '../../platform/keyValueStore';
 import type { ActionRequest, AppParts } from '../actions/handler';
 import { beginServices } from '../start/afterFirstPage';
 import { launch } from '../start/launch';
@@ -35,10 +36,7 @@ export async function clearSession(app: AppParts, { keepConfiguration = false } 
   const ending = app.session.end();
   // At once, so that nothing is lost that the next session writes.
   for (const key of tab.keys()) tab.remove(key);
-  for (const key of store.keys()) {
-    const lasts = key.startsWith('persistent:') || (keepConfiguration && configurationKeys.has(key));
-    if (!lasts) store.remove(key);
-  }
+  clearSettings(store, keepConfiguration);
   templates.length = 0;
   engine.states.clear();
   const shoppers = [documents.themes, documents.templates];
@@ -52,6 +50,14 @@ export async function clearSession(app: AppParts, { keepConfiguration = false } 
   ]);
   for (const result of results) if (result.status === 'rejected') report(result.reason);
   if (await ending.catch(report)) store.write('runNextExecution', 'true');
+}
+
+/** Removes what the shopper has chosen, or the backend has set for them. */
+export function clearSettings(store: KeyValueStore, keepConfiguration: boolean): void {
+  for (const key of store.keys()) {
+    const lasts = key.startsWith('persistent:') || (keepConfiguration && configurationKeys.has(key));
+    if (!lasts) store.remove(key);
+  }
 }
 
 const configurationKeys: ReadonlySet<string> = new Set([

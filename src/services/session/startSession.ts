@@ -3,6 +3,8 @@ import { sessionMark } from '../../platform/settings';
 import { type ActionRequest, type AppParts, isOn } from '../actions/handler';
 import { specialRoutes } from '../navigation/specialRoutes';
 import { checkAddress, hasAddress, isOnboarded } from '../start/onboarding';
+import { claimsOf } from './claims';
+import { clearSettings } from './signOut';
 import { saveTokens, type TokenRecord } from './tokens';
 
 /** Takes the tokens into use, and says where the app goes with them. */
@@ -11,9 +13,15 @@ export async function startSession(
   redirectPath: string | undefined,
   app: AppParts,
 ): Promise<ActionResult> {
-  const { navigation, device } = app;
+  const { navigation, device, session } = app;
   const wasOnboarded = await isOnboarded(app);
   if (!tokens) return { ...emptyResult, reload: true };
+  const before = await session.tokens();
+  if (before && claimsOf(before.token).sub !== claimsOf(tokens.token).sub) {
+    // Their address and all that they have chosen are not for this shopper.
+    await session.end();
+    clearSettings(device.store, true);
+  }
   await saveTokens(device, tokens);
   // What was answered to a stranger, or to somebody else, is not for this shopper.
   await device.cache.clear();
