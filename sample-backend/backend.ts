@@ -18,6 +18,7 @@ import { followMenu } from './menu';
 import { takePhoto } from './orderHelp';
 import { outsideService } from './outsideServices';
 import { sendFile } from './pictures';
+import { lastAccounts } from './push';
 import { samplePage } from './samplePages';
 import { search } from './search';
 import { shopPage } from './shop';
@@ -73,7 +74,10 @@ export async function answer({ url, request, pages }: Incoming, response: Server
   const visitor = token ? await visitorOf(String(token)) : undefined;
   // The app renews its token. When that can't be done it signs the shopper out, as this is no document to show.
   if (token && !visitor) return void response.writeHead(401, { 'content-type': 'text/plain' }).end();
-  if (visitor && phone) adopt(phone, visitor.id);
+  if (visitor && phone) {
+    adopt(phone, visitor.id);
+    lastAccounts.set(phone, visitor.id);
+  }
   const device = visitor?.id ?? phone;
   if (path === '/api/invoice') {
     const file = invoicePdf({ device, fields });

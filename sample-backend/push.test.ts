@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sendNotification, WebPushError } from 'web-push';
 import { deliveryDays } from './deliveryDays';
-import { announce, keepPushAddress } from './push';
+import { announce, keepPushAddress, lastAccounts } from './push';
 
 let number = 0;
 const order = {
@@ -22,10 +22,10 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-async function place(phone: string, more = {}) {
+async function place(phone: string, more = {}, device = phone) {
   const placed = { ...order, number: ++number, date: deliveryDays()[0] ?? '', placed: Date.now(), ...more };
   // Some press twice.
-  for (const _ of [1, 2]) announce(placed, { phone, language: 'es-CO' });
+  for (const _ of [1, 2]) announce(placed, { device, phone, language: 'es-CO' });
   await vi.advanceTimersByTimeAsync(10 * 60_000);
 }
 
@@ -41,6 +41,14 @@ test('a phone hears when its order leaves the shop, in its own language', async 
     a: 'Llega en unos 24 minutos.',
     uri: '/thanks?number=1',
   });
+});
+
+test('only those who have ordered hear of it, and not who has signed in after them', async () => {
+  lastAccounts.set('phone', 'carla');
+  await place('phone', {}, 'alex');
+  expect(send).not.toHaveBeenCalled();
+  await place('phone', {}, 'carla');
+  expect(send).toHaveBeenCalledOnce();
 });
 
 test('a phone that takes no more messages is forgotten, but not when its push service is out of reach', async () => {

@@ -1,4 +1,5 @@
 import { generateVAPIDKeys, sendNotification, WebPushError } from 'web-push';
+import type { Call } from './call';
 import { database, kept } from './database';
 import { minutesLeft, packing } from './delivery';
 import { translate } from './languages/translate';
@@ -24,13 +25,17 @@ export function keepPushAddress(phone: string, address: string): void {
 }
 
 const announced = new Set<number>();
+/** Who has signed in last, by phone. */
+export const lastAccounts = new Map<string, string>();
 
 /** Tells the phone when the courier leaves, if its owner wants to know. An order for later needs no such message. */
-export function announce(order: Order, { phone, language }: { readonly phone: string; readonly language: string }) {
+export function announce(order: Order, { device, phone, language }: Pick<Call, 'device' | 'phone' | 'language'>) {
   // Shoppers press twice when the answer is slow.
   if (announced.has(order.number) || minutesLeft(order) === undefined) return;
   announced.add(order.number);
   const leave = () => {
+    // Somebody else has the phone now. What was ordered by nobody in particular belongs to whoever signs in.
+    if (device !== phone && device !== lastAccounts.get(phone)) return;
     const message = {
       t: 'Your order is on its way',
       a: `It arrives in about ${minutesLeft(order)} minutes.`,

@@ -24,8 +24,9 @@ const permissions: Readonly<Record<string, Question | 'none needed' | undefined>
 export async function isPermitted(name: string): Promise<boolean> {
   const question = permissions[name];
   if (!question || question === 'none needed') return question !== undefined;
-  const { state } = await navigator.permissions.query({ name: question as PermissionName });
-  return state === 'granted';
+  // Some browsers know no such permission before they are asked for it.
+  const status = await navigator.permissions.query({ name: question as PermissionName }).catch(() => undefined);
+  return status?.state === 'granted';
 }
 
 /** Asks the shopper. Whoever has refused it for good is not asked again by the browser. */
