@@ -1,3 +1,5 @@
+import { tabKeyValueStore } from './keyValueStore';
+
 /** So many milliseconds a site has to come. Where there is no page at all, the browser says nothing. */
 const patience = 10_000;
 /** Browsers forget the oldest entries of a tab that has more. Then nobody can tell how far the way back is. */
@@ -17,7 +19,7 @@ interface Left {
  */
 export async function leaveFor(address: string): Promise<boolean> {
   const left: Left = { place: await placeInHistory(), state: history.state, address: location.href };
-  sessionStorage.setItem(leftKey, JSON.stringify(left));
+  tabKeyValueStore().write(leftKey, JSON.stringify(left));
   const end = new AbortController();
   const { signal } = end;
   const isBack = new Promise<boolean>((resolve) => {
@@ -38,7 +40,7 @@ export async function leaveFor(address: string): Promise<boolean> {
  * that can't be, and this entry has taken the place of the one before.
  */
 export async function comeBack(): Promise<void> {
-  const { place, state, address }: Left = JSON.parse(sessionStorage.getItem(leftKey) ?? '{}');
+  const { place, state, address }: Left = JSON.parse(tabKeyValueStore().read(leftKey) ?? '{}');
   history.replaceState(state, '', address);
   if (place === undefined || history.length >= mostEntries) return;
   history.go(place + 1 - history.length);
@@ -49,8 +51,10 @@ export async function comeBack(): Promise<void> {
 async function placeInHistory(): Promise<number> {
   history.pushState(history.state, '');
   const place = history.length - 2;
-  const isBack = new Promise((resolve) => addEventListener('popstate', resolve, { once: true }));
   history.back();
-  await isBack;
+  await new Promise((resolve) => {
+    addEventListener('popstate', resolve, { once: true });
+    setTimeout(resolve, patience);
+  });
   return place;
 }

@@ -161,7 +161,8 @@ test('a server that is down is told without the code, and the shopper hears of i
 test('who is signed in and comes back without an answer stays signed in, and gets new tokens soon', async () => {
   const { app, leave, comeBack } = await shopper({});
   await comeBack('code=c');
-  expect(await leave()).toMatchObject({ failed: true, reload: true });
+  expect(await leave()).toMatchObject({ failed: true });
+  expect(app.runOnPage.mock.calls).toEqual([[{ action: 'action:reload_page', type: 'get', parameters: {} }]]);
   expect(await app.session.isSignedIn()).toBe(true);
   expect(app.device.store.read('pending_refresh_token')).toBe('true');
 });

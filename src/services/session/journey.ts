@@ -48,5 +48,11 @@ async function travel(asked: string, parameters: Journey['parameters'], app: App
   // What follows may lead to the next journey.
   life.isSigningIn = false;
   const back = takeUpJourney(app);
-  return back ? goOn(back, app) : { ...(await endJourney({}, journey, app)), unanswered: !hasCome };
+  if (back) return goOn(back, app);
+
+  const end = await endJourney({}, journey, app);
+  // Something may have changed on the way. The page stays while it is asked for again.
+  navigation.invalidate({ keepTop: true });
+  app.runOnPage({ action: 'action:reload_page', type: 'get', parameters: {} });
+  return { ...end, reload: false, unanswered: !hasCome };
 }
