@@ -36,8 +36,9 @@ test('an order by touch: every tap counts once, and nothing flashes', async () =
   await page.getByText('Thank you!').waitFor();
   expect(sent.filter((action) => action === 'order')).toHaveLength(1);
   expect(await flashes).toBe(0);
+  // Where the shopper has come from, everything can be bought again.
   await page.goBack();
-  await page.getByText('Your cart is empty').waitFor();
+  await button('Add Cola').waitFor();
 });
 
 test('calls that overlap: plus counts each time, an order once, and each answer is followed', async () => {
