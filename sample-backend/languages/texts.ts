@@ -53,10 +53,6 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   ],
   'Hello, {}': ['Hola, {}', 'مرحبًا {}'],
   'Your orders': ['Tus pedidos', 'طلباتك'],
-  'Nothing yet. Your first order will be here.': [
-    'Nada todavía. Aquí verás tu primer pedido.',
-    'لا شيء بعد. سيظهر طلبك الأول هنا.',
-  ],
   'Order {} · {}': ['Pedido {} · {}', 'الطلب {} · {}'],
   Categories: ['Categorías', 'الأقسام'],
   'Language and country': ['Idioma y país', 'اللغة والبلد'],
@@ -278,7 +274,6 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Clear cubes that melt slowly.': ['Cubos claros que se derriten despacio.', 'مكعبات صافية تذوب ببطء.'],
   'Terms of delivery': ['Condiciones de entrega', 'شروط التوصيل'],
   Invoice: ['Factura', 'الفاتورة'],
-  Price: ['Precio', 'السعر'],
   'At the door': ['En la puerta', 'عند الباب'],
   'Show this code to the courier.': ['Muéstrale este código al repartidor.', 'أظهر هذا الرمز لعامل التوصيل.'],
   'Code of your order': ['Código de tu pedido', 'رمز طلبك'],
