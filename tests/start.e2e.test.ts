@@ -82,3 +82,11 @@ test('an app whose code can’t be loaded says so, and starts with one tap', asy
   await retry.tap();
   await addCola().click({ trial: true });
 });
+
+test('icons that get lost on a poor network come soon after', async () => {
+  await page.route('**/icons/**', (route) => route.abort());
+  await page.goto(shop.address);
+  await addCola().click({ trial: true });
+  await page.unroute('**/icons/**');
+  await page.waitForResponse('**/icons/PavoIcons/home.svg');
+});

@@ -1,3 +1,4 @@
+import { findLostIcons } from '../design/lostIcons';
 import { browserKeyValueStore } from '../platform/keyValueStore';
 import { beginServices } from '../services/start/afterFirstPage';
 import { createApp } from './createApp';
@@ -21,6 +22,7 @@ async function start(): Promise<void> {
   await drawApp(app, showFailure);
   await logoSeen();
   endSplash();
+  findLostIcons();
   beginServices(app);
 }
 

@@ -34,7 +34,7 @@ export function Preferences({ texts, purposes, onSave }: Props): ReactNode {
           </summary>
           <Text fontSize="qx-font-size-2">{description}</Text>
           {channels.map(({ label: channel, choice }) => (
-            <SwitchRow key={choice.categoryOptionId} label={channel} text="">
+            <SwitchRow key={`${choice.purposeCategoryId} ${choice.categoryOptionId}`} label={channel} text="">
               <Switch checked={now(choice).enabled === 1} onChange={change(choice)} label={`${label}: ${channel}`} />
             </SwitchRow>
           ))}

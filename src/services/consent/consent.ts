@@ -16,16 +16,21 @@ import { choose, ownChoices, sendWaiting, synchronise } from './sending';
 
 /** What the consent service knows of the app, by language and country. However many ask, it is asked once; a failure is not kept. */
 const known = new Map<string, Promise<JsonMap>>();
+/** So long its answer holds, in milliseconds: an app may stay open for days. */
+const lifetime = 3_600_000;
 
 function cultureOf({ sections, device }: AppParts): Promise<JsonMap> {
   const { language: tag = '', country } = storedLocale(device.store);
   const language = tag.slice(0, 2);
   const key = `${language} ${country}`;
-  const asking =
-    known.get(key) ??
-    sections.read('privacy_config').then((section) => applicationData(language, consentConfig(section, device.store)));
+  const before = known.get(key);
+  if (before) return before;
+  const asking = sections
+    .read('privacy_config')
+    .then((section) => applicationData(language, consentConfig(section, device.store)));
   known.set(key, asking);
-  asking.catch(() => known.delete(key));
+  const forget = () => void known.delete(key);
+  asking.then(() => setTimeout(forget, lifetime), forget);
   return asking;
 }
 

@@ -45,11 +45,11 @@ export function purposesOf(culture: JsonMap, choices: readonly Choice[]): readon
   const placeOf = (id: string) => places.find(({ PurposeId }) => PurposeId === id)?.Order ?? -1;
   return purposeTexts(culture)
     .map(({ id, label, description, customPreferences }) => {
-      const options = customPreferences.flatMap(({ customPreferenceOptions }) => customPreferenceOptions);
       const channels = choices
         .filter(({ purposeId }) => purposeId === id)
         .flatMap((choice) => {
-          const option = options.find(({ id: known }) => known === choice.categoryOptionId);
+          const category = customPreferences.find(({ id: known }) => known === choice.purposeCategoryId);
+          const option = category?.customPreferenceOptions.find(({ id: known }) => known === choice.categoryOptionId);
           return option ? [{ label: option.label.replace(/^.*_/s, ''), choice }] : [];
         })
         .sort((one, other) => (one.label.toLowerCase() < other.label.toLowerCase() ? -1 : 1));
