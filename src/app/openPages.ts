@@ -51,10 +51,10 @@ export class OpenPages {
 
   /** The network is back. What could not be loaded is tried again, below the page on top when it is next seen. */
   retry(): void {
-    for (const { id } of [...this.waiting, ...this.pages]) {
+    for (const { id, valid } of [...this.waiting, ...this.pages]) {
       const controller = this.controllers.get(id);
       controller?.scope.reports.sendAll();
-      if (!controller?.isStandIn) continue;
+      if (!controller || (valid && !controller.isStandIn)) continue;
       if (controller === this.top) controller.reload({ inBackground: true });
       else this.navigation.update(id, { valid: false });
     }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { unansweredResult } from '../../engine/actions/response';
 import { testApp } from '../testing';
 import { ownText } from '../texts/ownText';
 
@@ -29,6 +30,13 @@ test('another language is kept, empties the cache, and lets all open pages load 
   expect(await cache.read('page')).toBeUndefined();
   expect(app.navigation.pages.map(({ valid }) => valid)).toEqual([false, true]);
   expect(app.asked().at(-1)?.url).toBe('backend:/cart');
+});
+
+test('a page that can’t come in the new language yet is not done', async () => {
+  const app = await testApp({ 'backend:/cart': unansweredResult });
+  app.navigation.push({ path: '/cart', address: '/cart', parameters: {} });
+  await app.run('action:change_language', { language: 'es-CO' });
+  expect(app.navigation.current?.valid).toBe(false);
 });
 
 test('whoever moves to another country with another language is signed out, but the choice stays', async () => {

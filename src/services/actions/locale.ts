@@ -16,8 +16,11 @@ export async function changeCountry(request: ActionRequest, app: AppParts): Prom
   await change({ ...storedLocale(app.device.store), country }, app);
   tellOutside(app).catch(app.report);
   await app.device.cache.clear();
-  return fetchOrReload(request, app);
+  return showAnew(request, app);
 }
+
+/** So long the page waits for the resources in its new language, in milliseconds. */
+const patience = 3000;
 
 /** All open pages load again when they are next seen, in the new language. */
 export async function changeLanguage(request: ActionRequest, app: AppParts): Promise<ActionResult | undefined> {
@@ -27,8 +30,8 @@ export async function changeLanguage(request: ActionRequest, app: AppParts): Pro
   app.outside().then((services) => services?.engagement.changeLanguage(language), app.report);
   app.navigation.invalidate({ keepTop: false });
   await app.device.cache.clear();
-  await loadResources(app);
-  return fetchOrReload(request, app);
+  await Promise.race([loadResources(app), new Promise((resolve) => setTimeout(resolve, patience))]);
+  return showAnew(request, app);
 }
 
 /** Accounts belong to a country: whoever moves signs in anew. */
@@ -39,13 +42,21 @@ export async function changeLocale(request: ActionRequest, app: AppParts): Promi
   return keepingLink(app, () => signOut(request, app));
 }
 
+/** A page that could not come as it is now comes when the network is back. */
+async function showAnew(request: ActionRequest, app: AppParts): Promise<ActionResult> {
+  const result = await fetchOrReload(request, app);
+  if (result.unanswered) app.navigation.invalidate({ keepTop: false });
+  return result;
+}
+
 async function change(locale: StoredLocale, app: AppParts): Promise<void> {
-  const { device, life } = app;
+  const { device, life, report } = app;
   if (storedLocale(device.store).country !== locale.country) {
     await finishTelling(app);
     // For those who count visits it is another shop.
     life.hasJustOpened = true;
   }
   storeLocale(device.store, locale);
-  await applyLocale(device);
+  // Without the app's own texts in that language the shop's are good enough.
+  await applyLocale(device).catch(report);
 }
