@@ -72,7 +72,12 @@ interface Attribute {
 }
 interface Entry {
   readonly spanId?: string;
+  readonly name?: string;
+  /** 1 for what happens within the app. */
+  readonly kind?: number;
   readonly timeUnixNano?: string;
+  readonly startTimeUnixNano?: string;
+  readonly endTimeUnixNano?: string;
   readonly attributes: readonly Attribute[];
 }
 interface Telemetry {
@@ -80,17 +85,21 @@ interface Telemetry {
   readonly resourceSpans?: readonly { resource: { attributes: Attribute[] }; scopeSpans: { spans: Entry[] }[] }[];
 }
 
-/** Errors and requests, in the form of OpenTelemetry. */
+/** Errors, requests and waiting shoppers, in the form of OpenTelemetry. */
 function telemetry(path: string, { resourceLogs = [], resourceSpans = [] }: Telemetry): Calls {
   const [first] = [...resourceLogs, ...resourceSpans];
   const entries = [
     ...resourceLogs.flatMap(({ scopeLogs }) => scopeLogs.flatMap(({ logRecords }) => logRecords)),
     ...resourceSpans.flatMap(({ scopeSpans }) => scopeSpans.flatMap(({ spans }) => spans)),
   ];
-  const calls = entries.map(({ spanId, timeUnixNano = '', attributes }) => ({
+  const calls = entries.map(({ spanId, name, kind, timeUnixNano = '', attributes, ...span }) => ({
     id: spanId ?? `${timeUnixNano} ${JSON.stringify(attributes)}`,
     time: timeUnixNano,
-    operation: path === 'v1/logs' ? 'error' : 'request',
+    operation: path === 'v1/logs' ? 'error' : kind === 1 ? 'wait' : 'request',
+    ...(kind === 1 && {
+      name,
+      seconds: Math.round((Number(span.endTimeUnixNano) - Number(span.startTimeUnixNano)) / 1e6) / 1000,
+    }),
     ...plain(attributes),
   }));
   return { device: String(plain(first?.resource.attributes ?? [])['service.instance.id']), calls };

@@ -148,7 +148,7 @@ export function createApp(print: (error: unknown) => void): App {
       },
       placeholder: (call) => placeholderFor(call, documents),
       standIn: () => standIn(app).render ?? {},
-      measure: () => () => {},
+      measure: incidents.measure,
     });
   });
   window.addEventListener('storage', ({ key, oldValue, newValue }) => {

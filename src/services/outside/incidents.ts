@@ -1,4 +1,5 @@
 import type { Exchange } from '../../network/parts';
+import { newTrace } from './identifiers';
 
 /** What the monitoring service may hear of. Times are in milliseconds since 1970. */
 export type Incident =
@@ -13,6 +14,14 @@ export type Incident =
       /** Without its query, which may tell of the shopper. */
       readonly address: string;
       readonly status: number;
+    }
+  | {
+      /** So long a shopper has waited for an answer. */
+      readonly kind: 'wait';
+      readonly at: number;
+      readonly endedAt: number;
+      readonly trace: string;
+      readonly name: string;
     };
 
 /** The service's code comes after the first page; so much of what happened before is kept for it. */
@@ -24,6 +33,13 @@ export class Incidents {
 
   readonly error = (error: unknown): void => {
     this.#add({ kind: 'error', at: Date.now(), error });
+  };
+
+  /** Starts a clock; the result stops it. */
+  readonly measure = (name: string) => {
+    const at = Date.now();
+    const trace = newTrace();
+    return () => this.#add({ kind: 'wait', at, endedAt: Date.now(), trace, name: name.replace(/\?.*/s, '') });
   };
 
   readonly exchange = ({ request, headers, response, startedAt }: Exchange): void => {

@@ -14,12 +14,17 @@ import { post } from './service';
 import type { UserTraits } from './traits';
 
 type Problem = Extract<Incident, { kind: 'error' }>;
-type Request = Extract<Incident, { kind: 'request' }>;
+/** What takes its time: a request, or a shopper who waits. */
+type Span = Extract<Incident, { trace: string }>;
 
-/** Tells a monitoring service of errors and slow requests, in the JSON form of OpenTelemetry. */
+/** There are many, and none is urgent: so many go out together. */
+const manyWaits = 20;
+
+/** Tells a monitoring service of errors, requests and waiting shoppers, in the JSON form of OpenTelemetry. */
 export class Monitoring {
   readonly #problems: Outbox<Problem>;
-  readonly #requests: Outbox<Request>;
+  readonly #requests: Outbox<Span>;
+  readonly #waits: Outbox<Span>;
   #user: JsonMap = {};
   /** What the service itself has done wrong last. It can't be told of that: each telling would be the next problem. */
   #ownProblem: unknown;
@@ -38,14 +43,12 @@ export class Monitoring {
         return this.#send('logs', { resourceLogs: [{ resource: this.#resource(), scopeLogs }] });
       },
     });
-    this.#requests = new Outbox({
-      device,
-      report,
-      send: (requests) => {
-        const scopeSpans = [{ scope, spans: requests.map(span) }];
-        return this.#send('traces', { resourceSpans: [{ resource: this.#resource(), scopeSpans }] });
-      },
-    });
+    const sendSpans = (incidents: readonly Span[]) => {
+      const scopeSpans = [{ scope, spans: incidents.map(span) }];
+      return this.#send('traces', { resourceSpans: [{ resource: this.#resource(), scopeSpans }] });
+    };
+    this.#requests = new Outbox({ device, report, send: sendSpans });
+    this.#waits = new Outbox({ device, report, send: sendSpans, enough: manyWaits });
   }
 
   /** It hears nothing of what happened while it was not allowed to. */
@@ -55,6 +58,7 @@ export class Monitoring {
     if (!isAllowed) this.#user = {};
     const hear = (incident: Incident) => {
       if (incident.kind === 'request') void this.#requests.add(incident, mayLeave);
+      else if (incident.kind === 'wait') void this.#waits.add(incident, mayLeave);
       else if (incident.error !== this.#ownProblem) void this.#problems.add(incident, mayLeave);
     };
     this.incidents.follow(isAllowed ? hear : undefined);
@@ -79,7 +83,7 @@ export class Monitoring {
   }
 
   async flush(): Promise<void> {
-    await Promise.all([this.#problems.flush(), this.#requests.flush()]);
+    await Promise.all([this.#problems, this.#requests, this.#waits].map((outbox) => outbox.flush()));
   }
 
   readonly #report = (error: unknown): void => {
@@ -134,15 +138,18 @@ function withoutQueries(words: string): string {
   return words.replace(/(\w:\/\/[^\s?#"']+)[?#][^\s"']*/g, '$1');
 }
 
-function span({ at, endedAt, trace, method, address, status }: Request): object {
+function span(incident: Span): object {
+  const { at, endedAt, trace } = incident;
   const [, traceId, spanId] = trace.split('-');
+  const times = { traceId, spanId, startTimeUnixNano: nanoseconds(at), endTimeUnixNano: nanoseconds(endedAt) };
+  if (incident.kind === 'wait') {
+    return { ...times, name: incident.name, kind: 1, attributes: attributes({ category: 'action' }) };
+  }
+  const { method, address, status } = incident;
   return {
-    traceId,
-    spanId,
+    ...times,
     name: method,
     kind: 3,
-    startTimeUnixNano: nanoseconds(at),
-    endTimeUnixNano: nanoseconds(endedAt),
     attributes: attributes({
       'http.request.method': method,
       'url.full': address,

@@ -1,7 +1,7 @@
 import type { Device } from '../../platform/device';
 
-/** Messages go out together: so many, or after so many milliseconds. */
-const enough = 3;
+/** Messages go out together: so many, unless told otherwise, or after so many milliseconds. */
+const usual = 3;
 const patience = 30_000;
 /** A service that is away for long hears only of the latest. */
 const most = 200;
@@ -12,6 +12,7 @@ interface Waiting<Message> {
 }
 
 interface Parts<Message> {
+  readonly enough?: number;
   readonly device: Pick<Device, 'isOnline'>;
   readonly send: (messages: readonly Message[]) => Promise<void>;
   readonly report: (error: unknown) => void;
@@ -50,6 +51,7 @@ export class Outbox<Message> {
 
   /** What comes while others are on their way goes out together. */
   #goOn(): void {
+    const { enough = usual } = this.#parts;
     if (this.#waiting.length >= enough && !this.#isDown && this.#underway === 0) void this.flush();
     else if (this.#waiting.length > 0) this.#timer ??= setTimeout(() => this.flush(), patience);
   }

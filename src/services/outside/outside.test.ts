@@ -233,7 +233,7 @@ test('whoever comes from a campaign sees the page that it was about', async () =
   expect(openPage.mock.calls).toEqual([['/product?id=cola&mediaSource=radio']]);
 });
 
-test('the monitoring service hears of errors without their secrets, and of none from before the consent', async () => {
+test('the monitoring service hears of errors and waits without their secrets, and of none from before the consent', async () => {
   const { services, incidents, allow } = await shopper({}, false);
   incidents.error(new Error('before'));
   await services.begin();
@@ -241,9 +241,13 @@ test('the monitoring service hears of errors without their secrets, and of none 
   allow(true);
   await services.begin();
   incidents.error(new Error('token=abc&page=1'));
+  incidents.measure('US_/orders?id=abc')();
   await services.flush();
-  const [{ body = '' } = {}] = sent.filter(({ operation }) => operation === 'telemetry') as { body?: string }[];
-  expect(JSON.parse(body).resourceLogs[0].scopeLogs[0].logRecords).toHaveLength(1);
-  expect(body).toContain('page=1');
-  expect(body).not.toContain('abc');
+  const [logs = '', spans = ''] = sent.flatMap(({ operation, body }) =>
+    operation === 'telemetry' ? String(body) : [],
+  );
+  expect(JSON.parse(logs).resourceLogs[0].scopeLogs[0].logRecords).toHaveLength(1);
+  expect(logs).toContain('page=1');
+  expect(spans).toContain('US_/orders');
+  expect(logs + spans).not.toContain('abc');
 });
