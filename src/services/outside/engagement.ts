@@ -76,7 +76,8 @@ export class Engagement {
       ['setStringCustomUserAttribute', { key: 'user_coupon_id', value: account }, account],
     ];
     for (const [operation, own, value] of details) if (isThere(value)) await this.#tell(operation, own);
-    await this.flush();
+    // Others wait for the end of this, but not for the answer.
+    void this.flush();
   }
 
   async changeLanguage(language: string): Promise<void> {
