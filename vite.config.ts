@@ -38,11 +38,13 @@ export default defineConfig({
       optimization: { inlineConst: { mode: 'all' } },
       output: {
         entryFileNames: ({ name }) => (name === 'service-worker' ? '[name].js' : 'assets/[name]-[hash].js'),
-        // The first page loads two files: one asks for it, the other draws it. Left alone, its code would come in
-        // twenty, which compress worse.
+        // The first page loads three files: one asks for the configuration, one for the page, and one draws it. Left
+        // alone, its code would come in twenty, which compress worse.
         codeSplitting: {
           groups: [
-            { name: 'app', test: /^(?!.*serviceWorker)/, tags: ['$initial'] },
+            { name: 'connection', test: /^(?!.*(serviceWorker|app\/main\.ts|index\.html))/, tags: ['$initial'] },
+            { name: 'connection', test: /rolldown.runtime/ },
+            { name: 'opening', test: /\/app\/(createApp|firstPage)\.ts$/ },
             { name: 'screen', test: /\/(app\/screen|components\/firstPage)\.tsx?$/ },
           ],
         },

@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { AppView } from '../src/app/AppView';
+import { openConnection } from '../src/app/connection';
 import { createApp } from '../src/app/createApp';
 import { loadResources } from '../src/services/actions/resources';
 
@@ -34,9 +35,10 @@ export async function openApp(pages: Readonly<Record<string, readonly unknown[]>
   const element = document.createElement('div');
   document.body.append(element);
   const root = createRoot(element);
-  const app = createApp((error) => {
+  const report = (error: unknown) => {
     throw error;
-  });
+  };
+  const app = createApp(openConnection(report, () => {}));
   root.render(<AppView app={app} />);
   await loadResources(app);
   app.navigation.push({ path: first, address: first, parameters: {} });

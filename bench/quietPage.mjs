@@ -22,6 +22,8 @@ export async function quietProfile(browser) {
           waiting.set(id, resolve);
           tools.send('Target.sendMessageToTarget', { sessionId, message: JSON.stringify({ id, method, params }) });
         });
+      // The browser's own bars take a part of its window.
+      await send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false });
       return {
         send,
         async evaluate(expression) {

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { gzipSync } from 'node:zlib';
 import { accountAddress } from './accountPage';
 import type { Answer, Call } from './call';
 import { changeCart } from './cartPage';
@@ -42,6 +43,11 @@ interface Incoming {
   readonly url: URL;
   readonly request: IncomingMessage;
   readonly pages: string | undefined;
+}
+
+/** Texts travel packed, at a third of their size. */
+export function takesPacked({ headers }: IncomingMessage): boolean {
+  return /\bgzip\b/.test(String(headers['accept-encoding']));
 }
 
 /** "/api/...", or "/es-CO/api/..." for an answer in Spanish. */
@@ -88,8 +94,14 @@ export async function answer({ url, request, pages }: Incoming, response: Server
     start && handlers[start]?.({ origin, language: language ?? 'en-US', name, fields, device, phone, visitor, pages });
   const document = translate(found || { responseCode: 404 }, language ?? 'en-US');
   const status = (typeof document === 'object' && document.responseCode) || 200;
-  response.writeHead(status, { 'content-type': 'application/json', 'cache-control': 'no-store' });
-  response.end(typeof document === 'string' ? document : JSON.stringify({ ...document, responseCode: status }));
+  const text = typeof document === 'string' ? document : JSON.stringify({ ...document, responseCode: status });
+  const isPacked = takesPacked(request);
+  response.writeHead(status, {
+    'content-type': 'application/json',
+    'cache-control': 'no-store',
+    ...(isPacked && { 'content-encoding': 'gzip' }),
+  });
+  response.end(isPacked ? gzipSync(text) : text);
 }
 
 /** A form's fields; of a file only what it is called and how large it is. */

@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { extname, join, normalize } from 'node:path';
 import { createGzip } from 'node:zlib';
 import type { ViteDevServer } from 'vite';
-import { answer, isForBackend } from './backend';
+import { answer, isForBackend, takesPacked } from './backend';
 
 interface Options {
   readonly port: number;
@@ -65,8 +65,7 @@ function sendFile(folder: string, path: string, response: ServerResponse): void 
   }
   const file = found ? wanted : join(folder, documentFor(path));
   const type = contentTypes[extname(file)] ?? 'application/octet-stream';
-  // Texts travel packed, at a third of their size.
-  const isPacked = /text|json|svg/.test(type) && /\bgzip\b/.test(String(response.req.headers['accept-encoding']));
+  const isPacked = /text|json|svg/.test(type) && takesPacked(response.req);
   response.writeHead(200, {
     'content-type': type,
     // What else a page may do, it says itself. Others can't put it into a frame of theirs.

@@ -23,7 +23,7 @@ const policy = {
  * What every start needs besides the first script, which goes first and asks for the first page: the code that draws
  * the app, and what tells the backend which phone it is. The browser asks for them at once.
  */
-const soon = ['screen', 'deviceToken'];
+const soon = ['opening', 'deviceToken'];
 
 /** Adds to the built app's page what the development server could not live with. */
 export function builtPage(): Plugin {
@@ -45,7 +45,11 @@ export function builtPage(): Plugin {
             ...styles.map((file) => `<link rel="preload" as="style" crossorigin href="/${file}" />`),
           );
         }
-        return html.replace('<meta charset="utf-8" />', (first) => [first, ...tags].join('\n    '));
+        // The first script stands before them: it gets the connection that is open already.
+        const [policyTag = '', ...others] = tags;
+        return html
+          .replace('<meta charset="utf-8" />', (first) => `${first}\n    ${policyTag}`)
+          .replace('</head>', (end) => `  ${others.join('\n    ')}\n  ${end}`);
       },
     },
   };

@@ -1,39 +1,28 @@
 import { lateRegistry } from '../components/lateRegistry';
 import { developerHandlers } from '../developer/handlers';
-import { developerTools } from '../developer/tools';
 import { itemCall } from '../engine/actions/call';
 import { ActionQueues } from '../engine/actions/queue';
 import type { ComponentRegistry, DrawnComponent } from '../engine/nodes/registry';
 import { problemText } from '../engine/nodes/scope';
-import type { StoredTemplate } from '../engine/nodes/templates';
 import { PageController } from '../engine/pages/PageController';
 import { ContextDataStore } from '../engine/state/contextData';
 import { StateEngine } from '../engine/state/engine';
 import { Listeners } from '../engine/state/listeners';
-import { createNetwork } from '../network/network';
-import { appInfo } from '../platform/appInfo';
-import { buildSettings } from '../platform/buildSettings';
-import { browserDevice } from '../platform/device';
 import { isLocaleKey, sessionMark, storedLocale } from '../platform/settings';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import type { AppParts } from '../services/actions/handler';
 import { standIn } from '../services/actions/loading';
-import { addTemplates } from '../services/actions/resources';
 import { followResult } from '../services/actions/results';
-import { networkSettings } from '../services/configuration/networkSettings';
-import { Sections } from '../services/configuration/sections';
-import { serviceHeaders } from '../services/configuration/serviceHeaders';
 import { isOwnLink, receiveLink } from '../services/links/links';
 import { Messages } from '../services/messages/messages';
-import { Navigation, type OpenPage } from '../services/navigation/navigation';
+import type { OpenPage } from '../services/navigation/navigation';
 import { outsideDoor } from '../services/outside/door';
-import { Incidents } from '../services/outside/incidents';
 import { placeholderFor } from '../services/pages/placeholder';
-import { Session } from '../services/session/session';
 import { lastFirstPage } from '../services/start/lastFirstPage';
 import { AppLife } from '../services/start/life';
 import { ownText } from '../services/texts/ownText';
 import { followLife } from './awayAndBack';
+import type { Connection } from './connection';
 import { OpenPages } from './openPages';
 
 export interface App extends AppParts {
@@ -42,47 +31,13 @@ export interface App extends AppParts {
 }
 
 /** Puts the app together. Nothing is loaded or shown yet. */
-export function createApp(print: (error: unknown) => void): App {
-  const incidents = new Incidents();
-  const report = (error: unknown) => {
-    print(error);
-    incidents.error(error);
-  };
-  const device = browserDevice();
+export function createApp(connection: Connection): App {
+  const { incidents, tools, ...parts } = connection;
+  const { device, navigation, templates, report } = parts;
   const { store, documents } = device;
   const components = lateRegistry();
   const states = new ContextDataStore();
   const engine = new StateEngine(states, report);
-  const templates: StoredTemplate[] = [];
-  const navigation = new Navigation();
-  const build = buildSettings();
-  const sections = new Sections({ settings: build, device, report });
-  const session = new Session({ device, sections, settings: build, report });
-  // The comparison is made when the app is built. Shoppers get nothing of the developers' tools.
-  const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? developerTools() : undefined;
-  const settings = () => networkSettings(build, sections, tools?.choice);
-  const ownHeaders = serviceHeaders({ sections, device, developerChoice: tools?.choice, report });
-
-  const network = createNetwork({
-    fetch: (...request) => fetch(...request),
-    device,
-    app: appInfo,
-    pages: () => ({
-      current: navigation.current?.path,
-      previous: navigation.previousPath,
-      mediaSource: navigation.mediaSource,
-    }),
-    settings,
-    headers: async () => ({ ...(await ownHeaders()), ...(await session.headers()) }),
-    renewSession: (refused) => session.renew(refused),
-    track: (...event) => app.track(...event),
-    addTemplates: (added) => addTemplates(templates, added),
-    onExchange(exchange) {
-      incidents.exchange(exchange);
-      tools?.requests.record(exchange);
-    },
-    report,
-  });
 
   const runOnPage: AppParts['runOnPage'] = (action) => {
     const call = itemCall(action, states);
@@ -99,22 +54,15 @@ export function createApp(print: (error: unknown) => void): App {
   };
   const messages = new Messages({ navigation, run: runOnPage, dismissText: () => ownText('dismiss', store) });
   const app: AppParts = {
-    navigation,
+    ...parts,
     messages,
-    network,
-    sections,
-    session,
     consentChanges: new Listeners(),
-    device,
     life: new AppLife(),
     engine,
-    templates,
-    configurationAddress: () => settings().configurationAddress,
     ownOrigins: [location.origin],
     runOnPage,
     track: (...event) => void app.outside().then((services) => services?.track(...event), report),
     outside: outsideDoor(() => ({ ...app, openPage }), incidents),
-    report,
   };
 
   const dispatcher = new ActionDispatcher(app, tools && developerHandlers(tools), tools?.events.record);

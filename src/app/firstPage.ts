@@ -1,9 +1,10 @@
-import { buildSettings } from '../platform/buildSettings';
 import { randomId } from '../platform/randomId';
-import { journeyAnswer, storedLocale, storeLocale } from '../platform/settings';
+import { journeyAnswer } from '../platform/settings';
+import type { loadResources } from '../services/actions/resources';
 import { pageToOpen } from '../services/links/links';
 import { type AppAddress, readLink } from '../services/navigation/address';
 import type { OpenPage } from '../services/navigation/navigation';
+import { returnPath } from '../services/session/parts';
 import { lastFirstPage } from '../services/start/lastFirstPage';
 import { launch } from '../services/start/launch';
 import { applyLocale } from '../services/texts/ownText';
@@ -11,20 +12,17 @@ import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
 
 /** Opens what the browser's address names: what was open before a reload, a page over the first one, or the first. */
-export async function openFirstPage(app: App): Promise<void> {
+export async function openFirstPage(app: App, resources?: ReturnType<typeof loadResources>): Promise<void> {
   const { navigation } = app;
   const { store, tab } = app.device;
-  const { language, country } = storedLocale(store);
-  if (!language || !country) storeLocale(store, buildSettings().firstLocale);
   applyLocale(app.device).catch(app.report);
   // Whoever has just signed out was spared the question for consent, until this start.
   store.write('runNextExecution', 'false');
-  // People sign in on pages of the authorization server, which sends them back to this address.
-  if (location.pathname === '/oauth/redirect') await leaveRedirect(app);
+  if (location.pathname === returnPath) await leaveRedirect(app);
   const isBack = tab.read(journeyAnswer) !== undefined;
   const goOn = isBack ? await (await import('./returnFromJourney')).returnFromJourney(app) : undefined;
 
-  const start = await launch(app);
+  const start = await launch(app, resources);
   const history = new BrowserHistory(navigation, window);
   if (!history.restore()) {
     const { href, pathname, search } = location;

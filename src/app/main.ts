@@ -1,9 +1,9 @@
-import { findLostIcons } from '../design/lostIcons';
 import { browserKeyValueStore } from '../platform/keyValueStore';
-import { beginServices } from '../services/start/afterFirstPage';
-import { createApp } from './createApp';
+import { journeyAnswer } from '../platform/settings';
+import { loadResources } from '../services/actions/resources';
+import { returnPath } from '../services/session/parts';
+import { openConnection } from './connection';
 import { showFailedStart } from './failedStart';
-import { openFirstPage } from './firstPage';
 import { keepApp } from './keepApp';
 
 /** The first page comes first; after so many milliseconds there is time to keep the app for times without a network. */
@@ -15,14 +15,21 @@ const report = (error: unknown) => console.error(error);
 
 start().catch(showFailure);
 
-/** The app asks for its first page while the code that draws it is still on its way. */
+/** While a part of the app is still on its way, the one before it asks the backend for what it can. */
 async function start(): Promise<void> {
-  const app = createApp(report);
-  const [{ drawApp }] = await Promise.all([import('./screen'), openFirstPage(app)]);
+  // A poor connection is for the first of them first.
+  const [parts, opening, drawing] = [import('./createApp'), import('./firstPage'), import('./screen')];
+  const connection = openConnection(report, (...event) => void creation.then(({ track }) => track(...event), report));
+  // Whoever comes back from signing in is a stranger for a moment still.
+  const isBack = location.pathname === returnPath || connection.device.tab.read(journeyAnswer) !== undefined;
+  const resources = isBack ? undefined : loadResources(connection);
+  const creation = parts.then(({ createApp }) => createApp(connection));
+  const [app, { openFirstPage }] = await Promise.all([creation, opening]);
+  const [{ drawApp }] = await Promise.all([drawing, openFirstPage(app, resources)]);
   await drawApp(app, showFailure);
   await logoSeen();
   endSplash();
-  findLostIcons();
+  const { beginServices } = await import('../services/start/afterFirstPage');
   beginServices(app);
 }
 

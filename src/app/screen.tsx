@@ -1,6 +1,7 @@
-import { type ReactNode, startTransition, useLayoutEffect } from 'react';
+import { type ReactNode, startTransition, useLayoutEffect, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import '../design/fonts.css';
+import { findLostIcons } from '../design/lostIcons';
 import { ignoreLateTaps } from '../platform/impatience';
 import { AppView } from './AppView';
 import type { App } from './createApp';
@@ -8,8 +9,8 @@ import type { App } from './createApp';
 /** After so many milliseconds a placeholder is better than the logo. */
 const patience = 1000;
 
-/** Most texts are drawn in them. They come while the page is read. */
-for (const font of ['1em WorkSans', '600 1em Barlow']) document.fonts.load(font).catch(() => {});
+/** Most texts are drawn in them. They come while the page is drawn, and not before: it needs the line for itself. */
+const fonts = ['1em WorkSans', '600 1em Barlow'];
 
 /** Draws the app from now on. It ends when there is something to see. */
 export async function drawApp(app: App, onFailure: (error: unknown) => void): Promise<void> {
@@ -20,19 +21,34 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
   });
   ignoreLateTaps(document);
   await somethingToSee(app);
+  for (const font of fonts) document.fonts.load(font).catch(() => {});
+  const release = app.pages.top?.content.hold();
   // In small steps, so that the page is asked for and its answer is read meanwhile.
   await new Promise<void>((resolve) => {
     const view = (
-      <Drawn then={resolve}>
+      <Drawn
+        then={() => {
+          release?.();
+          resolve();
+        }}
+      >
         <AppView app={app} />
       </Drawn>
     );
-    startTransition(() => root.render(view));
+    const draw = () => root.render(view);
+    if (app.pages.top?.content.isRemembered) startTransition(draw);
+    else draw();
   });
+  findLostIcons();
 }
 
 function Drawn({ then, children }: { then: () => void; children: ReactNode }): ReactNode {
-  useLayoutEffect(then, [then]);
+  const [, follow] = useState(false);
+  useLayoutEffect(() => {
+    then();
+    // The page listens for its answer once its effects have run. They do before the next drawing, and so before a frame.
+    follow(true);
+  }, [then]);
   return children;
 }
 

@@ -1,6 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import { vi } from 'vitest';
 import { AppView } from './AppView';
+import { openConnection } from './connection';
 import { createApp } from './createApp';
 import { openFirstPage } from './firstPage';
 
@@ -46,7 +47,8 @@ export async function startApp(link: string, answers: Readonly<Record<string, ()
   localStorage.removeItem('last_first_page');
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
-  const app = createApp(vi.fn());
+  const connection = openConnection(vi.fn(), (...event) => app.track(...event));
+  const app = createApp(connection);
   root.render(<AppView app={app} />);
   await openFirstPage(app);
   return {

@@ -8,7 +8,7 @@ import type { Props } from '../../engine/nodes/settle';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';
 import css from './bars.module.css';
-import { BottomBarFlexDefinition, BottomBarFlexLegacyProperties } from './laterDefinitions';
+import { BottomBarFlexDefinition, BottomBarFlexLegacyProperties } from './definitions';
 
 type BottomBarProps = Props<typeof BottomBarFlexDefinition, { readonly children: ReactNode }>;
 

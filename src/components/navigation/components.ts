@@ -1,4 +1,3 @@
-import { bottomBarFlex } from './bottomBarFlex';
 import { flexibleSpaceBar } from './flexibleSpaceBar';
 import { indicator, indicatorList } from './indicators';
 import { pagination } from './pagination';
@@ -16,6 +15,5 @@ export const components = {
   indicatorList,
   tabs,
   pagination,
-  bottomBarFlex,
   sideNav,
 };

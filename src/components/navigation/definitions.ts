@@ -8,7 +8,7 @@ import {
 } from '../../design/enumerations';
 import { color, space } from '../../design/tokens';
 import { ActionDefinition, action } from '../../engine/actions/records';
-import { bound, plain } from '../../engine/nodes/fields';
+import { asText, bound, plain } from '../../engine/nodes/fields';
 import { header, type NodeDefinition, node, nodes } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
 import { anything, isMap, listOf, present, real, spelled, text, truth } from '../../records/kinds';
@@ -138,4 +138,26 @@ export const TopNavigationActionLegacyProperties = record('TopNavigationActionLe
   action: action(),
   semanticLabel: text(),
   key: text(),
+});
+
+export const BottomBarFlexStyleOverrides = record('BottomBarFlexStyleOverrides', {
+  backgroundColor: bound.oneOf(color)(),
+  borderTopColor: bound.oneOf(color)(),
+  horizontalPadding: bound.real(),
+  verticalPadding: bound.real(),
+});
+
+export const BottomBarFlexDefinition = record('BottomBarFlexDefinition', {
+  ...header,
+  child: present(bound.node()),
+  styleOverrides: nested(BottomBarFlexStyleOverrides)(),
+});
+
+export const BottomBarFlexLegacyProperties = record('BottomBarFlexLegacyProperties', {
+  horizontalPadding: real(),
+  verticalPadding: real(),
+  backgroundColor: asText(),
+  backgroudColor: asText(),
+  topBorder: truth(true),
+  child: present(node()),
 });

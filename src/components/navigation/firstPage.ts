@@ -1,3 +1,4 @@
+import { bottomBarFlex } from './bottomBarFlex';
 import { navBottomBar } from './navBottomBar';
 import { appBar, topNavigation } from './topNavigation';
 import { topNavigationAction } from './topNavigationAction';
@@ -7,6 +8,7 @@ export const components = {
   appBar,
   topNavigationAction,
   appBarAction: topNavigationAction,
+  bottomBarFlex,
   navBottomBar,
   bottomBar: navBottomBar,
 };

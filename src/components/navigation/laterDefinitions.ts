@@ -12,7 +12,7 @@ import {
 } from '../../design/enumerations';
 import { color, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
-import { asText, bound, plain } from '../../engine/nodes/fields';
+import { bound, plain } from '../../engine/nodes/fields';
 import { header, node } from '../../engine/nodes/node';
 import { anything, listOf, oneOf, present, real, required, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
@@ -168,19 +168,6 @@ export const PaginationDefinition = record('PaginationDefinition', {
   styleOverrides: nested(PaginationStyleOverrides)(),
 });
 
-export const BottomBarFlexStyleOverrides = record('BottomBarFlexStyleOverrides', {
-  backgroundColor: bound.oneOf(color)(),
-  borderTopColor: bound.oneOf(color)(),
-  horizontalPadding: bound.real(),
-  verticalPadding: bound.real(),
-});
-
-export const BottomBarFlexDefinition = record('BottomBarFlexDefinition', {
-  ...header,
-  child: present(bound.node()),
-  styleOverrides: nested(BottomBarFlexStyleOverrides)(),
-});
-
 export const IndicatorListStyleOverrides = record('IndicatorListStyleOverrides', {
   indicatorBetweenPadding: bound.oneOf(space)(),
   indicatorSpacing: bound.oneOf(space)(),
@@ -253,13 +240,4 @@ export const IndicatorLegacyProperties = record('IndicatorLegacyProperties', {
   diameter: real(8),
   color: text('gray_400'),
   semanticLabel: text(),
-});
-
-export const BottomBarFlexLegacyProperties = record('BottomBarFlexLegacyProperties', {
-  horizontalPadding: real(),
-  verticalPadding: real(),
-  backgroundColor: asText(),
-  backgroudColor: asText(),
-  topBorder: truth(true),
-  child: present(node()),
 });

@@ -21,6 +21,7 @@ export class PageContent {
   private isOutdated = false;
   /** The screen shows another document until the next drawing. */
   private isNew = false;
+  private isHeld = false;
   private readonly listeners = new Listeners();
   private readonly parts = new Set<PageContent>();
 
@@ -54,6 +55,18 @@ export class PageContent {
       this.rememberedSource = document;
       this.update({ remembered: readPage(document) }, document);
     });
+  }
+
+  /**
+   * Nothing changes on the screen until the result is called: an answer that comes in the middle of the first drawing
+   * would make it begin anew.
+   */
+  hold(): () => void {
+    this.isHeld = true;
+    return () => {
+      this.isHeld = false;
+      if (this.drawn !== this.latest && !this.loading) this.draw();
+    };
   }
 
   /** Ends when the page has come. */
@@ -144,9 +157,10 @@ export class PageContent {
   }
 
   private draw(): void {
+    this.loading = undefined;
+    if (this.isHeld) return;
     if (this.isNew) this.startAnew(this.drawn.remembered !== undefined);
     this.isNew = false;
-    this.loading = undefined;
     this.drawn = this.latest;
     this.listeners.tell();
   }

@@ -13,11 +13,14 @@ import type { AppParts } from './handler';
 /** The first page comes first; after so many milliseconds the phone has time for the offline page. */
 const calm = 5000;
 
+/** What it takes to load them. The start does it before there is an app. */
+type Parts = Pick<AppParts, 'network' | 'device' | 'templates' | 'configurationAddress' | 'report'>;
+
 /**
  * Puts on the phone what the app needs before it can show pages. What can't be had stays as it was. `force` asks the
  * backend even when the cache has an answer. True when the backend has told which pages there are.
  */
-export async function loadResources(app: AppParts, force = false): Promise<boolean> {
+export async function loadResources(app: Parts, force = false): Promise<boolean> {
   repairStore(app.device.store);
   storeOwnLocale(app.device.store);
   const areNewest = await loadRoutes(app, force).catch(app.report);
@@ -31,14 +34,14 @@ export async function loadResources(app: AppParts, force = false): Promise<boole
 const renewing = new WeakMap<Device, Promise<boolean>>();
 
 /** The backend has newer resources than the phone. However many notice it at once, they are loaded once. */
-export function renewResources(app: AppParts): Promise<boolean> {
+export function renewResources(app: Parts): Promise<boolean> {
   const { device } = app;
   const running = renewing.get(device) ?? loadResources(app, true).finally(() => renewing.delete(device));
   renewing.set(device, running);
   return running;
 }
 
-async function loadRoutes(app: AppParts, force: boolean): Promise<boolean> {
+async function loadRoutes(app: Parts, force: boolean): Promise<boolean> {
   const { network, device } = app;
   const { store, documents } = device;
   const answer = network.request({ url: app.configurationAddress(), method: 'get', parameters: {}, force });
@@ -49,7 +52,7 @@ async function loadRoutes(app: AppParts, force: boolean): Promise<boolean> {
   return !(await answer).failed;
 }
 
-async function loadOfflinePage({ network, device }: AppParts, force: boolean): Promise<void> {
+async function loadOfflinePage({ network, device }: Parts, force: boolean): Promise<void> {
   const { store, documents } = device;
   const route = await findRoute(documents.routes, store.read('offline_resource') ?? '/core_offline');
   if (route?.url) await network.request({ url: route.url, method: 'get', parameters: {}, force });
@@ -63,7 +66,7 @@ function storeOwnLocale(store: KeyValueStore): void {
   storeLocale(store, { language: baseName, country: region });
 }
 
-async function loadTemplates({ device, templates, report }: AppParts): Promise<void> {
+async function loadTemplates({ device, templates, report }: Parts): Promise<void> {
   const stored = await device.documents.templates.all();
   const read = ({ identity, value }: JsonMap) => ({
     identity: TemplateIdentity.read(identity),

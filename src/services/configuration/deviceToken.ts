@@ -39,7 +39,7 @@ export class DeviceToken {
   /** Undefined when the section asks for none, or none can be made. */
   async read(section: JsonMap): Promise<string | undefined> {
     const { min_version, expiration_time_in_seconds, key_identification } = TokenSettings.read(section);
-    const isOldApp = appInfo.version.localeCompare(min_version, 'en', { numeric: true }) < 0;
+    const isOldApp = isOlder(appInfo.version, min_version);
     if (isOldApp || !section.device_certificate || expiration_time_in_seconds <= 0) return undefined;
 
     const subjectClaim = settingOfApp(section, 'sub_override');
@@ -69,4 +69,12 @@ export class DeviceToken {
     const subject = claims[String(subjectClaim)];
     return subject === undefined ? claims : { ...claims, sub: subject };
   }
+}
+
+/** The browser's own comparison takes a cheap phone longer than the signature. */
+function isOlder(version: string, other: string): boolean {
+  const numbers = version.split('.').map(Number);
+  const others = other.split('.').map(Number);
+  const place = others.findIndex((number, index) => number !== (numbers[index] ?? 0));
+  return place >= 0 && (numbers[place] ?? 0) < (others[place] ?? 0);
 }

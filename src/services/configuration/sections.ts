@@ -77,6 +77,7 @@ export class Sections {
 
   /** Ends when there are sections to go by: those that the phone has kept, or new ones. */
   async known(): Promise<void> {
+    if (this.#isCurrent()) return;
     const asking = this.refresh();
     await this.#restoring;
     if (!this.#known) await asking;

@@ -7,6 +7,7 @@ import { journeyContext } from '../outside/context';
 import { anonymousId } from '../outside/identifiers';
 import { claimsOf } from './claims';
 import type { Journey } from './keptJourney';
+import { returnPath } from './parts';
 
 /** Where people are sent to. */
 export async function journeyAddress(journey: Journey, app: AppParts): Promise<string> {
@@ -24,7 +25,7 @@ export async function journeyAddress(journey: Journey, app: AppParts): Promise<s
 }
 
 export function returnAddress({ ownOrigins: [origin] }: AppParts): string {
-  return `${origin}/oauth/redirect`;
+  return origin + returnPath;
 }
 
 const prefix = 'additional-';

@@ -9,3 +9,6 @@ export interface SessionParts {
   readonly settings: Pick<BuildSettings, 'authorizationServer'>;
   readonly report: (error: unknown) => void;
 }
+
+/** The authorization server sends people back to this address of the app. */
+export const returnPath = '/oauth/redirect';

@@ -1,0 +1,84 @@
+import { type DeveloperTools, developerTools } from '../developer/tools';
+import type { StoredTemplate } from '../engine/nodes/templates';
+import { createNetwork } from '../network/network';
+import type { NetworkParts } from '../network/parts';
+import { appInfo } from '../platform/appInfo';
+import { buildSettings } from '../platform/buildSettings';
+import { browserDevice } from '../platform/device';
+import { storedLocale, storeLocale } from '../platform/settings';
+import type { AppParts } from '../services/actions/handler';
+import { addTemplates } from '../services/actions/resources';
+import { networkSettings } from '../services/configuration/networkSettings';
+import { Sections } from '../services/configuration/sections';
+import { serviceHeaders } from '../services/configuration/serviceHeaders';
+import { Navigation } from '../services/navigation/navigation';
+import { Incidents } from '../services/outside/incidents';
+import { Session } from '../services/session/session';
+
+/** What it takes to ask the backend, and what comes of its answers. */
+export interface Connection
+  extends Pick<
+    AppParts,
+    'navigation' | 'network' | 'sections' | 'session' | 'device' | 'templates' | 'configurationAddress' | 'report'
+  > {
+  readonly incidents: Incidents;
+  /** Shoppers get nothing of the developers' tools. */
+  readonly tools: DeveloperTools | undefined;
+}
+
+/**
+ * The way to the backend. It is a small file of its own, so that the configuration is on its way before the rest of the
+ * app has come. `track` is told what answers want the outside services to hear.
+ */
+export function openConnection(print: (error: unknown) => void, track: NetworkParts['track']): Connection {
+  const incidents = new Incidents();
+  const report = (error: unknown) => {
+    print(error);
+    incidents.error(error);
+  };
+  const device = browserDevice();
+  const templates: StoredTemplate[] = [];
+  const navigation = new Navigation();
+  const build = buildSettings();
+  const { language, country } = storedLocale(device.store);
+  if (!language || !country) storeLocale(device.store, build.firstLocale);
+
+  const sections = new Sections({ settings: build, device, report });
+  const session = new Session({ device, sections, settings: build, report });
+  // The comparison is made when the app is built.
+  const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? developerTools() : undefined;
+  const settings = () => networkSettings(build, sections, tools?.choice);
+  const ownHeaders = serviceHeaders({ sections, device, developerChoice: tools?.choice, report });
+  const network = createNetwork({
+    fetch: (...request) => fetch(...request),
+    device,
+    app: appInfo,
+    pages: () => ({
+      current: navigation.current?.path,
+      previous: navigation.previousPath,
+      mediaSource: navigation.mediaSource,
+    }),
+    settings,
+    headers: async () => ({ ...(await ownHeaders()), ...(await session.headers()) }),
+    renewSession: (refused) => session.renew(refused),
+    track,
+    addTemplates: (added) => addTemplates(templates, added),
+    onExchange(exchange) {
+      incidents.exchange(exchange);
+      tools?.requests.record(exchange);
+    },
+    report,
+  });
+  return {
+    navigation,
+    network,
+    sections,
+    session,
+    device,
+    templates,
+    configurationAddress: () => settings().configurationAddress,
+    incidents,
+    tools,
+    report,
+  };
+}
