@@ -63,6 +63,10 @@ test('nothing leaves for others before the shopper allows it, nor after it is wi
   await page.goto(`${shop.address}/others`);
   await page.getByText('Order Placed').first().waitFor();
 
+  const otherTab = await phone.newPage();
+  await otherTab.goto(`${shop.address}/home`);
+  await expect.poll(() => otherTab.evaluate(() => sessionStorage.getItem('fraud_detection_id'))).toBeTruthy();
+
   await page.goto(`${shop.address}/privacy`);
   await page.getByText('What we may learn').tap();
   await button(page, 'Only needed').tap();
@@ -72,5 +76,10 @@ test('nothing leaves for others before the shopper allows it, nor after it is wi
   await order(page);
   expect(others).toEqual([]);
   expect(personal.filter((name) => headers.has(name))).toEqual([]);
+
+  const asked = otherTab.waitForRequest('**/api/**');
+  await otherTab.getByRole('button', { name: 'Categories' }).last().tap();
+  const told = (await asked).headers();
+  expect(personal.filter((name) => name in told)).toEqual([]);
   await phone.close();
 });

@@ -2,6 +2,7 @@ import { onIncomingLink } from '../platform/incomingLinks';
 import { onPushMessage } from '../platform/pushMessages';
 import { journeyAnswer } from '../platform/settings';
 import type { AppParts } from '../services/actions/handler';
+import { isAnswerKey } from '../services/consent/gate';
 import { sendUnsentChoices } from '../services/consent/unsent';
 import { receiveLink } from '../services/links/links';
 import { tellOutside } from '../services/start/afterFirstPage';
@@ -35,6 +36,10 @@ export function followLife(app: AppParts, pages: OpenPages): void {
     sendUnsentChoices(app).catch(report);
   });
   app.consentChanges.add(() => void tellOutside(app).catch(report));
+  // What is withdrawn in one tab ends in all.
+  window.addEventListener('storage', ({ key }) => {
+    if (isAnswerKey(key)) app.consentChanges.tell();
+  });
   onIncomingLink((link) => void receiveLink(link, app).catch(report));
   onPushMessage((event) => {
     import('../services/messages/pushMessages').then(({ takePush }) => takePush(event, app)).catch(report);

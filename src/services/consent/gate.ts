@@ -15,6 +15,11 @@ const trackingKey = 'persistent:track_permission';
 /** The consent service's categories that the shopper has decided about: {"C0004": 1}. */
 const categoriesKey = 'consent_categories';
 
+/** Whether one of the shopper's answers stands under this key. */
+export function isAnswerKey(key: string | null): boolean {
+  return key === trackingKey || key === categoriesKey;
+}
+
 export function trackingAnswer(store: KeyValueStore): Answer {
   const stored = store.read(trackingKey);
   return stored === 'enabled' || stored === 'disabled' ? stored : 'notSet';
