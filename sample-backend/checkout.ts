@@ -8,7 +8,6 @@ import { column, expanded, heading, node, note, open, type PageNode, row, send, 
 import { orderServices } from './orderHelp';
 import { deliveryOf, deliveryTimes, findOrder, type Order, payments, withoutNumber } from './orders';
 import { bottomBar, list, nothingYet, section, topBar } from './parts';
-import { pictureAddress } from './pictures';
 
 export function emptyCart(nodeId?: string): PageNode {
   return nothingYet('Your cart is empty', 'Add something cold, something salty or something fresh.', nodeId);
@@ -178,32 +177,42 @@ export function sums(products: number): PageNode[] {
 
 export function thanksPage(call: Call) {
   const order = findOrder(call);
-  const banner = { path: pictureAddress(call.origin, 'banner_delivery'), aspectRatio: 'rectangle1', fill: 'fill' };
+  if (!order) return { type: 'page', appBar: topBar('', []), body: [column([noOrder], { padding: 'qx-space-4' })] };
   return {
     type: 'page',
-    appBar: topBar(order ? `Order ${order.number}` : '', []),
+    appBar: topBar(`Order ${order.number}`, []),
     pullToRefresh: true,
     body: [
       column(
         [
           node('card', {
             bottomPadding: 16,
-            header: order ? deliveryMap(order) : node('image', banner),
+            header: deliveryMap(order),
             child: column([
               heading('Thank you!', { fontSize: 'qx-font-size-6', lineHeight: 'qx-font-line-height-7' }),
-              note(order ? stateOf(order) : 'We are packing your order right now.'),
+              note(stateOf(order)),
               space(16),
               // Far from where "Place order" was: an impatient finger would leave this page unread.
               node('button', { text: 'Back to the shop', variant: 'secondary', onTap: open('/home') }),
             ]),
           }),
-          ...(order ? [...orderDetails(order, call), space(16), orderServices(call, order)] : []),
+          ...orderDetails(order, call),
+          space(16),
+          orderServices(call, order),
         ],
         { padding: 'qx-space-4' },
       ),
     ],
   };
 }
+
+/** Messages and links lead here also after a sign-out. */
+const noOrder = node('pageEmptyState', {
+  headerText: 'This order is not here',
+  text: 'Sign in with the account that placed it.',
+  primaryButtonText: 'Your account',
+  primaryButtonOnPressed: open('/account'),
+});
 
 function orderDetails(order: Order, { language }: Call): PageNode[] {
   return [

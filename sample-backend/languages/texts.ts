@@ -85,7 +85,11 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Place order · {}': ['Hacer pedido · {}', 'تأكيد الطلب · {}'],
   'Place order': ['Hacer pedido', 'تأكيد الطلب'],
   'Thank you!': ['¡Gracias!', 'شكرًا لك!'],
-  'We are packing your order right now.': ['Estamos empacando tu pedido.', 'نحن نجهز طلبك الآن.'],
+  'This order is not here': ['Este pedido no está aquí', 'هذا الطلب ليس هنا'],
+  'Sign in with the account that placed it.': [
+    'Inicia sesión con la cuenta que lo hizo.',
+    'سجّل الدخول بالحساب الذي قدّمه.',
+  ],
   'We are packing order {}. It arrives in about {}.': [
     'Estamos empacando el pedido {}. Llega en unos {}.',
     'نحن نجهز الطلب {}. يصل خلال {} تقريبًا.',
