@@ -115,11 +115,11 @@ export function list(rows: readonly PageNode[]): PageNode {
 
 function productRow(call: Call, product: Product): PageNode {
   const about = row([
-    picture(call, product.id, 56),
+    picture(call, product.id, 48),
     gap(8),
     expanded(column([productName(product), note(product.detail), space(4), price(product)])),
   ]);
-  const buttons = node('container', { width: 112, child: amount(call, product) });
+  const buttons = node('container', { width: 104, child: amount(call, product) });
   return {
     ...row([expanded(wayTo(product, about)), gap(8), buttons], { padding: 'qx-space-4' }),
     key: `row-${product.id}`,

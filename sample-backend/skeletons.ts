@@ -33,7 +33,7 @@ function page(parts: readonly PageNode[], more: object = {}) {
 
 function productRow(): PageNode {
   const about = lines([block(120, 16), block(80, 12), block(56, 16)], 8);
-  return row([block(56, 56), gap(8), expanded(about), gap(8), block(112, 32)], { padding: 'qx-space-4' });
+  return row([block(48, 48), gap(8), expanded(about), gap(8), block(104, 32)], { padding: 'qx-space-4' });
 }
 
 function lines(blocks: readonly PageNode[], apart = 0): PageNode {
