@@ -240,8 +240,8 @@ test('the monitoring service hears of errors and waits without their secrets, an
   incidents.error(new Error('meanwhile'));
   allow(true);
   await services.begin();
-  incidents.error(new Error('token=abc&page=1'));
-  incidents.measure('US_/orders?id=abc')();
+  incidents.error(new Error('token=hush&page=1'));
+  incidents.measure('US_/orders?id=hush')();
   await services.flush();
   const [logs = '', spans = ''] = sent.flatMap(({ operation, body }) =>
     operation === 'telemetry' ? String(body) : [],
@@ -249,5 +249,5 @@ test('the monitoring service hears of errors and waits without their secrets, an
   expect(JSON.parse(logs).resourceLogs[0].scopeLogs[0].logRecords).toHaveLength(1);
   expect(logs).toContain('page=1');
   expect(spans).toContain('US_/orders');
-  expect(logs + spans).not.toContain('abc');
+  expect(logs + spans).not.toContain('hush');
 });
