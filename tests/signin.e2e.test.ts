@@ -201,6 +201,25 @@ test.each([
   await page.getByText('Advertising').waitFor();
 });
 
+test('an impatient second tap doesn’t end the sign-in that the first has begun', async () => {
+  const { context, page } = await newPhone();
+  await openSignIn(page);
+  await page.getByLabel('Email').fill('alex@zuvo.example');
+  await page.getByLabel('Password').fill('delivery');
+  const sent: string[] = [];
+  await context.route('**/sign-in/*', async (route) => {
+    sent.push(route.request().method());
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    await route.continue();
+  });
+  await page.getByRole('button', { name: 'Sign in' }).evaluate((button: HTMLElement) => {
+    button.click();
+    setTimeout(() => button.click(), 300);
+  });
+  await isSignedIn(page);
+  expect(sent).toEqual(['POST']);
+});
+
 function authorizeAddress(): string {
   const query = new URLSearchParams({
     response_type: 'code',

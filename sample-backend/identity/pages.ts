@@ -70,6 +70,7 @@ function page({ language, fault }: Shown, { title, fields, button, ends }: Parts
     <meta name="viewport" content="width=device-width, initial-scale=1" />
     <meta name="text-scale" content="scale" />
     <meta name="color-scheme" content="light dark" />
+    <link rel="icon" href="/app_icon_192.png" />
     <title>${say(title)}</title>
     <style>${style}</style>
   </head>
@@ -86,9 +87,20 @@ function page({ language, fault }: Shown, { title, fields, button, ends }: Parts
         <button>${say(button)}</button>${others.join('')}
       </form>
     </main>
+    <script>${script}</script>
   </body>
 </html>`;
 }
+
+/** A second tap would end what the first has begun, and the answer to that would be lost. */
+const script = `
+      let sent = 0;
+      addEventListener('pageshow', () => { sent = 0; });
+      document.forms[0].addEventListener('submit', (event) => {
+        if (Date.now() - sent < 10000) event.preventDefault();
+        else sent = Date.now();
+      });
+    `;
 
 function attributes(values: Readonly<Record<string, string>>): string {
   return Object.entries(values)
