@@ -3,7 +3,7 @@ import type { JsonMap } from '../../records/kinds';
 import { type ActionCall, actionCall } from '../actions/call';
 import { InputValues } from '../actions/inputValues';
 import { ExpressionBinding } from '../actions/records';
-import { type ActionResult, emptyResult, failedResult, TimedAction } from '../actions/response';
+import { type ActionResult, emptyResult, failedResult, logoutResult, TimedAction } from '../actions/response';
 import { NodeContext } from '../nodes/node';
 import type { DrawnComponent } from '../nodes/registry';
 import { ContextDataStore } from '../state/contextData';
@@ -55,6 +55,13 @@ test('a placeholder stands in while an answer takes its time, and never flashes'
   expect(standIn()).toBe('skeleton');
   page.resume();
   expect(standIn()).toBeUndefined();
+});
+
+test('a shopper whose session is over is signed out, though the page that was remembered never comes', async () => {
+  const { sent, answer } = openPage({ remembered: document('home') });
+  await answer('action:load_page', logoutResult);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(sent().map(([url]) => url)).toContain('action:logout');
 });
 
 test('what an answer brings', async () => {

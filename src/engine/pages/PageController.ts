@@ -84,7 +84,11 @@ export class PageController {
         return content.replace(replacements);
       },
       scrollTo: (target) => content.scrollTo(target),
-      send: (call) => this.run(call),
+      send: async (call) => {
+        // What a remembered page wants may be outdated.
+        if (content.isRemembered) await content.arrival();
+        await this.run(call);
+      },
       report: reportFault,
       log,
     });
@@ -150,8 +154,6 @@ export class PageController {
   /** Sends a call. It ends when all is done that its answer asks for. */
   async run(asked: ActionCall): Promise<void> {
     if (asked.url === '') return;
-    // What a remembered page wants on its own may be outdated.
-    if (this.content.isRemembered && asked.url !== 'action:load_page') await this.content.arrival();
     const { id, queues, report } = this.options;
     const request = this.begin({ ...asked, page: id });
     const result = await new Promise<ActionResult>((resolve) => queues.run(request.call, resolve));
