@@ -49,7 +49,10 @@ export function browserDevice(): Device {
     showsCertificate,
     openOutside,
     openStore,
-    leaveFor: async (address) => (await import('./leaving')).leaveFor(address),
+    async leaveFor(address) {
+      const { href } = location;
+      return (await import('./leaving')).leaveFor(address, href);
+    },
     comeBack: async () => (await import('./leaving')).comeBack(),
     speak,
     closeWindow,

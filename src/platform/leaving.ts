@@ -15,10 +15,12 @@ interface Left {
 
 /**
  * Goes to another site, in the same tab. It ends when the shopper is back on the page as it was, or still there: false
- * when the site hasn't come.
+ * when the site hasn't come. `from` is where the shopper was when they asked for it.
  */
-export async function leaveFor(address: string): Promise<boolean> {
-  const left: Left = { place: await placeInHistory(), state: history.state, address: location.href };
+export async function leaveFor(address: string, from: string): Promise<boolean> {
+  const left: Left = { place: await placeInHistory(), state: history.state, address: from };
+  // Whoever has turned back by now stays in the app.
+  if (location.href !== from) return true;
   tabKeyValueStore().write(leftKey, JSON.stringify(left));
   const end = new AbortController();
   const { signal } = end;

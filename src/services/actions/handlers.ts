@@ -20,7 +20,11 @@ const nothing: Handler = async () => undefined;
 /** What pages can ask the app for by name. */
 export const handlers: Readonly<Record<string, Handler>> = {
   'action:logout': signOut,
-  'action:open_oauth_journey': later(() => import('../session/journey'), 'openJourney'),
+  async 'action:open_oauth_journey'(request, app) {
+    // By the time its code has come, the shopper may have turned back.
+    const page = app.navigation.current?.id;
+    return (await import('../session/journey')).openJourney(request, app, page);
+  },
   'action:refresh_token': later(() => import('../session/startSession'), 'refreshToken'),
   'action:reload_page': reloadPage,
   'action:load_page': loadPage,

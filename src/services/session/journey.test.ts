@@ -180,3 +180,12 @@ test('a page that the browser has kept begins anew for whoever has signed in, an
   await expect.poll(app.paths).toEqual(['/cart', '/orders']);
   expect(app.navigation.pages[0]?.id).not.toBe(before?.id);
 });
+
+test('who turns back before the way to the sign-in is known stays in the shop', async () => {
+  const { app, leave } = await shopper({});
+  app.device.leaveFor.mockClear();
+  const leaving = leave();
+  app.navigation.push({ path: '/home', address: '/home', parameters: {} });
+  await leaving;
+  expect(app.device.leaveFor).not.toHaveBeenCalled();
+});

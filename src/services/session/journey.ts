@@ -11,9 +11,13 @@ import { Journey, keepJourney } from './keptJourney';
 /**
  * Leads to the authorization server's pages, on which people sign in, sign up or change their account. The way back ends
  * on the page from which they have left. Where the browser has kept it, the journey ends here; otherwise the app starts
- * anew, and `returnFromJourney` ends it.
+ * anew, and `returnFromJourney` ends it. `page` was on top when the shopper asked for it.
  */
-export async function openJourney(request: ActionRequest, app: AppParts): Promise<ActionResult> {
+export async function openJourney(
+  request: ActionRequest,
+  app: AppParts,
+  page = app.navigation.current?.id,
+): Promise<ActionResult> {
   const { device, life } = app;
   const parameters = withoutSecrets(request);
   const { journey: asked = '' } = parameters;
@@ -30,19 +34,26 @@ export async function openJourney(request: ActionRequest, app: AppParts): Promis
   if (life.isSigningIn) return emptyResult;
   life.isSigningIn = true;
   try {
-    return await travel(asked, parameters, app);
+    return await travel(asked, parameters, app, page);
   } finally {
     life.isSigningIn = false;
   }
 }
 
-async function travel(asked: string, parameters: Journey['parameters'], app: AppParts): Promise<ActionResult> {
+async function travel(
+  asked: string,
+  parameters: Journey['parameters'],
+  app: AppParts,
+  page: string | undefined,
+): Promise<ActionResult> {
   const { device, navigation, life } = app;
   const { country = '' } = storedLocale(device.store);
   const name = asked.endsWith('_') ? asked + country : asked;
   const journey = Journey.read({ ...navigation.current, name, parameters, state: randomState() });
   const address = await journeyAddress(journey, app).catch(app.report);
   if (!address) return unansweredResult;
+  // Whoever has turned back meanwhile no longer wants to sign in.
+  if (navigation.current?.id !== page) return emptyResult;
   keepJourney(journey, device.tab);
   const hasCome = await device.leaveFor(address);
   // What follows may lead to the next journey.
