@@ -7,8 +7,7 @@ export async function quietProfile(browser) {
   const { browserContextId } = await tools.send('Target.createBrowserContext');
   return {
     async openPage({ width, height }) {
-      const target = { url: 'about:blank', browserContextId, width, height };
-      const { targetId } = await tools.send('Target.createTarget', target);
+      const { targetId } = await tools.send('Target.createTarget', { url: 'about:blank', browserContextId });
       const { sessionId } = await tools.send('Target.attachToTarget', { targetId });
       const waiting = new Map();
       tools.on('Target.receivedMessageFromTarget', (event) => {
@@ -22,7 +21,6 @@ export async function quietProfile(browser) {
           waiting.set(id, resolve);
           tools.send('Target.sendMessageToTarget', { sessionId, message: JSON.stringify({ id, method, params }) });
         });
-      // The browser's own bars take a part of its window.
       await send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false });
       return {
         send,

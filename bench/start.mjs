@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { root } from '../scripts/setup.mjs';
 import { quietProfile } from './quietPage.mjs';
 import { slowNetwork } from './slowNetwork.mjs';
@@ -7,6 +8,8 @@ import { slowNetwork } from './slowNetwork.mjs';
 const rounds = 3;
 const slowerProcessor = 6;
 const screen = { width: 390, height: 844 };
+/** So long a shopper looks around at the first visit, in milliseconds. Meanwhile the app keeps what the next one needs. */
+const lookingAround = 10_000;
 
 /**
  * How long the app takes until its first page answers a finger, at the first visit and at the second, on a cheap phone
@@ -43,10 +46,12 @@ async function timeOf(phone, network, path) {
   network.isSlow = true;
   await page.send('Page.navigate', { url: network.address + path });
   const time = await page.evaluate('window.usable');
-  // What the app keeps for the next visit, it keeps while the shopper looks around.
   network.isSlow = false;
   await page.send('Emulation.setCPUThrottlingRate', { rate: 1 });
-  if (path === '/') await page.evaluate('navigator.serviceWorker.ready.then(() => undefined)');
+  if (path === '/') {
+    await page.evaluate('navigator.serviceWorker.ready.then(() => undefined)');
+    await wait(lookingAround);
+  }
   await page.close();
   return time;
 }
