@@ -3,7 +3,8 @@ import { type Plugin, parseSync } from 'vite';
 
 /**
  * `import types from './charts/components.ts?types'` gives the keys of the object that the file exports, and nothing of
- * its code: the app knows the names of all component types before it loads those that draw them.
+ * its code: the app knows the names of all component types before it loads those that draw them, and those of actions
+ * before it loads what does them.
  */
 export function typeNames(): Plugin {
   return {
@@ -20,9 +21,11 @@ function keysIn(file: string): string[] {
   const { program } = parseSync(file, readFileSync(file, 'utf8'));
   const exported = program.body.find((statement) => statement.type === 'ExportNamedDeclaration')?.declaration;
   const value = exported?.type === 'VariableDeclaration' ? exported.declarations[0]?.init : undefined;
-  if (value?.type !== 'ObjectExpression') throw new Error(`${file} must export an object of component types.`);
+  if (value?.type !== 'ObjectExpression')
+    throw new Error(`${file} must export an object of component types or actions.`);
   return value.properties.map((property) => {
     if (property.type === 'Property' && property.key.type === 'Identifier') return property.key.name;
-    throw new Error(`${file} must write out each component type's name.`);
+    if (property.type === 'Property' && property.key.type === 'Literal') return String(property.key.value);
+    throw new Error(`${file} must write out each name.`);
   });
 }

@@ -13,8 +13,11 @@ import type { OutsideServices } from '../outside/outside';
 import type { Session } from '../session/session';
 import type { AppLife } from '../start/life';
 
-/** Does one thing that pages ask the app for. Without a result all went well and nothing follows. */
-export type Handler = (request: ActionRequest, app: AppParts) => Promise<ActionResult | undefined>;
+/** Does one thing that pages ask the app for. */
+export type Handler = (request: ActionRequest, app: AppParts) => ActionAnswer;
+
+/** Without a result all went well and nothing follows. */
+export type ActionAnswer = Promise<ActionResult | undefined>;
 
 /** What a handler gets of a call. The app's own code hands over only what the action reads. */
 export interface ActionRequest {

@@ -1,6 +1,7 @@
-import { emptyResult } from '../../engine/actions/response';
+import { emptyResult, unansweredResult } from '../../engine/actions/response';
 import { localTime } from '../../platform/localTime';
 import { signOut } from '../session/signOut';
+import type { AppAction } from './action';
 import { showConfirmation } from './confirmation';
 import type { Handler } from './handler';
 import { fetchOrReload, loadPage, reloadPage, updatePageContent, updatePageParameters } from './loading';
@@ -11,14 +12,33 @@ import { changeReactionValues, savePreference, savePreferences, saveSelectedPoc 
 function later<Name extends string>(load: () => Promise<Readonly<Record<Name, Handler>>>, name: Name): Handler {
   return async (request, app) => (await load())[name](request, app);
 }
-const phone = () => import('./phone');
 const files = () => import('./files');
 const consent = () => import('./consent');
 const tracking = () => import('./tracking');
 const nothing: Handler = async () => undefined;
 
+const actionFiles = import.meta.glob<Readonly<Record<string, AppAction>>>(['../appActions/*.ts', '!**/*.test.ts'], {
+  import: 'actions',
+});
+const actionNames = import.meta.glob<string[]>(['../appActions/*.ts', '!**/*.test.ts'], {
+  eager: true,
+  import: 'default',
+  query: '?types',
+});
+
+/** Loads the action's file when a page first asks for it. Without a network there is no answer, as of the backend. */
+function loaded(file: string, name: string): Handler {
+  return async (request, app) => {
+    const actions = await actionFiles[file]?.().catch(app.report);
+    return actions ? actions[name]?.run(request, app) : unansweredResult;
+  };
+}
+
 /** What pages can ask the app for by name. */
 export const handlers: Readonly<Record<string, Handler>> = {
+  ...Object.fromEntries(
+    Object.entries(actionNames).flatMap(([file, own]) => own.map((name) => [name, loaded(file, name)] as const)),
+  ),
   'action:logout': signOut,
   async 'action:open_oauth_journey'(request, app) {
     // By the time its code has come, the shopper may have turned back.
@@ -41,15 +61,6 @@ export const handlers: Readonly<Record<string, Handler>> = {
   'action:save_user_preferences_map': savePreferences,
   'action:save_selected_poc': saveSelectedPoc,
   'action:event_change_reaction_values': changeReactionValues,
-  'action:launch_url': later(phone, 'launchUrl'),
-  'action:send_email': later(phone, 'sendEmail'),
-  'action:send_to_clipboard': later(phone, 'copyText'),
-  'action:share_text': later(phone, 'shareText'),
-  'action:open_store': later(phone, 'openStore'),
-  'action:open_store_review': later(phone, 'openStoreReview'),
-  'action:launch_settings': later(phone, 'launchSettings'),
-  'action:add_to_calendar': later(phone, 'addToCalendar'),
-  'action:request_permission': later(() => import('./permissions'), 'requestPermission'),
   'action:register_for_push': later(() => import('./push'), 'registerForPush'),
   'action:get_image': later(files, 'pickPicture'),
   'action:get_video': later(files, 'pickFilm'),

@@ -2,7 +2,6 @@ import { type ActionResult, emptyResult, failedResult, unansweredResult } from '
 import { storedLocale } from '../../platform/settings';
 import { type ActionRequest, type AppParts, withoutSecrets } from '../actions/handler';
 import { fetchOrReload } from '../actions/loading';
-import { launchUrl } from '../actions/phone';
 import { endJourney } from './journeyEnd';
 import { journeyAddress, randomState } from './journeyRequest';
 import { goOn, takeUpJourney } from './journeyReturn';
@@ -26,7 +25,7 @@ export async function openJourney(
   if (returned) return goOn(returned, app);
   if (asked === '') return { ...(await fetchOrReload(request, app)), failed: true };
   if (/^[a-z][a-z\d+.-]*:/i.test(asked)) {
-    await launchUrl({ parameters: { url: asked } }, app);
+    device.openOutside(asked);
     return failedResult;
   }
   if (!device.isOnline()) return unansweredResult;
