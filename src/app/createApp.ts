@@ -24,6 +24,7 @@ import { ownText } from '../services/texts/ownText';
 import { followLife } from './awayAndBack';
 import type { Connection } from './connection';
 import { OpenPages } from './openPages';
+import { SecondTries } from './secondTries';
 
 export interface App extends AppParts {
   readonly pages: OpenPages;
@@ -90,7 +91,10 @@ export function createApp(connection: Connection): App {
         return ownText('offlineRetryButton', store);
       },
       report: (problem) => report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error })),
-      follow: (result, call) => followResult({ result, call, page: id }, app),
+      follow(result, call) {
+        if (result.offline || result.unanswered) secondTries.expect();
+        return followResult({ result, call, page: id }, app);
+      },
       showAlert(alert, scope) {
         import('../services/messages/alertSheet').then(({ showAlert }) => showAlert(alert, scope)).catch(report);
       },
@@ -99,6 +103,7 @@ export function createApp(connection: Connection): App {
       measure: incidents.measure,
     });
   });
+  const secondTries = new SecondTries(() => pages.retry());
   window.addEventListener('storage', ({ key, oldValue, newValue }) => {
     // Whoever signs out in one tab leaves their pages in no other.
     if (key === sessionMark && newValue === null) location.replace('/');

@@ -49,13 +49,14 @@ export class OpenPages {
     for (const controller of this.controllers.values()) controller.signal(moment);
   }
 
-  /** The network is back. What could not be loaded is tried again, below the page on top when it is next seen. */
+  /** The network is back, or may be. What could not be loaded is tried again, below the page on top when it is next seen. */
   retry(): void {
     for (const { id, valid } of [...this.waiting, ...this.pages]) {
       const controller = this.controllers.get(id);
-      controller?.scope.reports.sendAll();
-      if (!controller || (valid && !controller.isStandIn)) continue;
-      if (controller === this.top) controller.reload({ inBackground: true });
+      if (!controller) continue;
+      controller.scope.reports.sendAll();
+      if (valid && !controller.isStandIn) controller.retryParts();
+      else if (controller === this.top) controller.reload({ inBackground: true });
       else this.navigation.update(id, { valid: false });
     }
   }

@@ -1,6 +1,7 @@
-import { useEffect, useEffectEvent, useRef } from 'react';
+import { use, useEffect, useEffectEvent, useRef } from 'react';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { RoundContext } from '../../engine/pages/round';
 import layout from '../layout/layout.module.css';
 import { watch } from '../watch';
 import { ContentFragmentDefinition, VisibilityChangedDefinition } from './definitions';
@@ -32,20 +33,20 @@ export const contentFragment = component(
   ContentFragmentDefinition,
   ({ event, skeleton, child, visibilityThreshold: threshold, loading }, self) => {
     const box = useRef<HTMLDivElement>(null);
-    const { document } = self;
-    const askedFor = useRef<typeof document>(undefined);
-    /** Once for each document: a page that has loaded again comes without the content. */
-    const ask = useEffectEvent(() => {
-      if (askedFor.current === document) return;
-      askedFor.current = document;
-      event({ page_load_interaction: 'true' });
-    });
-    // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+    const round = use(RoundContext);
+    const asked = JSON.stringify(self.document?.event);
+    const ask = useEffectEvent(() => event({ page_load_interaction: 'true' }));
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each thing to ask for, whatever the answer changes
     useEffect(() => {
       if (!loading) return;
-      if (threshold > 0) return watch(box.current, threshold, (isSeen) => isSeen && ask());
-      ask();
-    }, [loading, threshold, document]);
+      if (threshold <= 0) return ask();
+      const end = watch(box.current, threshold, (isSeen) => {
+        if (!isSeen) return;
+        end?.();
+        ask();
+      });
+      return end;
+    }, [loading, threshold, round, asked]);
     return (
       <div {...self.root} ref={box} className={layout.box}>
         <NodeView node={loading ? skeleton : child} />

@@ -6,7 +6,9 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { NodeDefinition } from '../../engine/nodes/node';
 import { NodeScopeContext } from '../../engine/nodes/scope';
 import { TestOverlays } from '../../engine/overlays/testing';
+import { PageHost } from '../../engine/pages/PageHost';
 import { openPage } from '../../engine/pages/testing';
+import type { JsonMap } from '../../records/kinds';
 import { components, type Drawn, drawNodes } from '../testing';
 
 let drawn: Drawn | undefined;
@@ -128,6 +130,37 @@ test.each([400, 3000])('a fragment %i px high asks for its content once, when en
   // The page has loaded again, and so its parts are to be asked for again.
   drawn.redraw([fragment({})]);
   await expect.poll(asked).toHaveLength(2);
+});
+
+test('a fragment asks for each content once, whatever its answers put into it, and again when the page has come anew', async () => {
+  const fragment = (skeleton: string, url = '/prices') => {
+    const parameters = { event: go(url), skeleton: text(skeleton), child: text('child'), nodeId: 'fragment' };
+    return node('contentFragment', 'fragment', parameters);
+  };
+  const { page, answer, sent } = openPage({ components });
+  const element = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(element);
+  root.render(<PageHost controller={page} />);
+  const asked = () => sent().map(([url]) => url);
+  const put = async (url: string, content: string, widget: JsonMap) => {
+    await answer(url, { partialUpdates: [{ targetNodeId: 'fragment', widget }] });
+    await expect.poll(() => element.textContent).toBe(content);
+  };
+  const page1 = { body: [fragment('empty')] };
+  await answer('action:load_page', { render: page1 });
+  await expect.poll(asked).toEqual(['/prices']);
+  await put('/prices', 'full', fragment('full'));
+  await new Promise(requestAnimationFrame);
+  await new Promise(requestAnimationFrame);
+  expect(asked()).toEqual([]);
+  page.content.replace([{ targetNodeId: 'fragment', widget: fragment('of Porto', '/porto') }]);
+  await expect.poll(asked).toEqual(['/porto']);
+  await put('/porto', 'full', fragment('full', '/porto'));
+  page.content.outdate();
+  page.content.show(page1);
+  await expect.poll(asked).toEqual(['/prices']);
+  root.unmount();
+  element.remove();
 });
 
 test('a form is a column, with its state beside its parameters', () => {

@@ -85,16 +85,22 @@ export class PageContent {
     const isSame = equal(this.source, document);
     if (isSame && !this.isOutdated) return false;
     this.attempt('page', () => {
-      const { remembered } = this.latest;
+      const { remembered, round = 0 } = this.latest;
       // The same page is not drawn again.
       const page = remembered && equal(this.rememberedSource, document) ? remembered : readPage(document);
       this.source = document;
       this.isOutdated = false;
       this.isNew ||= !isSame;
-      const came = { page, remembered: undefined };
+      const came = { page, remembered: undefined, round: page === remembered ? round : round + 1 };
       this.update(isSame ? came : { ...came, scrollTarget: page.initialScrollPosition }, document);
     });
     return true;
+  }
+
+  /** Parts that load by themselves are asked for again. */
+  askAgain(): void {
+    const { round = 0 } = this.latest;
+    this.update({ round: round + 1 });
   }
 
   /** Adds the next part of a page that comes in parts. */

@@ -66,6 +66,8 @@ export class PageController {
   /** The request for the next part of the page, while it is on its way. */
   private more = 0;
   private emptyAnswers = 0;
+  /** A part that loads by itself had no answer. */
+  private lacksPart = false;
 
   constructor(private readonly options: PageOptions) {
     const { components, templates, cover, ground, report, log } = options;
@@ -176,6 +178,12 @@ export class PageController {
     this.more = this.reports.latest;
   };
 
+  /** The network may be back. */
+  retryParts(): void {
+    if (this.lacksPart) this.content.askAgain();
+    this.lacksPart = false;
+  }
+
   /** The app goes away or comes back, or the shopper leaves the page. */
   signal(moment: LifecycleMoment): void {
     // The phone may end the app at any time now.
@@ -271,6 +279,7 @@ export class PageController {
     if (answer.offline || answer.failed) this.engine.applyReactions(call.reactions);
     if (this.closed) return this.followAfterwards(answer, call);
     if (answer.offline || answer.failed) this.content.replace(call.partialUpdates);
+    if (answer.unanswered && (call.loadMore || call.pageLoadingInteraction)) this.lacksPart = true;
     if (isOvertaken) return this.placeholder.remove();
 
     // A page that asks to be loaded again each time that it comes would never be seen.

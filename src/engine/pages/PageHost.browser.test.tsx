@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser';
 import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
 import type { JsonMap } from '../../records/kinds';
+import { type ActionResult, unansweredResult } from '../actions/response';
 import { ContextDataStore } from '../state/contextData';
 import type { PageOptions } from './PageController';
 import { PageHost } from './PageHost';
@@ -117,6 +118,33 @@ test('the end of a page asks for more when it comes near, once for each part', a
   await frames(3);
   expect(sent()).toEqual([]);
   body().scrollTop = 1e6;
+  await expect.poll(() => sent()).toHaveLength(1);
+});
+
+const list = (height: number) => box('list', height, { nodeId: 'list' });
+
+test.each<[string, Partial<ActionResult>, number]>([
+  ['an empty part', { render: { body: [], loadMore: true, updatePageUrl: '/more' } }, 0],
+  ['a part that takes no room', { render: { body: [box('thin', 0)], loadMore: true, updatePageUrl: '/more' } }, 0],
+  ['an update as high as before', { partialUpdates: [{ targetNodeId: 'list', widget: list(100) }] }, 0],
+  ['a short part', { render: { body: [box('row', 50)], loadMore: true, updatePageUrl: '/more' } }, 1],
+  ['an update that is longer', { partialUpdates: [{ targetNodeId: 'list', widget: list(150) }] }, 1],
+])('below %s the end of a page asks on only when that has added something', async (_, more, requests) => {
+  const { sent, answer } = await show({ body: [list(100)], loadMore: true, updatePageUrl: '/more' });
+  await expect.poll(() => sent()).toHaveLength(1);
+  await answer('/more', more);
+  await frames(5);
+  expect(sent()).toHaveLength(requests);
+});
+
+test('parts without an answer are asked for again when the network may be back', async () => {
+  const { page, sent, answer } = await show({ body: [list(100)], loadMore: true, updatePageUrl: '/more' });
+  await expect.poll(() => sent()).toHaveLength(1);
+  page.retryParts();
+  await answer('/more', unansweredResult);
+  await frames(3);
+  expect(sent()).toEqual([]);
+  page.retryParts();
   await expect.poll(() => sent()).toHaveLength(1);
 });
 

@@ -6,6 +6,7 @@ import { hideNumbers } from './hideNumbers';
 import { Page } from './PageView';
 import css from './PageView.module.css';
 import { usePageFocus } from './pageFocus';
+import { RoundContext } from './round';
 import type { InitialScrollPosition, PageScaffold } from './scaffold';
 
 /** So long the pulled-down page stays down, in milliseconds. Only then the action runs, and nobody waits for its answer. */
@@ -15,7 +16,7 @@ const refreshTime = 1000;
 export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   const { content, loadMore } = controller;
   const shown = useSyncExternalStore(content.subscribe, content.current);
-  const { remembered, page = remembered, placeholder, scrollTarget, paused } = shown;
+  const { remembered, page = remembered, placeholder, scrollTarget, paused, round = 0 } = shown;
   const screen = useRef<HTMLDivElement>(null);
   usePageFocus(screen, shown);
   const scopeClass = useScopeClass();
@@ -54,7 +55,9 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
             data-remembered={remembered && ''}
             inert={(remembered ?? placeholder) !== undefined}
           >
-            <Page page={page} onEnd={loadMore} onPull={refresh} whole={scrollTarget !== undefined} />
+            <RoundContext value={round}>
+              <Page page={page} onEnd={loadMore} onPull={refresh} whole={scrollTarget !== undefined} />
+            </RoundContext>
           </div>
         )}
         {placeholder && (

@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useMemo } from 'react';
+import { memo, type ReactNode, use, useMemo } from 'react';
 import { writtenColor } from '../../design/colors';
 import { putKeyboardAway } from '../../platform/surroundings';
 import { ScreensAhead } from '../nodes/growth';
@@ -11,6 +11,7 @@ import css from './PageView.module.css';
 import { PullToRefresh } from './PullToRefresh';
 import { PagePullContext, usePagePull } from './pagePull';
 import { PictureQueue, PictureQueueContext } from './pictureQueue';
+import { RoundContext } from './round';
 import { type PageScaffold, readPage } from './scaffold';
 
 /** Draws a page document by itself, as high as the screen. Pages that the shopper opens have a PageHost around them. */
@@ -68,6 +69,7 @@ export const Page = memo(function Page({ page, onEnd, onPull, whole }: PageProps
 function PageBody({ page, onEnd, onPull, whole }: PageProps): ReactNode {
   const { body, loadMore, updatePageUrl } = page;
   const { pull, isTaken } = usePagePull(page, onPull);
+  const round = use(RoundContext);
   const goesOn = onEnd && loadMore && updatePageUrl !== '';
   const still = page.physics === 'never';
   const alone = still && body.length === 1 && !goesOn;
@@ -82,7 +84,11 @@ function PageBody({ page, onEnd, onPull, whole }: PageProps): ReactNode {
             <NodeList nodes={body} />
           </PagePullContext>
         </ScreensAhead>
-        {goesOn ? <EndOfPage page={page} onSeen={onEnd} /> : page.extendBody && <div className={css.extension} />}
+        {goesOn ? (
+          <EndOfPage key={round} page={page} onSeen={onEnd} />
+        ) : (
+          page.extendBody && <div className={css.extension} />
+        )}
       </div>
     </main>
   );

@@ -73,6 +73,8 @@ export interface Content {
   readonly placeholder?: PageScaffold | undefined;
   /** Where to scroll. Each new object is a new request. */
   readonly scrollTarget?: InitialScrollPosition | undefined;
+  /** Parts that load by themselves are asked for once in each. */
+  readonly round?: number;
   /** Another page lies over this one. */
   readonly paused?: boolean;
 }

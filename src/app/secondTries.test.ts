@@ -1,0 +1,24 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { SecondTries } from './secondTries';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test('what has no answer is tried again soon, then less often, and soon again in the next tunnel', () => {
+  const triedAt: number[] = [];
+  let isOnline = false;
+  const start = Date.now();
+  const tries = new SecondTries(() => {
+    triedAt.push((Date.now() - start) / 1000);
+    if (!isOnline) tries.expect();
+  });
+  tries.expect();
+  tries.expect();
+  vi.advanceTimersByTime(170_000);
+  expect(triedAt).toEqual([3, 9, 21, 45, 93, 153]);
+  isOnline = true;
+  vi.advanceTimersByTime(100_000);
+  tries.expect();
+  vi.advanceTimersByTime(10_000);
+  expect(triedAt.slice(6)).toEqual([213, 273]);
+});
