@@ -6,6 +6,7 @@ import { InputTextStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { real } from '../../records/kinds';
+import { plainDigits, wholeNumber } from '../fields/digits';
 import { FieldBox } from '../fields/FieldBox';
 import { controlNames, FieldFrame } from '../fields/FieldFrame';
 import { leaveOnEnter } from '../fields/keyboard';
@@ -161,13 +162,14 @@ function NumberField({ label, value, most, onTyped, testId }: NumberFieldProps):
           enterKeyHint="done"
           aria-label={label ? undefined : shown}
           value={typed ?? shown}
-          onChange={({ target }) => {
-            const digits = target.value.replace(/\D/g, '').replace(/^0+(?=\d)/, '');
-            setTyped(Number(digits) > most ? String(Math.trunc(most)) : digits);
+          onChange={({ target: { value } }) => {
+            const number = wholeNumber(value);
+            if (number === undefined && value !== '') return;
+            setTyped(Number(number) > most ? String(Math.trunc(most)) : plainDigits(value));
           }}
           onKeyDown={leaveOnEnter}
           onBlur={() => {
-            if (typed && typed !== shown) onTyped(Number(typed));
+            if (typed && typed !== shown) onTyped(wholeNumber(typed) ?? value);
             setTyped(undefined);
           }}
         />

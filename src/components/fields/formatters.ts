@@ -1,5 +1,6 @@
 import { integer, isMap, type JsonMap, mapOf, readEach, required, text } from '../../records/kinds';
 import { record } from '../../records/record';
+import { besideZero, plainDigits } from './digits';
 import { maskFormatter } from './mask';
 import type { Format, Formatter } from './typing';
 
@@ -25,8 +26,14 @@ export function formatOf(
     ...(maxLength === undefined ? [] : [atMost(maxLength)]),
   ];
   const least = plain.flatMap(({ range }) => (isMap(range) && typeof range.min === 'number' ? range.min : []));
+  const written: Formatter = (now, before) => formatters.reduce((typed, format) => format(typed, before), now);
   return {
-    whileTyping: (now, before) => formatters.reduce((typed, format) => format(typed, before), now),
+    whileTyping(now, before) {
+      const typed = written(now, before);
+      const hasForeign = typed.text !== plainDigits(typed.text);
+      // Rules that let no digit of another script in mean it by "0" to "9".
+      return hasForeign ? typed : written({ ...now, text: plainDigits(now.text) }, before);
+    },
     atTheEnd: (typed) => least.reduce((number, min) => (Number(number) < min ? String(min) : number), typed),
     takesPaste: !plain.some((rule) => kindOf(rule) === 'currency'),
   };
@@ -78,14 +85,7 @@ function rangeFormatter(rule: unknown): Formatter {
   return (now, before) => {
     if (now.text === '') return { text: '0', caret: 1 };
     const isWhole = /^\s*[+-]?\d+\s*$/.test(now.text);
-    if (!isWhole || Number(now.text) > max) return before;
-    if (before.text !== '0') return now;
-    // The 0 that was there gives way to what is typed beside it.
-    const { text, caret } = now;
-    if (Number(text) === 0) return before;
-    return text.slice(caret) === '0'
-      ? { text: text.slice(0, caret), caret }
-      : { text: text.replace('0', ''), caret: caret - 1 };
+    return isWhole && Number(now.text) <= max ? besideZero(now, before) : before;
   };
 }
 

@@ -67,6 +67,12 @@ test.each<[rules: object[], keys: string, text: string]>([
   [[{ allow: '^[0-9]{0,3}$' }], '12a3', '123|'],
   [[{ deny: '[0-9]' }], `ab1c${left}2d`, 'abd|c'],
   [[{ deny: '[' }, { allow: '[0-9]' }], 'a1', '1|'],
+  [phone, '١٢٣', '(12) 3|'],
+  [price, '۵۳۷', '5,37|'],
+  [[{ allow: '^[0-9]{0,3}$' }], '٣4५', '345|'],
+  [[{ range: { max: 150 } }], '٩٩٩', '99|'],
+  [[{ deny: '[^0-9]' }], 'a٣', '3|'],
+  [[{ deny: '[<>]' }], '<٣', '٣|'],
 ])('%o: typing %s writes %s', async (inputFormatters, keys, text) => {
   const input = field({ inputFormatters });
   await userEvent.keyboard(keys);
@@ -79,6 +85,7 @@ test.each<[parameters: object, pasted: string, text: string]>([
   [{ inputFormatters: country }, '+5511987654321', '+55 (11) 98765-4321|'],
   [{ inputFormatters: price }, '12', '|'],
   [{ inputFormatters: [{ range: { max: 500 } }], initialValue: '0' }, '100', '100|'],
+  [{ inputFormatters: [{ range: { max: 500 } }] }, '50', '50|'],
   [{}, 'Zoë 😀👨‍👩‍👧 © می‌روم', 'Zoë   می‌روم|'],
   [{ allowEmoji: true, maxLength: 3 }, 'a👨‍👩‍👧bc', 'a👨‍👩‍👧b|'],
 ])('%o: pasting %s writes %s', async (parameters, pasted, text) => {

@@ -13,7 +13,9 @@ import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
 import { announce } from '../../platform/announce';
 import { IconButton } from '../buttons/IconButton';
+import { followTyping } from '../fields/typing';
 import layout from '../layout/layout.module.css';
+import { amountFormat } from './amountFormat';
 import type { Picker } from './picker';
 import css from './Stepper.module.css';
 
@@ -106,7 +108,6 @@ const StepButton = memo(function StepButton({ icon, ...props }: StepButtonProps)
 interface NumberFieldProps {
   readonly picker: Picker;
   readonly text: string;
-  readonly caret: number | undefined;
   readonly amount: number;
   readonly disabled: boolean;
   readonly onLeave: (() => void) | undefined;
@@ -115,12 +116,18 @@ interface NumberFieldProps {
 }
 
 function NumberField(props: NumberFieldProps): ReactNode {
-  const { picker, text, caret, amount, disabled, onLeave, label = '#', testId } = props;
+  const { picker, text, amount, disabled, onLeave, label = '#', testId } = props;
   const field = useRef<HTMLInputElement>(null);
   const isEntered = useRef(false);
   useLayoutEffect(() => {
-    if (caret !== undefined) field.current?.setSelectionRange(caret, caret);
-  });
+    const input = field.current as HTMLInputElement;
+    const onTyped = () => {
+      picker.type(input.value);
+      show(input, picker.view().text);
+    };
+    return followTyping(input, { format: () => amountFormat, onTyped });
+  }, [picker]);
+  useLayoutEffect(() => show(field.current, text), [text]);
   return (
     <span className={css.place} style={{ '--digits': text.length } as CSSProperties}>
       <input
@@ -134,10 +141,6 @@ function NumberField(props: NumberFieldProps): ReactNode {
         aria-label={label}
         aria-valuenow={amount}
         disabled={disabled}
-        value={text}
-        onChange={({ target: { value, selectionStart } }) =>
-          picker.type({ text: value, caret: selectionStart ?? value.length })
-        }
         onFocus={() => {
           isEntered.current = true;
         }}
@@ -155,4 +158,9 @@ function NumberField(props: NumberFieldProps): ReactNode {
       />
     </span>
   );
+}
+
+/** Written anew, a text loses the caret. */
+function show(field: HTMLInputElement | null, text: string): void {
+  if (field && field.value !== text) field.value = text;
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { JsonMap } from '../../records/kinds';
-import { edited } from './digits';
+import { amountFormat } from './amountFormat';
 import { type Change, Picker, type Reporting, type Terms } from './picker';
 import { Product } from './product';
 import { ProductList } from './productList';
@@ -27,12 +27,19 @@ test.each<[before: string, text: string, after: string]>([
   ['0', '0100|', '100|'],
   ['12', '1|2', '1|2'],
   ['12', '0|12', '|12'],
-  ['12', '1 a,2|', '12|'],
   ['9999', '99991|', '9999|'],
   ['0', '00|', '0|'],
+  ['0', '12.00|', '12.00|'],
+  ['0', ' ١٢ |', '12|'],
+  ['0', '0۵|', '5|'],
+  ['5', 'a few|', '5|'],
+  ['1.', '1.5|', '1.|'],
+  ['5', '1.000|', '5|'],
+  ['5', '-2|', '5|'],
 ])('a field with %s that is made "%s" holds "%s"', (before, text, after) => {
   const caret = text.includes('|') ? text.indexOf('|') : text.length;
-  const typed = edited(before, { text: text.replace('|', ''), caret });
+  const now = { text: text.replace('|', ''), caret };
+  const typed = amountFormat.whileTyping(now, { text: before, caret: before.length });
   expect(`${typed.text.slice(0, typed.caret)}|${typed.text.slice(typed.caret)}`).toBe(after);
 });
 
@@ -45,11 +52,8 @@ function act(picker: Picker, steps: readonly Step[]): void {
     else if (step === '-') picker.minus();
     else if (typeof step === 'string') picker.choose(Number(step));
     else {
-      for (const part of String(step)
-        .split('')
-        .map((_, index, all) => all.slice(0, index + 1).join(''))) {
-        picker.type({ text: part, caret: part.length });
-      }
+      const text = String(step);
+      for (let end = 1; end <= text.length; end++) picker.type(text.slice(0, end));
       picker.endTyping();
     }
   }
@@ -80,9 +84,9 @@ test.each<[what: string, given: Partial<Terms>, steps: readonly Step[], amount: 
 
 test('while a number is too small, only the field has it', () => {
   const { picker: made, changes, product } = picker({ start: 6, amount: 7 }, { product: new Product() });
-  made.type({ text: '3', caret: 1 });
+  made.type('3');
   expect([made.view().text, made.view().amount, product?.quantity, changes]).toEqual(['3', 7, 7, []]);
-  made.type({ text: '30', caret: 2 });
+  made.type('30');
   expect([made.view().text, made.view().amount, product?.quantity]).toEqual(['30', 30, 30]);
 });
 

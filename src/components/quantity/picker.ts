@@ -2,7 +2,7 @@ import type { Report } from '../../engine/actions/reports';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
-import { edited, type Typed } from './digits';
+import { wholeNumber } from '../fields/digits';
 import { type Limits, oneLess, oneMore, within } from './limits';
 import type { ListedProduct } from './listedProduct';
 import type { Product } from './product';
@@ -29,7 +29,6 @@ export interface PickerView {
   readonly known: number;
   /** What the field shows. While it is being typed in, that may not be an amount yet. */
   readonly text: string;
-  readonly caret: number | undefined;
   readonly canMinus: boolean;
   readonly canPlus: boolean;
 }
@@ -62,7 +61,7 @@ export class Picker {
   private known: number;
   /** What a document has said while a change was on its way. */
   private meanwhile: Told | undefined;
-  private typed: Typed | undefined;
+  private typed: string | undefined;
   /** The amount before the typing began. */
   private before = 0;
   /** What the document has last said of the product. */
@@ -152,13 +151,13 @@ export class Picker {
   }
 
   /** What is typed counts at once when it is an amount. Less than the smallest one may be the beginning of more. */
-  readonly type = (typed: Typed): void => {
-    if (!this.typed) this.before = this.amount;
-    this.typed = edited(this.shown.text, typed);
-    const wanted = Number(this.typed.text);
+  readonly type = (text: string): void => {
+    if (this.typed === undefined) this.before = this.amount;
+    this.typed = text;
+    const wanted = wholeNumber(text) ?? 0;
     if (wanted >= Math.max(this.terms.start, 1)) {
       const amount = this.nearest(wanted);
-      if (amount !== wanted) this.typed = atEnd(String(amount));
+      if (amount !== wanted) this.typed = String(amount);
       this.set(amount, 'edit');
     }
     this.refresh();
@@ -166,8 +165,8 @@ export class Picker {
 
   /** The shopper has left the field, or pressed Enter. */
   readonly endTyping = (): void => {
-    if (!this.typed) return;
-    const wanted = Number(this.typed.text);
+    if (this.typed === undefined) return;
+    const wanted = wholeNumber(this.typed) ?? this.amount;
     this.typed = undefined;
     // Whoever only looked into an empty field still wants none. Nothing is raised that the shopper can't see any more.
     if (wanted !== this.amount && !this.report.isLeft)
@@ -269,7 +268,7 @@ export class Picker {
   private nearest(wanted: number): number {
     const possible = within(wanted, this.terms);
     const granted = this.listed ? this.listed.grant(possible) : possible;
-    if (granted === undefined) return this.typed ? this.before : this.amount;
+    if (granted === undefined) return this.typed === undefined ? this.amount : this.before;
     return granted < this.terms.start ? 0 : granted;
   }
 
@@ -288,8 +287,7 @@ export class Picker {
     return {
       amount,
       known: this.known,
-      text: typed?.text ?? String(amount),
-      caret: typed?.caret,
+      text: typed ?? String(amount),
       canMinus: amount > 0,
       canPlus: isWithin && (!this.listed || this.listed.allows(this.step)),
     };
@@ -306,8 +304,4 @@ export class Picker {
     this.watched?.end();
     this.watched = listed && { listed, step, end: listed.subscribe(step, () => this.followList()) };
   }
-}
-
-function atEnd(text: string): Typed {
-  return { text, caret: text.length };
 }
