@@ -1,4 +1,4 @@
-import { steers } from '../engine/actions/call';
+import { steers } from '../engine/actions/callParameters';
 import type { KeyValueStore } from '../platform/keyValueStore';
 import { storedLocale } from '../platform/settings';
 import type { Texts } from './parts';

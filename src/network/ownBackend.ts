@@ -1,4 +1,5 @@
-import { isInternal, steers } from '../engine/actions/call';
+import { isInternal } from '../engine/actions/call';
+import { steers } from '../engine/actions/callParameters';
 import { isMap, type JsonMap } from '../records/kinds';
 import { localAddress, withoutSteering } from './address';
 import type { NetworkParts } from './parts';

@@ -1,6 +1,7 @@
 import { plainText } from '../../records/values';
 import type { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
+import { CallParameters, readGiven } from './callParameters';
 import type { OnCall } from './event';
 import { InputValues } from './inputValues';
 import {
@@ -18,6 +19,8 @@ export interface ActionCall {
   /** An address of the backend, a route, or the name of something that the app does itself, like "action:logout". */
   readonly url: string;
   readonly parameters: Readonly<Record<string, string>>;
+  /** For what the app does itself: what the page has gathered, and the shopper filled in. */
+  readonly filledIn: Readonly<Record<string, string>>;
   /** The parameters that hold hidden text: masked wherever they are shown, and never stored. */
   readonly secretKeys: readonly string[];
   /** The placeholder to show meanwhile; "" for none. */
@@ -45,44 +48,27 @@ export interface ActionCall {
 type Source = Pick<ActionDefinition, 'type' | 'url'> &
   Partial<Pick<ActionDefinition, 'queue' | 'reactionsFallback' | 'partialUpdatesFallback'>>;
 
-/** Parameters that tell the app how to treat one call. They count for that call only. */
-const steeringKeys = [
-  'index',
-  'skeleton',
-  'isDebug',
-  'loadMore',
-  'pageLoadingInteraction',
-  'fromContext',
-  'sendContextData',
-] as const;
+/** What an action is given itself. */
+type Given = Readonly<Record<string, string | null>>;
 
-/** What an action wants done around its call. It goes out with that call, but not with every later one of the page. */
-const companionKeys = [
-  'analyticsData',
-  'analyticsDataSuccess',
-  'analyticsDataFail',
-  'openPageSuccess',
-  'openPageFail',
-  'openPageFinish',
-  'replaceRoute',
-  'routeToReplace',
-  'clearStack',
-  'introAnimation',
-  'deeplink',
-  'forceUpdate',
-  'silentLogout',
-  'page_load_interaction',
-];
-
-/** Makes a call of an action. It carries a copy of the values as they are now. */
-export function actionCall(action: Source, values: InputValues, states: ContextDataStore): ActionCall {
+/**
+ * Makes a call of an action. One to the backend carries all that the page has gathered, as it is now; what the app does
+ * itself gets that apart from what it is given.
+ */
+export function actionCall(action: Source, own: Given, states: ContextDataStore, page = new InputValues()): ActionCall {
   const { url = '' } = action;
-  const steering = takeSteering(values);
-  for (const id of steering.fromContext?.split(',') ?? []) addEntries(values, states.find(id));
-  const parameters = values.toRecord();
-  for (const key of companionKeys) values.take(key);
-  const secretKeys = Object.keys(parameters).filter((key) => values.isSecret(key));
-  if (steering.sendContextData === 'true') {
+  const steering = readGiven(CallParameters, own);
+  const entries = Object.assign({}, ...steering.fromContext.map((id) => entriesOf(states.find(id))));
+  const isOwn = isInternal(url);
+  if (!isOwn) page.add(entries);
+  const gathered = page.toRecord();
+  const given = Object.entries({ ...own, ...entries }).filter(
+    (entry): entry is [string, string] => entry[1] !== null && !Object.hasOwn(CallParameters.fields, entry[0]),
+  );
+  const parameters = { ...Object.fromEntries(given), ...(isOwn ? {} : gathered) };
+  const filledIn = isOwn ? gathered : {};
+  const secretKeys = page.secretsIn({ ...filledIn, ...parameters });
+  if (steering.sendContextData) {
     parameters.contextData = JSON.stringify(states.all().map(contextDocument));
     if (secretKeys.length > 0) secretKeys.push('contextData');
   }
@@ -90,13 +76,14 @@ export function actionCall(action: Source, values: InputValues, states: ContextD
     type: action.type === 'search' ? (url.startsWith('/') ? 'navigation' : 'get') : action.type,
     url,
     parameters,
+    filledIn,
     secretKeys,
-    skeleton: steering.skeleton ?? '',
-    paginated: steering.index !== undefined && !url.startsWith('action:'),
-    index: /^-?\d+$/.test(steering.index ?? '') ? Number(steering.index) : undefined,
-    loadMore: steering.loadMore === 'true',
-    isDebug: steering.isDebug === 'true',
-    pageLoadingInteraction: [steering.pageLoadingInteraction, parameters.page_load_interaction].includes('true'),
+    skeleton: steering.skeleton,
+    paginated: typeof own.index === 'string' && !isOwn,
+    index: steering.index,
+    loadMore: steering.loadMore,
+    isDebug: steering.isDebug,
+    pageLoadingInteraction: steering.pageLoadingInteraction || parameters.page_load_interaction === 'true',
     queue: action.queue || undefined,
     reactions: action.reactionsFallback ?? [],
     partialUpdates: action.partialUpdatesFallback ?? [],
@@ -109,15 +96,7 @@ export function actionCall(action: Source, values: InputValues, states: ContextD
 /** Makes a call of the short form in which answers and the app's own code name actions. */
 export function itemCall({ action, type, parameters }: ActionItem, states: ContextDataStore): ActionCall {
   const known = actionTypes.find((name) => name === type) ?? 'get';
-  return actionCall({ type: known, url: action }, new InputValues(parameters), states);
-}
-
-/**
- * Whether a parameter tells the app what to do, instead of telling the backend what is asked for. "geo:lat" and
- * "user:city" stand for what only the phone knows.
- */
-export function steers(key: string): boolean {
-  return companionKeys.includes(key) || key === 'agregated' || /^(geo|user|url_user|galvor):/i.test(key);
+  return actionCall({ type: known, url: action }, parameters, states);
 }
 
 /** At the backend. */
@@ -130,23 +109,10 @@ export function isInternal(url: string): boolean {
   return url.startsWith('action:') || url.startsWith('Galvor:');
 }
 
-/** Takes what only the next call is to have, so that another one which goes out before it doesn't get it. */
-export function takeOwn(values: InputValues): Readonly<Record<string, string>> {
-  const own = [...steeringKeys, ...companionKeys].map((key) => [key, values.take(key)] as const);
-  return Object.fromEntries(own.filter((entry): entry is [(typeof entry)[0], string] => entry[1] !== undefined));
-}
-
-function takeSteering(values: InputValues) {
-  const taken = steeringKeys.map((key) => [key, values.take(key)]);
-  return Object.fromEntries(taken) as Record<(typeof steeringKeys)[number], string | undefined>;
-}
-
-/** A state's entries join the page's values, except the hidden ones. */
-function addEntries(values: InputValues, state: ContextState | undefined): void {
-  for (const [path, value] of state?.values() ?? []) {
-    const steers = steeringKeys.some((key) => key === path);
-    if (!steers && !path.includes('hidden')) values.add({ [path]: plainText(value) });
-  }
+/** A state's entries join what is sent, except the hidden ones. */
+function entriesOf(state: ContextState | undefined): Readonly<Record<string, string>> {
+  const entries = [...(state?.values() ?? [])].filter(([path]) => !path.includes('hidden'));
+  return Object.fromEntries(entries.map(([path, value]) => [path, plainText(value)]));
 }
 
 function contextDocument(state: ContextState): object {

@@ -1,3 +1,5 @@
+import { countsOnce } from './callParameters';
+
 /**
  * What the shopper entered on a page and what its actions added. Every request of the page carries it all, until a
  * new document takes the page's place.
@@ -14,8 +16,9 @@ export class InputValues {
     return this.values.get(key) ?? undefined;
   }
 
+  /** What is meant for a single call doesn't stay. */
   add(values: Readonly<Record<string, string | null>>): void {
-    for (const [key, value] of Object.entries(values)) this.values.set(key, value);
+    for (const [key, value] of Object.entries(values)) if (!countsOnce(key)) this.values.set(key, value);
   }
 
   /** Gives a value and removes it, so that it counts for one request only. */
@@ -32,6 +35,12 @@ export class InputValues {
 
   isSecret(key: string): boolean {
     return this.secrets.has(key);
+  }
+
+  /** The keys that hold hidden text: its own, and those under which a page has copied it. */
+  secretsIn(values: Readonly<Record<string, string>>): string[] {
+    const hidden = [...this.secrets].map((key) => this.get(key)).filter(Boolean);
+    return Object.keys(values).filter((key) => this.isSecret(key) || hidden.includes(values[key]));
   }
 
   /** A new document has come. Secrets stay secret: their fields may still be there. */

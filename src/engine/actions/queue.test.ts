@@ -1,13 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { ContextDataStore } from '../state/contextData';
 import { type ActionCall, actionCall } from './call';
-import { InputValues } from './inputValues';
 import { ActionQueues, type Execute } from './queue';
 import { ActionDefinition } from './records';
 import { emptyResult } from './response';
 
 function call(type: string, id: string, queue?: string, url = '/cart'): ActionCall {
-  return actionCall(ActionDefinition.read({ type, url, queue }), new InputValues({ id }), new ContextDataStore());
+  return actionCall(ActionDefinition.read({ type, url, queue }), { id }, new ContextDataStore());
 }
 
 /** A backend that answers when the test says so. */

@@ -119,6 +119,32 @@ test('a request carries a copy of all that the page has gathered', async () => {
   expect(sent[1]?.secretKeys).toEqual(['pin']);
 });
 
+test('what an action of the app is given, or what only the phone knows, counts for one call', async () => {
+  const { run, sent, runner } = page();
+  runner.inputValues.add({ name: 'Ana' });
+  run({ type: 'get', url: 'action:save_user_preference', parameters: { agregated: '[]', key: 'size' } });
+  run({ type: 'get', url: '/shops', parameters: { 'geo:lat': '', near: 'true' } });
+  run({ type: 'post', url: '/order', parameters: { cart: '7' } });
+  expect(sent.map(({ parameters, filledIn }) => [parameters, filledIn])).toEqual([
+    [{ agregated: '[]', key: 'size' }, { name: 'Ana' }],
+    [{ name: 'Ana', 'geo:lat': '', near: 'true' }, {}],
+    [{ name: 'Ana', near: 'true', cart: '7' }, {}],
+  ]);
+});
+
+test('hidden text is known under every name that a page gives it', async () => {
+  const { run, sent, runner } = page({ copy: '1234', size: 'large' });
+  runner.inputValues.add({ pin: '1234' });
+  runner.inputValues.markSecret('pin');
+  const parameters = { fromContext: 'page', sendContextData: 'true' };
+  run({ type: 'post', url: '/order', parameters }, { values: { value: '1234' } });
+  run({ type: 'get', url: 'action:track_event', parameters }, { values: { value: '1234' } });
+  expect(sent.map(({ secretKeys }) => [...secretKeys].sort())).toEqual([
+    ['contextData', 'copy', 'pin', 'value'],
+    ['contextData', 'copy', 'pin', 'value'],
+  ]);
+});
+
 test('what a field sends while the form is saved takes nothing along that belongs to the action', () => {
   const { run, sent, host } = page();
   host.saveForm.mockImplementationOnce(() => void run({ type: 'post', url: '/field' }));

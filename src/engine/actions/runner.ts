@@ -1,8 +1,8 @@
 import { equal } from '../../records/values';
-import { parseReal } from '../nodes/convert';
 import type { StateObserver } from '../nodes/node';
 import type { StateEngine, Variables } from '../state/engine';
-import { type ActionCall, actionCall, takeOwn } from './call';
+import { type ActionCall, actionCall, isInternal } from './call';
+import { readGiven, ScrollParameters, SearchParameters } from './callParameters';
 import type { ActionEvent } from './event';
 import { InputValues } from './inputValues';
 import type { ActionDefinition, NodeReplacement } from './records';
@@ -104,7 +104,8 @@ export class ActionRunner {
     try {
       if (this.page.replaceNodes(action.partialUpdates ?? [])) tap.changedPage = true;
       const own = { ...action.parameters, ...event.values, contextId: event.contextId ?? null };
-      this.inputValues.add(own);
+      // What the app does itself leaves nothing behind.
+      if (action.type !== 'scrollTo' && !isInternal(action.url ?? '')) this.inputValues.add(own);
       this.dispatch(action, own, tap);
       this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
     } catch (error) {
@@ -138,18 +139,21 @@ export class ActionRunner {
     }
   }
 
-  private dispatch(action: ActionDefinition, own: object, tap: Tap): void {
+  private dispatch(action: ActionDefinition, own: ActionDefinition['parameters'], tap: Tap): void {
     if (action.type === 'internal') return;
+    const values = { ...this.inputValues.toRecord(), ...own };
     if (action.type === 'scrollTo') {
-      const widgetKey = this.inputValues.get('widgetKey');
-      const part = parseReal(this.inputValues.get('scrollExtentPercentage') ?? '');
-      if (widgetKey !== undefined) this.page.scrollTo({ widgetKey, scrollExtentPercentage: part });
+      const { widgetKey, scrollExtentPercentage } = readGiven(ScrollParameters, values);
+      if (widgetKey !== undefined) this.page.scrollTo({ widgetKey, scrollExtentPercentage });
       return;
     }
-    if (action.type === 'search' && (tap.event.values?.searchString ?? '').length < this.shortestSearch()) return;
+    if (action.type === 'search') {
+      const { 'Galvor:minCharToSearch': least, minCharToSearch } = readGiven(SearchParameters, values);
+      if ((tap.event.values?.searchString ?? '').length < (least ?? minCharToSearch)) return;
+    }
     const { onCall, isFromForm, values: { index } = {} } = tap.event;
-    const isMending = !isFromForm && this.saveForm();
-    const call = actionCall(action, this.inputValues, this.engine.states);
+    const isMending = !isFromForm && this.page.saveForm();
+    const call = actionCall(action, own, this.engine.states, this.inputValues);
     // It steers the call, but the entry of a menu that was chosen is also what the backend asks about.
     const parameters = typeof index === 'string' ? { ...call.parameters, index } : call.parameters;
     // A placeholder would cover the field that is to be mended, and put the keyboard away.
@@ -161,28 +165,15 @@ export class ActionRunner {
     else void this.send(sending);
   }
 
-  /** Fields run actions of their own when they are saved and when one gets the focus. */
-  private saveForm(): boolean {
-    const own = takeOwn(this.inputValues);
-    const isMending = this.page.saveForm();
-    this.inputValues.add(own);
-    return isMending;
-  }
-
   private async sendAlone({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {
-    const values = new InputValues({ ...parameters, ...event.values });
-    await this.page.send({ ...actionCall({ type, url }, values, this.engine.states), onCall: event.onCall });
+    const call = actionCall({ type, url }, { ...parameters, ...event.values }, this.engine.states);
+    await this.page.send({ ...call, onCall: event.onCall });
   }
 
   private async send(sending: Sending): Promise<void> {
     this.onTheirWay = [...this.onTheirWay, sending];
     await this.page.send(sending.call);
     this.onTheirWay = this.onTheirWay.filter((other) => other !== sending);
-  }
-
-  private shortestSearch(): number {
-    const given = this.inputValues.get('Galvor:minCharToSearch') ?? this.inputValues.get('minCharToSearch') ?? '';
-    return /^-?\d+$/.test(given) ? Number(given) : 3;
   }
 }
 

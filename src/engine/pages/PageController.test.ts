@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonMap } from '../../records/kinds';
 import { type ActionCall, actionCall } from '../actions/call';
-import { InputValues } from '../actions/inputValues';
 import { ExpressionBinding } from '../actions/records';
 import { type ActionResult, emptyResult, failedResult, logoutResult, TimedAction } from '../actions/response';
 import { NodeContext } from '../nodes/node';
@@ -302,7 +301,7 @@ function replacement(targetNodeId: string, key: string) {
 }
 
 function call(url: string): ActionCall {
-  return actionCall({ type: 'get', url }, new InputValues(), new ContextDataStore());
+  return actionCall({ type: 'get', url }, {}, new ContextDataStore());
 }
 
 function keys(page: PageController) {

@@ -1,6 +1,5 @@
 import type { JsonMap } from '../../records/kinds';
 import { type ActionCall, actionCall, changesSomething, itemCall } from '../actions/call';
-import { InputValues } from '../actions/inputValues';
 import { LifecycleActions, type LifecycleMoment } from '../actions/lifecycle';
 import { Pollings } from '../actions/pollings';
 import type { ActionQueues } from '../actions/queue';
@@ -173,7 +172,7 @@ export class PageController {
     const { page } = this.content;
     if (!page || this.more > this.shownAt) return;
     const action = { type: 'get', url: page.updatePageUrl } as const;
-    const asked = actionCall(action, new InputValues({ loadMore: 'true' }), this.scope.states);
+    const asked = actionCall(action, { loadMore: 'true' }, this.scope.states);
     void this.run({ ...asked, inBackground: true });
     this.more = this.reports.latest;
   };
@@ -225,7 +224,7 @@ export class PageController {
   }
 
   private callOf(url: string): ActionCall {
-    return actionCall({ type: 'navigation', url }, new InputValues(), this.scope.states);
+    return actionCall({ type: 'navigation', url }, {}, this.scope.states);
   }
 
   private runInBackground(action: ActionItem): void {

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { actionCall } from '../actions/call';
-import { InputValues } from '../actions/inputValues';
 import { ContextDataStore } from '../state/contextData';
 import { interactionName } from './interactionName';
 
@@ -12,6 +11,6 @@ test.each([
   ['/store/best-sellers', { index: '1' }, 'CO_load_page_Storebest Sellers'],
   ['https://shop.example/api/CO/es/store/deals?page=2', { pageLoadingInteraction: 'true' }, 'CO_load_page_Store Deals'],
 ])('%s %j', (url, parameters, name) => {
-  const call = actionCall({ type: 'get', url }, new InputValues(parameters), new ContextDataStore());
+  const call = actionCall({ type: 'get', url }, parameters, new ContextDataStore());
   expect(interactionName(call, 'load_page', { country: 'CO', language: 'es' })).toBe(name);
 });

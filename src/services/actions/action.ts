@@ -19,7 +19,7 @@ export function action<F extends Fields>(fields: F, run: Run<F>): AppAction {
     table,
     async run(request, app) {
       let isWhole = true;
-      const given = table.given(withOthers(request.parameters, fields), (key, error) => {
+      const given = table.given(withOthers(request.own, fields), (key, error) => {
         app.report(error);
         if (fields[key]?.required) isWhole = false;
       });

@@ -73,11 +73,12 @@ export class ActionDispatcher {
     const startedAt = new Date();
     let result: ActionResult = failedResult;
     try {
-      const { url: target, type: method, parameters, secretKeys, page } = call;
+      const { url: target, type: method, secretKeys, page } = call;
+      const parameters = { ...call.filledIn, ...call.parameters };
       const inList = call.queue !== undefined;
       const answer =
         (await this.reported.before(call)) ??
-        (await handler({ target, method, parameters, secretKeys, page, inList }, this.app));
+        (await handler({ target, method, parameters, own: call.parameters, secretKeys, page, inList }, this.app));
       result = answer ?? emptyResult;
     } catch (error) {
       this.app.report(error);

@@ -26,6 +26,7 @@ export interface ActionRequest {
   /** "get", "post", "navigation" ... */
   readonly method?: string;
   readonly parameters?: Texts;
+  readonly own?: Texts;
   /** The parameters that hold hidden text. */
   readonly secretKeys?: readonly string[];
   /** The id of the page that asks. */
