@@ -6,7 +6,7 @@ import { dayLine, deliveryDays } from './deliveryDays';
 import { courierCode, invoice, total } from './invoice';
 import { column, expanded, heading, node, note, open, type PageNode, row, send, space, text, told } from './nodes';
 import { orderServices } from './orderHelp';
-import { deliveryOf, deliveryTimes, findOrder, type Order, payments, withoutNumber } from './orders';
+import { deliveryOf, deliveryTimes, findOrder, latestNumber, type Order, payments, withoutNumber } from './orders';
 import { bottomBar, list, nothingYet, section, topBar } from './parts';
 
 export function emptyCart(nodeId?: string): PageNode {
@@ -63,6 +63,8 @@ export function orderButton(call: Call): PageNode {
     disabled: linesOf(cart).length === 0,
     onTap: send(`${call.origin}/api/cart/order`, {
       total: String(total),
+      after: latestNumber(call),
+      openPageUnsure: '/orders',
       skeleton: 'spinner',
       ...told('Order Placed', {
         total: total / 100,

@@ -61,6 +61,14 @@ export function keepDelivery(owner: Owner, fields: Readonly<Record<string, strin
     .run(owner.device, document);
 }
 
+/**
+ * The next order is known by the one before it. However often it is sent, it is one order: its answer may be lost, so that
+ * the shopper presses again, and browsers send twice by themselves.
+ */
+export function latestNumber(owner: Owner): string {
+  return String(latestOf(owner)?.number ?? 0);
+}
+
 /** Places the order that the checkout describes. What doesn't hold is said in a sentence, and nothing is ordered. */
 export function placeOrder({ device, fields }: Pick<Call, 'device' | 'fields'>): Order | string {
   const cart = cartOf({ device });
@@ -74,14 +82,11 @@ export function placeOrder({ device, fields }: Pick<Call, 'device' | 'fields'>):
   const { time = '', payment = '' } = fields;
   // The app sends days with an hour.
   const date = (fields.date ?? deliveryOf({ device }).date).slice(0, 10);
-  if (lines.length === 0) {
-    // The answer may have been lost on its way, and the shopper has pressed once more.
-    const latest = latestOf({ device });
-    return latest && fields.total === String(latest.total) ? latest : 'Your cart is empty.';
-  }
+  const isRepeated = fields.after !== latestNumber({ device });
+  if (lines.length === 0) return (isRepeated && latestOf({ device })) || 'Your cart is empty.';
   if (sumOf(cart) < smallestOrder) return `We deliver from ${money(smallestOrder)}.`;
   // The shopper pays what the screen said, or looks once more.
-  if (fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
+  if (isRepeated || fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
   // The app sends the form also when it shows faults in it.
   if (!name || !street || !phone || new RegExp(withoutNumber).test(street)) return 'Please look at your address again.';
   const isOffered = deliveryDays().includes(date) && deliveryTimes.includes(time);

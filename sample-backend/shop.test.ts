@@ -60,6 +60,12 @@ test.each([
   expect(JSON.stringify(search(call('', { searchString })))).toContain(said);
 });
 
+/** Presses the button of the checkout. */
+const placeOrder = (fields: Readonly<Record<string, string>>) => {
+  const [after = ''] = valuesOf('after', shopPage(call('checkout')));
+  return changeCart(call('order', { after, ...fields }))?.action ?? {};
+};
+
 const order = {
   name: 'Ana',
   street: '1 Mill Lane',
@@ -82,7 +88,7 @@ test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>
   changeCart(call('change', { identifier: 'cola', quantity: said.startsWith('We deliver') ? '1' : '3' }));
   changeCart(call('change', { identifier: 'cola', quantity: '1.5' }));
   changeCart(call('change', { identifier: 'milk', quantity: said.startsWith('We deliver') ? '0' : '7' }));
-  expect(changeCart(call('order', fields))?.action).toMatchObject({
+  expect(placeOrder(fields)).toMatchObject({
     overlayMessage: { message: expect.stringContaining(said) },
   });
   expect(JSON.stringify(shopPage(call('cart')))).not.toContain('Your cart is empty');
@@ -95,9 +101,13 @@ test('an order holds what the checkout said, and empties the cart', () => {
   changeCart(call('change', { identifier: 'milk', quantity: '7' }));
   const total = String(3 * 449 + 7 * 99 + 199);
   expect(JSON.stringify(shopPage(call('checkout')))).toContain(`"total":"${total}"`);
-  const { goTo } = changeCart(call('order', { ...order, total }))?.action ?? {};
-  // The shopper has pressed again, because the answer was lost.
-  expect(changeCart(call('order', { ...order, total }))?.action).toMatchObject({ goTo });
+  const [after = ''] = valuesOf('after', shopPage(call('checkout')));
+  const { goTo } = placeOrder({ ...order, total });
+  // The shopper has pressed again, because the answer was lost. Later there is something new in the cart.
+  expect(changeCart(call('order', { ...order, total, after }))?.action).toMatchObject({ goTo });
+  changeCart(call('change', { identifier: 'cola', quantity: '9' }));
+  expect(changeCart(call('order', { ...order, total: String(9 * 449 + 199), after }))?.action?.goTo).toBeUndefined();
+  changeCart(call('empty'));
   const number = String(goTo).replace('/thanks?number=', '');
   const thanks = JSON.stringify(shopPage(call('thanks', { number })));
   expect(['7 × Whole milk', '$6.93', '1 Mill Lane', '$22.39'].filter((words) => !thanks.includes(words))).toEqual([]);
@@ -112,7 +122,7 @@ test('the day that the shopper chooses stays at the checkout and goes into the o
   const answer = changeCart(call('delivery', { date: `${day}T00:00:00.000Z` }));
   changeCart(call('change', { identifier: 'cola', quantity: '3' }));
   const before = JSON.stringify(shopPage(call('checkout')));
-  const { goTo } = changeCart(call('order', { ...order, total: String(3 * 449 + 199) }))?.action ?? {};
+  const { goTo } = placeOrder({ ...order, total: String(3 * 449 + 199) });
   const thanks = JSON.stringify(shopPage(call('thanks', { number: String(goTo).replace('/thanks?number=', '') })));
   const after = JSON.stringify(shopPage(call('checkout')));
   expect([JSON.stringify(answer), before, thanks, after].map((text) => text.includes(line))).toEqual([
@@ -131,7 +141,7 @@ test('gifts go out with the order, as many as the points are enough for', () => 
     200, 409, 409, 409,
   ]);
   const total = String(3 * 449 + 199);
-  const { goTo } = changeCart(call('order', { ...order, total }))?.action ?? {};
+  const { goTo } = placeOrder({ ...order, total });
   const number = String(goTo).replace('/thanks?number=', '');
   expect(JSON.stringify(shopPage(call('thanks', { number })))).toContain('2 × Beach towel');
 });

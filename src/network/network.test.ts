@@ -108,14 +108,14 @@ const signsOut = (result: ActionResult) => result.pollings.some(({ action }) => 
 
 test.each<[what: string, method: string, outcome: string, sent: number, answer: () => Answer]>([
   ['no network', 'get', 'failed', 4, () => new TypeError('Failed to fetch')],
-  ['no network', 'post', 'failed', 1, () => new TypeError('Failed to fetch')],
+  ['no network', 'post', 'unsure', 1, () => new TypeError('Failed to fetch')],
   ['an error with a page', 'get', 'failed with page', 4, () => json({ render: [{ type: 'page' }] }, 500)],
   ['an error with a page', 'post', 'failed with page', 1, () => json({ render: [{ type: 'page' }] }, 500)],
   ['an error without body', 'post', 'failed', 1, () => other('', 'application/json', 500)],
   ['an error of its own in a good answer', 'get', 'failed', 1, () => json({ responseCode: 422 })],
-  ['a broken document', 'post', 'failed', 1, () => other('{"pin":secret}', 'application/json', 200)],
-  ['a list', 'post', 'failed', 1, () => json([])],
-  ['a wrong kind', 'post', 'failed', 1, () => json({ action: { goTo: 7 } })],
+  ['a broken document', 'post', 'unsure', 1, () => other('{"pin":secret}', 'application/json', 200)],
+  ['a list', 'post', 'unsure', 1, () => json([])],
+  ['a wrong kind', 'post', 'unsure', 1, () => json({ action: { goTo: 7 } })],
   ['HTML', 'get', 'failed', 1, () => other('<html>secret', 'text/html', 200)],
   ['nothing, with success', 'post', 'done', 1, () => new Response(null, { status: 204 })],
   ['another charset', 'get', 'done', 1, () => other('{}', 'Application/JSON; charset=utf-8', 200)],
@@ -125,7 +125,7 @@ test.each<[what: string, method: string, outcome: string, sent: number, answer: 
   const { request, requests, report } = phone([answer], { headers: async () => ({ 'x-token': 'secret' }) });
   const result = await request(home, { method, parameters: { pin: 'secret' } });
   const found = [
-    signsOut(result) ? 'signed out' : result.failed ? 'failed' : 'done',
+    signsOut(result) ? 'signed out' : result.unsure ? 'unsure' : result.failed ? 'failed' : 'done',
     ...(result.render ? ['with page'] : []),
   ];
   expect(found.join(' ')).toBe(outcome);
@@ -136,7 +136,7 @@ test.each<[what: string, method: string, outcome: string, sent: number, answer: 
 
 test('without a connection nothing is sent', async () => {
   const { request, requests } = phone([], { device: { ...testDevice(), isOnline: () => false } });
-  expect((await request(home)).failed).toBe(true);
+  expect(await request(home, { method: 'post' })).toMatchObject({ failed: true, unsure: false });
   expect(requests).toHaveLength(0);
 });
 

@@ -42,12 +42,16 @@ export interface Network {
 export function createNetwork(parts: NetworkParts): Network {
   return {
     async request(call) {
-      try {
-        return await request(call, parts);
-      } catch (error) {
+      let hasLeft = false;
+      const fetch: typeof parts.fetch = (...request) => {
+        hasLeft = true;
+        return parts.fetch(...request);
+      };
+      const result = await request(call, { ...parts, fetch }).catch((error) => {
         parts.report(error);
         return unansweredResult;
-      }
+      });
+      return { ...result, unsure: result.unanswered && hasLeft && hasBody(call.method) };
     },
     download: (address) => download(new URL(address), parts),
   };

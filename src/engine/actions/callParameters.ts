@@ -31,6 +31,12 @@ export const CompanionParameters = record('CompanionParameters', {
   openPageSuccess: parameter.text(''),
   /** The page to open when it has failed. Nothing else says so then. */
   openPageFail: parameter.text(''),
+  /**
+   * The page on which the shopper can look whether something has been changed, when nobody has answered: it may have gone
+   * well all the same. Without it the app only says so. Browsers, too, send again what has had no answer, so that an order
+   * needs a key of its own by which the backend knows it.
+   */
+  openPageUnsure: parameter.text(),
   /** The page to open in both cases. */
   openPageFinish: parameter.text(''),
   /** The same as "pageLoadingInteraction", but it reaches the backend. */

@@ -122,6 +122,8 @@ export interface ActionResult extends Omit<ActionParameters, 'cleanAllCache' | '
   readonly failed: boolean;
   /** Failed because there was no answer, or none that can be read. */
   readonly unanswered: boolean;
+  /** The backend may have done all the same what it was asked to change. */
+  readonly unsure: boolean;
   /** Failed because the shop has no such page. */
   readonly missing: boolean;
 }
@@ -145,6 +147,7 @@ export function toActionResult(response: ActionResponse, versionChanged: boolean
     offline: false,
     failed: response.responseCode < 200 || response.responseCode >= 300,
     unanswered: false,
+    unsure: false,
     missing: response.responseCode === 404,
   };
 }

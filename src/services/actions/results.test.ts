@@ -101,14 +101,27 @@ test('the tabs of the first bottom bar stay', async () => {
   expect(app.navigation.bottomBarRoutes).toEqual(['/home']);
 });
 
+const unsure = { ...unansweredResult, unsure: true };
+const mayHaveArrived = 'This may have reached us. Please check before you try again.';
+
 test.each<[name: string, result: Partial<ActionResult>, more: object, told: string | undefined]>([
-  ['a tap', unansweredResult, {}, 'Please check your data connection and try again.'],
-  ['a tap with a page for that', unansweredResult, { parameters: { openPageFail: '/a' } }, undefined],
-  ['a polling', unansweredResult, { inBackground: true }, undefined],
-  ['a tap that the backend refuses', failedResult, {}, undefined],
-])('%s without an answer', async (_, result, more, told) => {
+  ['A tap without a connection', unansweredResult, {}, 'Please check your data connection and try again.'],
+  ['The same with a page for that', unansweredResult, { parameters: { openPageFail: '/a' } }, undefined],
+  ['A polling', unansweredResult, { inBackground: true }, undefined],
+  ['An order whose answer is lost', unsure, {}, mayHaveArrived],
+  ['The same with a page for failures', unsure, { parameters: { openPageFail: '/a' } }, mayHaveArrived],
+  ['A refusal without a word', failedResult, {}, 'This did not work. Please try again later.'],
+  ['A refusal with a word', { ...failedResult, message: 'Sold out' }, {}, 'Sold out'],
+])('%s is told as what it is', async (_, result, more, told) => {
   const { messages } = await follow(['/home'], result, more);
   expect(messages.current()?.message).toBe(told);
+});
+
+test('an order whose answer is lost leads to where it would be, not to the page for failures', async () => {
+  const parameters = { openPageUnsure: '/orders', openPageFail: '/failed' };
+  const { navigation, paths } = await follow(['/home'], unsure, { parameters });
+  await expect.poll(() => navigation.entries.length, { timeout: 20_000 }).toBe(2);
+  expect(paths()).toEqual(['/home']);
 });
 
 test('a late answer closes no dialog of another page', async () => {

@@ -1,5 +1,5 @@
-import type { ActionCall } from '../../engine/actions/call';
-import type { ActionResult } from '../../engine/actions/response';
+import { type ActionCall, changesSomething } from '../../engine/actions/call';
+import { type ActionResult, ButtonItem, failedResult, type OverlayMessage } from '../../engine/actions/response';
 import { findRoute } from '../../network/routes';
 import { isMap, type JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
@@ -79,13 +79,29 @@ async function closeModal({ result, page }: Answer, { navigation }: AppParts): P
 }
 
 async function showMessages({ result, call }: Answer, { messages, device }: AppParts): Promise<void> {
-  const { isOnline, store } = device;
-  const { message, overlayMessage, offline, unanswered } = result;
+  const { message, overlayMessage, offline } = result;
   if (offline) messages.hide();
   if (message) messages.show({ message });
   if (overlayMessage) messages.show(overlayMessage);
-  if (unanswered && !call.inBackground && !call.parameters.openPageFail) {
-    messages.show({ message: ownText(isOnline() ? 'offlineMessageDescription' : 'offlineMessageTitle', store) });
+  if (result.failed && !call.inBackground) tellOfFailure(result, call, { messages, device });
+}
+
+/** Whoever has placed an order must know whether it is for them to place it again. */
+function tellOfFailure(result: ActionResult, call: ActionCall, app: Pick<AppParts, 'messages' | 'device'>): void {
+  const { isOnline, store } = app.device;
+  const { openPageFail, openPageUnsure } = call.parameters;
+  const changes = changesSomething(call);
+  const say = (name: Parameters<typeof ownText>[0], more: Partial<OverlayMessage>) =>
+    app.messages.show({ message: ownText(name, store), ...more });
+  // Amounts find out by themselves whether they have arrived.
+  if (result.unsure && !call.onCall) {
+    const look = { label: ownText('unsureButton', store), action: openPageUnsure, type: 'navigation' };
+    const actions = [{ label: ownText('dismiss', store) }, look].map((button) => ButtonItem.read(button));
+    say('unsureMessage', openPageUnsure ? { type: 'dialog', actions, durationInSeconds: 30 } : { type: 'banner' });
+  } else if (result.unanswered && !openPageFail) {
+    say(isOnline() ? 'offlineMessageDescription' : 'offlineMessageTitle', changes ? { type: 'banner' } : {});
+  } else if (changes && !openPageFail && equal(result, failedResult)) {
+    say('refusedMessage', { type: 'banner', style: 'error' });
   }
 }
 
@@ -112,12 +128,14 @@ async function reload({ result, page }: Answer, { navigation, device, runOnPage 
  * new one, where nobody sees it.
  */
 async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<void> {
-  const { goTo = '', failed, closePage, refreshPreviousPage } = result;
-  const { openPageSuccess = '', openPageFail = '', openPageFinish = '' } = call.parameters;
+  const { goTo = '', failed, unsure, closePage, refreshPreviousPage } = result;
+  const { openPageSuccess = '', openPageFail = '', openPageFinish = '', openPageUnsure } = call.parameters;
   const { navigation } = app;
   const isLoad = call.url === 'action:load_page' || call.url === 'action:reload_page';
   const here = isLoad ? navigation.find(page)?.address : undefined;
-  for (const target of [goTo, failed ? openPageFail : openPageSuccess, openPageFinish]) {
+  // What may have gone well has not failed yet.
+  const next = !failed ? openPageSuccess : unsure && openPageUnsure ? '' : openPageFail;
+  for (const target of [goTo, next, openPageFinish]) {
     if (target.trim() !== '' && target !== here) await openPage({ target }, app);
   }
   // A page without content that leads elsewhere would do so again on the way back.
