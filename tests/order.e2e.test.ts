@@ -101,3 +101,21 @@ test('a whole order by tapping and typing: the backend has exactly what the scre
   const thanks = await page.getByRole('main').last().innerText();
   expect(said.filter((words) => !thanks.includes(words))).toEqual([]);
 });
+
+test('whoever has no answer to an order learns that it may have arrived, and looks', async () => {
+  const before = orders().length;
+  await page.route('**/api/cart/order', async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await page.goto(`${shop.address}/search`);
+  await putIntoCart('cola', 'Cola', 3);
+  await tap(button('Open the cart'));
+  await tap(button('Checkout'));
+  await tap(button('Place order'));
+  await page.getByText('This may have reached us.').waitFor();
+  expect(orders()).toHaveLength(before + 1);
+  await tap(button('Check'));
+  await page.getByRole('heading', { name: 'Your orders' }).waitFor();
+  await page.getByText('3 × Cola').waitFor();
+});
