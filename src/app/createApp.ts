@@ -1,5 +1,5 @@
 import { lateRegistry } from '../components/lateRegistry';
-import { developerHandlers } from '../developer/handlers';
+import { developerActions } from '../developer/actions';
 import { itemCall } from '../engine/actions/call';
 import { ActionQueues } from '../engine/actions/queue';
 import type { ComponentRegistry, DrawnComponent } from '../engine/nodes/registry';
@@ -66,7 +66,7 @@ export function createApp(connection: Connection): App {
     outside: outsideDoor(() => ({ ...app, openPage }), incidents),
   };
 
-  const dispatcher = new ActionDispatcher(app, tools && developerHandlers(tools), tools?.events.record);
+  const dispatcher = new ActionDispatcher(app, tools && developerActions(tools), tools?.events.record);
   const queues = new ActionQueues(dispatcher.dispatch, report);
   const pages = new OpenPages(navigation, ({ id, path, address, parameters }: OpenPage) => {
     return new PageController({

@@ -18,8 +18,7 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     findPosition: vi.fn(async (): Promise<Position | undefined> => ({ latitude: 4, longitude: -74.1 })),
     isPermitted: vi.fn(async () => true),
     askForPermission: vi.fn(async () => true),
-    showSending: (sending) => sending,
-    showTransfer: (content) => content,
+    showTransfer: (transfer) => transfer((content) => content),
     push: {
       isPossible: vi.fn(async () => true),
       subscribe: vi.fn(async (_: string): Promise<string | undefined> => 'address'),

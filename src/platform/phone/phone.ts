@@ -6,7 +6,7 @@ import { pickFilm, pickPicture } from './pickers';
 import { findPosition } from './position';
 import { push } from './push';
 import { shareText } from './share';
-import { showSending, showTransfer } from './transfer';
+import { showTransfer } from './transfer';
 
 /** What only some pages ask of the phone. It loads with the first of them. */
 export const phone = {
@@ -19,7 +19,6 @@ export const phone = {
   isPermitted,
   askForPermission,
   files: localFiles,
-  showSending,
   showTransfer,
   push,
 };

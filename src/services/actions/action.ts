@@ -1,29 +1,55 @@
-import { emptyResult } from '../../engine/actions/response';
-import type { Texts } from '../../network/parts';
+import { parameter } from '../../engine/actions/parameters';
+import { type ActionResult, emptyResult } from '../../engine/actions/response';
+import { problemText } from '../../engine/nodes/scope';
 import { mapOf, text } from '../../records/kinds';
 import { type Fields, type Of, type RecordType, record } from '../../records/record';
-import type { ActionAnswer, ActionRequest, AppParts, Handler } from './handler';
+import { type ActionRequest, type AppParts, type Handler, withoutSecrets } from './handler';
+import { apart } from './together';
 
 /** Something that pages can ask the app for by its name. */
 export interface AppAction {
   readonly table: RecordType<Fields>;
+  readonly takesForm: boolean;
   readonly run: Handler;
 }
 
-type Run<F extends Fields> = (parameters: Of<RecordType<F>>, app: AppParts, request: ActionRequest) => ActionAnswer;
+type Run<F extends Fields> = (
+  parameters: Of<RecordType<F>>,
+  app: AppParts,
+  request: ActionRequest,
+) => Promise<ActionResult | undefined>;
 
-/** An action with the table of its parameters. It doesn't run without those that it requires. */
+/**
+ * An action with the table of its parameters, which never hold hidden text. It doesn't run without those that it
+ * requires.
+ */
 export function action<F extends Fields>(fields: F, run: Run<F>): AppAction {
+  return create(fields, false, run);
+}
+
+/** One that also gets what the shopper has filled in: it saves that, or leads to a call of the backend. */
+export function formAction<F extends Fields>(fields: F, run: Run<F>): AppAction {
+  return create(fields, true, run);
+}
+
+function create<F extends Fields>(fields: F, takesForm: boolean, run: Run<F>): AppAction {
   const table = record('', fields);
+  const runOnce: Handler = async ({ filledIn, parameters: own, ...call }, app) => {
+    const request = { ...call, parameters: takesForm ? { ...filledIn, ...own } : own };
+    let isWhole = true;
+    const given = table.given(withOthers(request, fields), (key, error) => {
+      app.report(new Error(problemText({ type: request.target, error }), { cause: error }));
+      if (fields[key]?.required) isWhole = false;
+    });
+    return isWhole ? run({ ...table.defaults, ...given }, app, request) : emptyResult;
+  };
   return {
     table,
+    takesForm,
     async run(request, app) {
-      let isWhole = true;
-      const given = table.given(withOthers(request.own, fields), (key, error) => {
-        app.report(error);
-        if (fields[key]?.required) isWhole = false;
-      });
-      return isWhole ? run({ ...table.defaults, ...given }, app, request) : emptyResult;
+      let result: ActionResult | undefined;
+      for (const each of apart(request)) result = await runOnce(each, app);
+      return result;
     },
   };
 }
@@ -31,7 +57,18 @@ export function action<F extends Fields>(fields: F, run: Run<F>): AppAction {
 /** A field of this kind has the name "*". It gets all parameters that have no field of their own. */
 export const others = () => mapOf(text)({});
 
-function withOthers(parameters: Texts = {}, fields: Fields): object {
+/** What actions take that ask the backend when they are done, or load the page again. */
+export const next = {
+  /** The address of the backend to ask. Without one the page loads again. */
+  url: parameter.text(),
+  /** How it is asked: "get", "post", "put", "patch" or "delete". */
+  type: parameter.text('get'),
+  /** The backend gets them. */
+  '*': others(),
+};
+
+function withOthers(request: ActionRequest, fields: Fields): object {
+  const parameters = withoutSecrets(request);
   if (!('*' in fields)) return parameters;
   return { ...parameters, '*': Object.fromEntries(Object.entries(parameters).filter(([key]) => !(key in fields))) };
 }

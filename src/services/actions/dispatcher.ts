@@ -3,13 +3,14 @@ import type { Execute } from '../../engine/actions/queue';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { isMap, map } from '../../records/kinds';
 import { parseJson } from '../../records/values';
+import type { AppAction } from './action';
 import { loadFragment } from './fragment';
 import type { AppParts, Handler } from './handler';
-import { handlers } from './handlers';
+import { handlers, handlersOf } from './handlers';
 import { callBackend } from './loading';
 import { openPage } from './opening';
 import { Reported } from './reported';
-import { each, together } from './together';
+import { together } from './together';
 
 /** Takes every call that leaves a page to the code that answers it. It always gives a result. */
 export class ActionDispatcher {
@@ -19,11 +20,11 @@ export class ActionDispatcher {
   constructor(
     private readonly app: AppParts,
     /** What this build answers besides. */
-    more: Readonly<Record<string, Handler>> = {},
+    more: Readonly<Record<string, AppAction>> = {},
     /** Only developers look at what pages ask for, and how long it takes. */
     private readonly onAnswer?: (call: ActionCall, startedAt: Date) => void,
   ) {
-    this.handlers = { ...handlers, ...more };
+    this.handlers = { ...handlers, ...handlersOf(more) };
     this.reported = new Reported(app);
   }
 
@@ -50,10 +51,7 @@ export class ActionDispatcher {
       return calls.map((call) => (call === last ? result : { ...emptyResult, failed, offline }));
     }
     const results: ActionResult[] = [];
-    for (const call of calls) {
-      const isOwn = handler !== undefined && Object.hasOwn(this.handlers, call.url);
-      results.push(await this.runOne(call, isOwn ? each(handler, call !== last) : handler));
-    }
+    for (const call of calls) results.push(await this.runOne(call, handler, call !== last));
     return results;
   }
 
@@ -65,7 +63,7 @@ export class ActionDispatcher {
     return isInternal(url) ? undefined : callBackend;
   }
 
-  private async runOne(call: ActionCall, handler: Handler | undefined): Promise<ActionResult> {
+  private async runOne(call: ActionCall, handler: Handler | undefined, isFollowed = false): Promise<ActionResult> {
     if (!handler) {
       this.app.report(new Error(`Nothing answers the action "${call.url}".`));
       return failedResult;
@@ -73,12 +71,8 @@ export class ActionDispatcher {
     const startedAt = new Date();
     let result: ActionResult = failedResult;
     try {
-      const { url: target, type: method, secretKeys, page } = call;
-      const parameters = { ...call.filledIn, ...call.parameters };
-      const inList = call.queue !== undefined;
-      const answer =
-        (await this.reported.before(call)) ??
-        (await handler({ target, method, parameters, own: call.parameters, secretKeys, page, inList }, this.app));
+      const request = { ...call, target: call.url, method: call.type, inList: call.queue !== undefined, isFollowed };
+      const answer = (await this.reported.before(call)) ?? (await handler(request, this.app));
       result = answer ?? emptyResult;
     } catch (error) {
       this.app.report(error);

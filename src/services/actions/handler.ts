@@ -13,11 +13,8 @@ import type { OutsideServices } from '../outside/outside';
 import type { Session } from '../session/session';
 import type { AppLife } from '../start/life';
 
-/** Does one thing that pages ask the app for. */
-export type Handler = (request: ActionRequest, app: AppParts) => ActionAnswer;
-
-/** Without a result all went well and nothing follows. */
-export type ActionAnswer = Promise<ActionResult | undefined>;
+/** Does one thing that pages ask the app for. Without a result all went well and nothing follows. */
+export type Handler = (request: ActionRequest, app: AppParts) => Promise<ActionResult | undefined>;
 
 /** What a handler gets of a call. The app's own code hands over only what the action reads. */
 export interface ActionRequest {
@@ -26,7 +23,8 @@ export interface ActionRequest {
   /** "get", "post", "navigation" ... */
   readonly method?: string;
   readonly parameters?: Texts;
-  readonly own?: Texts;
+  /** What the shopper has filled in on the page, for actions of the app that take it. */
+  readonly filledIn?: Texts;
   /** The parameters that hold hidden text. */
   readonly secretKeys?: readonly string[];
   /** The id of the page that asks. */
@@ -35,6 +33,8 @@ export interface ActionRequest {
   readonly preferNew?: boolean | undefined;
   /** The action waited in a queue: the backend expects what follows from it in a list, too. */
   readonly inList?: boolean;
+  /** Another call follows at once, and loads the page again. */
+  readonly isFollowed?: boolean;
 }
 
 /** The parameters without hidden text, for whatever is written down: addresses, caches, the way back. */

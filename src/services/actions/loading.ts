@@ -9,8 +9,6 @@ import { readPage } from '../../engine/pages/scaffold';
 import { hasBody } from '../../network/network';
 import type { Texts } from '../../network/parts';
 import { findRoute, type Route } from '../../network/routes';
-import { isMap, map, text } from '../../records/kinds';
-import { record } from '../../records/record';
 import { keepingLink } from '../links/links';
 import { specialRoutes } from '../navigation/specialRoutes';
 import { errorPage, missingPage, noNetworkPage } from '../pages/builtInPages';
@@ -43,10 +41,9 @@ export function sentParameters({ forceUpdate, ...own }: Texts): Texts {
 }
 
 /** Loads the page of a route. */
-export async function loadPage({ parameters = {} }: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { path = '', ...rest } = parameters;
+export async function loadPage(path: string, parameters: Texts, app: AppParts): Promise<ActionResult> {
   if (path === '') return emptyResult;
-  const answer = await askForPage(path, rest, app).catch((error) => {
+  const answer = await askForPage(path, parameters, app).catch((error) => {
     app.report(error);
     return failedResult;
   });
@@ -55,12 +52,12 @@ export async function loadPage({ parameters = {} }: ActionRequest, app: AppParts
 }
 
 /** Loads the page that asks for it again, past the cache. */
-export async function reloadPage({ page: id }: ActionRequest, app: AppParts): Promise<ActionResult> {
+export async function reloadPage(id: string | undefined, app: AppParts): Promise<ActionResult> {
   const { navigation, device } = app;
   const page = navigation.find(id) ?? navigation.current;
   const routes = await device.documents.routes.all();
   // Whoever came with a link still wants its page.
-  if (routes.length < 2) return keepingLink(app, () => signOut({}, app));
+  if (routes.length < 2) return keepingLink(app, () => signOut(app));
   if (page) navigation.update(page.id, { valid: true });
   const route = await resolveRoute(page?.path ?? '/', app);
   if (!route?.url) return route === null ? orMissingPage(missingResult, app) : unansweredResult;
@@ -72,7 +69,7 @@ export async function reloadPage({ page: id }: ActionRequest, app: AppParts): Pr
 export async function fetchOrReload(request: ActionRequest, app: AppParts): Promise<ActionResult> {
   const { parameters = {}, secretKeys, inList, page } = request;
   const { url, type, ...own } = parameters;
-  if (url === undefined) return reloadPage({ page }, app);
+  if (url === undefined) return reloadPage(page, app);
   const sent = inList ? { agregated: JSON.stringify([own]) } : own;
   return callBackend({ target: url, method: type, parameters: sent, secretKeys }, app);
 }
@@ -81,30 +78,11 @@ export async function fetchOrReload(request: ActionRequest, app: AppParts): Prom
 export async function updatePageParameters(request: ActionRequest, app: AppParts): Promise<ActionResult> {
   const { navigation } = app;
   const page = navigation.find(request.page) ?? navigation.current;
-  if (!page) return emptyResult;
+  if (!page || request.isFollowed) return emptyResult;
   const { url, type, contextId, ...own } = withoutSecrets(request);
   navigation.update(page.id, { parameters: own });
   return fetchOrReload({ ...request, page: page.id }, app);
 }
-
-/**
- * Shows the page document, or the page and the theme of the backend's answer, that the action carries as a text.
- * A text that holds neither changes nothing.
- */
-export async function updatePageContent({ parameters = {} }: ActionRequest, app: AppParts): Promise<ActionResult> {
-  try {
-    const document = map.read(JSON.parse(parameters.page_content ?? ''));
-    const { themeMode, themeType: themeName } = PageContentTheme.read(document.action ?? {});
-    const isAnswer = Object.hasOwn(document, 'render') || Object.hasOwn(document, 'action');
-    const render = isAnswer ? [document.render].flat()[0] : document;
-    return { ...emptyResult, render: isMap(render) ? render : undefined, themeMode, themeName };
-  } catch (error) {
-    app.report(error);
-    return emptyResult;
-  }
-}
-
-const PageContentTheme = record('PageContentTheme', { themeMode: text(), themeType: text() });
 
 async function askForPage(path: string, parameters: Texts, app: AppParts): Promise<ActionResult> {
   if (path === '/licenses') return (await import('../pages/licencesPage')).licencesPage();

@@ -29,7 +29,7 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
   const { current } = navigation;
   if (isLink && current?.path === path) {
     navigation.update(current.id, { address, parameters: own });
-    return reloadPage({ page: current.id }, app);
+    return reloadPage(current.id, app);
   }
 
   const page = { path, address, parameters: own, introAnimation };

@@ -1,20 +1,20 @@
-import { emptyResult, failedResult } from '../../engine/actions/response';
+import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { pushSetting } from '../../platform/settings';
 import { settingOfApp } from '../configuration/sections';
-import type { AppParts, Handler } from './handler';
+import type { AppParts } from './handler';
 import { askForPermissions } from './permissions';
 
 /**
  * Lets messages of the shop reach this phone, if the shopper permits it. It fails when none would come: then nobody is
  * asked for nothing.
  */
-export const registerForPush: Handler = async (_, app) => {
+export async function registerForPush(app: AppParts): Promise<ActionResult> {
   const { push } = await app.device.phone();
   if (!(await mayTell(app)) || !(await publicKey(app)) || !(await push.isPossible())) return failedResult;
   const isPermitted = await askForPermissions(['notification'], {}, app);
   app.device.store.write(pushSetting, isPermitted ? 'on' : 'refused');
   return isPermitted && (await tellAddress(app)) ? emptyResult : failedResult;
-};
+}
 
 /** Nobody is asked on the first page, nor again after a no. */
 export async function offerPush(app: AppParts): Promise<void> {
@@ -22,7 +22,7 @@ export async function offerPush(app: AppParts): Promise<void> {
   if (navigation.previousPath === undefined) return;
   const { isPermitted } = await device.phone();
   if (device.store.read(pushSetting) === 'refused' && !(await isPermitted('notification'))) return;
-  await registerForPush({}, app);
+  await registerForPush(app);
 }
 
 /** Browsers change a phone's address now and then, shops their key, and shoppers their mind. */

@@ -1,11 +1,10 @@
 import type { ActionCall } from '../../engine/actions/call';
-import type { ActionResult } from '../../engine/actions/response';
 import { hasBody } from '../../network/network';
 import type { Texts } from '../../network/parts';
-import { isMap, type JsonMap } from '../../records/kinds';
-import { plainText } from '../../records/values';
-import { type Handler, isOn, withoutSecrets } from './handler';
-import { sentParameters, updatePageParameters } from './loading';
+import { anything, isMap, type JsonMap, listOf } from '../../records/kinds';
+import { parseJson, plainText } from '../../records/values';
+import { type ActionRequest, isOn, withoutSecrets } from './handler';
+import { sentParameters } from './loading';
 
 /*
  * Actions that have waited in a queue together go to the backend as one: it expects a list of their parameters under
@@ -25,30 +24,18 @@ export function together(calls: readonly ActionCall[]): ActionCall {
   };
 }
 
-/**
- * Lets an action of the app take its parameters one set after the other. The page loads again once: after the last set,
- * if no other call follows.
- */
-export function each(handler: Handler, isFollowed: boolean): Handler {
-  return async (request, app) => {
-    const { agregated, ...own } = request.parameters ?? {};
-    const sets = agregated === undefined || agregated === 'true' ? [own] : setsIn(agregated);
-    const inList = request.inList || agregated !== undefined;
-    let result: ActionResult | undefined;
-    for (const [index, set] of sets.entries()) {
-      const isLast = !isFollowed && index === sets.length - 1;
-      if (!isLast && handler === updatePageParameters) continue;
-      const parameters = isLast ? set : { ...set, shouldUpdate: 'false' };
-      result = await handler({ ...request, parameters, inList }, app);
-    }
-    return result;
-  };
-}
-
-function setsIn(agregated: string): readonly Texts[] {
-  const list = JSON.parse(agregated);
-  if (!Array.isArray(list)) throw new Error('"agregated" is no list.');
-  return list.map((item) => (isMap(item) ? texts(item) : {}));
+/** One request for each set of parameters. What loads the page again does so after the last. */
+export function apart(request: ActionRequest): readonly ActionRequest[] {
+  const { agregated, ...own } = request.parameters ?? {};
+  if (agregated === undefined || agregated === 'true') return [{ ...request, parameters: own }];
+  const sets = listOf(anything).read(parseJson(agregated));
+  return sets.map((set, index) => ({
+    ...request,
+    parameters: isMap(set) ? texts(set) : {},
+    filledIn: {},
+    inList: true,
+    isFollowed: request.isFollowed || index < sets.length - 1,
+  }));
 }
 
 /** The values as texts. Null becomes the empty text. */

@@ -1,4 +1,5 @@
 import type { JsonMap } from '../../records/kinds';
+import { copy } from '../../records/record';
 import { Analytics } from './analytics';
 import { Attribution } from './attribution';
 import { DeviceRisk } from './deviceRisk';
@@ -58,7 +59,7 @@ export class OutsideServices {
   /** Pages know more of the shopper, or know it better. */
   async updateUser(changes: Partial<UserTraits>): Promise<void> {
     const tokens = await this.parts.session.tokens();
-    const traits = { ...(await traitsOf(tokens?.token ?? '', this.parts)), ...changes };
+    const traits = copy(await traitsOf(tokens?.token ?? '', this.parts), changes);
     await this.#each(
       [
         () => this.#analytics.sendTraits(traits),

@@ -15,7 +15,7 @@ import { Journey, keepJourney } from './keptJourney';
 export async function openJourney(
   request: ActionRequest,
   app: AppParts,
-  page = app.navigation.current?.id,
+  page = request.page ?? app.navigation.current?.id,
 ): Promise<ActionResult> {
   const { device, life } = app;
   const parameters = withoutSecrets(request);

@@ -1,6 +1,6 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import type { ActionRequest, AppParts } from '../actions/handler';
+import type { AppParts } from '../actions/handler';
 import { beginServices } from '../start/afterFirstPage';
 import { launch } from '../start/launch';
 import { finishTelling } from '../start/lifeEvents';
@@ -9,7 +9,7 @@ import { finishTelling } from '../start/lifeEvents';
 const patience = 10_000;
 
 /** Forgets all that belongs to the shopper and starts over. */
-export async function signOut(_: ActionRequest, app: AppParts): Promise<ActionResult> {
+export async function signOut(app: AppParts): Promise<ActionResult> {
   const { navigation, messages, report } = app;
   navigation.closeOverlays();
   messages.hide();

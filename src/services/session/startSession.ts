@@ -1,6 +1,6 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { sessionMark } from '../../platform/settings';
-import { type ActionRequest, type AppParts, isOn } from '../actions/handler';
+import { type AppParts, isOn } from '../actions/handler';
 import { specialRoutes } from '../navigation/specialRoutes';
 import { checkAddress, hasAddress, isOnboarded } from '../start/onboarding';
 import { claimsOf } from './claims';
@@ -33,10 +33,13 @@ export async function startSession(
 }
 
 /** Renews the tokens when that is forced, or was put off. */
-export async function refreshToken({ parameters = {} }: ActionRequest, app: AppParts): Promise<ActionResult> {
+export async function refreshToken(
+  isForced: boolean,
+  redirectPath: string | undefined,
+  app: AppParts,
+): Promise<ActionResult> {
   const { session, device, report } = app;
-  const { force, redirectPath } = parameters;
-  const isDue = isOn(force) || isOn(device.store.read(sessionMark));
+  const isDue = isForced || isOn(device.store.read(sessionMark));
   if (!isDue || !(await session.isSignedIn())) return emptyResult;
   const isRenewed = await session.renew().catch(report);
   return startSession(isRenewed ? await session.tokens() : undefined, redirectPath, app);

@@ -1,15 +1,18 @@
 import { expect, test } from 'vitest';
 import { testApp } from '../services/testing';
-import { useOtherBackend } from './otherBackend';
+import { developerActions } from './actions';
+import { developerTools } from './tools';
 
 const newUrl = ' https://mine.example/core ';
 
 test('developers can start over at another backend', async () => {
   const app = await testApp();
-  const choice = {};
-  await useOtherBackend({ parameters: { newUrl: '/core' } }, app, choice);
+  const tools = developerTools();
+  const { choice } = tools;
+  const begin = developerActions(tools)['action:update_base_url'];
+  await begin?.run({ parameters: { newUrl: '/core' } }, app);
   expect(choice).toEqual({});
-  const result = await useOtherBackend({ parameters: { newUrl, header: 'mine' } }, app, choice);
+  const result = await begin?.run({ parameters: { newUrl, header: 'mine' } }, app);
   expect(choice).toEqual({ configurationAddress: 'https://mine.example/core', serviceId: 'mine' });
   expect(result?.goTo).toBeDefined();
 });

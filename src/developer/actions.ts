@@ -1,0 +1,61 @@
+import { parameter } from '../engine/actions/parameters';
+import { required } from '../records/kinds';
+import { type AppAction, action } from '../services/actions/action';
+import { signOut } from '../services/session/signOut';
+import type { DeveloperTools } from './tools';
+
+/** So long the developers' pages need to close, in milliseconds. */
+const pause = 1000;
+
+/** What only builds with developer tools do. */
+export const developerActions = ({ requests, choice }: DeveloperTools): Readonly<Record<string, AppAction>> => ({
+  /** Empties the developers' list of requests. Only builds with developer tools have one. */
+  'action:clear_log_list': action({}, async () => {
+    requests.clear();
+  }),
+
+  /**
+   * Starts over with the configuration at another address, until the app is closed. Only builds with developer tools do
+   * so.
+   */
+  'action:update_base_url': action(
+    {
+      newUrl: required(parameter.text()),
+      /** Goes along with each request as "x-service-id". */
+      header: parameter.text(''),
+    },
+    async ({ newUrl, header }, app) => {
+      const address = newUrl.trim();
+      if (!/^https?:\/\/\w/.test(address)) {
+        app.messages.show({ type: 'banner', style: 'error', message: `"${address}" is no web address.` });
+        return;
+      }
+      Object.assign(choice, { configurationAddress: address, serviceId: header });
+      return signOut(app);
+    },
+  ),
+
+  /** Puts a document in the place of the page that lies below the developers' pages. */
+  update_page: action({ page_content: parameter.text('') }, async ({ page_content }, app) => {
+    const problem = problemOf(page_content);
+    if (problem) {
+      // The editor stays, with all that was typed into it.
+      app.messages.show({ type: 'banner', style: 'error', message: problem });
+      return;
+    }
+    app.navigation.closeOverlays();
+    setTimeout(() => {
+      app.runOnPage({ type: 'navigation', action: 'action:update_page_content', parameters: { page_content } });
+    }, pause);
+  }),
+});
+
+/** Developers want to see where their own document is broken. */
+function problemOf(document: string): string | undefined {
+  try {
+    JSON.parse(document);
+    return undefined;
+  } catch (error) {
+    return String(error);
+  }
+}

@@ -1,0 +1,78 @@
+import { parameter } from '../../engine/actions/parameters';
+import type { ActionResult } from '../../engine/actions/response';
+import { type StoredLocale, storedLocale, storeLocale } from '../../platform/settings';
+import { required } from '../../records/kinds';
+import { formAction, next } from '../actions/action';
+import type { ActionRequest, AppParts } from '../actions/handler';
+import { fetchOrReload } from '../actions/loading';
+import { loadResources } from '../actions/resources';
+import { keepingLink } from '../links/links';
+import { signOut } from '../session/signOut';
+import { tellOutside } from '../start/afterFirstPage';
+import { finishTelling } from '../start/lifeEvents';
+import { applyLocale } from '../texts/ownText';
+
+/** So long the page waits for the resources in its new language, in milliseconds. */
+const patience = 3000;
+
+export const actions = {
+  /** Moves the shop to another country. Other countries have other pages, so what is kept of the last one's goes. */
+  'action:change_country': formAction(
+    {
+      /** "CO" */
+      country: required(parameter.text()),
+      ...next,
+    },
+    async ({ country }, app, request) => {
+      await change({ ...storedLocale(app.device.store), country }, app);
+      tellOutside(app).catch(app.report);
+      await app.device.cache.clear();
+      return showAnew(request, app);
+    },
+  ),
+
+  /** Speaks another language. All open pages load again when they are next seen. */
+  'action:change_language': formAction(
+    {
+      /** "es-CO" */
+      language: required(parameter.text()),
+      ...next,
+    },
+    async ({ language }, app, request) => {
+      await change({ ...storedLocale(app.device.store), language }, app);
+      app.outside().then((services) => services?.engagement.changeLanguage(language), app.report);
+      app.navigation.invalidate({ keepTop: false });
+      await app.device.cache.clear();
+      await Promise.race([loadResources(app), new Promise((resolve) => setTimeout(resolve, patience))]);
+      return showAnew(request, app);
+    },
+  ),
+
+  /** Changes both and signs the shopper out: accounts belong to a country. */
+  'action:change_locale': formAction(
+    { country: required(parameter.text()), language: required(parameter.text()) },
+    async ({ country, language }, app) => {
+      await change({ country, language }, app);
+      return keepingLink(app, () => signOut(app));
+    },
+  ),
+};
+
+/** A page that could not come as it is now comes when the network is back. */
+async function showAnew(request: ActionRequest, app: AppParts): Promise<ActionResult> {
+  const result = await fetchOrReload(request, app);
+  if (result.unanswered) app.navigation.invalidate({ keepTop: false });
+  return result;
+}
+
+async function change(locale: StoredLocale, app: AppParts): Promise<void> {
+  const { device, life, report } = app;
+  if (storedLocale(device.store).country !== locale.country) {
+    await finishTelling(app);
+    // For those who count visits it is another shop.
+    life.hasJustOpened = true;
+  }
+  storeLocale(device.store, locale);
+  // Without the app's own texts in that language the shop's are good enough.
+  await applyLocale(device).catch(report);
+}
