@@ -1,4 +1,5 @@
 import { isMap, type JsonMap } from '../../records/kinds';
+import { tableOf } from '../../records/record';
 import { equal, hash } from '../../records/values';
 import { NodeDefinition, node, type TemplateIdentity } from './node';
 
@@ -47,6 +48,30 @@ export function expandTemplate(stored: readonly StoredTemplate[], node: NodeDefi
     return named(fillMap(NodeDefinition.write(found.node) as JsonMap, use), node, index);
   });
   expansions.set(node, made);
+  return made;
+}
+
+/**
+ * The node or its document, standing for copies that `change` has made of its own; the same one when none is another. So a
+ * copy of a template can change, and those beside it keep what they hold.
+ */
+export function changeCopies<N extends JsonMap | NodeDefinition>(
+  stored: readonly StoredTemplate[],
+  use: N,
+  change: (copy: JsonMap) => JsonMap,
+): N {
+  const readUse = (value: N) => (tableOf(value) ? (value as NodeDefinition) : node.read(value));
+  let copies: readonly JsonMap[];
+  try {
+    copies = expandTemplate(stored, readUse(use));
+  } catch {
+    // Where it is drawn, that is reported.
+    return use;
+  }
+  const changed = copies.map(change);
+  if (changed.every((copy, index) => copy === copies[index])) return use;
+  const made = { ...use };
+  expansions.set(readUse(made), changed);
   return made;
 }
 

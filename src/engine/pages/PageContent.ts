@@ -26,7 +26,7 @@ export class PageContent {
   private readonly parts = new Set<PageContent>();
 
   constructor(
-    private readonly scope: Pick<NodeScope, 'components' | 'report'>,
+    private readonly scope: Pick<NodeScope, 'components' | 'templates' | 'report'>,
     /** Called just before another document takes the screen, maybe from the one that was remembered. */
     private readonly startAnew: (wasRemembered: boolean) => void,
   ) {}
@@ -118,7 +118,7 @@ export class PageContent {
     const partsChanged = [...this.parts].map((part) => part.replace(replacements)).includes(true);
     for (const replacement of replacements) {
       this.attempt(String(replacement.widget.type), () => {
-        const page = this.latest.page && replaceNode(this.latest.page, replacement);
+        const page = this.latest.page && replaceNode(this.latest.page, replacement, this.scope.templates);
         if (page !== this.latest.page) this.update({ page });
       });
     }

@@ -1,9 +1,18 @@
 import { expect, test } from 'vitest';
-import { replaceNode } from './replace';
+import { NodeDefinition, TemplateIdentity } from '../nodes/node';
+import { expandInner, expandTemplate, type StoredTemplate } from '../nodes/templates';
+import { replaceNode as replaceIn } from './replace';
 import type { PageScaffold } from './scaffold';
 import { readPage } from './scaffold';
 
-const node = (nodeId: string, more: object = {}) => ({ type: 'box', key: nodeId, parameters: { nodeId, ...more } });
+const identity = { name: 'card', version: '1' };
+const card = node('card', { price: node('price'), note: { templateVariableName: 'note' } });
+const templates: readonly StoredTemplate[] = [
+  { identity: TemplateIdentity.read(identity), node: NodeDefinition.read(card) },
+];
+const replaceNode = (page: PageScaffold, replacement: { targetNodeId: string; widget: Record<string, unknown> }) =>
+  replaceIn(page, replacement, templates);
+
 const widget = { type: 'box', key: 'new' };
 const like = {
   type: 'post',
@@ -12,7 +21,7 @@ const like = {
   partialUpdates: [{ widget: node('heart') }],
 };
 const document = {
-  appBar: { type: 'topNavigation', parameters: { nodeId: 'top' } },
+  appBar: { type: 'topNavigation', parameters: { nodeId: 'top', title: node('address'), actions: [node('count')] } },
   bottomBar: node('bottom'),
   drawer: node('menu', { child: node('entry') }),
   floatingActionButton: node('button', { child: node('label') }),
@@ -39,6 +48,8 @@ test.each([
   ['entry', 'drawer.parameters.child'],
   ['bottom', 'bottomBar'],
   ['label', 'floatingActionButton.parameters.child'],
+  ['address', 'appBar.parameters.title'],
+  ['count', 'appBar.parameters.actions.0'],
 ])('the node "%s" is replaced and all others stay the same objects', (targetNodeId, path) => {
   const page = readPage(document);
   const changed = replaceNode(page, { targetNodeId, widget });
@@ -62,6 +73,37 @@ test('a top bar gives way only to another top bar, and an unknown id changes not
   for (const targetNodeId of ['top', 'outside', 'unknown'])
     expect(replaceNode(page, { targetNodeId, widget })).toBe(page);
 });
+
+test.each(['in the page', 'in a node that takes templates'])(
+  'a part of a template’s copies %s is replaced',
+  (place) => {
+    const cards = { type: 'column', template: { identity, parameters: [{ note: node('a') }, { note: node('b') }] } };
+    const isInner = place !== 'in the page';
+    const list = { type: 'column', enableTemplates: true, parameters: { children: [cards] } };
+    const copies = (page: PageScaffold) => {
+      const [shown] = page.body as [NodeDefinition];
+      const all = isInner ? expandInner(templates, shown.parameters).children : expandTemplate(templates, shown);
+      return all as { parameters: Record<'price' | 'note', { key: string }> }[];
+    };
+    const keys = (page: PageScaffold) =>
+      copies(page).map(({ parameters: { price, note } }) => `${price.key} ${note.key}`);
+    const page = readPage({ body: [isInner ? list : cards] });
+
+    const priced = replaceNode(page, { targetNodeId: 'price', widget });
+    expect([keys(page), keys(priced)]).toEqual([
+      ['price a', 'price b'],
+      ['new a', 'new b'],
+    ]);
+    const noted = replaceNode(priced, { targetNodeId: 'b', widget });
+    expect(keys(noted)).toEqual(['new a', 'new new']);
+    expect(copies(noted)[0]).toBe(copies(priced)[0]);
+    expect(replaceNode(noted, { targetNodeId: 'unknown', widget })).toBe(noted);
+  },
+);
+
+function node(nodeId: string, more: object = {}) {
+  return { type: 'box', key: nodeId, parameters: { nodeId, ...more } };
+}
 
 function at(page: PageScaffold, path: string): unknown {
   return path.split('.').reduce<unknown>((value, key) => Reflect.get(value as object, key), page);
