@@ -3,6 +3,7 @@ import { Reports } from '../engine/actions/reports';
 import type { Ground, NodeScope } from '../engine/nodes/scope';
 import { PageForm } from '../engine/pages/form';
 import { ContextDataStore } from '../engine/state/contextData';
+import { Timeline } from '../engine/state/timeline';
 import { createRegistry } from './registry';
 
 const lonelyGround: Ground = { close: () => {}, guard: () => () => {}, depth: () => 0, subscribe: () => () => {} };
@@ -12,6 +13,7 @@ export function lonelyScope(parts: Partial<NodeScope>): NodeScope {
   return {
     components: createRegistry(),
     states: new ContextDataStore(),
+    timeline: new Timeline(),
     templates: [],
     inputValues: new InputValues(),
     form: new PageForm(),

@@ -1,6 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { itemCall } from '../../engine/actions/call';
 import { NodeReplacement } from '../../engine/actions/records';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { NodeDefinition } from '../../engine/nodes/node';
@@ -156,8 +157,10 @@ test('a fragment asks for each content once, whatever its answers put into it, a
   page.content.replace([{ targetNodeId: 'fragment', widget: fragment('of Porto', '/porto') }]);
   await expect.poll(asked).toEqual(['/porto']);
   await put('/porto', 'full', fragment('full', '/porto'));
-  page.content.outdate();
-  page.content.show(page1);
+  void page.run(itemCall({ action: '/change', type: 'post', parameters: {} }, page.scope.states));
+  await answer('/change', {});
+  page.reload();
+  await answer('action:reload_page', { render: page1 });
   await expect.poll(asked).toEqual(['/prices']);
   root.unmount();
   element.remove();

@@ -1,6 +1,7 @@
 import { plainText } from '../../records/values';
 import type { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
+import type { Deed, Question } from '../state/timeline';
 import { CallParameters, readGiven } from './callParameters';
 import type { OnCall } from './event';
 import { InputValues } from './inputValues';
@@ -41,6 +42,12 @@ export interface ActionCall {
   readonly page: string | undefined;
   /** Nobody has asked for it and waits for its answer: a polling, or a step in the life of a page. */
   readonly inBackground: boolean;
+  /** What the shopper did that has set it off; none for what the page or the app does by itself. */
+  readonly tap: Deed | undefined;
+  /** What they did before, as far as it goes along. */
+  readonly deeds: readonly Deed[];
+  /** Its place in what happens on the page that sends it. */
+  readonly question: Question | undefined;
   /** It reports what the shopper has set. Whatever is asked for after it waits for its answer. */
   readonly onCall: OnCall | undefined;
 }
@@ -58,7 +65,8 @@ type Given = Readonly<Record<string, string | null>>;
 export function actionCall(action: Source, own: Given, states: ContextDataStore, page = new InputValues()): ActionCall {
   const { url = '' } = action;
   const steering = readGiven(CallParameters, own);
-  const entries = Object.assign({}, ...steering.fromContext.map((id) => entriesOf(states.find(id))));
+  const sentStates = steering.fromContext.flatMap((id) => states.find(id) ?? []);
+  const entries = Object.assign({}, ...sentStates.map(entriesOf));
   const isOwn = isInternal(url);
   if (!isOwn) page.add(entries);
   const gathered = page.toRecord();
@@ -69,6 +77,7 @@ export function actionCall(action: Source, own: Given, states: ContextDataStore,
   const filledIn = isOwn ? gathered : {};
   const secretKeys = page.secretsIn({ ...filledIn, ...parameters });
   if (steering.sendContextData) {
+    sentStates.push(...states.all());
     parameters.contextData = JSON.stringify(states.all().map(contextDocument));
     if (secretKeys.length > 0) secretKeys.push('contextData');
   }
@@ -89,6 +98,9 @@ export function actionCall(action: Source, own: Given, states: ContextDataStore,
     partialUpdates: action.partialUpdatesFallback ?? [],
     page: undefined,
     inBackground: false,
+    tap: undefined,
+    deeds: sentStates.flatMap((state) => state?.deeds ?? []),
+    question: undefined,
     onCall: undefined,
   };
 }
@@ -110,8 +122,8 @@ export function isInternal(url: string): boolean {
 }
 
 /** A state's entries join what is sent, except the hidden ones. */
-function entriesOf(state: ContextState | undefined): Readonly<Record<string, string>> {
-  const entries = [...(state?.values() ?? [])].filter(([path]) => !path.includes('hidden'));
+function entriesOf(state: ContextState): Readonly<Record<string, string>> {
+  const entries = [...state.values()].filter(([path]) => !path.includes('hidden'));
   return Object.fromEntries(entries.map(([path, value]) => [path, plainText(value)]));
 }
 

@@ -1,3 +1,4 @@
+import type { Question } from '../state/timeline';
 import type { ActionResult } from './response';
 
 /** What a component reports when something happens on it, for the action that the document ties to it. */
@@ -16,5 +17,5 @@ export interface ActionEvent {
   readonly isFromForm?: boolean | undefined;
 }
 
-/** Is told the number of each call that an event sets off. What it gives back is told the answer, before the page is. */
-export type OnCall = (order: number) => (result: ActionResult) => void;
+/** Is told of each call that an event sets off. What it gives back is told the answer, before the page is. */
+export type OnCall = (question: Question) => (result: ActionResult) => void;

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openPage } from '../pages/testing';
+import { itemCall } from './call';
 import { ActionDefinition } from './records';
 import { Report } from './reports';
 import { type ActionResult, failedResult, unansweredResult } from './response';
@@ -92,22 +93,27 @@ test('what had no answer is told again with the next thing that the page sends; 
   ]);
 });
 
-test('an answer says something about a change when the backend has written it after that', async () => {
-  const { set, run, report, answer, tell } = await pageWithNumber();
-  run('/before');
+test('a document says something about a change when the backend has written it after that', async () => {
+  const { set, page, report, answer, tell } = await pageWithNumber();
+  const parameters = { page_load_interaction: 'true' };
+  const ask = (action: string) => void page.run(itemCall({ action, type: 'get', parameters }, page.scope.states));
+  let standing = '';
+  page.content.subscribe(() => {
+    standing = report.standing;
+  });
+  const document = async (url: string) => {
+    await answer(url, { render: { body: [], key: url } });
+    return standing;
+  };
+  ask('/before');
   expect(report.standing).toBe('even');
   set(1);
   expect(report.standing).toBe('ahead');
   vi.advanceTimersByTime(1000);
   expect(report.standing).toBe('open');
-  run('/meanwhile');
+  ask('/meanwhile');
   await tell();
-  expect(report.standing).toBe('even');
-  for (const url of ['/before', '/meanwhile']) {
-    await answer(url, {});
-    expect(report.standing).toBe('old');
-  }
-  run('/after');
-  await answer('/after', {});
-  expect(report.standing).toBe('even');
+  expect([await document('/before'), await document('/meanwhile')]).toEqual(['old', 'old']);
+  ask('/after');
+  expect(await document('/after')).toBe('even');
 });

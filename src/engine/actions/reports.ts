@@ -1,3 +1,4 @@
+import { type Question, Timeline } from '../state/timeline';
 import type { OnCall } from './event';
 import type { ActionResult } from './response';
 
@@ -17,20 +18,28 @@ export interface Message {
  * another action runs, and when the page or the app is left.
  */
 export class Reports {
-  /** Requests are numbered: the latest, and the one whose answer the page shows. */
-  latest = 0;
-  asOf = 0;
-  /** The shopper is elsewhere. */
-  isLeft = false;
   private readonly waiting = new Set<Report>();
   private isSending = false;
+  private isElsewhere = false;
 
   /** `askAgain` is for when nobody can know what has arrived: it loads the page once more. */
-  constructor(readonly askAgain: () => void = () => {}) {}
+  constructor(
+    readonly timeline = new Timeline(),
+    readonly askAgain: () => void = () => {},
+  ) {}
+
+  /** The shopper is on another page. */
+  get isLeft(): boolean {
+    return this.isElsewhere;
+  }
 
   leave(): void {
-    this.isLeft = true;
+    this.isElsewhere = true;
     this.sendAll();
+  }
+
+  comeBack(): void {
+    this.isElsewhere = false;
   }
 
   sendAll(): void {
@@ -59,9 +68,8 @@ export class Report {
   private next: Message | undefined;
   private onItsWay: Message | undefined;
   private openCalls = 0;
-  /** The number of its call that was answered last, and that of the latest request when one had changed something. */
-  private answered = 0;
-  private changedAt = 0;
+  /** The latest call that may have changed something. */
+  private told: Question | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
   /** Its pause is over, but not the call before it. */
   private isDue = false;
@@ -103,8 +111,7 @@ export class Report {
    * written before an earlier call arrived: requests that are on their way together can change places.
    */
   get standing(): 'even' | 'ahead' | 'open' | 'old' {
-    const { asOf } = this.reports;
-    if (asOf <= this.changedAt && asOf !== this.answered) return 'old';
+    if (this.told && !this.reports.timeline.knows(this.told)) return 'old';
     if (this.openCalls > 0) return 'open';
     return this.next && !this.isRepeated ? 'ahead' : 'even';
   }
@@ -114,14 +121,13 @@ export class Report {
     if (!this.isDue) this.send();
   }
 
-  private readonly onCall: OnCall = (order) => {
+  private readonly onCall: OnCall = (question) => {
     const message = this.onItsWay;
     this.openCalls++;
     return (result) => {
       this.openCalls--;
-      this.answered = order;
       // A call that was refused has changed nothing.
-      if (!result.failed || result.unanswered) this.changedAt = this.reports.latest;
+      if (!result.failed || result.unanswered) this.told = question;
       this.end(message, result);
     };
   };

@@ -1,6 +1,7 @@
 import { equal } from '../../records/values';
 import type { StateObserver } from '../nodes/node';
 import type { StateEngine, Variables } from '../state/engine';
+import { Deed } from '../state/timeline';
 import { type ActionCall, actionCall, isInternal } from './call';
 import { readGiven, ScrollParameters, SearchParameters } from './callParameters';
 import type { ActionEvent } from './event';
@@ -15,7 +16,7 @@ export interface ActionPage {
    */
   saveForm(): boolean;
   /** False when that changes nothing. */
-  replaceNodes(replacements: readonly NodeReplacement[]): boolean;
+  replaceNodes(replacements: readonly NodeReplacement[], by: Deed): boolean;
   scrollTo(target: ScrollTarget): void;
   /** It ends when all is done that the answer asks for. */
   send(call: ActionCall): Promise<void>;
@@ -34,6 +35,7 @@ export interface ScrollTarget {
 /** What the shopper does, or whatever else sets actions off. */
 interface Tap {
   readonly event: ActionEvent;
+  readonly deed: Deed;
   /** One of its actions has changed something on the page. */
   changedPage: boolean;
   /** What it would send although the same is already on its way. */
@@ -68,7 +70,7 @@ export class ActionRunner {
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.isAlone) return this.sendAlone(action, event);
-    const tap: Tap = { event, changedPage: false, repeated: [] };
+    const tap: Tap = { event, deed: new Deed(), changedPage: false, repeated: [] };
     await this.runWith(new Map(), action, tap);
     if (tap.changedPage) for (const sending of tap.repeated) void this.send(sending);
   }
@@ -81,7 +83,7 @@ export class ActionRunner {
         log('----------------- START OF STATEOBSERVER -----------------');
         log(`Triggered by "${pathToListen}"`);
         const variables: Variables = new Map();
-        const change: Tap = { event: {}, changedPage: true, repeated: [] };
+        const change: Tap = { event: {}, deed: new Deed(), changedPage: true, repeated: [] };
         await this.follow(this.evaluate({ logicReactions }, variables, change), variables, change);
         log('----------------- END OF STATEOBSERVER -----------------');
       }
@@ -102,7 +104,7 @@ export class ActionRunner {
       this.page.report(error);
     }
     try {
-      if (this.page.replaceNodes(action.partialUpdates ?? [])) tap.changedPage = true;
+      if (this.page.replaceNodes(action.partialUpdates ?? [], tap.deed)) tap.changedPage = true;
       const own = { ...action.parameters, ...event.values, contextId: event.contextId ?? null };
       // What the app does itself leaves nothing behind.
       if (action.type !== 'scrollTo' && !isInternal(action.url ?? '')) this.inputValues.add(own);
@@ -126,7 +128,7 @@ export class ActionRunner {
       if (holds !== undefined) chosen.push(holds ? condition.whenTrue : condition.whenFalse);
     }
     for (const binding of action.reactions ?? []) {
-      if (this.engine.applyBinding(binding, variables)) tap.changedPage = true;
+      if (this.engine.applyBinding(binding, variables, tap.deed)) tap.changedPage = true;
     }
     return chosen.filter((next) => next !== undefined);
   }
@@ -158,7 +160,7 @@ export class ActionRunner {
     const parameters = typeof index === 'string' ? { ...call.parameters, index } : call.parameters;
     // A placeholder would cover the field that is to be mended, and put the keyboard away.
     const skeleton = isMending ? '' : call.skeleton;
-    const sending = { call: { ...call, parameters, skeleton, onCall }, own };
+    const sending = { call: { ...call, parameters, skeleton, onCall, tap: tap.deed }, own };
     // Whatever waits in a queue is sent in any case, and so is what the shopper has set.
     const isRepeated = !action.queue && !onCall && this.onTheirWay.some((other) => isSame(sending, other));
     if (isRepeated && !tap.changedPage) tap.repeated.push(sending);

@@ -10,6 +10,7 @@ import type { Content } from '../pages/scaffold';
 import type { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
 import type { Listener } from '../state/listeners';
+import type { Timeline } from '../state/timeline';
 import type { StateObserver } from './node';
 import type { ComponentRegistry, DrawnComponent } from './registry';
 import type { StoredTemplate } from './templates';
@@ -63,6 +64,8 @@ export interface Ground {
 export interface NodeScope {
   readonly components: ComponentRegistry<DrawnComponent>;
   readonly states: ContextDataStore;
+  /** Knows whether what a document says is newer than what the shopper has done. */
+  readonly timeline: Timeline;
   readonly templates: readonly StoredTemplate[];
   /** What the shopper entered on the page so far. Every request of the page carries it. */
   readonly inputValues: InputValues;

@@ -4,6 +4,7 @@ import { equal } from '../../records/values';
 import type { NodeReplacement } from '../actions/records';
 import type { NodeScope } from '../nodes/scope';
 import { type Listener, Listeners } from '../state/listeners';
+import { Deed, type Moment, type Question } from '../state/timeline';
 import { loadComponents } from './loadComponents';
 import { replaceNode } from './replace';
 import { type Content, type InitialScrollPosition, type PageScaffold, readPage } from './scaffold';
@@ -17,8 +18,13 @@ export class PageContent {
   /** The document that the page came from, whatever has been changed and added since. */
   private source: JsonMap | undefined;
   private rememberedSource: JsonMap | undefined;
-  /** The backend has changed since the document came. Should it be the same again, that is news. */
-  private isOutdated = false;
+  /** The call that brought the document, and when it came. */
+  private broughtBy: Question | undefined;
+  private cameAt = 0;
+  /** What has brought the latest change. */
+  private changedBy: Moment | undefined;
+  /** The latest replacement of each node. */
+  private readonly replaced = new Map<string, { readonly replacement: NodeReplacement; readonly by: Moment }>();
   /** The screen shows another document until the next drawing. */
   private isNew = false;
   private isHeld = false;
@@ -26,7 +32,7 @@ export class PageContent {
   private readonly parts = new Set<PageContent>();
 
   constructor(
-    private readonly scope: Pick<NodeScope, 'components' | 'templates' | 'report'>,
+    private readonly scope: Pick<NodeScope, 'components' | 'templates' | 'report' | 'timeline'>,
     /** Called just before another document takes the screen, maybe from the one that was remembered. */
     private readonly startAnew: (wasRemembered: boolean) => void,
   ) {}
@@ -53,7 +59,7 @@ export class PageContent {
   remember(document: JsonMap): void {
     this.attempt('page', () => {
       this.rememberedSource = document;
-      this.update({ remembered: readPage(document) }, document);
+      this.update({ remembered: readPage(document) }, undefined, document);
     });
   }
 
@@ -80,21 +86,32 @@ export class PageContent {
     });
   }
 
-  /** False when the same document has come again. It says nothing new, so the page stays as it has become. */
-  show(document: JsonMap): boolean {
+  /** Whether an answer is newer than the page: no newer one has brought it. */
+  isOlderThan(question: Question): boolean {
+    return !this.broughtBy || question.knows(this.broughtBy);
+  }
+
+  /**
+   * The same document says nothing new when it comes again, and the page stays as it has become, unless the backend has
+   * changed meanwhile. `by` is the call that has brought it; none for one that only stands in.
+   */
+  show(document: JsonMap, by?: Question): void {
     const isSame = equal(this.source, document);
-    if (isSame && !this.isOutdated) return false;
+    const isOutdated = (this.broughtBy?.at ?? 0) < this.scope.timeline.changedAt;
+    if (by) this.broughtBy = by;
+    if (isSame && !isOutdated) return;
     this.attempt('page', () => {
       const { remembered, round = 0 } = this.latest;
       // The same page is not drawn again.
-      const page = remembered && equal(this.rememberedSource, document) ? remembered : readPage(document);
+      const read = remembered && equal(this.rememberedSource, document) ? remembered : readPage(document);
+      const page = by ? this.withNewer(read, by) : read;
+      for (const [id, other] of this.replaced) if (by?.knows(other.by)) this.replaced.delete(id);
       this.source = document;
-      this.isOutdated = false;
+      this.cameAt = this.scope.timeline.now;
       this.isNew ||= !isSame;
-      const came = { page, remembered: undefined, round: page === remembered ? round : round + 1 };
-      this.update(isSame ? came : { ...came, scrollTarget: page.initialScrollPosition }, document);
+      const came = { page, remembered: undefined, round: read === remembered ? round : round + 1 };
+      this.update(isSame ? came : { ...came, scrollTarget: page.initialScrollPosition }, by, document);
     });
-    return true;
   }
 
   /** Parts that load by themselves are asked for again. */
@@ -103,38 +120,58 @@ export class PageContent {
     this.update({ round: round + 1 });
   }
 
-  /** Adds the next part of a page that comes in parts. */
-  append(document: JsonMap): void {
+  /** Adds the next part of a page that comes in parts, unless another page has come since it was asked for. */
+  append(document: JsonMap, by: Question): void {
+    if (!this.hasAsked(by)) return;
     this.attempt('page', () => {
       const { page } = this.latest;
       const { body, loadMore, updatePageUrl } = readPage(document);
-      if (page) this.update({ page: copy(page, { body: [...page.body, ...body], loadMore, updatePageUrl }) }, document);
+      const longer = page && copy(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
+      if (longer) this.update({ page: longer }, by, document);
     });
   }
 
-  /** False when just the same nodes were there before. */
-  replace(replacements: readonly NodeReplacement[]): boolean {
+  /** It was the page as it is, and none before it. */
+  hasAsked(question: Question): boolean {
+    return question.at > this.cameAt;
+  }
+
+  /**
+   * An older answer doesn't replace what a newer one has written. The result is false when just the same nodes were there
+   * before.
+   */
+  replace(replacements: readonly NodeReplacement[], by: Moment = new Deed()): boolean {
     const before = this.latest.page;
-    const partsChanged = [...this.parts].map((part) => part.replace(replacements)).includes(true);
+    const partsChanged = [...this.parts].map((part) => part.replace(replacements, by)).includes(true);
     for (const replacement of replacements) {
-      this.attempt(String(replacement.widget.type), () => {
+      const { targetNodeId, widget } = replacement;
+      const last = this.replaced.get(targetNodeId);
+      if (last && !by.knows(last.by)) continue;
+      this.attempt(String(widget.type), () => {
         const page = this.latest.page && replaceNode(this.latest.page, replacement, this.scope.templates);
-        if (page !== this.latest.page) this.update({ page });
+        if (!page || page === this.latest.page) return;
+        this.update({ page: this.withNewer(page, by) }, by);
+        this.replaced.delete(targetNodeId);
+        this.replaced.set(targetNodeId, { replacement, by });
       });
     }
     return partsChanged || !equal(this.latest.page, before);
   }
 
+  /** The call that `replace` has been ahead of has failed. */
+  takeBack(replacements: readonly NodeReplacement[], by: Question): void {
+    this.replace(replacements, by);
+    for (const { targetNodeId } of replacements) {
+      if (this.replaced.get(targetNodeId)?.by === by) this.replaced.delete(targetNodeId);
+    }
+  }
+
   /** Nodes that lie over the page without being in its document. Partial updates reach them until `end` is called. */
   adopt(body: readonly unknown[]): { readonly content: PageContent; end(): void } {
     const content = new PageContent(this.scope, () => {});
-    content.show({ body });
+    content.show({ body }, this.broughtBy);
     this.parts.add(content);
     return { content, end: () => void this.parts.delete(content) };
-  }
-
-  outdate(): void {
-    this.isOutdated = true;
   }
 
   scrollTo(scrollTarget: InitialScrollPosition): void {
@@ -153,8 +190,15 @@ export class PageContent {
     this.update({ placeholder: undefined });
   }
 
-  private update(changes: Content, document?: JsonMap): void {
+  /** What `by` has brought, with the nodes in it that are newer. */
+  private withNewer(page: PageScaffold, by: Moment): PageScaffold {
+    const newer = [...this.replaced.values()].filter((other) => !by.knows(other.by));
+    return newer.reduce((changed, { replacement }) => replaceNode(changed, replacement, this.scope.templates), page);
+  }
+
+  private update(changes: Content, by?: Moment, document?: JsonMap): void {
     this.latest = { ...this.latest, ...changes };
+    this.changedBy = by ?? this.changedBy;
     const loading = document && loadComponents(this.scope.components, document);
     if (loading) {
       this.loading = loading;
@@ -168,7 +212,8 @@ export class PageContent {
     if (this.isNew) this.startAnew(this.drawn.remembered !== undefined);
     this.isNew = false;
     this.drawn = this.latest;
-    this.listeners.tell();
+    this.scope.timeline.draw(this.changedBy, this.broughtBy, () => this.listeners.tell());
+    this.changedBy = this.broughtBy;
   }
 
   private attempt(type: string, change: () => void): void {

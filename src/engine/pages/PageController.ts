@@ -9,6 +9,7 @@ import { ActionRunner } from '../actions/runner';
 import type { Ground, NodeScope } from '../nodes/scope';
 import { StateEngine } from '../state/engine';
 import { observe } from '../state/observers';
+import { type Question, Timeline } from '../state/timeline';
 import { PageForm } from './form';
 import { interactionName, type Locale } from './interactionName';
 import { PageContent } from './PageContent';
@@ -49,7 +50,8 @@ export class PageController {
   readonly scope: NodeScope;
 
   private readonly requests = new Requests();
-  private readonly reports = new Reports(() => this.loadAgain());
+  private readonly timeline = new Timeline();
+  private readonly reports = new Reports(this.timeline, () => this.loadAgain());
   private readonly placeholder: Placeholder;
   private readonly pollings: Pollings;
   private readonly lifecycle = new LifecycleActions();
@@ -57,33 +59,26 @@ export class PageController {
   private closed = false;
   private isOutdated = false;
   private standsIn = false;
-  /** The request that brought the page, and the latest at the time when the page came. */
-  private shownBy = 0;
-  private shownAt = 0;
-  /** The latest request when the backend had last changed something. */
-  private changedAt = 0;
-  /** The request for the next part of the page, while it is on its way. */
-  private more = 0;
+  /** The call for the next part of the page, while it is on its way. */
+  private more: Question | undefined;
   private emptyAnswers = 0;
   /** A part that loads by itself had no answer. */
   private lacksPart = false;
 
   constructor(private readonly options: PageOptions) {
     const { components, templates, cover, ground, report, log } = options;
-    const states = options.states.forPage();
+    const { timeline } = this;
+    const states = options.states.forPage(timeline);
     const reportFault = (error: unknown) => report({ type: 'page', error });
     const form = new PageForm();
-    const content = new PageContent(options, (wasRemembered) => {
+    const content = new PageContent({ ...options, timeline }, (wasRemembered) => {
       runner.inputValues.clear();
       if (wasRemembered) states.outdate();
     });
     this.engine = new StateEngine(states, reportFault);
     const runner = new ActionRunner(this.engine, {
       saveForm: () => form.save(),
-      replaceNodes: (replacements) => {
-        if (replacements.length > 0) this.reports.asOf = ++this.reports.latest;
-        return content.replace(replacements);
-      },
+      replaceNodes: (replacements, by) => content.replace(replacements, by),
       scrollTo: (target) => content.scrollTo(target),
       send: async (call) => {
         // What a remembered page wants may be outdated.
@@ -99,6 +94,7 @@ export class PageController {
     this.scope = {
       components,
       states,
+      timeline,
       templates,
       form,
       inputValues: runner.inputValues,
@@ -154,11 +150,7 @@ export class PageController {
 
   /** Sends a call. It ends when all is done that its answer asks for. */
   async run(asked: ActionCall): Promise<void> {
-    if (asked.url === '') return;
-    const { id, queues, report } = this.options;
-    const request = this.begin({ ...asked, page: id });
-    const result = await new Promise<ActionResult>((resolve) => queues.run(request.call, resolve));
-    await this.answer(request, result).catch((error) => report({ type: 'page', error }));
+    if (asked.url !== '') await this.send(this.begin(asked));
   }
 
   /** The shopper has pulled the page down. */
@@ -170,11 +162,12 @@ export class PageController {
   /** The end of the page has come into view. */
   readonly loadMore = (): void => {
     const { page } = this.content;
-    if (!page || this.more > this.shownAt) return;
+    if (!page || (this.more && this.content.hasAsked(this.more))) return;
     const action = { type: 'get', url: page.updatePageUrl } as const;
     const asked = actionCall(action, { loadMore: 'true' }, this.scope.states);
-    void this.run({ ...asked, inBackground: true });
-    this.more = this.reports.latest;
+    const request = this.begin({ ...asked, inBackground: true });
+    this.more = request.question;
+    void this.send(request);
   };
 
   /** The network may be back. */
@@ -201,7 +194,7 @@ export class PageController {
   resume(): void {
     if (!this.content.paused || this.closed) return;
     this.content.pause(false);
-    this.reports.isLeft = false;
+    this.reports.comeBack();
     this.placeholder.remove();
     if (this.content.page) this.signal('onPageResumed');
     else if (!this.requests.areOpen) this.start();
@@ -242,16 +235,18 @@ export class PageController {
     return { page, close };
   }
 
-  private begin(call: ActionCall): Request {
-    const { measure, locale } = this.options;
+  private begin(asked: ActionCall): Request {
+    const { id, measure, locale } = this.options;
+    const deeds = asked.tap ? [asked.tap, ...asked.deeds] : asked.deeds;
+    const question = this.timeline.ask(changesSomething(asked) || asked.onCall !== undefined, deeds);
+    const call = { ...asked, page: id, question };
     const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
     const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
     const clocks = kinds.map((kind) => measure(interactionName(call, kind, locale)));
-    const order = ++this.reports.latest;
     const request: Request = {
       call,
-      order,
-      onAnswer: call.onCall?.(order),
+      question,
+      onAnswer: call.onCall?.(question),
       timer: setTimeout(() => this.placeholder.put(request), patience),
       stopClocks: () => {
         for (const stop of clocks) stop();
@@ -261,23 +256,26 @@ export class PageController {
     return request;
   }
 
+  private async send(request: Request): Promise<void> {
+    const { queues, report } = this.options;
+    const result = await new Promise<ActionResult>((resolve) => queues.run(request.call, resolve));
+    await this.answer(request, result).catch((error) => report({ type: 'page', error }));
+  }
+
   /** Does what an answer says. One that comes late never undoes what a newer one has brought. */
   private async answer(request: Request, answer: ActionResult): Promise<void> {
-    const { call, order } = request;
+    const { call, question } = request;
+    const hasFailed = answer.offline || answer.failed;
     const isOvertaken = this.requests.isOvertaken(request);
     this.requests.end(request);
-    if (this.more === order) this.more = 0;
-    if (changesSomething(call)) {
-      this.changedAt = this.reports.latest;
-      this.content.outdate();
-    }
+    if (this.more === question) this.more = undefined;
+    this.timeline.answer(question, answer.failed && !answer.unanswered);
     if (call.url === 'action:reload_page' && answer.unanswered) this.standsIn = true;
-    this.reports.asOf = order;
     request.onAnswer?.(answer);
-    this.engine.applyReactions(answer.reactions);
-    if (answer.offline || answer.failed) this.engine.applyReactions(call.reactions);
+    this.engine.applyReactions(answer.reactions, question);
+    if (hasFailed) this.engine.takeBack(call.reactions, question);
     if (this.closed) return this.followAfterwards(answer, call);
-    if (answer.offline || answer.failed) this.content.replace(call.partialUpdates);
+    if (hasFailed) this.content.takeBack(call.partialUpdates, question);
     if (answer.unanswered && (call.loadMore || call.pageLoadingInteraction)) this.lacksPart = true;
     if (isOvertaken) return this.placeholder.remove();
 
@@ -286,10 +284,10 @@ export class PageController {
     this.lifecycle.add(result);
     this.pollings.schedule(result.pollings);
     if (result.render && !result.reload) {
-      this.show(result.render, result, call, order);
+      this.show(result.render, result, call, question);
       this.placeholder.remove();
     } else {
-      this.content.replace(result.partialUpdates);
+      this.content.replace(result.partialUpdates, question);
     }
     const followed = this.options.follow(result, call);
     if (result.customAppAlert && !this.closed) this.options.showAlert(result.customAppAlert, this.scope);
@@ -310,16 +308,13 @@ export class PageController {
     return this.options.follow(rest, { ...call, parameters: {} });
   }
 
-  private show(document: JsonMap, { offline, failed }: ActionResult, call: ActionCall, order: number): void {
+  private show(document: JsonMap, { offline, failed }: ActionResult, call: ActionCall, question: Question): void {
     if (call.loadMore && !offline) {
-      if (order > this.shownAt) this.content.append(document);
-    } else if (order >= this.shownBy) {
-      // A page that only stands in for a failed one gives way to an older answer too.
-      if (!offline && !failed) this.shownBy = order;
+      this.content.append(document, question);
+    } else if (this.content.isOlderThan(question)) {
       this.standsIn = offline;
-      if (this.content.show(document)) this.shownAt = this.reports.latest;
-      // Its request was on its way together with a change, and may have come first.
-      if (order <= this.changedAt) this.content.outdate();
+      // A page that only stands in for a failed one gives way to an older answer too.
+      this.content.show(document, offline || failed ? undefined : question);
     }
   }
 }

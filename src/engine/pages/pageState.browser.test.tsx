@@ -7,6 +7,7 @@ import type { JsonMap } from '../../records/kinds';
 import { ActionDefinition } from '../actions/records';
 import { NodeDefinition, TemplateIdentity } from '../nodes/node';
 import { ContextDataStore } from '../state/contextData';
+import { Question } from '../state/timeline';
 import { PageHost } from './PageHost';
 import { openPage } from './testing';
 
@@ -126,7 +127,7 @@ class Shop {
     if (kind === 'again') {
       content.show(structuredClone(this.first));
     } else if (kind === 'more') {
-      if (this.documents < 4) content.append(this.part());
+      if (this.documents < 4) content.append(this.part(), new Question(false));
     } else {
       const reactions = kind === 'update' ? [] : [set(name, 'count', ++row.count), set('page', 'sum', ++this.sum)];
       const partialUpdates =

@@ -1,11 +1,11 @@
 import { type ActionCall, isInternal } from '../actions/call';
 import type { ActionResult } from '../actions/response';
+import type { Question } from '../state/timeline';
 
 /** A call that has no answer yet. */
 export interface Request {
   readonly call: ActionCall;
-  /** Later requests have higher numbers. */
-  readonly order: number;
+  readonly question: Question;
   /** Runs when the answer takes its time. */
   readonly timer: ReturnType<typeof setTimeout>;
   readonly stopClocks: () => void;
@@ -15,7 +15,7 @@ export interface Request {
 /** What a page waits for. */
 export class Requests {
   private open: readonly Request[] = [];
-  private latestFetch = 0;
+  private latestFetch: Request | undefined;
 
   has(request: Request | undefined): boolean {
     return this.open.some((other) => other === request);
@@ -32,17 +32,19 @@ export class Requests {
 
   add(request: Request): void {
     this.open = [...this.open, request];
-    if (givesWay(request.call)) this.latestFetch = request.order;
+    if (givesWay(request.call)) this.latestFetch = request;
   }
 
-  /** The shopper has asked for something newer: a search by more letters, say. */
-  isOvertaken({ call, order }: Request): boolean {
-    return givesWay(call) && order < this.latestFetch;
+  /** The shopper has asked for something newer: a search by more letters, say. One tap may ask for several things. */
+  isOvertaken(request: Request): boolean {
+    const { latestFetch: latest = request } = this;
+    const isEarlier = request !== latest && request.question.at < latest.question.at;
+    return givesWay(request.call) && isEarlier && (!latest.call.tap || request.call.tap !== latest.call.tap);
   }
 
   /** The request has its answer. Nobody waits any longer for those that it has overtaken. */
   end(request: Request): void {
-    const isLatest = request.order === this.latestFetch;
+    const isLatest = request === this.latestFetch;
     this.remove(this.open.filter((other) => other === request || (isLatest && this.isOvertaken(other))));
   }
 

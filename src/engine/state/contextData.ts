@@ -1,5 +1,6 @@
 import type { NodeContext } from '../nodes/node';
 import { ContextState } from './contextState';
+import { Timeline } from './timeline';
 
 /** How long a state waits for the node that it was made for to come on screen, in milliseconds. */
 const patience = 10_000;
@@ -27,11 +28,14 @@ export class ContextDataStore {
   private readonly expected = new WeakSet<ContextState>();
 
   /** `shown` is what all pages have on screen, the latest page last. */
-  constructor(private readonly shown = new Map<Id, readonly Use[]>()) {}
+  constructor(
+    private readonly shown = new Map<Id, readonly Use[]>(),
+    private readonly timeline = new Timeline(),
+  ) {}
 
   /** The same states, as another page sees them. */
-  forPage(): ContextDataStore {
-    return new ContextDataStore(this.shown);
+  forPage(timeline?: Timeline): ContextDataStore {
+    return new ContextDataStore(this.shown, timeline);
   }
 
   /** The page's own state, else the one that the latest page has under this id. */
@@ -53,7 +57,7 @@ export class ContextDataStore {
       this.expected.add(found);
       return found;
     }
-    const state = this.prepared.get(id) ?? new ContextState(context, found);
+    const state = this.prepared.get(id) ?? new ContextState(context, found, this.timeline);
     if (state !== found) {
       this.prepared.set(id, state);
       setTimeout(() => this.forget(state), patience);

@@ -1,11 +1,14 @@
 import { equal } from '../../records/values';
 import type { NodeContext } from '../nodes/node';
 import { type Listener, Listeners } from './listeners';
+import { Deed, type Moment, Timeline } from './timeline';
 import { tokenFamily } from './tokens';
 
 /** Entries, and those who see them. */
 interface Held {
   readonly entries: Map<string, unknown>;
+  /** What has changed each entry last. */
+  readonly changedBy: Map<string, Moment>;
   /** Paths that were written in silence; their listeners hear of it with the next change. */
   readonly untold: Set<string>;
   readonly seenBy: Set<ContextState>;
@@ -32,8 +35,9 @@ export class ContextState {
   constructor(
     private readonly madeFrom: NodeContext,
     private below?: ContextState,
+    private readonly timeline = new Timeline(),
   ) {
-    this.held = below?.held ?? { entries: new Map(), untold: new Set(), seenBy: new Set() };
+    this.held = below?.held ?? { entries: new Map(), changedBy: new Map(), untold: new Set(), seenBy: new Set() };
   }
 
   get id(): NodeContext['id'] {
@@ -50,18 +54,22 @@ export class ContextState {
   }
 
   /**
-   * A node brings its start values. They count where they are new to the state: what has been declared before changes
-   * nothing, whatever the shopper has made of it since. The result is for a node that goes or gets another context.
+   * A node brings its start values. They count where nothing newer has changed the state. The result is for a node that
+   * goes or gets another context.
    */
   start(context: NodeContext): () => void {
     const isLate = this.isGlobal && !this.isOld && context !== this.madeFrom;
     if (!isLate && !this.started.has(context)) {
       this.isOld = false;
       this.started.add(context);
-      const news = startValues(context).filter(([path, value]) => !equal(this.declared.get(path), value));
-      if (this.below && news.length > 0) this.part();
-      for (const [path, value] of news) this.declared.set(path, value);
-      this.setAll(news);
+      const taken = startValues(context).filter(([path, value]) => {
+        // What other pages have made of theirs is none of its business.
+        const last = this.below ? undefined : this.changedBy(path);
+        return this.timeline.holds(last, !equal(this.declared.get(path), value));
+      });
+      if (this.below && taken.length > 0) this.part();
+      for (const [path, value] of taken) this.declared.set(path, value);
+      this.setAll(taken, this.timeline.source);
     }
     return () => void this.started.delete(context);
   }
@@ -90,15 +98,32 @@ export class ContextState {
     return new Map(this.held.entries);
   }
 
-  set(path: string, value: unknown): void {
-    this.setAll([[path, value]]);
+  /** None: nobody has changed the entry since it was declared. */
+  changedBy(path: string): Moment | undefined {
+    return this.held.changedBy.get(path);
   }
 
-  /** Several entries at once. Those who listen to the whole state are told once. */
-  setAll(values: Iterable<readonly [path: string, value: unknown]>): void {
-    const { entries, untold, seenBy } = this.held;
+  /** What `by` has done there counts as never done. */
+  forgetChange(path: string, by: Moment): void {
+    if (this.changedBy(path) === by) this.held.changedBy.delete(path);
+  }
+
+  /** What the shopper has done that can be seen in it. */
+  get deeds(): readonly Deed[] {
+    return [...this.held.changedBy.values()].filter((moment) => moment instanceof Deed);
+  }
+
+  set(path: string, value: unknown, by: Moment = new Deed()): void {
+    this.setAll([[path, value]], by);
+  }
+
+  /** Several entries at once. Those who listen to the whole state are told once. Without `by` they count as unchanged. */
+  setAll(values: Iterable<readonly [path: string, value: unknown]>, by?: Moment): void {
+    const { entries, changedBy, untold, seenBy } = this.held;
     const changed = new Set<string>();
     for (const [path, value] of values) {
+      if (by) changedBy.set(path, by);
+      else changedBy.delete(path);
       if (entries.has(path) && Object.is(entries.get(path), value ?? null)) continue;
       entries.set(path, value ?? null);
       changed.add(path);
@@ -112,6 +137,7 @@ export class ContextState {
   /** Keeps what is being typed: conditions see it, but nobody is told. */
   write(path: string, value: unknown): void {
     this.held.entries.set(path, value ?? null);
+    this.held.changedBy.set(path, new Deed());
     this.held.untold.add(path);
   }
 
@@ -143,9 +169,14 @@ export class ContextState {
   }
 
   private part(): void {
-    const { entries, untold, seenBy } = this.held;
+    const { entries, changedBy, untold, seenBy } = this.held;
     seenBy.delete(this);
-    this.held = { entries: new Map(entries), untold: new Set(untold), seenBy: new Set([this]) };
+    this.held = {
+      entries: new Map(entries),
+      changedBy: new Map(changedBy),
+      untold: new Set(untold),
+      seenBy: new Set([this]),
+    };
     this.below = undefined;
   }
 }

@@ -9,6 +9,7 @@ import type {
 import type { ContextDataStore } from './contextData';
 import type { ContextState } from './contextState';
 import { assignments, calculations, comparisons } from './operators';
+import { Deed, type Moment, type Question } from './timeline';
 
 /** Results that live for one run of an action. Documents read them with "[var:name]". */
 export type Variables = Map<string, unknown>;
@@ -20,27 +21,42 @@ export class StateEngine {
     private readonly report: (error: unknown) => void,
   ) {}
 
-  /** Gives one entry a new value; false when that changes nothing. An entry that isn't there is not made. */
-  applyBinding({ targetId, path, expression }: ExpressionBinding, variables: Variables): boolean {
+  /**
+   * Gives one entry a new value; false when that changes nothing. An entry that isn't there is not made, and an older
+   * answer changes what is there without taking its place.
+   */
+  applyBinding(
+    { targetId, path, expression }: ExpressionBinding,
+    variables: Variables,
+    by: Moment = new Deed(),
+  ): boolean {
     const state = this.states.find(targetId);
     if (!state?.has(path)) return false;
+    const last = state.changedBy(path);
+    if (expression.operation === 'set' && last && !by.knows(last)) return false;
     const before = state.get(path);
     const operand = resolve(expression.value, variables, state);
     const value = assignments[expression.operation]?.(before, operand, expression.args);
     if (value === undefined || equal(value, before)) return false;
-    state.set(path, value);
+    state.set(path, value, by);
     return true;
   }
 
   /** The assignments of an answer, each on its own: one that fails is reported and holds up no other. */
-  applyReactions(bindings: readonly ExpressionBinding[]): void {
+  applyReactions(bindings: readonly ExpressionBinding[], by?: Question): void {
     for (const binding of bindings) {
       try {
-        this.applyBinding(binding, new Map());
+        this.applyBinding(binding, new Map(), by);
       } catch (error) {
         this.report(error);
       }
     }
+  }
+
+  /** The call that was to change something has failed. What these assignments bring back is as it was before. */
+  takeBack(bindings: readonly ExpressionBinding[], by: Question): void {
+    this.applyReactions(bindings, by);
+    for (const { targetId, path } of bindings) this.states.find(targetId)?.forgetChange(path, by);
   }
 
   /** undefined: the state or its entry isn't there, so neither branch of a condition holds. */

@@ -7,14 +7,14 @@ import type { AppAction } from './action';
 import { loadFragment } from './fragment';
 import type { AppParts, Handler } from './handler';
 import { handlers, handlersOf } from './handlers';
+import { InTurn } from './inTurn';
 import { callBackend } from './loading';
 import { openPage } from './opening';
-import { Reported } from './reported';
 import { together } from './together';
 
 /** Takes every call that leaves a page to the code that answers it. It always gives a result. */
 export class ActionDispatcher {
-  private readonly reported: Reported;
+  private readonly inTurn: InTurn;
   private readonly handlers: Readonly<Record<string, Handler>>;
 
   constructor(
@@ -25,15 +25,12 @@ export class ActionDispatcher {
     private readonly onAnswer?: (call: ActionCall, startedAt: Date) => void,
   ) {
     this.handlers = { ...handlers, ...handlersOf(more) };
-    this.reported = new Reported(app);
+    this.inTurn = new InTurn(app);
   }
 
   readonly dispatch: Execute = async (calls) => {
     for (const { parameters } of calls) this.track(parameters.analyticsData);
-    const answering = this.run(calls.map(withoutEvents));
-    const report = calls.find(({ onCall }) => onCall);
-    if (report) this.reported.add(report, answering);
-    const results = await answering;
+    const results = await this.run(calls.map(withoutEvents));
     for (const [index, { parameters }] of calls.entries()) {
       this.track(results[index]?.failed ? parameters.analyticsDataFail : parameters.analyticsDataSuccess);
     }
@@ -72,8 +69,7 @@ export class ActionDispatcher {
     let result: ActionResult = failedResult;
     try {
       const request = { ...call, target: call.url, method: call.type, inList: call.queue !== undefined, isFollowed };
-      const answer = (await this.reported.before(call)) ?? (await handler(request, this.app));
-      result = answer ?? emptyResult;
+      result = (await this.inTurn.run(call, () => handler(request, this.app))) ?? emptyResult;
     } catch (error) {
       this.app.report(error);
     }

@@ -1,0 +1,112 @@
+/** All pages count together, as they share states. */
+let latest = 0;
+
+/** Something that the shopper has done on a page. */
+export class Deed {
+  readonly at = ++latest;
+  /** The latest call that has told the backend of it. */
+  told: Question | undefined;
+
+  /** The shopper has the page before their eyes. */
+  knows(): boolean {
+    return true;
+  }
+}
+
+/** A call that a page has sent. Its answer may come late, and then tells how things were. */
+export class Question {
+  readonly at = ++latest;
+  private leftAt = this.at;
+  /** Whatever leaves later is answered by a backend that knows of it. */
+  private knownFrom: number;
+
+  constructor(readonly isChange: boolean) {
+    this.knownFrom = isChange ? Number.POSITIVE_INFINITY : this.at;
+  }
+
+  /** It has had to wait for earlier ones. */
+  leave(): void {
+    this.leftAt = ++latest;
+  }
+
+  /** What was refused has changed nothing. */
+  end(isRefused: boolean): void {
+    if (this.isChange) this.knownFrom = isRefused ? 0 : ++latest;
+  }
+
+  /** Whether its answer has been written with this in mind, so that it may take the place of what came of it. */
+  knows(other: Moment): boolean {
+    if (other === this) return true;
+    if (other instanceof Deed) return other.told ? this.knows(other.told) : this.at > other.at;
+    // Changes go out in turn, and nothing that was only asked for meanwhile is newer than the answer to one.
+    if (this.isChange && (!other.isChange || this.at > other.at)) return true;
+    return this.leftAt > other.knownFrom;
+  }
+}
+
+/** What the shopper has done, or an answer has brought. */
+export type Moment = Deed | Question;
+
+/**
+ * The order in which things happen on a page. What the shopper did last counts, then what the newest answer says,
+ * whatever comes late, twice or never. Who holds something that both may change remembers the moment that changed it last.
+ */
+export class Timeline {
+  private drawn: Moment | undefined;
+  private latestAnswer = 0;
+
+  get now(): number {
+    return latest;
+  }
+
+  /** When the backend has last answered a call that was to change something. */
+  get changedAt(): number {
+    return this.latestAnswer;
+  }
+
+  /** What has brought the document that is being drawn. */
+  get source(): Moment | undefined {
+    return this.drawn;
+  }
+
+  /** A call goes out. One that changes something tells the backend of these deeds. */
+  ask(isChange: boolean, deeds: readonly Deed[]): Question {
+    const question = new Question(isChange);
+    if (isChange) for (const deed of deeds) deed.told = question;
+    return question;
+  }
+
+  answer(question: Question, isRefused: boolean): void {
+    question.end(isRefused);
+    if (question.isChange) this.latestAnswer = latest;
+  }
+
+  /**
+   * `tell` has the page drawn with what `source` has brought. What is drawn later, because it scrolls into view say, is as
+   * old as the page.
+   */
+  draw(source: Moment | undefined, page: Moment | undefined, tell: () => void): void {
+    this.drawn = source;
+    tell();
+    // React has drawn by then.
+    queueMicrotask(() => {
+      if (this.drawn === source) this.drawn = page;
+    });
+  }
+
+  /** Whether the document that is being drawn was written with this in mind. */
+  knows(last: Moment): boolean {
+    return !this.drawn || this.drawn.knows(last);
+  }
+
+  /**
+   * Whether a value in the document that is being drawn takes the place of what `last` has made of it. `isNew`: documents
+   * have said something else until now. What they only say once more undoes nothing that the backend was never told, nor
+   * does it when an action of the page says it.
+   */
+  holds(last: Moment | undefined, isNew: boolean): boolean {
+    if (!(this.drawn instanceof Question)) return isNew;
+    if (!last) return true;
+    return this.drawn.knows(last) && (isNew || last instanceof Question || last.told !== undefined);
+  }
+}
