@@ -1,6 +1,6 @@
 import { randomId } from '../platform/randomId';
 import { installationId } from '../platform/settings';
-import { isOwnBackend } from './ownBackend';
+import { mayKnowShopper } from './ownBackend';
 import type { NetworkParts } from './parts';
 
 /** Headers that only the shop's own backend may see. */
@@ -37,7 +37,7 @@ export async function requestHeaders(address: URL, parts: NetworkParts): Promise
     for (const name of personal) headers.delete(name);
   }
   const found = secrets.filter((name) => headers.has(name));
-  const isTrusted = found.length === 0 || (isSafe(address) && (await isOwnBackend(address, parts)));
+  const isTrusted = found.length === 0 || (await mayKnowShopper(address, parts));
   if (!isTrusted) for (const name of found) headers.delete(name);
   return headers;
 }
@@ -58,9 +58,4 @@ function setIfPossible(headers: Headers, name: string, value: string): void {
   } catch {
     // Not a header's name or text.
   }
-}
-
-/** Nobody on the way can read along. */
-function isSafe({ protocol, hostname }: URL): boolean {
-  return protocol === 'https:' || hostname === 'localhost';
 }

@@ -3,9 +3,10 @@ import type { ActionResult } from '../engine/actions/response';
 import { memoryFileCache } from '../platform/fileCache';
 import { sessionMark } from '../platform/settings';
 import { testDevice } from '../platform/testing';
+import type { JsonMap } from '../records/kinds';
 import { createNetwork } from './network';
 import type { NetworkParts, NetworkSettings } from './parts';
-import { findRoute, offlinePath } from './routes';
+import { findRoute, offlinePath, Route } from './routes';
 import { type ClientName, send } from './send';
 
 type Answer = Response | Error;
@@ -88,12 +89,46 @@ test('a placeholder at the start stands for an address, and only the backend is 
   const { request, requests, report } = phone([]);
   await request('{page}', { parameters: { page: 'https://shop.example/a?b=c' } });
   expect(requests[0]?.url).toBe('https://shop.example/a?b=c');
-  for (const url of ['data:application/json,{}', '/home', 'https://{shop}.example/']) {
+  for (const url of ['data:application/json,{}', '', 'https://{shop}.example/']) {
     const result = await request(url, { parameters: { shop: 'evil.example/' } });
     expect(result.failed).toBe(true);
   }
   expect(requests).toHaveLength(1);
   expect(report).toHaveBeenCalledTimes(3);
+});
+
+test.each([
+  ['/cart/{id}?from={page}', '/offer', 'https://co.shop.example/cart/7?from=1'],
+  ['more', '/offer', 'https://co.shop.example/es/more?page=1&id=7'],
+  ['/cart', '/unknown', 'https://config.example/cart?page=1&id=7'],
+  ['https://other.example/cart', '/offer', 'https://other.example/cart?page=1&id=7'],
+])('the address "%s" on the page %s is %s', async (url, from, address) => {
+  const { parts, requests, documents } = phone([], {
+    device: testDevice({ 'persistent:country': 'co', 'persistent:language': 'es' }),
+  });
+  const route = Route.read({
+    path: '/offer',
+    url: 'https://{countryCode}.shop.example/{language}/offer',
+    isPrivate: false,
+  });
+  await documents.routes.put(new Map([['/offer', Route.write(route) as JsonMap]]));
+  await createNetwork(parts).request({ url, from, method: 'get', parameters: { page: '1', id: '7' }, force: false });
+  expect(requests[0]?.url).toBe(address);
+});
+
+test.each([
+  ['https://shop.example/pay/{pin}', 'pin=1234&name=Ana'],
+  ['https://other.example/pay', 'name=Ana'],
+  ['http://shop.example/pay', 'name=Ana'],
+])('what %s gets of hidden text', async (url, form) => {
+  const { parts, requests } = phone([]);
+  const secret = { method: 'post', force: false, secretKeys: ['pin'] };
+  const network = createNetwork(parts);
+  await network.request({ url, parameters: { pin: '1234', name: 'Ana' }, ...secret });
+  await network.request({ url, parameters: { agregated: '[{"pin":"1234","name":"Ana"}]' }, ...secret });
+  expect(requests[0]?.url).not.toContain('1234');
+  expect(await requests[0]?.text()).toBe(form);
+  expect((await requests[1]?.text())?.includes('1234')).toBe(form.includes('1234'));
 });
 
 test('only a position that somebody asks for aloud may lead to a question', async () => {
@@ -453,7 +488,7 @@ test('a file may take its time, but fails when it stands still', async () => {
     return new Response(body);
   };
   const { parts } = phone([], { fetch: fetch as typeof globalThis.fetch });
-  const file = await createNetwork(parts).download('https://shop.example/invoice.pdf');
+  const file = await createNetwork(parts).download({ url: 'https://shop.example/invoice.pdf' });
   const reading = expect(file.text()).rejects.toThrow('stands still');
   for (let part = 0; part < 3; part++) {
     await vi.advanceTimersByTimeAsync(15_000);

@@ -11,14 +11,20 @@ import { parseJson, plainText } from '../records/values';
 import { fillAddress, localAddress } from './address';
 import { intercept } from './interceptors';
 import { normalize } from './normalize';
-import { isOwnBackend, withoutOrders } from './ownBackend';
-import { fillParameters } from './parameters';
+import { isOwnBackend, mayKnowShopper, withoutOrders } from './ownBackend';
+import { fillParameters, withoutSecrets } from './parameters';
 import type { NetworkParts, OutgoingRequest, Texts } from './parts';
+import { findRoute } from './routes';
 import { download, type ServerAnswer, send } from './send';
 
 export interface BackendCall {
-  /** Placeholders in it take the parameters of their names: "https://shop.example/{countryCode}/items/{id}". */
+  /**
+   * Placeholders in it take the parameters of their names: "https://shop.example/{countryCode}/items/{id}". One that is
+   * only a path is read against the address that the page came from.
+   */
   readonly url: string;
+  /** The route of the page that asks. */
+  readonly from?: string | undefined;
   /** "get", "post", "put", "patch" or "delete". */
   readonly method: string;
   readonly parameters: Texts;
@@ -36,7 +42,7 @@ export interface BackendCall {
 export interface Network {
   request(call: BackendCall): Promise<ActionResult>;
   /** A file, as it arrives. Unlike a request it fails when there is none. */
-  download(address: string): Promise<Response>;
+  download(call: Pick<BackendCall, 'url' | 'from'>): Promise<Response>;
 }
 
 export function createNetwork(parts: NetworkParts): Network {
@@ -53,11 +59,12 @@ export function createNetwork(parts: NetworkParts): Network {
       });
       return { ...result, unsure: result.unanswered && hasLeft && hasBody(call.method) };
     },
-    download: (address) => download(new URL(address), parts),
+    download: async (call) => download(new URL(await wholeAddress(call, parts)), parts),
   };
 }
 
-async function request(call: BackendCall, parts: NetworkParts): Promise<ActionResult> {
+async function request(given: BackendCall, parts: NetworkParts): Promise<ActionResult> {
+  const call = { ...given, url: await wholeAddress(given, parts) };
   const asking = call.preferNew ? askBackend(call, parts) : undefined;
   // It is waited for below.
   asking?.catch(() => {});
@@ -127,6 +134,14 @@ function isRefused({ responseCode, render }: JsonMap): boolean {
   return responseCode === 401 && !(isMap(page) && Object.keys(page).length > 0);
 }
 
+async function wholeAddress({ url, from = '' }: Pick<BackendCall, 'url' | 'from'>, parts: NetworkParts) {
+  if (/^([a-z][a-z\d+.-]*:|\{|$)/i.test(url)) return url;
+  const route = await findRoute(parts.device.documents.routes, from);
+  const page = new URL(localAddress(route?.url ?? '', parts.device.store), parts.settings().configurationAddress);
+  // Placeholders get their values later.
+  return new URL(url, page).href.replaceAll('%7B', '{').replaceAll('%7D', '}');
+}
+
 const bodyMethods = ['POST', 'PUT', 'PATCH', 'DELETE'] as const;
 
 /** Whether such a request carries its parameters in a body. Those of any other stand in its address. */
@@ -137,7 +152,10 @@ export function hasBody(method: string): boolean {
 /** Parameters that the address has no place for go into the query of a GET, and into the form of anything else. */
 async function outgoingRequest(call: BackendCall, parts: NetworkParts): Promise<OutgoingRequest> {
   const template = localAddress(call.url, parts.device.store);
-  const { address: text, unused } = fillAddress(template, await fillParameters(call.parameters, parts));
+  const filled = await fillParameters(call.parameters, parts);
+  // Addresses are written down by everybody on the way.
+  const shown = withoutSecrets({ ...call, parameters: filled });
+  const { address: text, unused } = fillAddress(template, shown);
   const { protocol, host, pathname, searchParams } = new URL(text);
   if (!/^https?:$/.test(protocol)) throw new Error(`The backend has no addresses that begin with "${protocol}".`);
 
@@ -146,12 +164,14 @@ async function outgoingRequest(call: BackendCall, parts: NetworkParts): Promise<
   const address = new URL(`${protocol}//${host}${pathname}`);
   address.search = String(new URLSearchParams(await fillParameters(query, parts, unused)));
   if (!method) return { method: 'GET', address };
+  const sent = Object.entries((await mayKnowShopper(address, parts)) ? filled : shown);
+  const form = Object.fromEntries(sent.filter(([key]) => !Object.hasOwn(shown, key) || Object.hasOwn(unused, key)));
   // A form with several sets of parameters holds nothing else.
-  const { agregated } = unused;
+  const { agregated } = form;
   return {
     method,
     address,
-    form: agregated === undefined ? unused : { agregated },
+    form: agregated === undefined ? form : { agregated },
     file: call.file,
     secretKeys: call.secretKeys,
   };

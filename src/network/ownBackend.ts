@@ -18,6 +18,12 @@ export async function isOwnBackend({ host }: URL, parts: NetworkParts): Promise<
   return routes.some(({ url }) => hostOf(localAddress(String(url), store)) === host);
 }
 
+/** Whether a request may carry the shopper's tokens and hidden text: nobody on the way can read along. */
+export async function mayKnowShopper(address: URL, parts: NetworkParts): Promise<boolean> {
+  const isSafe = address.protocol === 'https:' || address.hostname === 'localhost';
+  return isSafe && (await isOwnBackend(address, parts));
+}
+
 /**
  * What the app takes from an answer of any other host: something to show, and where to go next. It gives the app no
  * settings, and its actions can neither name what the app does itself, such as signing out, nor steer it.

@@ -1,6 +1,7 @@
 import type { Position } from '../platform/phone/position';
 import { isSecret } from '../platform/settings';
-import { mapOf, real, text } from '../records/kinds';
+import { listOf, mapOf, real, text } from '../records/kinds';
+import { parseJson } from '../records/values';
 import type { NetworkParts, Texts } from './parts';
 
 type Sources = Pick<NetworkParts, 'device' | 'report'>;
@@ -12,9 +13,28 @@ type Sources = Pick<NetworkParts, 'device' | 'report'>;
 export async function fillParameters(parameters: Texts, sources: Sources, defaults: Texts = {}): Promise<Texts> {
   const filled = await fillOne(parameters, sources, defaults);
   if (filled.agregated === undefined) return filled;
-  const sets = JSON.parse(filled.agregated) as unknown[];
-  const filledSets = sets.map((set) => fillOne(mapOf(text).read(set ?? {}), sources, defaults));
+  const filledSets = setsIn(filled.agregated).map((set) => fillOne(set, sources, defaults));
   return { ...filled, agregated: JSON.stringify(await Promise.all(filledSets)) };
+}
+
+interface Parameters {
+  readonly parameters?: Texts;
+  /** Those that hold hidden text. */
+  readonly secretKeys?: readonly string[] | undefined;
+}
+
+/** The parameters without hidden text, for strangers and for whatever is written down: addresses, caches, the way back. */
+export function withoutSecrets({ parameters = {}, secretKeys = [] }: Parameters): Texts {
+  if (secretKeys.length === 0) return parameters;
+  const shown = (values: Texts) =>
+    Object.fromEntries(Object.entries(values).filter(([key]) => key === 'agregated' || !secretKeys.includes(key)));
+  const { agregated } = parameters;
+  if (agregated === undefined) return shown(parameters);
+  return { ...shown(parameters), agregated: JSON.stringify(setsIn(agregated).map(shown)) };
+}
+
+function setsIn(agregated: string): readonly Texts[] {
+  return listOf(mapOf(text)).read(parseJson(agregated));
 }
 
 async function fillOne(parameters: Texts, { device, report }: Sources, defaults: Texts): Promise<Texts> {

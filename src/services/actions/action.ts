@@ -1,9 +1,10 @@
 import { parameter } from '../../engine/actions/parameters';
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { problemText } from '../../engine/nodes/scope';
+import { withoutSecrets } from '../../network/parameters';
 import { mapOf, text } from '../../records/kinds';
 import { type Fields, type Of, type RecordType, record } from '../../records/record';
-import { type ActionRequest, type AppParts, type Handler, withoutSecrets } from './handler';
+import type { ActionRequest, AppParts, Handler } from './handler';
 import { apart } from './together';
 
 /** Something that pages can ask the app for by its name. */

@@ -25,6 +25,7 @@ test.each<[name: string, target: string, type: string, more: Partial<ActionCall>
     { paginated: true },
     { asked: ['https://backend.example/part'] },
   ],
+  ['a part of a page by a path', '/api/part', 'get', { paginated: true }, { asked: ['/api/part'] }],
   ['an unknown name', 'action:fly', 'get', {}, { failed: true }],
   ['an unknown name that wants to open', 'Galvor:fly', 'navigation', {}, { failed: true }],
   ['nothing', '', 'get', {}, {}],
@@ -159,6 +160,19 @@ test.each(['in a queue', 'in a document'])('actions that come together %s: new p
   expect(app.asked()).toMatchObject([
     { url: 'sizes', method: 'post', parameters: { agregated: '[{"size":"6","contextId":"x"}]' } },
   ]);
+});
+
+test('events and what is handed to others have nothing that the shopper has filled in', async () => {
+  const app = await testApp();
+  const more = { filledIn: { name: 'Ana', email: 'ana@home.example' }, secretKeys: ['value'] };
+  await app.run('action:track_event', { name: 'Seen', size: 'large', value: '1234', contextId: 'row' }, 'get', more);
+  await app.run('action:track_event', { name: 'Left', data: '{"a":1}' }, 'get', more);
+  expect(app.track.mock.calls).toEqual([
+    ['Seen', { size: 'large' }, false],
+    ['Left', { a: 1 }, false],
+  ]);
+  await app.run('action:save_user_preferences_map', { size: 'large' }, 'get', more);
+  expect(['size', 'name'].map(app.device.store.read)).toEqual(['large', 'Ana']);
 });
 
 test('hidden text is sent in a body only, and no page keeps it', async () => {

@@ -6,7 +6,7 @@ import { parseJson } from '../../records/values';
 import type { AppAction } from './action';
 import { loadFragment } from './fragment';
 import type { AppParts, Handler } from './handler';
-import { handlers, handlersOf } from './handlers';
+import { handlers } from './handlers';
 import { InTurn } from './inTurn';
 import { callBackend } from './loading';
 import { openPage } from './opening';
@@ -24,7 +24,7 @@ export class ActionDispatcher {
     /** Only developers look at what pages ask for, and how long it takes. */
     private readonly onAnswer?: (call: ActionCall, startedAt: Date) => void,
   ) {
-    this.handlers = { ...handlers, ...handlersOf(more) };
+    this.handlers = { ...handlers, ...Object.fromEntries(Object.entries(more).map(([name, { run }]) => [name, run])) };
     this.inTurn = new InTurn(app);
   }
 

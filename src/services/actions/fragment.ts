@@ -1,4 +1,5 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
+import { findRoute } from '../../network/routes';
 import { readAddress } from '../navigation/address';
 import type { ActionRequest, AppParts } from './handler';
 import { callBackend, hasNothingToShow, resolveRoute, standIn } from './loading';
@@ -12,12 +13,16 @@ export async function loadFragment(request: ActionRequest, app: AppParts): Promi
 
 async function askForFragment(request: ActionRequest, app: AppParts) {
   const { target = '', method, parameters = {} } = request;
+  const { routes } = app.device.documents;
   if (target === '') return emptyResult;
   const { navigation, messages } = app;
   messages.hide();
-  if (!target.startsWith('/')) return callBackend({ target, method, parameters }, app);
+  if (!target.startsWith('/')) return callBackend(request, app);
   const { path } = readAddress(target);
   if (navigation.pages.length > 1 && navigation.bottomBarRoutes.includes(path)) return openPage(request, app);
   const own = { ...parameters, replaceRoute: 'true', introAnimation: 'fade' };
-  return (await resolveRoute(path, app)) ? openPage({ ...request, parameters: own }, app) : emptyResult;
+  const isPage = method === 'navigation';
+  const route = await (isPage ? resolveRoute(path, app) : findRoute(routes, path));
+  if (route) return openPage({ ...request, parameters: own }, app);
+  return isPage ? emptyResult : callBackend(request, app);
 }

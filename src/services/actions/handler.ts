@@ -37,11 +37,6 @@ export interface ActionRequest {
   readonly isFollowed?: boolean;
 }
 
-/** The parameters without hidden text, for whatever is written down: addresses, caches, the way back. */
-export function withoutSecrets({ parameters = {}, secretKeys = [] }: ActionRequest): Texts {
-  return Object.fromEntries(Object.entries(parameters).filter(([key]) => !secretKeys.includes(key)));
-}
-
 /** What handlers work with. */
 export interface AppParts {
   readonly navigation: Navigation;

@@ -3,33 +3,37 @@ import { actions as firstPage } from '../appActions/firstPage';
 import type { AppAction } from './action';
 import type { Handler } from './handler';
 
+type Actions = Readonly<Record<string, AppAction>>;
+
 /** Each of these files loads when a page first asks for one of its actions. Until then the app knows only their names. */
-const later = import.meta.glob<Readonly<Record<string, AppAction>>>(
-  ['../appActions/*.ts', '!../appActions/firstPage.ts', '!**/*.test.ts'],
-  { import: 'actions' },
-);
+const later = import.meta.glob<Actions>(['../appActions/*.ts', '!../appActions/firstPage.ts', '!**/*.test.ts'], {
+  import: 'actions',
+});
 const names = import.meta.glob<string[]>(['../appActions/*.ts', '!../appActions/firstPage.ts', '!**/*.test.ts'], {
   eager: true,
   import: 'default',
   query: '?types',
 });
 
-/** What pages can ask the app for by name. */
-export const handlers: Readonly<Record<string, Handler>> = {
-  ...handlersOf(firstPage),
-  ...Object.fromEntries(
-    Object.entries(later).flatMap(([file, load]) => (names[file] ?? []).map((name) => [name, loading(load, name)])),
-  ),
-};
+const files = new Map<string, () => Promise<Actions>>([
+  ...Object.keys(firstPage).map((name) => [name, async () => firstPage] as const),
+  ...Object.entries(later).flatMap(([file, load]) => (names[file] ?? []).map((name) => [name, load] as const)),
+]);
 
-export function handlersOf(actions: Readonly<Record<string, AppAction>>): Readonly<Record<string, Handler>> {
-  return Object.fromEntries(Object.entries(actions).map(([name, { run }]) => [name, run]));
+/** What pages can ask the app for by name. */
+export const actionNames: readonly string[] = [...files.keys()];
+
+export async function findAction(name: string): Promise<AppAction | undefined> {
+  return (await files.get(name)?.())?.[name];
 }
 
 /** Whoever taps hears when the network has no answer, also when it is the app's own code that doesn't come. */
-function loading(load: () => Promise<Readonly<Record<string, AppAction>>>, name: string): Handler {
-  return async (request, app) => {
-    const actions = await load().catch(app.report);
-    return actions ? actions[name]?.run(request, app) : unansweredResult;
-  };
-}
+export const handlers: Readonly<Record<string, Handler>> = Object.fromEntries(
+  actionNames.map((name) => [
+    name,
+    async (request, app) => {
+      const action = await findAction(name).catch(app.report);
+      return action ? action.run(request, app) : unansweredResult;
+    },
+  ]),
+);

@@ -7,13 +7,14 @@ import {
 } from '../../engine/actions/response';
 import { readPage } from '../../engine/pages/scaffold';
 import { hasBody } from '../../network/network';
+import { withoutSecrets } from '../../network/parameters';
 import type { Texts } from '../../network/parts';
 import { findRoute, type Route } from '../../network/routes';
 import { keepingLink } from '../links/links';
 import { specialRoutes } from '../navigation/specialRoutes';
 import { errorPage, missingPage, noNetworkPage } from '../pages/builtInPages';
 import { clearSession, signOut } from '../session/signOut';
-import { type ActionRequest, type AppParts, isOn, withoutSecrets } from './handler';
+import { type ActionRequest, type AppParts, isOn } from './handler';
 import { runPageChecks } from './pageChecks';
 import { renewResources } from './resources';
 
@@ -30,6 +31,7 @@ export async function callBackend(request: ActionRequest, app: AppParts): Promis
     force,
     preferNew,
     secretKeys: request.secretKeys,
+    from: app.navigation.find(request.page)?.path,
   });
   if (isOn(parameters.silentLogout) && app.device.isOnline()) await clearSession(app, { keepConfiguration: true });
   return result;
@@ -67,11 +69,11 @@ export async function reloadPage(id: string | undefined, app: AppParts): Promise
 
 /** Calls the backend at "url", or loads the page again when there is none. */
 export async function fetchOrReload(request: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { parameters = {}, secretKeys, inList, page } = request;
+  const { parameters = {}, inList, page } = request;
   const { url, type, ...own } = parameters;
   if (url === undefined) return reloadPage(page, app);
   const sent = inList ? { agregated: JSON.stringify([own]) } : own;
-  return callBackend({ target: url, method: type, parameters: sent, secretKeys }, app);
+  return callBackend({ ...request, target: url, method: type, parameters: sent }, app);
 }
 
 /** The page that asks for it gets new parameters, and is fetched with them. */

@@ -1,10 +1,11 @@
 import { isInternal } from '../../engine/actions/call';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
+import { withoutSecrets } from '../../network/parameters';
 import { findRoute } from '../../network/routes';
 import { inAppOrigins } from '../links/deepLinkSettings';
 import { isOwnAddress, readAddress, readLink } from '../navigation/address';
 import { isOpenToLinks, specialRoutes } from '../navigation/specialRoutes';
-import { type ActionRequest, type AppParts, isOn, withoutSecrets } from './handler';
+import { type ActionRequest, type AppParts, isOn } from './handler';
 import { reloadPage } from './loading';
 
 /** Opens the page or the outside address that the action names. */

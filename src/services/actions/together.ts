@@ -1,9 +1,10 @@
 import type { ActionCall } from '../../engine/actions/call';
 import { hasBody } from '../../network/network';
+import { withoutSecrets } from '../../network/parameters';
 import type { Texts } from '../../network/parts';
 import { anything, isMap, type JsonMap, listOf } from '../../records/kinds';
 import { parseJson, plainText } from '../../records/values';
-import { type ActionRequest, isOn, withoutSecrets } from './handler';
+import { type ActionRequest, isOn } from './handler';
 import { sentParameters } from './loading';
 
 /*

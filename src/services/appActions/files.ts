@@ -48,11 +48,12 @@ export const actions = {
       /** Further fields of the form. */
       '*': others(),
     },
-    async ({ uploadUrl: url, '*': fields, ...wish }, app) => {
+    async ({ uploadUrl: url, '*': fields, ...wish }, app, { page }) => {
       const file = await pick(wish, app);
       // Nothing was sent, so what follows a success must not.
       if (!file) return failedResult;
-      const picture = { url, method: 'post', parameters: sentParameters(fields), force: false, file };
+      const from = app.navigation.find(page)?.path;
+      const picture = { url, from, method: 'post', parameters: sentParameters(fields), force: false, file };
       return (await app.device.phone()).showTransfer(() => app.network.request(picture));
     },
   ),
@@ -72,9 +73,9 @@ export const actions = {
       /** Whom it calls. */
       callActionPhone: parameter.text(),
     },
-    async ({ downloadUrl, fileName, open, errorMessage, callActionLabel, callActionPhone }, app) => {
+    async ({ downloadUrl, fileName, open, errorMessage, callActionLabel, callActionPhone }, app, { page }) => {
       try {
-        const running = arriving.get(fileName) ?? fetchFile(fileName, downloadUrl, app);
+        const running = arriving.get(fileName) ?? fetchFile(fileName, downloadUrl, page, app);
         arriving.set(fileName, running);
         await running.finally(() => arriving.delete(fileName));
         if (open) await (await app.device.phone()).files.open(fileName);
@@ -106,12 +107,13 @@ async function pick({ source, maxWidth, maxHeight, qualityPercentual: quality }:
 const arriving = new Map<string, Promise<void>>();
 
 /** A file whose name is there already is not fetched again. */
-async function fetchFile(name: string, address: string, { device, network }: AppParts): Promise<void> {
+async function fetchFile(name: string, url: string, page: string | undefined, app: AppParts): Promise<void> {
+  const { device, network, navigation } = app;
   const { files, showTransfer } = await device.phone();
   const owner = files.owner();
   if (await files.has(name)) return;
   await showTransfer(async (watch) => {
-    const { body, headers } = await network.download(address);
+    const { body, headers } = await network.download({ url, from: navigation.find(page)?.path });
     if (body) await files.save(name, watch(body, Number(headers.get('content-length')) || undefined), owner);
   });
 }

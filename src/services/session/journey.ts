@@ -1,6 +1,7 @@
 import { type ActionResult, emptyResult, failedResult, unansweredResult } from '../../engine/actions/response';
+import { withoutSecrets } from '../../network/parameters';
 import { storedLocale } from '../../platform/settings';
-import { type ActionRequest, type AppParts, withoutSecrets } from '../actions/handler';
+import type { ActionRequest, AppParts } from '../actions/handler';
 import { fetchOrReload } from '../actions/loading';
 import { endJourney } from './journeyEnd';
 import { journeyAddress, randomState } from './journeyRequest';
