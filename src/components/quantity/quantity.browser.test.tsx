@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { drag } from '../finger';
 import { type Drawn, drawNodes, drawPage } from '../testing';
 
 let drawn: Drawn;
@@ -210,17 +211,22 @@ test('a page’s own list: its pickers, totals and the button that sends it', as
   expect(seen()).toEqual(['1000', 'Update']);
 });
 
-test('numbers that come to rest in the middle are chosen', async () => {
+test.each([
+  ['vertical', 0, -95],
+  ['horizontal', -95, 0],
+])('a finger scrolls a %s strip to a number, which is chosen once it rests', async (scrollDirection, right, down) => {
   vi.useRealTimers();
-  drawn = drawNodes([
-    { type: 'scrollableQuantifier', key: 'x', parameters: { ...actions, minCount: 1, initialCount: 4 } },
-  ]);
-  const strip = drawn.find('x_carousel_slider');
-  const chosen = () => strip.querySelector('[aria-current]')?.textContent;
-  expect(chosen()).toBe('4');
-  strip.scrollTop += 3 * (strip.firstElementChild?.clientHeight ?? 0);
-  await expect.poll(() => drawn.runs.map(({ event }) => event.values)).toEqual([{ value: '7' }]);
-  expect(chosen()).toBe('7');
+  const strip = { minCount: 1, initialCount: 4, maxCount: 200, styleOverrides: { scrollDirection, width: 92 } };
+  drawn = drawNodes([{ type: 'scrollableQuantifier', key: 'x', parameters: { ...actions, ...strip } }]);
+  const numbers = drawn.find('x_carousel_slider');
+  const inTheMiddle = () => numbers.querySelector('[aria-current]')?.textContent;
+  const told = () => drawn.runs.map(({ event }) => event.values?.value);
+  expect(inTheMiddle()).toBe('4');
+  await drag(numbers, right, down);
+  await expect.poll(told).toEqual(['6']);
+  expect(inTheMiddle()).toBe('6');
+  numbers.scrollTo(numbers.scrollWidth, numbers.scrollHeight);
+  await expect.poll(told).toEqual(['6', '200']);
 });
 
 test('whoever listens hears the amount that a button leads to', async () => {

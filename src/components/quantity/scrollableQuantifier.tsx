@@ -83,32 +83,32 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
 /** A row of equal parts of which one is in the middle. */
 function useStrip(chosen: number, isSideways: boolean, onRest: (place: number) => void) {
   const ref = useRef<HTMLDivElement>(null);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [middle, setMiddle] = useState(chosen);
-  const partOf = ({ firstElementChild: part }: Element) => part?.[isSideways ? 'clientWidth' : 'clientHeight'] || 1;
-  const placeNow = (strip: Element) => {
-    const gone = isSideways ? Math.abs(strip.scrollLeft) : strip.scrollTop;
-    return Math.round(gone / partOf(strip));
-  };
+  // Not after every drawing: while a finger moves the strip, other numbers are in the middle, but none is chosen yet.
   useLayoutEffect(() => {
     const strip = ref.current;
-    if (!strip || placeNow(strip) === chosen) return;
-    const way = chosen * partOf(strip);
+    if (!strip || placeOf(strip, isSideways) === chosen) return;
+    const way = chosen * stepOf(strip, isSideways);
     if (isSideways) strip.scrollLeft = strip.matches(':dir(rtl)') ? -way : way;
     else strip.scrollTop = way;
-  });
-  const rest = () => ref.current && onRest(placeNow(ref.current));
+  }, [chosen, isSideways]);
   return {
     ref,
     middle,
     events: {
-      onScroll() {
-        if (ref.current) setMiddle(placeNow(ref.current));
-        clearTimeout(timer.current);
-        // Older browsers don't say when it ends.
-        if (!('onscrollend' in globalThis)) timer.current = setTimeout(rest, 150);
-      },
-      onScrollEnd: rest,
+      onScroll: () => ref.current && setMiddle(placeOf(ref.current, isSideways)),
+      onScrollEnd: () => ref.current && onRest(placeOf(ref.current, isSideways)),
     },
   };
+}
+
+function placeOf(strip: Element, isSideways: boolean): number {
+  const gone = isSideways ? Math.abs(strip.scrollLeft) : strip.scrollTop;
+  return Math.round(gone / stepOf(strip, isSideways));
+}
+
+/** How far it is from one part to the next: no whole number of pixels. */
+function stepOf(strip: Element, isSideways: boolean): number {
+  const way = isSideways ? strip.scrollWidth - strip.clientWidth : strip.scrollHeight - strip.clientHeight;
+  return way / (strip.childElementCount - 1) || 1;
 }
