@@ -19,11 +19,7 @@ test('a name is enough for a theme', () => {
 });
 
 test.each([
-  [
-    { styles: { button: { smallFontSize: 'qxFontSize2' } } },
-    'styles.button.smallFontSize',
-    '`qxFontSize2` is not one of',
-  ],
+  [{ styles: { button: { smallFontSize: 'qxFontSize2' } } }, 'styles.button.smallFontSize', 'It is not one of'],
   [
     { styles: { segmentedControls: { transitionDuration: 0.5 } } },
     'styles.segmentedControls.transitionDuration',
@@ -32,9 +28,9 @@ test.each([
   [{ styles: { alerts: { infoIcon: {} } } }, 'styles.alerts.infoIcon', 'missing: iconName'],
   [{ styles: { icon: 'x' } }, 'styles.icon', 'a map'],
   [{ tokens: { spacing: { qxSpace4: '16' } } }, 'tokens.spacing.qxSpace4', 'a number'],
-  [{ tokens: { modes: { Dark: {} } } }, 'tokens.modes', '`Dark` is not one of the supported values: light, dark'],
-  [{ tokens: { modes: { dark: { qxColorNeutral0: 'white' } } } }, 'tokens.modes.dark.qxColorNeutral0', '`white`'],
-  [{ mode: 'Dark' }, 'mode', '`Dark` is not one of the supported values: light, dark, highContrast'],
+  [{ tokens: { modes: { Dark: {} } } }, 'tokens.modes', 'It is not one of the supported values: light, dark'],
+  [{ tokens: { modes: { dark: { qxColorNeutral0: 'white' } } } }, 'tokens.modes.dark.qxColorNeutral0', 'a colour'],
+  [{ mode: 'Dark' }, 'mode', 'It is not one of the supported values: light, dark, highContrast'],
 ])('one mistake makes a theme unreadable, and the error says where: %j', (document, path, message) => {
   expect(() => read(document)).toThrow(expect.objectContaining({ path, message: expect.stringContaining(message) }));
 });

@@ -1,5 +1,5 @@
 import { wrongKind } from '../records/errors';
-import { type FieldKind, fieldKind, isMap, type Kind, located, mapOf, oneOf, real, text } from '../records/kinds';
+import { type FieldKind, fieldKind, isMap, type Kind, mapOf, oneOf, readPart, real, text } from '../records/kinds';
 import { nested, type Of, record } from '../records/record';
 import { plainText } from '../records/values';
 import { themeMode } from './enumerations';
@@ -15,8 +15,8 @@ export type Palette = Readonly<Partial<Record<TokenOf<'color'>, string>>>;
 const palettes = mapOf(values('color', argb));
 const modes = fieldKind<Readonly<Partial<Record<ThemeMode, Palette>>>>({
   ...palettes,
-  read(document) {
-    const read = palettes.read(document);
+  read(document, report) {
+    const read = palettes.read(document, report);
     for (const mode of Object.keys(read)) themeMode.read(mode);
     return read;
   },
@@ -52,19 +52,14 @@ export function shownMode({ modes }: PTokens, wanted: ThemeMode): ThemeMode {
 /** Values for tokens of one family. Documents store them under the tokens' member names and may hold other keys. */
 function values<F extends Family, T>(family: F, item: Kind<T>): FieldKind<Readonly<Partial<Record<TokenOf<F>, T>>>> {
   return fieldKind<Readonly<Partial<Record<TokenOf<F>, T>>>>({
-    read(document) {
+    read(document, report) {
       if (!isMap(document)) throw wrongKind('a map', document);
-      const read: Partial<Record<TokenOf<F>, T>> = {};
-      for (const [member, value] of Object.entries(document)) {
+      const entries = Object.entries(document).flatMap(([member, value]) => {
         const token = tokenName(member);
-        if (value === null || !token || !Object.hasOwn(tokenValues[family], token)) continue;
-        try {
-          read[token as TokenOf<F>] = item.read(value);
-        } catch (error) {
-          throw located(error, member);
-        }
-      }
-      return read;
+        if (value === null || !token || !Object.hasOwn(tokenValues[family], token)) return [];
+        return readPart(item, value, member, report).map((read) => [token, read]);
+      });
+      return Object.fromEntries(entries);
     },
     write: (read) =>
       Object.fromEntries(Object.entries(read).map(([token, value]) => [memberName(token), item.write(value as T)])),

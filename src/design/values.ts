@@ -1,4 +1,4 @@
-import { ReadError } from '../records/errors';
+import { ReadError, wrongKind } from '../records/errors';
 import { type Field, fieldKind, integer, type Kind, real, required, text } from '../records/kinds';
 import { copy, type Fields, nested, type Of, type RecordType, record } from '../records/record';
 import { iconFontFamily, scrollPhysics } from './enumerations';
@@ -21,7 +21,7 @@ export function style<F extends Fields>(name: string, table: () => F): RecordTyp
     get defaults() {
       return type().defaults;
     },
-    read: (document) => type().read(document),
+    read: (document, report) => type().read(document, report),
     given: (document, pass) => type().given(document, pass),
     write: (values) => type().write(values),
     text: (values) => type().text(values),
@@ -38,7 +38,7 @@ export const argb = fieldKind<string>({
   read(value) {
     const given = text.read(value);
     const digits = (given.length === 6 || given.length === 7 ? 'ff' : '') + given.replace('#', '');
-    if (!/^[\da-f]+$/i.test(digits)) throw new ReadError(`\`${given}\` is not a colour.`);
+    if (!/^[\da-f]+$/i.test(digits)) throw wrongKind('a colour', given);
     return `#${digits.toLowerCase().slice(-8).padStart(8, '0')}`;
   },
   write: (value) => value,
@@ -152,6 +152,6 @@ function pair<T>(make: (first: number, second: number) => T, parts: (value: T) =
 
 function decimal(part: string): number {
   const number = part.trim() === '' ? Number.NaN : Number(part);
-  if (Number.isNaN(number)) throw new ReadError(`\`${part}\` is not a number.`);
+  if (Number.isNaN(number)) throw wrongKind('a number', part);
   return number;
 }

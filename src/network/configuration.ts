@@ -1,6 +1,6 @@
 import { textOrNull } from '../engine/actions/records';
-import { TemplateIdentity } from '../engine/nodes/node';
-import { anything, fieldKind, listOf, map, mapOf, required, text, truth } from '../records/kinds';
+import { StoredTemplate } from '../engine/nodes/templates';
+import { listOf, map, mapOf, required, text, truth } from '../records/kinds';
 import { nested, type Of, record } from '../records/record';
 
 const RouteDocument = record('RouteDocument', {
@@ -15,7 +15,7 @@ const RouteDocument = record('RouteDocument', {
 });
 
 /** A page that is drawn while another one loads. */
-export const Skeleton = record('Skeleton', { name: required(text()), render: listOf(map)([]) });
+const Skeleton = record('Skeleton', { name: required(text()), render: listOf(map)([]) });
 
 /** Styles and tokens stay unread until the theme is worn. */
 export const ThemeDocument = record(
@@ -24,15 +24,11 @@ export const ThemeDocument = record(
   { writeNull: true },
 );
 
-export const PayloadTemplate = record('PayloadTemplate', {
-  identity: required(nested(TemplateIdentity)()),
-  value: required(map()),
+const PayloadTemplate = record('PayloadTemplate', {
+  ...StoredTemplate.fields,
   /** It is still known when the app next starts. */
   persistent: truth(false),
 });
-
-/** Read one by one, later: a broken one must not cost the routes, without which there is no first start. */
-const looks = fieldKind<readonly unknown[]>({ ...listOf(anything), read: (value) => [value].flat() });
 
 /** The app's navigation, looks and offline behaviour, as an answer of the backend may set them. */
 export const AppConfiguration = record('AppConfiguration', {
@@ -53,8 +49,8 @@ export const AppConfiguration = record('AppConfiguration', {
   /** Settings to store; null removes one. Where both have a key, "preferences" counts. */
   preference: mapOf(textOrNull())({}),
   preferences: mapOf(textOrNull())({}),
-  skeletons: looks([]),
-  themes: looks([]),
-  payloadTemplates: looks([]),
+  skeletons: listOf(Skeleton)([]),
+  themes: listOf(ThemeDocument)([]),
+  payloadTemplates: listOf(PayloadTemplate)([]),
 });
 export type AppConfiguration = Of<typeof AppConfiguration>;

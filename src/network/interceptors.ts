@@ -1,7 +1,7 @@
 import type { ActionResponse } from '../engine/actions/response';
-import { NodeDefinition, TemplateIdentity } from '../engine/nodes/node';
-import { isMap, type JsonMap, readEach } from '../records/kinds';
-import { AppConfiguration, PayloadTemplate, Skeleton, ThemeDocument } from './configuration';
+import { StoredTemplate } from '../engine/nodes/templates';
+import { isMap, type JsonMap } from '../records/kinds';
+import { AppConfiguration, ThemeDocument } from './configuration';
 import type { NetworkParts } from './parts';
 import { Route, replaceRoutes } from './routes';
 
@@ -33,22 +33,14 @@ const interceptors: readonly ((interception: Interception) => unknown)[] = [
 
 /** Takes in what an answer carries besides its page. What can't be read or stored is reported and costs nothing else. */
 export async function intercept(received: Received, parts: NetworkParts): Promise<void> {
-  const interception = { ...parts, ...received, configuration: readConfiguration(received.response, parts) };
+  const configuration = AppConfiguration.read(received.response.action?.save ?? {}, parts.report);
+  const interception = { ...parts, ...received, configuration };
   for (const interceptor of interceptors) {
     try {
       await interceptor(interception);
     } catch (error) {
       parts.report(error);
     }
-  }
-}
-
-function readConfiguration({ action }: ActionResponse, { report }: NetworkParts): AppConfiguration {
-  try {
-    return AppConfiguration.read(action?.save ?? {});
-  } catch (error) {
-    report(error);
-    return AppConfiguration.defaults;
   }
 }
 
@@ -89,7 +81,7 @@ async function saveRoutes({ configuration, device }: Interception): Promise<void
   }
 }
 
-async function saveOfflinePage({ configuration, device, report }: Interception): Promise<void> {
+async function saveOfflinePage({ configuration, device }: Interception): Promise<void> {
   const { documents, store } = device;
   const { pageOffline } = configuration;
   if (pageOffline) {
@@ -99,7 +91,7 @@ async function saveOfflinePage({ configuration, device, report }: Interception):
     store.write('no_network_theme_type', undefined);
   }
   await documents.skeletons.put(
-    byName(readEach(configuration.skeletons, Skeleton.read, report), ({ name, render }) => ({
+    byName(configuration.skeletons, ({ name, render }) => ({
       name,
       content: JSON.stringify(render[0] ?? {}),
       themeMode: null,
@@ -133,24 +125,17 @@ function savePreferences({ configuration, device: { store } }: Interception): vo
   }
 }
 
-async function saveThemes({ configuration, device, report }: Interception): Promise<void> {
-  const themes = readEach(configuration.themes, ThemeDocument.read, report);
+async function saveThemes({ configuration: { themes }, device }: Interception): Promise<void> {
   await device.documents.themes.put(byName(themes, (theme) => ThemeDocument.write(theme) as JsonMap));
 }
 
-async function saveTemplates({ configuration, device, addTemplates, report }: Interception): Promise<void> {
-  const read = (document: unknown) => {
-    const template = PayloadTemplate.read(document);
-    return { ...template, node: NodeDefinition.read(template.value) };
-  };
-  const templates = readEach(configuration.payloadTemplates, read, report);
+async function saveTemplates({ configuration, device, addTemplates }: Interception): Promise<void> {
+  const { payloadTemplates: templates } = configuration;
   if (templates.length === 0) return;
   addTemplates(templates);
   const lasting = templates.filter(({ persistent }) => persistent);
   await device.documents.templates.put(
-    new Map(
-      lasting.map(({ identity, value }) => [identity.name, { identity: TemplateIdentity.write(identity), value }]),
-    ),
+    new Map(lasting.map((template) => [template.identity.name, StoredTemplate.write(template) as JsonMap])),
   );
 }
 

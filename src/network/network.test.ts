@@ -150,7 +150,7 @@ test.each<[what: string, method: string, outcome: string, sent: number, answer: 
   ['an error of its own in a good answer', 'get', 'failed', 1, () => json({ responseCode: 422 })],
   ['a broken document', 'post', 'unsure', 1, () => other('{"pin":secret}', 'application/json', 200)],
   ['a list', 'post', 'unsure', 1, () => json([])],
-  ['a wrong kind', 'post', 'unsure', 1, () => json({ action: { goTo: 7 } })],
+  ['a wrong kind', 'post', 'done', 1, () => json({ action: { goTo: { secret: 7 } } })],
   ['HTML', 'get', 'failed', 1, () => other('<html>secret', 'text/html', 200)],
   ['nothing, with success', 'post', 'done', 1, () => new Response(null, { status: 204 })],
   ['another charset', 'get', 'done', 1, () => other('{}', 'Application/JSON; charset=utf-8', 200)],
@@ -417,18 +417,15 @@ test('a configuration is stored piece by piece', async () => {
   expect(report).not.toHaveBeenCalled();
 });
 
-test.each([
-  ['a route of the wrong kind', { ...save, routes: [{ ...route, private: 'false' }] }, 1],
-  ['a special route that is missing', { ...save, offlineData: null, skeletons: [] }, 0],
-])('%s stores no routes and costs no page', async (_what, broken, reports) => {
+test('a special route that is missing stores no routes and costs no page', async () => {
   const { request, store, documents, report } = phone([
-    () => json({ render: [{ type: 'page' }], action: { save: broken } }),
+    () => json({ render: [{ type: 'page' }], action: { save: { ...save, offlineData: null } } }),
   ]);
   const result = await request(home);
   expect(result).toMatchObject({ failed: false, render: { type: 'page' } });
   expect(store.read('private_route')).toBeUndefined();
   expect(await documents.routes.all()).toEqual([]);
-  expect(report).toHaveBeenCalledTimes(reports);
+  expect(report).not.toHaveBeenCalled();
 });
 
 test('a configuration that names no routes leaves the known ones', async () => {
@@ -447,8 +444,10 @@ test('themes, templates and skeletons that are no list cost only themselves', as
   expect(report).toHaveBeenCalledTimes(3);
 });
 
-test('a theme, a template or a skeleton that is broken costs only itself', async () => {
+test('a route, a setting, a theme, a template or a skeleton that is broken costs only itself', async () => {
   const broken = {
+    routes: [{ ...route, path: '/broken', type: undefined }, ...save.routes],
+    preferences: { city: 'Cali', street: { name: 'secret' } },
     themes: [{ name: 'sale', mode: 5 }, ...save.themes],
     payloadTemplates: [{ identity: {}, value: {} }, ...save.payloadTemplates],
     skeletons: ['list', ...save.skeletons],
@@ -457,11 +456,18 @@ test('a theme, a template or a skeleton that is broken costs only itself', async
     () => json({ action: { save: { ...save, ...broken } } }),
   ]);
   await request(home);
-  expect(store.read('private_route')).toBe('/home');
+  expect([store.read('private_route'), store.read('city')]).toEqual(['/home', 'Cali']);
   const { routes, themes, skeletons } = documents;
   const kept = await Promise.all([routes, themes, skeletons].map((store) => store.all()));
   expect([...kept, addTemplates.mock.calls[0]?.[0]].map((list) => list?.length)).toEqual([1, 1, 1, 2]);
-  expect(report).toHaveBeenCalledTimes(3);
+  const places = report.mock.calls.map(([{ path }]) => path);
+  expect(places).toEqual([
+    'routes.0',
+    'skeletons.0',
+    'preferences.street',
+    'themes.0.mode',
+    'payloadTemplates.0.identity',
+  ]);
 });
 
 test('a store that fails holds up neither the page nor the other stores', async () => {

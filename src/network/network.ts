@@ -76,7 +76,7 @@ async function request(given: BackendCall, parts: NetworkParts): Promise<ActionR
   const document = fresh ?? (cached as JsonMap);
   if (Object.hasOwn(document, 'exception')) return isRefused(document) ? logoutResult : unansweredResult;
 
-  const response = ActionResponse.read(document);
+  const response = ActionResponse.read(document, parts.report);
   const version = parts.device.store.read('resource_version') ?? response.version;
   // Whoever has signed out meanwhile leaves nothing on the phone.
   const isOver = wasSignedIn && !isSignedIn();

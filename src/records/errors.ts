@@ -13,6 +13,8 @@ export class ReadError extends Error {
 
   within(key: string | number): this {
     this.path = this.path ? `${key}.${this.path}` : String(key);
+    // What a console prints.
+    this.stack = `${this.name}: ${this.path}: ${this.message}`;
     return this;
   }
 }
@@ -25,9 +27,8 @@ export function wrongKind(expected: string, value: unknown): ReadError {
   return new ReadError(`Expected ${expected}, found ${kindName(value)}.`);
 }
 
-export function notSupported(value: unknown, names: readonly string[]): ReadError {
-  const shown = typeof value === 'object' ? JSON.stringify(value) : String(value);
-  return new ReadError(`\`${shown}\` is not one of the supported values: ${names.join(', ')}`);
+export function notSupported(names: readonly string[]): ReadError {
+  return new ReadError(`It is not one of the supported values: ${names.join(', ')}`);
 }
 
 function kindName(value: unknown): string {

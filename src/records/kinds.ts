@@ -1,10 +1,16 @@
-import { notSupported, wrongKind } from './errors';
+import { notSupported, ReadError, wrongKind } from './errors';
 import { plainText } from './values';
+
+/** Gets an error for each part of a document that is wrong. It tells the part's place, and never its value. */
+export type Report = (error: unknown) => void;
 
 /** How one kind of value stands in a document (`read`, `write`) and in a log line (`text`). */
 export interface Kind<T> {
-  /** `value` is there and not null. Throws a ReadError when it is of another kind. */
-  read(value: unknown): T;
+  /**
+   * `value` is there and not null. Throws a ReadError when it is of another kind. With a `report`, what is wrong inside
+   * counts as not given, and the rest holds; without one, the whole can't be read.
+   */
+  read(value: unknown, report?: Report): T;
   write(value: T): unknown;
   text(value: T): string;
   /** What the kind is made of. The gallery tells it to those who write documents. */
@@ -47,7 +53,10 @@ export function present<T>(field: Field<T>): Field<T | undefined> {
     ...field,
     required: true,
     nullable: true,
-    kind: { ...kind, read: (value) => (value === null ? undefined : kind.read(value)) as NonNullable<T> },
+    kind: {
+      ...kind,
+      read: (value, report) => (value === null ? undefined : kind.read(value, report)) as NonNullable<T>,
+    },
   };
 }
 
@@ -102,7 +111,7 @@ export function oneOf<const N extends string>(names: readonly N[], type?: string
   const has = (value: unknown): value is N => known.has(value);
   const kind = fieldKind<N>({
     read(value) {
-      if (!has(value)) throw notSupported(value, names);
+      if (!has(value)) throw notSupported(names);
       return value;
     },
     write: same,
@@ -114,9 +123,9 @@ export function oneOf<const N extends string>(names: readonly N[], type?: string
 
 export function listOf<T>(item: Kind<T>): FieldKind<readonly T[]> {
   return fieldKind<readonly T[]>({
-    read(value) {
+    read(value, report) {
       if (!Array.isArray(value)) throw wrongKind('a list', value);
-      return value.map((entry, index) => readItem(item, entry, index));
+      return value.flatMap((entry, index) => readPart(item, entry, index, report));
     },
     write: (value) => value.map((entry) => item.write(entry)),
     text: (value) => `[${value.map((entry) => item.text(entry)).join(', ')}]`,
@@ -126,14 +135,14 @@ export function listOf<T>(item: Kind<T>): FieldKind<readonly T[]> {
 
 /** A map with any keys, all of whose values are of one kind. */
 export function mapOf<T>(item: Kind<T>): FieldKind<Readonly<Record<string, T>>> {
-  const each = <A, B>(value: Readonly<Record<string, A>>, change: (entry: A, key: string) => B) =>
-    Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, change(entry, key)]));
   return fieldKind<Readonly<Record<string, T>>>({
-    read(value) {
+    read(value, report) {
       if (!isMap(value)) throw wrongKind('a map', value);
-      return each(value, (entry, key) => readItem(item, entry, key));
+      return Object.fromEntries(
+        Object.entries(value).flatMap(([key, entry]) => readPart(item, entry, key, report).map((read) => [key, read])),
+      );
     },
-    write: (value) => each(value, (entry) => item.write(entry)),
+    write: (value) => Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, item.write(entry)])),
     text: (value) =>
       `{${Object.entries(value)
         .map(([key, entry]) => `${key}: ${item.text(entry)}`)
@@ -142,38 +151,39 @@ export function mapOf<T>(item: Kind<T>): FieldKind<Readonly<Record<string, T>>> 
   });
 }
 
-/** Reads each entry by itself: one that can't be read is reported and costs no other. */
-export function readEach<T, R>(
-  entries: readonly T[],
-  read: (entry: T) => R,
-  report: (error: unknown) => void,
-): readonly R[] {
-  return entries.flatMap((entry) => {
-    try {
-      return [read(entry)];
-    } catch (error) {
-      report(error);
-      return [];
-    }
-  });
-}
-
 export function isMap(value: unknown): value is JsonMap {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
-function readItem<T>(item: Kind<T>, value: unknown, place: string | number): T {
+/** Reads each entry by itself: one that can't be read is reported and costs no other. */
+export function readEach<T, R>(entries: readonly T[], read: (entry: T) => R, report: Report): readonly R[] {
+  return entries.flatMap((entry, place) => readPart({ read: () => read(entry) }, entry, place, report));
+}
+
+/** One part of a list or map, or none when it is wrong and there is a `report`. */
+export function readPart<T>(
+  item: Pick<Kind<T>, 'read'>,
+  value: unknown,
+  place: string | number,
+  report?: Report,
+): readonly T[] {
   try {
-    return item.read(value);
+    return [item.read(value, reportFrom(place, report))];
   } catch (error) {
-    throw located(error, place);
+    const fault = located(error, place);
+    if (!report) throw fault;
+    report(fault);
+    return [];
   }
 }
 
+/** What a part reports gets its place in the whole. */
+export function reportFrom(place: string | number, report: Report | undefined): Report | undefined {
+  return report && ((error) => report(located(error, place)));
+}
+
 export function located(error: unknown, place: string | number): unknown {
-  return error instanceof Error && 'within' in error
-    ? (error as { within(key: string | number): Error }).within(place)
-    : error;
+  return error instanceof ReadError ? error.within(place) : error;
 }
 
 function same<T>(value: T): T {

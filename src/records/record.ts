@@ -1,5 +1,15 @@
 import { missingKeys, wrongKind } from './errors';
-import { type Field, type FieldKind, fieldKind, isMap, type JsonMap, type Kind, located } from './kinds';
+import {
+  type Field,
+  type FieldKind,
+  fieldKind,
+  isMap,
+  type JsonMap,
+  type Kind,
+  located,
+  type Report,
+  reportFrom,
+} from './kinds';
 
 // biome-ignore lint/suspicious/noExplicitAny: a table holds fields of all kinds
 export type Fields = Readonly<Record<string, Field<any>>>;
@@ -54,7 +64,10 @@ export function record<F extends Fields>(name: string, fields: F, options: Optio
     get defaults() {
       return plan().defaults as Values<F>;
     },
-    read: (document) => frozen(fill({ ...plan().template }, document, plan())) as Values<F>,
+    read(document, report) {
+      const pass = report && unlessRequired(fields, report);
+      return frozen(fill({ ...plan().template }, document, plan(), pass, report)) as Values<F>;
+    },
     given: (document, pass) => fill({}, document, plan(), pass) as Partial<Values<F>>,
 
     write(values) {
@@ -108,7 +121,13 @@ function planOf(type: unknown, fields: Fields): Plan {
   };
 }
 
-function fill(values: Draft, document: unknown, { byKey, required, spelled }: Plan, pass: Pass = refuse): Draft {
+function fill(
+  values: Draft,
+  document: unknown,
+  { byKey, required, spelled }: Plan,
+  pass: Pass = refuse,
+  report?: Report,
+): Draft {
   if (!isMap(document)) throw wrongKind('a map', document);
   if (required.length > 0) requireKeys(document, required, pass);
   const source = spelled.length > 0 ? respell(document, byKey, spelled) : document;
@@ -117,7 +136,7 @@ function fill(values: Draft, document: unknown, { byKey, required, spelled }: Pl
     const value = source[key];
     if (!field || value === undefined || (value === null && !field.required)) continue;
     try {
-      const read = field.kind.read(value);
+      const read = field.kind.read(value, reportFrom(key, report));
       if (read !== undefined) values[key] = read;
     } catch (error) {
       pass(key, located(error, key));
@@ -130,6 +149,11 @@ function refuse(_: string, error: unknown): never {
   throw error;
 }
 
+/** A record without a key that it needs is none. */
+function unlessRequired(fields: Fields, report: Report): Pass {
+  return (key, error) => (fields[key]?.required ? refuse(key, error) : report(error));
+}
+
 /** The same record, read from documents that are put in order first. */
 export function prepared<F extends Fields>(
   type: RecordType<F>,
@@ -138,7 +162,7 @@ export function prepared<F extends Fields>(
   const ordered = (document: unknown) => (isMap(document) ? prepare(document) : document);
   return {
     ...type,
-    read: (document) => type.read(ordered(document)),
+    read: (document, report) => type.read(ordered(document), report),
     given: (document, pass) => type.given(ordered(document), pass),
   };
 }

@@ -30,10 +30,45 @@ test.each<[document: unknown, path: string, message: string]>([
   [{ ...plain, label: null }, 'label', 'Expected a text, found nothing.'],
   [{ ...plain, tags: ['a', 5] }, 'tags.1', 'Expected a text, found a number.'],
   [{ ...plain, extra: { a: 1.5 } }, 'extra.a', 'Expected a whole number, found a number.'],
-  [{ ...plain, styleOverrides: { side: 'up' } }, 'style.side', '`up` is not one of the supported values: left, right'],
+  [{ ...plain, styleOverrides: { side: 'up' } }, 'style.side', 'It is not one of the supported values: left, right'],
   ['Pay', '', 'Expected a map, found a text.'],
 ])('refuses %j and says where', (document, path, message) => {
   expect(() => Button.read(document)).toThrow(expect.objectContaining({ path, message }));
+});
+
+test('with a report, what is wrong counts as not given, and the rest holds', () => {
+  const Shop = record('Shop', { name: text('Shop'), buttons: listOf(Button)([]), side: Side('left') });
+  const told: unknown[] = [];
+  const buttons = [
+    {
+      ...plain,
+      style: 5,
+      styleOverrides: { size: 'secret', side: 'right' },
+      tags: ['a', 5],
+      extra: { a: 'secret', b: 2 },
+    },
+    { ...plain, label: { secret: true } },
+    'secret',
+    { ...plain, action: 5 },
+    plain,
+  ];
+  const shop = Shop.read({ name: ['secret'], side: 'secret', buttons }, (error) => told.push(error));
+  expect(shop).toEqual(
+    Shop.read({
+      buttons: [{ ...plain, styleOverrides: { side: 'right' }, tags: ['a'], extra: { b: 2 } }, plain],
+    }),
+  );
+  expect(told.map((error) => (error as Error).stack)).toEqual([
+    'ReadError: name: Expected a text, found a list.',
+    'ReadError: side: It is not one of the supported values: left, right',
+    'ReadError: buttons.0.style.size: Expected a number, found a text.',
+    'ReadError: buttons.0.tags.1: Expected a text, found a number.',
+    'ReadError: buttons.0.extra.a: Expected a whole number, found a text.',
+    'ReadError: buttons.1.label: Expected a text, found a map.',
+    'ReadError: buttons.2: Expected a map, found a text.',
+    'ReadError: buttons.3.action: Expected a text, found a number.',
+  ]);
+  expect(() => Shop.read([], () => {})).toThrow('Expected a map, found a list.');
 });
 
 test('writes the keys of its table in their order', () => {

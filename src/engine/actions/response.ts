@@ -1,5 +1,5 @@
-import { integer, isMap, type JsonMap, listOf, map, mapOf, text, truth } from '../../records/kinds';
-import { nested, type Of, record } from '../../records/record';
+import { integer, type JsonMap, listOf, map, mapOf, text, truth } from '../../records/kinds';
+import { nested, type Of, prepared, record } from '../../records/record';
 import { plainText } from '../../records/values';
 import { ExpressionBindingDocument, NodeReplacement } from './records';
 
@@ -43,14 +43,10 @@ export const TrackingEvent = record('TrackingEvent', { eventName: text(''), para
 export type TrackingEvent = Of<typeof TrackingEvent>;
 
 /** Answers name the node to replace in one of two ways. */
-const answeredReplacement = {
-  ...NodeReplacement,
-  read(document: unknown): NodeReplacement {
-    if (!isMap(document)) return NodeReplacement.read(document);
-    const target = Object.hasOwn(document, 'targetNodeId') ? document.targetNodeId : document.nodeId;
-    return NodeReplacement.read({ ...document, targetNodeId: plainText(target) });
-  },
-};
+const answeredReplacement = prepared(NodeReplacement, (document) => {
+  const target = Object.hasOwn(document, 'targetNodeId') ? document.targetNodeId : document.nodeId;
+  return { ...document, targetNodeId: plainText(target) };
+});
 
 const parameters = record(
   'ActionParameters',
@@ -85,14 +81,10 @@ const parameters = record(
 );
 
 /** The "action" of an answer: all that it wants done besides drawing. */
-export const ActionParameters: typeof parameters = {
-  ...parameters,
-  read(document) {
-    if (!isMap(document)) return parameters.read(document);
-    const name = document.themeType ?? document.themeName ?? undefined;
-    return parameters.read({ ...document, themeName: name === undefined ? null : plainText(name) });
-  },
-};
+export const ActionParameters = prepared(parameters, (document) => {
+  const name = document.themeType ?? document.themeName ?? undefined;
+  return { ...document, themeName: name === undefined ? null : plainText(name) };
+});
 export type ActionParameters = Of<typeof ActionParameters>;
 
 /** An answer of the backend. */

@@ -1,9 +1,9 @@
 import { flushSync } from 'react-dom';
 import { afterEach, expect, test } from 'vitest';
 import { components, type Drawn, drawNodes } from '../../components/testing';
-import { NodeDefinition, TemplateIdentity } from './node';
 import type { DrawnComponent } from './registry';
 import { problemText } from './scope';
+import { StoredTemplate } from './templates';
 
 let drawn: Drawn;
 afterEach(() => drawn.remove());
@@ -89,7 +89,7 @@ test.each([false, true])(
     const use = (leaf: unknown) => ({ key: 'branch', template: { identity, parameters: [{ leaf }] } });
     const leaf = { templateVariableName: 'leaf', value: '-' };
     const node = { ...column(text(leaf), use(leaf), use('b')), enableTemplates: inside };
-    const templates = [{ identity: TemplateIdentity.read(identity), node: NodeDefinition.read(node) }];
+    const templates = [StoredTemplate.read({ identity, value: node })];
     drawn = drawNodes([use('a')], { templates });
     expect(drawn.element.textContent).toBe('ab');
     expect(drawn.find('branch_0')).toBeTruthy();

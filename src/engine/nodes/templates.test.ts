@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import type { JsonMap } from '../../records/kinds';
-import { NodeDefinition, TemplateIdentity } from './node';
-import { expandInner, expandTemplate, type StoredTemplate } from './templates';
+import { NodeDefinition } from './node';
+import { expandInner, expandTemplate, StoredTemplate } from './templates';
 
 const identity = { name: 'product', version: '1' };
 
 function store(type: string, parameters: JsonMap): readonly StoredTemplate[] {
-  return [{ identity: TemplateIdentity.read(identity), node: NodeDefinition.read({ type, parameters }) }];
+  return [StoredTemplate.read({ identity, value: { type, parameters } })];
 }
 
 /** A template with these parameters, drawn once for each set of variables. */
@@ -59,7 +59,7 @@ test('expands templates inside parameters in their place and leaves the document
     child: uses({ name: 'B' }),
   };
   const before = structuredClone(parameters);
-  const text = (text: string, key?: string) => ({ type: 'text', key, parameters: { text }, enableTemplates: false });
+  const text = (text: string, key?: string) => ({ type: 'text', key, parameters: { text } });
   expect(expandInner(stored, parameters)).toEqual({
     titles: ['A'],
     children: [other, text('A', 'row_0'), text('Water', 'row_1')],

@@ -1,13 +1,14 @@
-import { isMap, type JsonMap } from '../../records/kinds';
-import { tableOf } from '../../records/record';
+import { isMap, type JsonMap, map, required } from '../../records/kinds';
+import { nested, type Of, record, tableOf } from '../../records/record';
 import { equal, hash } from '../../records/values';
-import { NodeDefinition, node, type TemplateIdentity } from './node';
+import { type NodeDefinition, node, TemplateIdentity } from './node';
 
 /** A node that documents name instead of spelling it out. */
-export interface StoredTemplate {
-  readonly identity: TemplateIdentity;
-  readonly node: NodeDefinition;
-}
+export const StoredTemplate = record('StoredTemplate', {
+  identity: required(nested(TemplateIdentity)()),
+  value: required(map()),
+});
+export type StoredTemplate = Of<typeof StoredTemplate>;
 
 /** A template filled in once, with one set of parameters. */
 interface Use {
@@ -45,7 +46,7 @@ export function expandTemplate(stored: readonly StoredTemplate[], node: NodeDefi
     const filling = { identity, variables, conditions: conditions?.[index] ?? {} };
     const use = { ...filling, mark: hash(filling), within, family: within?.family ?? { size: 0 } };
     refuseEndless(use);
-    return named(fillMap(NodeDefinition.write(found.node) as JsonMap, use), node, index);
+    return named(fillMap(found.value, use), node, index);
   });
   expansions.set(node, made);
   return made;
@@ -123,7 +124,7 @@ function named(document: JsonMap, use: NodeDefinition, index: number): JsonMap {
   const { key, scrollKey } = (document.key ?? document.scrollKey) ? document : use;
   const placed = (name: unknown) => {
     if (isMap(name)) return { ...name, value: `${name.value}_${index}` };
-    return name === undefined ? undefined : `${name}_${index}`;
+    return (name ?? undefined) === undefined ? undefined : `${name}_${index}`;
   };
   return { ...document, key: placed(key), scrollKey: placed(scrollKey) };
 }

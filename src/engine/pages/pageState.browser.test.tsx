@@ -5,7 +5,7 @@ import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
 import type { JsonMap } from '../../records/kinds';
 import { ActionDefinition } from '../actions/records';
-import { NodeDefinition, TemplateIdentity } from '../nodes/node';
+import { StoredTemplate } from '../nodes/templates';
 import { ContextDataStore } from '../state/contextData';
 import { Question } from '../state/timeline';
 import { PageHost } from './PageHost';
@@ -193,7 +193,7 @@ function show(states: ContextDataStore) {
 
 const identity = { name: 'row', version: '1' };
 const variable = { templateVariableName: 'name' };
-const templates = [{ identity: TemplateIdentity.read(identity), node: NodeDefinition.read(rowNode(variable, 1, 0)) }];
+const templates = [StoredTemplate.read({ identity, value: rowNode(variable, 1, 0) })];
 
 /** Shows "count v version sum echo"; an observer keeps the echo equal to the sum. */
 function rowNode(name: unknown, count: number, version: number) {

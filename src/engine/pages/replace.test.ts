@@ -1,15 +1,13 @@
 import { expect, test } from 'vitest';
-import { NodeDefinition, TemplateIdentity } from '../nodes/node';
-import { expandInner, expandTemplate, type StoredTemplate } from '../nodes/templates';
+import type { NodeDefinition } from '../nodes/node';
+import { expandInner, expandTemplate, StoredTemplate } from '../nodes/templates';
 import { replaceNode as replaceIn } from './replace';
 import type { PageScaffold } from './scaffold';
 import { readPage } from './scaffold';
 
 const identity = { name: 'card', version: '1' };
 const card = node('card', { price: node('price'), note: { templateVariableName: 'note' } });
-const templates: readonly StoredTemplate[] = [
-  { identity: TemplateIdentity.read(identity), node: NodeDefinition.read(card) },
-];
+const templates = [StoredTemplate.read({ identity, value: card })];
 const replaceNode = (page: PageScaffold, replacement: { targetNodeId: string; widget: Record<string, unknown> }) =>
   replaceIn(page, replacement, templates);
 

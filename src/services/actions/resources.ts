@@ -1,10 +1,9 @@
-import { NodeDefinition, TemplateIdentity } from '../../engine/nodes/node';
-import type { StoredTemplate } from '../../engine/nodes/templates';
+import { StoredTemplate } from '../../engine/nodes/templates';
 import { findRoute, offlinePath, Route } from '../../network/routes';
 import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale, storeLocale } from '../../platform/settings';
-import { type JsonMap, readEach } from '../../records/kinds';
+import { type JsonMap, listOf } from '../../records/kinds';
 import { equal } from '../../records/values';
 import { listIn } from '../listIn';
 import { applyLocale } from '../texts/ownText';
@@ -68,11 +67,7 @@ function storeOwnLocale(store: KeyValueStore): void {
 
 async function loadTemplates({ device, templates, report }: Parts): Promise<void> {
   const stored = await device.documents.templates.all();
-  const read = ({ identity, value }: JsonMap) => ({
-    identity: TemplateIdentity.read(identity),
-    node: NodeDefinition.read(value),
-  });
-  addTemplates(templates, readEach(stored, read, report));
+  addTemplates(templates, listOf(StoredTemplate).read(stored, report));
 }
 
 /** A newer template takes the place of the one with the same name and version. */
