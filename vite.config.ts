@@ -2,6 +2,7 @@ import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
+import app from './package.json' with { type: 'json' };
 import { sendTile } from './sample-backend/map/tiles.ts';
 import { sendFile } from './sample-backend/pictures.ts';
 import { icons } from './scripts/assets/icons.ts';
@@ -21,7 +22,7 @@ export default defineConfig({
   plugins: [react(), builtPage(), typeNames(), icons(), sampleFiles],
   publicDir: 'assets',
   build: {
-    target: 'chrome111',
+    target: app.browserslist.map((browser) => browser.replace(' ', '')),
     reportCompressedSize: false,
     // The gallery comes in one file.
     chunkSizeWarningLimit: 1000,

@@ -55,7 +55,6 @@ export class BrowserHistory {
 
   /** Brings the browser to where the app is: back to what both have in common, and on from there. */
   private follow(): void {
-    const { navigation } = this.browser;
     const wanted = this.navigation.entries.filter(takesPart).map(toStep);
     const there = this.steps();
     if (this.journey !== undefined || wanted.length === 0 || equal(there, wanted)) return;
@@ -68,15 +67,24 @@ export class BrowserHistory {
         this.arrive();
         this.write('replaceState', wanted);
       }, patience);
-      // "history.go" would also count the steps within web pages that stand in a page of the app.
-      const target = navigation.entries()[(navigation.currentEntry?.index ?? 0) - back];
-      const { committed, finished } = target ? navigation.traverseTo(target.key) : {};
-      void Promise.allSettled([committed, finished]);
+      this.goBack(back);
       return;
     }
     const here = Math.max(there.length, 1);
     this.write('replaceState', wanted.slice(0, here));
     for (let count = here + 1; count <= wanted.length; count++) this.write('pushState', wanted.slice(0, count));
+  }
+
+  private goBack(steps: number): void {
+    const { navigation, history } = this.browser;
+    if (navigation) {
+      // "history.go" would also count the steps within web pages that stand in a page of the app.
+      const target = navigation.entries()[(navigation.currentEntry?.index ?? 0) - steps];
+      const { committed, finished } = target ? navigation.traverseTo(target.key) : {};
+      void Promise.allSettled([committed, finished]);
+    } else {
+      history.go(-steps);
+    }
   }
 
   private arrive(): boolean {

@@ -1,5 +1,6 @@
 import { isInternal } from '../engine/actions/call';
 import { steers } from '../engine/actions/callParameters';
+import { readAddress } from '../records/address';
 import { isMap, type JsonMap } from '../records/kinds';
 import { localAddress, withoutSteering } from './address';
 import type { NetworkParts } from './parts';
@@ -11,11 +12,11 @@ import type { NetworkParts } from './parts';
  */
 export async function isOwnBackend({ host }: URL, parts: NetworkParts): Promise<boolean> {
   const { trustedHosts, configurationAddress, authorizationServer } = parts.settings();
-  const known = [...trustedHosts, hostOf(configurationAddress), hostOf(authorizationServer)];
+  const known = [...trustedHosts, readAddress(configurationAddress)?.host, readAddress(authorizationServer)?.host];
   if (known.includes(host)) return true;
   const { documents, store } = parts.device;
   const routes = await documents.routes.all();
-  return routes.some(({ url }) => hostOf(localAddress(String(url), store)) === host);
+  return routes.some(({ url }) => readAddress(localAddress(String(url), store))?.host === host);
 }
 
 /** Whether a request may carry the shopper's tokens and hidden text: nobody on the way can read along. */
@@ -49,13 +50,5 @@ function harmlessText(text: string): string {
     return JSON.stringify(harmless(JSON.parse(text)));
   } catch {
     return withoutSteering(text);
-  }
-}
-
-function hostOf(address: string): string | undefined {
-  try {
-    return new URL(address).host;
-  } catch {
-    return undefined;
   }
 }

@@ -43,7 +43,7 @@ export class WebPage {
 
   /** One step back within the page; nothing at its beginning. */
   back(): void {
-    if (this.own?.navigation.canGoBack || this.steps > 0) history.back();
+    if (this.own?.navigation?.canGoBack || this.steps > 0) history.back();
   }
 
   /** Where the page is, only the app's own pages tell. Others begin anew. */
@@ -129,7 +129,7 @@ export class WebPage {
     this.historyLength = history.length;
     this.hasCome = true;
     this.isReloading = false;
-    own?.navigation.addEventListener('navigate', (event) => {
+    own?.navigation?.addEventListener('navigate', (event) => {
       if (event.cancelable && !this.options.mayOpen(event.destination.url)) event.preventDefault();
     });
     this.options.onLoad(own?.location.href);

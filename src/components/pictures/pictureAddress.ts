@@ -1,4 +1,5 @@
 import { assetUrl } from '../../design/assets';
+import { readAddress } from '../../records/address';
 
 export interface PictureSource {
   readonly url: string;
@@ -24,7 +25,7 @@ export function pictureSource(path: string, packageName?: string): PictureSource
 
 /** Picture servers scale to "width" and "height", in the screen's own pixels; what the address asks for stands. */
 export function sizedAddress(address: string, size: Size): string {
-  const url = parse(address);
+  const url = readAddress(address, location.href);
   // The browser will find that there is no picture at such an address.
   if (!url) return address;
   const wanted = { width: screenPixels(size.width), height: screenPixels(size.height), fit: 'bounds' };
@@ -42,14 +43,6 @@ export function shortly(path: string): string {
 interface Size {
   readonly width: number | undefined;
   readonly height: number | undefined;
-}
-
-function parse(address: string): URL | undefined {
-  try {
-    return new URL(address, location.href);
-  } catch {
-    return undefined;
-  }
 }
 
 function screenPixels(size = 0): number {

@@ -1,3 +1,4 @@
+import { readAddress } from '../../records/address';
 import type { Of } from '../../records/record';
 import type { WebViewDefinition } from './definitions';
 
@@ -8,9 +9,8 @@ type Rules = Pick<
 
 /** An address of the web; nothing for any other kind, which could run code in the app's own page. */
 export function webAddress(address: string | undefined): URL | undefined {
-  if (!address || !URL.canParse(address, location.href)) return undefined;
-  const url = new URL(address, location.href);
-  return /^https?:$/.test(url.protocol) ? url : undefined;
+  const url = address ? readAddress(address, location.href) : undefined;
+  return url && /^https?:$/.test(url.protocol) ? url : undefined;
 }
 
 /** The hosts whose pages a web view may show. */
