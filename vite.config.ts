@@ -57,8 +57,6 @@ export default defineConfig({
     env: { SHOP_DATABASE: ':memory:', SHOP_QUIET: 'true' },
     // Parts that load when first needed take their time on a busy machine.
     testTimeout: 60_000,
-    // What fails by chance on a busy machine is tried again there, and the output names it.
-    retry: process.env.CI ? 1 : 0,
     // Tests wait with `expect.poll`, so that this holds for all of them.
     expect: { poll: { timeout: 20_000 } },
     projects: [

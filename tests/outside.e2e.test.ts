@@ -14,9 +14,12 @@ afterAll(() => shop?.close());
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
+/** A question that closes takes its step in the browser's history back. */
+async function hasAnswered(page: Page): Promise<void> {
+  await page.waitForFunction(() => history.state.steps.every(({ path }: { path?: string }) => path));
+}
+
 async function order(page: Page): Promise<void> {
-  // A question that closes takes its step in the browser's history back.
-  await page.waitForTimeout(500);
   await page.goto(`${shop.address}/product?id=red_wine`);
   await button(page, 'Add Red wine').last().tap();
   await page.getByRole('button', { name: 'Open the cart' }).getByText('$').waitFor();
@@ -47,6 +50,7 @@ test('nothing leaves for others before the shopper allows it, nor after it is wi
 
   await page.goto(shop.address);
   await page.getByTestId('dialog.deny_button').tap();
+  await hasAnswered(page);
   await order(page);
   expect(others).toEqual([]);
   expect(personal.filter((name) => headers.has(name))).toEqual([]);
@@ -55,6 +59,7 @@ test('nothing leaves for others before the shopper allows it, nor after it is wi
   await page.getByText('Advertising').tap();
   await page.getByTestId('dialog.allow_button').tap();
   await button(page, 'Allow all').tap();
+  await hasAnswered(page);
   await order(page);
   await expect.poll(() => others.join()).toContain('"eventName":"Order Placed"');
   for (const service of ['analytics', 'messages', 'attribution', 'risk', 'monitoring/v1/traces']) {
@@ -70,7 +75,7 @@ test('nothing leaves for others before the shopper allows it, nor after it is wi
   await page.goto(`${shop.address}/privacy`);
   await page.getByText('What we may learn').tap();
   await button(page, 'Only needed').tap();
-  await page.waitForTimeout(300);
+  await hasAnswered(page);
   others.length = 0;
   headers.clear();
   await order(page);

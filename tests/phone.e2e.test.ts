@@ -29,8 +29,6 @@ test('a product is shared; an order goes into the calendar, has an invoice, and 
   await page.goto(`${shop.address}/checkout`);
   await page.getByRole('button', { name: 'Place order' }).tap();
   await page.getByText('Thank you!').waitFor();
-  // A finger that is quicker than that was meant for the page before.
-  await page.waitForTimeout(1000);
 
   const fileOf = async (words: string) => {
     const coming = page.waitForEvent('download');

@@ -45,11 +45,12 @@ test('on a first visit a slow configuration is waited for, and without one there
   const context = await server.newPhone();
   const page = await context.newPage();
 
-  await page.route(services.configuration, async (route) => {
-    await new Promise((resolve) => setTimeout(resolve, 7000));
-    await route.continue();
-  });
+  await page.clock.install();
+  const asked = new Promise<Route>((resolve) => void page.route(services.configuration, resolve));
   await page.goto(server.address);
+  const configuration = await asked;
+  await page.clock.fastForward(7000);
+  await configuration.continue();
   await page.getByRole('button', { name: 'Search', exact: true }).waitFor();
   await context.close();
 

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type BrowserContext, chromium, type Page } from 'playwright';
+import { type BrowserContext, chromium, type Page, type Route } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { startShop } from './shop';
 
@@ -206,18 +206,16 @@ test('an impatient second tap doesn’t end the sign-in that the first has begun
   await openSignIn(page);
   await page.getByLabel('Email').fill('alex@zuvo.example');
   await page.getByLabel('Password').fill('delivery');
-  const sent: string[] = [];
-  await context.route('**/sign-in/*', async (route) => {
-    sent.push(route.request().method());
-    await new Promise((resolve) => setTimeout(resolve, 1000));
-    await route.continue();
-  });
-  await page.getByRole('button', { name: 'Sign in' }).evaluate((button: HTMLElement) => {
-    button.click();
-    setTimeout(() => button.click(), 300);
-  });
+  const sent: Route[] = [];
+  await context.route('**/sign-in/*', (route) => void sent.push(route));
+  const { x = 0, y = 0 } = (await page.getByRole('button', { name: 'Sign in' }).boundingBox()) ?? {};
+  const tap = () => page.touchscreen.tap(x + 20, y + 20);
+  await tap();
+  await expect.poll(() => sent).toHaveLength(1);
+  await tap();
+  await sent[0]?.continue();
   await isSignedIn(page);
-  expect(sent).toEqual(['POST']);
+  expect(sent.map((route) => route.request().method())).toEqual(['POST']);
 });
 
 function authorizeAddress(): string {

@@ -1,4 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { slowPhone, startShop } from './shop';
@@ -43,10 +42,11 @@ test('an order by touch: every tap counts once, and nothing flashes', async () =
 
 test('calls that overlap: plus counts each time, an order once, and each answer is followed', async () => {
   const asked: string[] = [];
+  let answers = Promise.resolve();
   await page.route('https://backend.test/**', async (route) => {
     const name = new URL(route.request().url()).pathname.slice(1);
     asked.push(name);
-    await wait(name === 'order' ? 1500 : 400);
+    await answers;
     const partialUpdates = [{ targetNodeId: name, widget: { type: 'text', parameters: { text: `This is ${name}` } } }];
     const action = name === 'order' ? { message: 'It is on its way' } : { partialUpdates };
     await route.fulfill({ json: { action }, headers: { 'access-control-allow-origin': '*' } });
@@ -61,10 +61,15 @@ test('calls that overlap: plus counts each time, an order once, and each answer 
     await phone.spot(button('Like')),
   ];
   asked.length = 0;
+  let answer = () => {};
+  answers = new Promise((resolve) => {
+    answer = resolve;
+  });
   await phone.tap(plus, 4);
   await phone.tap(order);
   await phone.tap(like);
   await phone.tap(order);
+  answer();
   await page.getByText('It is on its way').waitFor();
   expect(await page.getByTestId('count').textContent()).toBe('4');
   expect(asked).toEqual(['plus', 'plus', 'plus', 'plus', 'order', 'like']);

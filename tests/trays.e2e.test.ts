@@ -48,15 +48,19 @@ test('what has just come up can be scrolled, but takes no tap yet', async () => 
   await page.getByTestId('list').click();
   const tray = page.getByRole('dialog');
   await tray.click({ trial: true, position: { x: 195, y: 60 } });
+  // The app ends the moment once. Then it lasts as long as the test needs it.
+  const overlay = page.locator('[data-overlay]');
+  await expect.poll(() => overlay.getAttribute('data-calm')).toBeNull();
+  await overlay.evaluate(({ dataset }) => {
+    dataset.calm = '';
+  });
   const scrolled = () => page.getByTestId('long').evaluate((content) => content.getBoundingClientRect().top);
   const start = await scrolled();
-  // The moment lasts as long as the test needs it.
-  await tray.evaluate((panel) => panel.closest('[data-overlay]')?.setAttribute('data-calm', ''));
   await phone.tap({ x: 195, y: 40 });
   await phone.tap({ x: 195, y: 101 });
   await phone.fling({ x: 200, y: 600 }, -300);
   await expect.poll(scrolled).toBeLessThan(start - 200);
-  await tray.evaluate((panel) => panel.closest('[data-overlay]')?.removeAttribute('data-calm'));
+  await overlay.evaluate(({ dataset }) => void delete dataset.calm);
   await phone.tap({ x: 195, y: 40 });
   await tray.waitFor({ state: 'detached' });
 });

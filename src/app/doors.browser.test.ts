@@ -14,7 +14,7 @@ beforeEach(() => {
 });
 
 /** All that strangers could want to change. */
-async function stateOf({ navigation, device }: Awaited<ReturnType<typeof startApp>>) {
+async function stateOf({ navigation, device }: App) {
   return {
     pages: navigation.pages.map(({ address }) => address),
     city: device.store.read('city'),
@@ -31,7 +31,11 @@ function fragment(url: string, parameters = {}) {
   return { type: 'contentFragment', parameters: { nodeId: 'part', event, skeleton: box, child: box } };
 }
 
-const calm = () => new Promise((resolve) => setTimeout(resolve, 100));
+type App = Awaited<ReturnType<typeof startApp>>;
+
+/** Sends a call from the page on top. It ends when all is done that its answer asks for, and what was begun before. */
+const call = ({ pages, engine }: App, action: string) =>
+  pages.top?.run(itemCall({ action, type: 'post', parameters: {} }, engine.states));
 
 test.each([
   '/product?id=cola',
@@ -43,7 +47,7 @@ test.each([
   const opened = vi.spyOn(window, 'open').mockReturnValue(null);
   const app = await startApp(link);
   await expect.poll(() => app.pages.top?.content.page).toBeDefined();
-  await calm();
+  await call(app, `${location.origin}/api/flags`);
   const asked = app.requests.map(({ url }) => url.replace(`${location.origin}/api`, ''));
   expect(asked.filter((url) => !startRequests.includes(url))).toEqual(['/product?id=cola&mediaSource=deepLink']);
   expect(await stateOf(app)).toMatchObject({ pages: ['/home', '/product?id=cola'], city: 'Cali' });
@@ -54,7 +58,7 @@ test.each([
 test('a link to the page for those who have deleted their account signs nobody out', async () => {
   const app = await startApp('/delete');
   await expect.poll(() => app.pages.top?.content.page).toBeDefined();
-  await calm();
+  await call(app, `${location.origin}/api/flags`);
   expect(await stateOf(app)).toMatchObject({ pages: ['/home'], city: 'Cali' });
   app.close();
 });
@@ -82,9 +86,8 @@ test.each<[what: string, answer: () => Response]>([
   const tokens = (origin: string) =>
     app.requests.filter(({ url }) => url.startsWith(origin)).map(({ headers }) => headers.get('x-token'));
   for (const sent of [[null], [null, null]]) {
-    app.pages.top?.run(itemCall({ action: `${elsewhere}/like`, type: 'post', parameters: {} }, app.engine.states));
-    await expect.poll(() => tokens(elsewhere)).toEqual(sent);
-    await calm();
+    await call(app, `${elsewhere}/like`);
+    expect(tokens(elsewhere)).toEqual(sent);
   }
   expect(await stateOf(app)).toMatchObject({ city, routes });
   expect(tokens(location.origin)).toContain('secret');

@@ -19,9 +19,17 @@ async function openForm(children: readonly object[]) {
     },
   ];
   const nothing = () => Response.json({});
-  const slowly = () => new Promise<Response>((resolve) => setTimeout(() => resolve(nothing()), 500));
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
   const home = () => Response.json({ render: [{ type: 'page', body }] });
-  const app = await startApp('/', { '/home': home, '/cart': slowly, '/product': nothing, '/delete': nothing });
+  const app = await startApp('/', {
+    '/home': home,
+    '/cart': () => answered.then(nothing),
+    '/product': nothing,
+    '/delete': nothing,
+  });
   for (const drawn of ['input', '[data-testid="send"] button']) {
     await expect.poll(() => app.element.querySelector(drawn)).not.toBe(null);
   }
@@ -30,11 +38,11 @@ async function openForm(children: readonly object[]) {
     const found = app.requests.findLast(({ url }) => url.endsWith(path));
     return Object.fromEntries(new URLSearchParams(await found?.clone().text()));
   };
-  return { ...app, input, sent };
+  return { ...app, input, sent, answer };
 }
 
 test('Sending a form shows all faults and leads to the first; when they are mended, its texts are sent', async () => {
-  const { element, input, sent, close } = await openForm([
+  const { element, input, sent, answer, close } = await openForm([
     field('name'),
     field('street'),
     field('door', { validators: [] }),
@@ -48,11 +56,12 @@ test('Sending a form shows all faults and leads to the first; when they are mend
   expect(document.activeElement).toBe(input('street'));
   expect(input('street')).toHaveAccessibleDescription('No street');
   // The backend takes its time with what it can't use. Whoever mends it is not kept waiting.
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  await expect.poll(() => sent('/cart')).toMatchObject({ name: 'Zoe' });
   expect(document.activeElement).toBe(input('street'));
 
   await userEvent.keyboard('Main Street 5');
   expect(faults()).toEqual([]);
+  answer();
   // The button moves up when the fault goes. Whoever misses it taps again.
   const sendAgain = async () => {
     await userEvent.click(send);
@@ -73,7 +82,7 @@ test('What a field sends while it is filled in asks for no other field, and a fo
   const before = requests.length;
   await userEvent.click(element.querySelector('[data-testid="send"] button') as HTMLElement);
   await expect.poll(() => sent('/cart')).toMatchObject({ name: 'Zoe', code: '1' });
-  await new Promise((resolve) => setTimeout(resolve, 200));
-  expect(requests.length - before).toBeLessThanOrEqual(3);
+  const paths = requests.slice(before).map(({ url }) => url.replace(/.*\//, '/'));
+  expect(paths).toEqual(['/delete', '/cart']);
   close();
 });

@@ -80,7 +80,7 @@ test('a new page begins in the theme that is in force, and takes it off when it 
   watch.observe(app.element, { childList: true, subtree: true, attributes: true });
   app.navigation.push({ path: '/product', address: '/product', parameters: {} });
   await expect.poll(() => app.element.querySelectorAll('section').length).toBe(2);
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  await expect.poll(() => app.element.querySelector('[data-state="entering"]')).toBeNull();
   expect([...grounds]).toEqual([ground()]);
   expect(ground()).toContain('800080');
 

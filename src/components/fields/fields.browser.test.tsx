@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { drawNodes } from '../testing';
+
+afterEach(() => void vi.useRealTimers());
 
 const context = { id: 'page', contextData: [{ path: 'city', value: 'Cali' }] };
 const bound = { value: '', reactivePath: 'city' };
@@ -71,13 +73,15 @@ test('A password is nowhere to be seen, and its names are secret', async () => {
 });
 
 test('A search is told when typing rests, once and with all of it', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const parameters = { formId: 'words', onChanged: { url: '/typed' }, onSubmitted: { url: '/entered' } };
   const drawn = draw('search', { ...parameters, styleOverrides: { debounceTimerMs: 300 } });
   await userEvent.type(drawn.input, 'wat');
   expect(told(drawn)).toEqual([]);
-  await expect.poll(() => told(drawn)).toEqual([['/typed', 'wat', { searchString: 'wat', words: 'wat' }]]);
+  vi.advanceTimersByTime(300);
+  expect(told(drawn)).toEqual([['/typed', 'wat', { searchString: 'wat', words: 'wat' }]]);
   await userEvent.type(drawn.input, 'er{Enter}');
-  await new Promise((resolve) => setTimeout(resolve, 400));
+  vi.advanceTimersByTime(300);
   expect(told(drawn).slice(1)).toEqual([['/entered', 'water', { searchString: 'water', words: 'water' }]]);
   drawn.remove();
 });

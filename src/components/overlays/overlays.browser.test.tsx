@@ -94,12 +94,12 @@ test('a press opens a tray once, whoever presses; a disabled one and the childâ€
 });
 
 test('a tray opens by itself, unless its opener has gone before', async () => {
-  const opening = (key: string) => tray(key, { openOnLoad: true, openOnLoadDelay: 100, disabled: true });
-  drawn = drawNodes([opening('first'), opening('second')]);
-  drawn.redraw([opening('first')]);
-  await expect.poll(panels).toHaveLength(1);
-  await new Promise((resolve) => setTimeout(resolve, 200));
-  expect(panels()).toHaveLength(1);
+  const opening = (key: string, openOnLoadDelay: number) =>
+    tray(key, { openOnLoad: true, openOnLoadDelay, disabled: true });
+  drawn = drawNodes([opening('gone', 100), opening('last', 200)]);
+  drawn.redraw([opening('last', 200)]);
+  await expect.poll(panels).not.toHaveLength(0);
+  expect([...panels()].map(({ textContent }) => textContent)).toEqual(['last']);
 });
 
 test.each([

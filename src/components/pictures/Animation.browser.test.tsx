@@ -44,7 +44,10 @@ test.each([
 ])('an animation with %o tells %o', async (parameters, expected) => {
   const { events, find, remove } = drawAnimation(parameters);
   await expect.poll(() => events().slice(0, expected.length)).toEqual(expected);
-  await new Promise((resolve) => setTimeout(resolve, 150));
+  // Whatever else it would tell, it does while another one plays.
+  const next = drawAnimation({});
+  await expect.poll(next.events).toContain('finished');
+  next.remove();
   if (expected.length < 4) expect(events()).toEqual(expected);
   expect(find('a').getBoundingClientRect()).toMatchObject({ width: 200, height: 100 });
   remove();

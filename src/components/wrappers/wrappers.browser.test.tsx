@@ -20,6 +20,10 @@ const text = (key: string) => ({ type: 'text', key, parameters: { text: key } })
 const node = (type: string, key: string, parameters: object) => ({ type, key, parameters });
 const box = (key: string, height: number) => node('sizedBox', key, { width: 200, height });
 
+/** Browsers tell all who watch what is on screen in turn, the newest last. */
+const everybodyHasLooked = () =>
+  new Promise((resolve) => new IntersectionObserver(resolve).observe(document.documentElement));
+
 /** The addresses of the actions that ran. */
 const runs = () => drawn?.runs.map(({ action }) => action.url);
 
@@ -93,7 +97,7 @@ test('the page hears when something comes on screen and when it goes', async () 
   const watched = (more: object) =>
     node('visibilityChanged', 'watched', { onAppear: go('/seen'), onDisappear: go('/gone'), ...more });
   drawn = drawNodes([box('space', 2000), watched({ child: box('offer', 80) }), box('more', 2000)]);
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await everybodyHasLooked();
   expect(runs()).toEqual([]);
   drawn.find('offer').scrollIntoView();
   await expect.poll(runs).toEqual(['/seen']);
@@ -115,7 +119,7 @@ test.each([400, 3000])('a fragment %i px high asks for its content once, when en
   drawn = drawNodes([box('space', 2000), fragment({}), box('more', 2000)]);
   const scroll = (visible: number) => {
     window.scrollTo(0, 2000 + visible - innerHeight);
-    return new Promise((resolve) => setTimeout(resolve, 100));
+    return everybodyHasLooked();
   };
   const asked = () => drawn?.runs.map(({ event }) => event.values);
   const enough = 0.3 * Math.min(height, innerHeight);
