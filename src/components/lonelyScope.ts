@@ -1,5 +1,6 @@
 import { InputValues } from '../engine/actions/inputValues';
 import { Reports } from '../engine/actions/reports';
+import { Memory } from '../engine/nodes/memory';
 import type { Ground, NodeScope } from '../engine/nodes/scope';
 import { PageForm } from '../engine/pages/form';
 import { ContextDataStore } from '../engine/state/contextData';
@@ -17,6 +18,7 @@ export function lonelyScope(parts: Partial<NodeScope>): NodeScope {
     templates: [],
     inputValues: new InputValues(),
     form: new PageForm(),
+    memory: new Memory(),
     reports: new Reports(),
     run: () => {},
     observe: () => () => {},

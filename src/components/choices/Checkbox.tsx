@@ -2,18 +2,17 @@ import { type ReactNode, type RefObject, useRef, useState } from 'react';
 import { look } from '../../design/look';
 import { CheckboxFieldStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
-import { component, useNodeScope } from '../../engine/nodes/component';
+import { component } from '../../engine/nodes/component';
 import { partName } from '../../engine/nodes/partName';
 import { useFormField } from '../fields/useFormField';
 import { older } from '../older';
 import { glyphProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
+import { useInput } from '../useInput';
 import { CheckboxDefinition, CheckboxLegacyProperties } from './definitions';
 import { ErrorLine, useErrorNames } from './ErrorLine';
 import { InputRow } from './InputRow';
 import css from './inputs.module.css';
-import { useChoice } from './useChoice';
-import { useReport } from './useReport';
 
 interface CheckboxProps {
   /** Undefined: neither checked nor unchecked. */
@@ -103,11 +102,14 @@ export function Checkbox({
 export const checkbox = component(
   CheckboxDefinition,
   ({ text, formId, enabled, tristate, requireText, maxLines, semanticLabel, ...actions }, self) => {
-    const choice = useChoice(self, (now): boolean | undefined => now.initialValue);
+    const choice = useInput(
+      self,
+      (now): boolean | undefined => now.initialValue,
+      // Backends read "null" for a box that is neither.
+      (chosen) => ({ [formId]: String(chosen ?? null) }),
+    );
     const [isLookedAt, setLookedAt] = useState(false);
     const input = useRef<HTMLInputElement>(null);
-    const report = useReport();
-    const { inputValues } = useNodeScope();
     const value = choice.current();
     // Nobody can mend what is locked.
     const isMissing = () => enabled && requireText !== undefined && choice.current() === false;
@@ -118,15 +120,14 @@ export const checkbox = component(
       isValid: () => !isMissing(),
       showFault: () => setLookedAt(true),
       save() {
-        if (enabled) inputValues.add({ [formId]: textOf(choice.current()) });
+        if (enabled) choice.save();
       },
     });
     const press = () => {
       const next = tristate ? after(value) : !value;
-      choice.choose(next);
+      choice.set(next);
       setLookedAt(true);
-      const values = { [formId]: textOf(next) };
-      report(actions.onChanged, values, String(next === true));
+      actions.onChanged?.(choice.sent(), String(next === true));
       if (next !== undefined) (next ? actions.onChecked : actions.onUnchecked)?.({}, String(next));
     };
     return (
@@ -156,9 +157,4 @@ export const checkbox = component(
 
 function after(value: boolean | undefined): boolean | undefined {
   return value === undefined ? false : value ? undefined : true;
-}
-
-/** Backends read "null" for a box that is neither. */
-function textOf(value: boolean | undefined): string {
-  return String(value ?? null);
 }

@@ -1,13 +1,13 @@
 import { look } from '../../design/look';
 import { ChipStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
-import { component, useNodeScope } from '../../engine/nodes/component';
+import { component } from '../../engine/nodes/component';
 import { Pressable } from '../buttons/Pressable';
 import { Icon, iconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
+import { useInput } from '../useInput';
 import css from './Chip.module.css';
 import { ChipDefinition } from './definitions';
-import { useChoice } from './useChoice';
 import { useSaved } from './useSaved';
 
 /** A small label that is chosen with a tap, and given up with another one. */
@@ -15,19 +15,21 @@ export const chip = component(
   ChipDefinition,
   ({ label, leftIcon, disabled, semanticLabel, variant, formId, onTap, styleOverrides: own = {} }, self) => {
     const style = { ...useStyle(ChipStyle), ...given(own) };
-    const choice = useChoice(self, (now) => now.selected);
-    const { inputValues } = useNodeScope();
+    const choice = useInput(
+      self,
+      (now) => now.selected,
+      (chosen) => ({ [formId]: String(chosen) }),
+    );
     const isChosen = choice.current();
     const isRemovable = variant === 'removable';
     const isChecked = isChosen && !isRemovable;
     const isLit = isRemovable || isChecked;
     useSaved(() => {
-      if (!disabled) inputValues.add({ [formId]: String(choice.current()) });
+      if (!disabled) choice.save();
     });
     const press = () => {
-      const next = !choice.current();
-      choice.choose(next);
-      onTap?.({ [formId]: String(next) }, String(next));
+      choice.set(!choice.current());
+      onTap?.(choice.sent(), String(choice.current()));
     };
     const litColor = disabled ? style.backgroundDisabledColor : style.backgroundHighlightColor;
     const face = look({

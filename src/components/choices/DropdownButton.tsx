@@ -17,6 +17,7 @@ type Looks = Pick<
 >;
 
 interface DropdownButtonProps extends Looks {
+  /** What is wrong; an empty text only colours the edge. */
   readonly error: string | undefined;
   /** There is more than one thing to choose from. */
   readonly hasChoice: boolean;
@@ -45,7 +46,7 @@ export function DropdownButton(props: DropdownButtonProps): ReactNode {
     background: own.fillColor ?? style.fillColor,
     color,
     '--line': own.borderWidth ?? style.borderWidth,
-    '--line-color': own.borderColor ?? (error ? errorColor : style.borderColor),
+    '--line-color': own.borderColor ?? (error !== undefined ? errorColor : style.borderColor),
   });
   const letters = { fontFamily: style.fontFamily, fontWeight: own.fontWeight ?? style.fontweight };
   return (
@@ -73,6 +74,7 @@ export function DropdownButton(props: DropdownButtonProps): ReactNode {
         ref={props.buttonRef}
         onPress={props.enabled ? onPress : undefined}
         {...controlNames(id, { error })}
+        aria-invalid={error !== undefined || undefined}
         aria-haspopup="dialog"
         aria-labelledby={label ? `${id}-label ${id}` : undefined}
         testId={partName(testId, 'text_form_field')}

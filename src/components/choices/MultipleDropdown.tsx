@@ -7,8 +7,6 @@ import { Checkbox } from './Checkbox';
 import { DropdownButton } from './DropdownButton';
 import { MultipleSelectionDropdownDefinition, MultipleSelectionDropdownLegacyProperties } from './definitions';
 import { dropdownRules } from './dropdownRules';
-import { type Picked, placeOf } from './picked';
-import { useChoice } from './useChoice';
 import { useDropdown } from './useDropdown';
 
 /** A button that shows some of several options. A press on it opens a tray where they are ticked. */
@@ -16,52 +14,37 @@ export const multipleSelectionDropdown = component(
   MultipleSelectionDropdownDefinition,
   ({ key, children: options, onItemsSelected, onBottomSheetClose, ...properties }, self) => {
     const style = useStyle(MultipleSelectionDropdownStyle);
-    const choice = useChoice(self, ({ selectedIndexes = [] }): readonly Picked[] =>
-      selectedIndexes.map((index) => ({ index })),
+    // The places are in the order in which they were ticked.
+    const { places, ...dropdown } = useDropdown(self, { ...properties, children: options }, 'multiple', (now) =>
+      (now.selectedIndexes ?? []).map((index) => ({ index })),
     );
-    const allValues = options.map(({ value }) => value);
-    /** In the order in which they were ticked. */
-    const places = () =>
-      choice
-        .current()
-        .map((picked) => placeOf(picked, allValues))
-        .filter((place) => options[place]);
-    const join = (name: 'label' | 'value') =>
-      places()
-        .map((place) => options[place]?.[name])
-        .join(', ');
-    const now = () => ({ places: `[${places().join(', ')}]`, values: join('value') });
-    const { button, error, end, tell } = useDropdown(properties, () => {
-      if (places().length === 0) return undefined;
-      const { places: all, values } = now();
-      return { places: all, values: `[${values}]` };
-    });
     const tray = useTray({
       list: true,
       label: properties.label || properties.placeholderButtonText,
       onClose() {
-        end();
+        dropdown.end();
         onBottomSheetClose?.();
       },
     });
     const tick = (index: number) => {
       const before = places();
-      const after = before.includes(index) ? before.filter((place) => place !== index) : [...before, index];
-      choice.choose(after.map((place) => ({ index: place, value: allValues[place] })));
-      tell(onItemsSelected, now(), JSON.stringify(places()));
+      const next = before.includes(index) ? before.filter((place) => place !== index) : [...before, index];
+      dropdown.choose(next, onItemsSelected, JSON.stringify(next));
     };
     const padding = properties.styleOverrides?.contentPadding ?? style.contentPadding;
     return (
       <>
         <DropdownButton
           {...properties}
-          error={error}
-          buttonRef={button}
+          error={dropdown.error}
+          buttonRef={dropdown.button}
           hasChoice={options.length > 1}
           onPress={tray.open}
           testId={self.root['data-testid']}
         >
-          {join('label') || properties.placeholderButtonText}
+          {places()
+            .map((place) => options[place]?.label)
+            .join(', ') || properties.placeholderButtonText}
         </DropdownButton>
         {tray.draw(
           <div className={look({ padding, paddingBottom: 0 })} data-testid={self.part('list')}>

@@ -1,30 +1,46 @@
-import { createContext, useContext, useId, useMemo } from 'react';
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useId,
+  useLayoutEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from 'react';
 import { look } from '../../design/look';
 import { OptionSelectStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
-import { component } from '../../engine/nodes/component';
+import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
-import { copy } from '../../records/record';
+import type { Settled } from '../../engine/nodes/settle';
+import { copy, type Of } from '../../records/record';
 import { plainText } from '../../records/values';
+import { Input, type Sent } from '../Input';
 import { Icon } from '../pictures/Icon';
+import { useInput } from '../useInput';
 import { Checkbox } from './Checkbox';
 import { OptionSelectDefinition, OptionSelectGroupDefinition } from './definitions';
 import css from './OptionSelect.module.css';
 import { Radio } from './Radio';
-import { useChoice } from './useChoice';
-import { useReport } from './useReport';
-import { useRivals } from './useRivals';
+import { useSaved } from './useSaved';
 
-interface Group {
+/** Options of which one is chosen. Each is a component of its own. */
+interface Rivals {
+  /** What the browser knows them by. */
   readonly name: string;
-  /** The value of the chosen option, where there is only one. */
-  readonly chosen: string;
-  readonly choose: (value: string) => void;
-  readonly several: boolean;
-  readonly sign: Sign;
+  /** The value of the chosen one. */
+  readonly choice: Input<string>;
+  readonly options: Options;
 }
 
-type Sign = 'defaultState' | 'positive' | 'negative';
+/** By their values. Of several that a document chooses, the one that was drawn last counts. */
+type Options = Map<string, { readonly formId: string; readonly isGiven: boolean }>;
+
+interface Group extends Rivals {
+  readonly several: boolean;
+  readonly sign: 'defaultState' | 'positive' | 'negative';
+}
 
 const GroupContext = createContext<Group | undefined>(undefined);
 
@@ -34,29 +50,35 @@ export const optionSelect = component(
   ({ child, value, enabled, formId, onTap, corner, styleOverrides: own, ...properties }, self) => {
     const style = useStyle(OptionSelectStyle);
     const group = useContext(GroupContext);
-    const report = useReport();
     // Documents say in "variant" how many can be chosen, and in "kind" what that means.
     const several = group ? group.several : properties.variant === 'multiple';
     const sign = group?.sign ?? properties.kind;
     const text = plainText(value ?? null);
-    const choice = useChoice(self, (now) =>
-      several ? now.selected || now.value === true : now.selectedValue === plainText(now.value ?? null),
+    const tick = useInput(
+      self,
+      (now) => now.selected || now.value === true,
+      (isTicked): Sent => (several ? { [formId]: String(isTicked), value: String(isTicked) } : {}),
     );
-    const rivals = useRivals(group || several ? '' : formId, choice);
-    const isChosen = group && !several ? group.chosen === text : choice.current();
+    const lone = useRivals(self, formId);
+    const rivals = group ?? lone;
+    if (!several) {
+      rivals.options.delete(text);
+      rivals.options.set(text, { formId, isGiven: properties.selectedValue === text });
+    }
+    const chosen = useSyncExternalStore(rivals.choice.subscribe, rivals.choice.current);
+    const isChosen = several ? tick.current() : chosen === text;
+    useSaved(() => (several ? tick : rivals.choice).save());
     const choose = () => {
-      const next = several ? !choice.current() : true;
-      choice.choose(next);
-      if (group && !several) group.choose(text);
-      else if (!several) rivals.beat();
-      const told = several ? String(next) : text;
-      report(onTap, { [formId]: told, value: told }, told);
+      if (several) tick.set(!tick.current());
+      else rivals.choice.set(text);
+      const told = several ? String(tick.current()) : text;
+      onTap?.({ [formId]: told, value: told }, told);
     };
     const input = several ? (
       <Checkbox value={isChosen} onPress={choose} disabled={!enabled} testId={self.part('option_select_multiple')} />
     ) : (
       <Radio
-        group={group?.name ?? rivals.name}
+        group={rivals.name}
         checked={isChosen}
         onPress={choose}
         disabled={!enabled}
@@ -109,26 +131,60 @@ export const optionSelect = component(
 );
 
 /** Options one below the other. */
-export const optionSelectGroup = component(OptionSelectGroupDefinition, ({ children, variant, kind }, self) => {
-  const choice = useChoice(self, (now) => now.selectedValue);
+export const optionSelectGroup = component(OptionSelectGroupDefinition, (properties, self) => {
+  // The names under which its options are sent tell it from other groups.
+  const identity = self.identity ?? JSON.stringify(properties.children.map(({ parameters }) => parameters.formId));
+  return <OptionGroup {...properties} key={identity} self={self} identity={identity} />;
+});
+
+type GroupProperties = Settled<Of<typeof OptionSelectGroupDefinition>>;
+
+interface OptionGroupProps extends Pick<GroupProperties, 'children' | 'variant' | 'kind'> {
+  readonly self: Self<GroupProperties>;
+  readonly identity: string;
+}
+
+function OptionGroup({ children, variant, kind, self, identity }: OptionGroupProps): ReactNode {
   const name = useId();
-  const chosen = choice.current();
-  const group = useMemo(
-    () => ({
-      ...{ name, chosen, sign: kind, several: variant === 'multiple' },
-      choose: (value: string) => choice.choose(value),
-    }),
-    [name, chosen, kind, variant, choice],
+  const [options] = useState((): Options => new Map());
+  const choice = useInput(
+    self,
+    (now) => now.selectedValue,
+    (chosen) => sentAs(chosen, options),
+    identity,
   );
-  const options = useMemo(() => children.map((option) => copy(option, { type: 'optionSelect' })), [children]);
+  const group = useMemo(
+    () => ({ name, choice, options, sign: kind, several: variant === 'multiple' }),
+    [name, choice, options, kind, variant],
+  );
+  const nodes = useMemo(() => children.map((option) => copy(option, { type: 'optionSelect' })), [children]);
   return (
     <div role={group.several ? 'group' : 'radiogroup'} className={css.group} {...self.root}>
       <GroupContext value={group}>
-        <NodeList nodes={options} />
+        <NodeList nodes={nodes} />
       </GroupContext>
     </div>
   );
-});
+}
+
+/** Options without a group are rivals when the page sends them under one name. */
+function useRivals({ identity }: Self, formId: string): Rivals {
+  const { inputValues, memory } = useNodeScope();
+  const name = useId();
+  const rivals = memory.keep(`rivals ${formId || (identity ?? name)}`, (): Rivals => {
+    const options: Options = new Map();
+    const given = () => [...options].findLast(([, { isGiven }]) => isGiven)?.[0] ?? '';
+    return { name, options, choice: new Input(inputValues, given, (chosen) => sentAs(chosen, options)) };
+  });
+  useLayoutEffect(() => rivals.choice.show(), [rivals]);
+  return rivals;
+}
+
+function sentAs(chosen: string, options: Options): Sent {
+  const none = Object.fromEntries([...options.values()].map(({ formId }) => [formId, null]));
+  const option = options.get(chosen);
+  return option ? { ...none, [option.formId]: chosen, value: chosen } : none;
+}
 
 const corners = { small: 'borderRadiusSmall', medium: 'borderRadiusMedium', large: 'borderRadiusLarge' } as const;
 

@@ -2,16 +2,15 @@ import { type ReactNode, useId } from 'react';
 import { look } from '../../design/look';
 import { RadioButtonStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
-import { component, useNodeScope } from '../../engine/nodes/component';
+import { component } from '../../engine/nodes/component';
 import { keyText } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import { Text } from '../text/Text';
+import { useInput } from '../useInput';
 import { RadioGroupDefinition } from './definitions';
 import { ErrorLine, useErrorNames } from './ErrorLine';
 import { InputRow } from './InputRow';
 import css from './inputs.module.css';
-import { useChoice } from './useChoice';
-import { useReport } from './useReport';
 import { useSaved } from './useSaved';
 
 interface RadioProps {
@@ -86,15 +85,16 @@ export function Radio({ group, checked, onPress, disabled, label, error, testId 
 }
 
 export const radioGroup = component(RadioGroupDefinition, ({ radios, formId, onChanged, onSaved }, self) => {
-  const choice = useChoice(self, (now) => now.groupValue);
-  const group = useId();
-  const { inputValues } = useNodeScope();
-  const report = useReport();
   const valuesOf = (value: string) => (formId === undefined ? {} : { [formId]: value });
+  const choice = useInput(
+    self,
+    (now) => now.groupValue,
+    (value) => ({ [formId ?? '']: value, value }),
+  );
+  const group = useId();
   useSaved(() => {
-    const value = choice.current();
-    inputValues.add(valuesOf(value));
-    onSaved?.(valuesOf(value), value, { isFromForm: true });
+    if (formId !== undefined) choice.save();
+    onSaved?.(valuesOf(choice.current()), choice.current(), { isFromForm: true });
   });
   return (
     <div role="radiogroup" className={css.group} data-testid={self.root['data-testid']}>
@@ -104,9 +104,9 @@ export const radioGroup = component(RadioGroupDefinition, ({ radios, formId, onC
           group={group}
           checked={radio.value === choice.current()}
           onPress={() => {
-            choice.choose(radio.value);
-            report(radio.onChanged, { [formId ?? '']: radio.value, value: radio.value }, radio.value);
-            report(onChanged, valuesOf(radio.value), radio.value);
+            choice.set(radio.value);
+            radio.onChanged?.(choice.sent(), radio.value);
+            onChanged?.(valuesOf(radio.value), radio.value);
           }}
           label={radio.label}
           error={radio.errorMessage}

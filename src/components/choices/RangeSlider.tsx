@@ -1,20 +1,20 @@
-import { type MouseEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, useId, useState } from 'react';
 import { rem } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { RangeSliderStyle } from '../../design/styles/choices';
 import { InputTextStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
-import { component, useNodeScope } from '../../engine/nodes/component';
+import { component } from '../../engine/nodes/component';
 import { real } from '../../records/kinds';
 import { plainDigits, wholeNumber } from '../fields/digits';
 import { FieldBox } from '../fields/FieldBox';
 import { controlNames, FieldFrame } from '../fields/FieldFrame';
 import { leaveOnEnter } from '../fields/keyboard';
 import { Text } from '../text/Text';
+import { useInput } from '../useInput';
+import { useRest } from '../useRest';
 import { RangeSliderDefinition } from './definitions';
 import css from './Slider.module.css';
-import { useChoice } from './useChoice';
-import { useReport } from './useReport';
 import { useSaved } from './useSaved';
 
 interface Range {
@@ -27,24 +27,22 @@ export const rangeSlider = component(
   RangeSliderDefinition,
   ({ formId, min, max, steps: asked, onChanged, onSaved, styleOverrides: own, ...labels }, self) => {
     const style = useStyle(RangeSliderStyle);
-    const { inputValues } = useNodeScope();
-    const report = useReport();
-    const choice = useChoice(self, ({ initialValue: { start, end } }): Range => ({ start, end }));
+    const choice = useInput(
+      self,
+      ({ initialValue: { start, end } }): Range => ({ start, end }),
+      // Backends read ranges in this form, which is no JSON.
+      ({ start, end }) => ({ [formId]: `{start: ${real.text(start)}, end: ${real.text(end)}}` }),
+    );
     const range = choice.current();
     const steps = Math.max(1, asked);
     // Where all products cost the same there is nothing to move.
     const step = (max - min) / steps || 1;
     const stepOf = (number: number) => Math.min(steps, Math.max(0, Math.round((number - min) / step)));
     const numberAt = (place: number) => (place === steps ? max : min + place * step);
-    const line = useRef<HTMLDivElement>(null);
-    const rest = useRest(own?.debounceDurationMs ?? style.debounceDurationMs);
+    const rest = useRest(() => onChanged(choice.sent(), jsonOf(choice.current())));
     const move = (next: Range) => {
-      choice.choose(next);
-      rest.after(() => {
-        // The shopper has gone on to another page, which now lies over this one.
-        if (line.current?.closest('[inert]')) return;
-        report(onChanged, { [formId]: textOf(choice.current()) }, jsonOf(choice.current()));
-      });
+      choice.set(next);
+      rest.begin(own?.debounceDurationMs ?? style.debounceDurationMs);
     };
     /** Neither end passes the other. */
     const moves = {
@@ -52,8 +50,7 @@ export const rangeSlider = component(
       end: (end: number) => move({ start: choice.current().start, end: Math.max(end, choice.current().start) }),
     };
     useSaved(() => {
-      rest.stop();
-      inputValues.add({ [formId]: textOf(choice.current()) });
+      choice.save();
       onSaved?.({}, jsonOf(choice.current()), { isFromForm: true });
     });
     const ends = ['start', 'end'] as const;
@@ -80,7 +77,6 @@ export const rangeSlider = component(
         {/* biome-ignore lint/a11y/noStaticElementInteractions: keyboards and screen readers move the dots */}
         {/* biome-ignore lint/a11y/useKeyWithClickEvents: keyboards and screen readers move the dots */}
         <div
-          ref={line}
           onClick={(event) => {
             if (event.target !== event.currentTarget) return;
             const number = numberAt(stepOf(min + placeOf(event) * (max - min)));
@@ -183,23 +179,6 @@ function placeOf({ currentTarget: line, clientX }: MouseEvent<HTMLElement>): num
   const { left, width } = line.getBoundingClientRect();
   const place = (clientX - left - 22) / (width - 44);
   return line.matches(':dir(rtl)') ? 1 - place : place;
-}
-
-/** Does something when nothing has moved for so many milliseconds. */
-function useRest(milliseconds: number) {
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const stop = () => clearTimeout(timer.current);
-  useEffect(() => () => clearTimeout(timer.current), []);
-  const after = (then: () => void) => {
-    stop();
-    timer.current = setTimeout(then, milliseconds);
-  };
-  return { after, stop };
-}
-
-/** Backends read ranges in this form, which is no JSON. */
-function textOf({ start, end }: Range): string {
-  return `{start: ${real.text(start)}, end: ${real.text(end)}}`;
 }
 
 function jsonOf({ start, end }: Range): string {

@@ -2,12 +2,13 @@ import { type ReactNode, useId } from 'react';
 import { look } from '../../design/look';
 import { RatingStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
-import { component, useNodeScope } from '../../engine/nodes/component';
+import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
+import type { Trigger } from '../../engine/nodes/settle';
 import { Icon } from '../pictures/Icon';
+import { useInput } from '../useInput';
 import { RatingDefinition, RatingLegacyProperties } from './definitions';
 import css from './Rating.module.css';
-import { useChoice } from './useChoice';
 import { useSaved } from './useSaved';
 
 /** A row of stars, or whatever the document has in their place. */
@@ -15,25 +16,26 @@ export const rating = component(
   RatingDefinition,
   ({ minRating, itemCount, allowUnselect, formId, semanticLabel, styleOverrides: own, ...properties }, self) => {
     const style = useStyle(RatingStyle);
-    const choice = useChoice(self, (now) => now.rating);
+    const choice = useInput(
+      self,
+      (now) => now.rating,
+      (stars) => ({ [formId]: String(stars) }),
+    );
     const group = useId();
-    const { inputValues } = useNodeScope();
     const { onChanged, onSaved, lowRatingThreshold = -1, highRatingThreshold = Number.POSITIVE_INFINITY } = properties;
     const now = choice.current();
     useSaved(() => {
-      inputValues.add({ [formId]: String(choice.current()) });
+      choice.save();
       onSaved?.({}, undefined, { isFromForm: true });
     });
     const rate = (stars: number) => {
-      const values = { [formId]: String(stars) };
-      if (stars === now && allowUnselect) {
-        choice.choose(0);
-        return properties.unselectedCallback?.(values, String(stars));
-      }
-      choice.choose(stars);
-      onChanged?.(values, String(stars));
-      if (stars <= lowRatingThreshold) properties.lowRatingCallback?.(values, String(stars));
-      else if (stars >= highRatingThreshold) properties.highRatingCallback?.(values, String(stars));
+      const isTakenBack = stars === choice.current() && allowUnselect;
+      choice.set(isTakenBack ? 0 : stars);
+      const tell = (action: Trigger | undefined) => action?.(choice.sent(), String(stars));
+      if (isTakenBack) return tell(properties.unselectedCallback);
+      tell(onChanged);
+      if (stars <= lowRatingThreshold) tell(properties.lowRatingCallback);
+      else if (stars >= highRatingThreshold) tell(properties.highRatingCallback);
     };
     const symbol = (isFull: boolean): ReactNode => {
       const node = isFull ? properties.fullRating : properties.emptyRating;

@@ -4,20 +4,23 @@ import { SegmentedControlsStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { Text } from '../text/Text';
+import { useInput } from '../useInput';
 import { SegmentedControlsDefinition } from './definitions';
 import css from './SegmentedControls.module.css';
-import { useChoice } from './useChoice';
 
 /** Two or three words side by side, of which one holds. */
 export const segmentedControls = component(SegmentedControlsDefinition, ({ items, onChanged }, self) => {
   const style = useStyle(SegmentedControlsStyle);
   const group = useId();
-  const choice = useChoice(self, (now) => placeOf(now.initialSelection, items.length));
+  const choice = useInput(
+    self,
+    (now) => placeOf(now.initialSelection, items.length),
+    (index) => ({ selectedItem: items[index] ?? null }),
+  );
   const chosen = choice.current();
   const choose = (index: number) => {
-    choice.choose(index);
-    const item = items[index];
-    if (item !== undefined) onChanged?.({ selectedItem: item }, item);
+    choice.set(index);
+    onChanged?.(choice.sent(), items[index]);
   };
   useChange(items.length, () => {
     if (items.length > 0) choose(0);

@@ -4,26 +4,33 @@ import { PressArea } from '../buttons/Pressable';
 import { useTray } from '../overlays/useTray';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
+import { useInput } from '../useInput';
 import { SelectPocDefinition, SelectPocItemDefinition } from './definitions';
 import { type Picked, placeOf } from './picked';
 import css from './SelectPoc.module.css';
 import { TrayOption } from './TrayOption';
-import { useChoice } from './useChoice';
 
 /** Where the order goes: the chosen delivery point, and a tray with all of them. */
 export const selectPoc = component(
   SelectPocDefinition,
   ({ children, title, semanticClose, semanticLabel, action }, self) => {
     const points = children.map(({ parameters }) => SelectPocItemDefinition.read(parameters));
-    const choice = useChoice(self, ({ selectedIndex: index = 0 }): Picked => ({ index }));
     const ids = points.map(({ id }) => id);
-    const chosen = placeOf(choice.current(), ids);
-    const place = points[chosen] ? chosen : 0;
+    const choice = useInput(
+      self,
+      ({ selectedIndex: index = 0 }): Picked => ({ index }),
+      (picked) => ({ pocId: ids[placeIn(picked)] ?? '', index_poc: String(placeIn(picked)) }),
+    );
+    const placeIn = (picked: Picked) => {
+      const chosen = placeOf(picked, ids);
+      return points[chosen] ? chosen : 0;
+    };
+    const place = placeIn(choice.current());
     const tray = useTray({ trayType: 'fixedHeader', list: true, title, semanticClose, testId: self.part('tray') });
     const choose = (index: number) => {
       const { id = '', skeleton = null } = points[index] ?? {};
-      choice.choose({ index, value: id });
-      action?.({ pocId: id, index_poc: String(index), skeleton });
+      choice.set({ index, value: id });
+      action?.({ ...choice.sent(), skeleton });
     };
     return (
       <>

@@ -7,9 +7,7 @@ import { useTray } from '../overlays/useTray';
 import { DropdownButton } from './DropdownButton';
 import { SingleSelectionDropdownDefinition, SingleSelectionDropdownLegacyProperties } from './definitions';
 import { dropdownRules } from './dropdownRules';
-import { type Picked, placeOf } from './picked';
 import { TrayOption } from './TrayOption';
-import { useChoice } from './useChoice';
 import { useDropdown } from './useDropdown';
 
 /** A button that shows one of several options. A press on it opens a tray with all of them. */
@@ -17,35 +15,26 @@ export const singleSelectionDropdown = component(
   SingleSelectionDropdownDefinition,
   ({ key, children: options, onItemSelected, onBottomSheetClose, ...properties }, self) => {
     const style = useStyle(SingleSelectionDropdownStyle);
-    const choice = useChoice(self, ({ selectedIndex: index = -1 }): Picked => ({ index }));
-    const values = options.map(({ value }) => value);
-    // Nobody has to choose the only option.
-    const place = () => (options.length === 1 ? 0 : placeOf(choice.current(), values));
-    const chosen = () => options[place()];
-    const { button, error, end, tell } = useDropdown(properties, () => {
-      const option = chosen();
-      return option && { places: String(place()), values: option.value };
-    });
+    const { places, ...dropdown } = useDropdown(self, { ...properties, children: options }, 'single', (now) => [
+      { index: now.selectedIndex ?? -1 },
+    ]);
+    const chosen = () => options[places()[0] ?? -1];
     const tray = useTray({
       list: true,
       label: properties.label || properties.placeholderButtonText,
       onClose() {
-        end();
+        dropdown.end();
         if (chosen()) onBottomSheetClose?.();
       },
     });
-    const choose = (index: number, value: string) => {
-      choice.choose({ index, value });
-      tell(onItemSelected, { places: String(index), values: value }, String(index));
-    };
     const padding = properties.styleOverrides?.contentPadding ?? style.contentPadding;
     return (
       <>
         <DropdownButton
           {...properties}
           size={properties.size ?? style.defaultButtonSize}
-          error={error}
-          buttonRef={button}
+          error={dropdown.error}
+          buttonRef={dropdown.button}
           hasChoice={options.length > 1}
           onPress={options.length === 1 ? undefined : tray.open}
           testId={self.root['data-testid']}
@@ -54,16 +43,16 @@ export const singleSelectionDropdown = component(
         </DropdownButton>
         {tray.draw(
           <div className={look({ padding, paddingBottom: 0 })} data-testid={self.part('list')}>
-            {options.map(({ label, value, ...option }, index) => (
+            {options.map(({ label, ...option }, index) => (
               <TrayOption
                 // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
                 key={index}
                 text={label}
                 semanticLabel={option.semanticLabel}
                 textOverflow={option.textOverflow}
-                selected={index === place()}
+                selected={index === places()[0]}
                 last={index === options.length - 1}
-                onChoose={() => choose(index, value)}
+                onChoose={() => dropdown.choose([index], onItemSelected, String(index))}
                 testId={keyText(option)}
               />
             ))}

@@ -4,22 +4,26 @@ import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { real } from '../../records/kinds';
 import { IconButton } from '../buttons/IconButton';
+import { useInput } from '../useInput';
 import { SliderDefinition } from './definitions';
 import css from './Slider.module.css';
-import { useChoice } from './useChoice';
 
 /** A number from 0 up, on a line and with a button for one step less or more. */
 export const slider = component(
   SliderDefinition,
   ({ range, steps: asked, semanticLabel, semanticMinus, semanticPlus, onChanged }, self) => {
     const style = useStyle(SliderStyle);
-    const choice = useChoice(self, () => 0);
+    const choice = useInput(
+      self,
+      () => 0,
+      (chosen) => ({ value: real.text(Math.min(chosen, range)) }),
+    );
     const steps = Math.max(1, asked);
     const step = range / steps || 1;
     const value = Math.min(choice.current(), range);
     const set = (next: number) => {
-      choice.choose(next);
-      onChanged({ value: real.text(next) }, real.text(next));
+      choice.set(next);
+      onChanged(choice.sent(), real.text(next));
     };
     const line = look({
       '--dot': style.sliderDotColor,

@@ -5,25 +5,29 @@ import { component } from '../../engine/nodes/component';
 import { older } from '../older';
 import { glyphProps, iconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
+import { useInput } from '../useInput';
 import { ToggleDefinition, ToggleLegacyProperties } from './definitions';
 import { ErrorLine, useErrorNames } from './ErrorLine';
 import css from './inputs.module.css';
 import { Switch } from './Switch';
-import { useChoice } from './useChoice';
 
 /** A switch with its label. Its actions write what it means; it is no part of the page's form. */
 export const toggle = component(
   ToggleDefinition,
   ({ isDisabled, label, errorMessage: error, semanticLabel, styleOverrides: own = {}, ...actions }, self) => {
     const style = useStyle(ToggleStyle);
-    const choice = useChoice(self, (now) => now.value);
+    const choice = useInput(
+      self,
+      (now) => now.value,
+      (value) => ({ value: String(value) }),
+    );
     const { id, names } = useErrorNames(error);
     const { track, active } = colorsOf({ isDisabled, hasError: error !== undefined }, own, style);
     const change = () => {
       const next = !choice.current();
-      choice.choose(next);
+      choice.set(next);
       for (const action of [actions.onChanged, next ? actions.onTrue : actions.onFalse]) {
-        action?.({ value: String(next) }, String(next));
+        action?.(choice.sent(), String(next));
       }
     };
     return (

@@ -103,7 +103,7 @@ test.each<[type: string, parameters: object, presses: string[], told: string[]]>
       ...{ lowRatingCallback: go('/low'), highRatingCallback: go('/high'), unselectedCallback: go('/none') },
     },
     [1, 2, 4, 4].map((stars) => `x_rating_bar_rating_${stars}`),
-    [...['/change 2 {"f":"2"}', '/low 2 {"f":"2"}', '/change 4 {"f":"4"}', '/high 4 {"f":"4"}'], '/none 4 {"f":"4"}'],
+    [...['/change 2 {"f":"2"}', '/low 2 {"f":"2"}', '/change 4 {"f":"4"}', '/high 4 {"f":"4"}'], '/none 4 {"f":"0"}'],
   ],
   [
     'slider',

@@ -1,54 +1,79 @@
 import { useRef, useState } from 'react';
-import { useNodeScope } from '../../engine/nodes/component';
+import { type Self, useNodeScope } from '../../engine/nodes/component';
 import type { Settled, Trigger } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
 import { useFormField } from '../fields/useFormField';
+import type { Sent } from '../Input';
+import { useInput } from '../useInput';
 import type { SingleSelectionDropdownDefinition } from './definitions';
+import { type Picked, placeOf } from './picked';
 
 type Properties = Pick<
   Settled<Of<typeof SingleSelectionDropdownDefinition>>,
-  'enabled' | 'formId' | 'required' | 'requiredText' | 'errorText'
+  'enabled' | 'formId' | 'required' | 'requiredText' | 'errorText' | 'children'
 >;
 
-interface Chosen {
-  /** The places of the chosen options, as the backend reads them. */
-  readonly places: string;
-  readonly values: string;
-}
-
-/** What dropdowns have in common: when they ask for a choice, and what they tell the page. */
-export function useDropdown(properties: Properties, chosen: () => Chosen | undefined) {
-  const { enabled, formId, required, requiredText = '', errorText } = properties;
+/** What dropdowns have in common: what is chosen, when they ask for a choice, and what they tell the page. */
+export function useDropdown<P extends Properties>(
+  self: Self<P>,
+  properties: Properties,
+  kind: 'single' | 'multiple',
+  givenBy: (properties: P) => readonly Picked[],
+) {
+  const { children: options, enabled, formId, required, requiredText = '', errorText } = properties;
   const { form, inputValues } = useNodeScope();
   const button = useRef<HTMLButtonElement>(null);
+  const isSaved = useRef(false);
   const [isLookedAt, setLookedAt] = useState(false);
-  /** The fault that the shopper has seen to. */
-  const [mended, setMended] = useState<string>();
+  /** The document whose fault the shopper has seen to. */
+  const [mended, setMended] = useState<object>();
+  const allValues = options.map(({ value }) => value);
+  const placesOf = (chosen: readonly Picked[]) =>
+    // Nobody has to choose the only option.
+    kind === 'single' && options.length === 1
+      ? [0]
+      : chosen.map((picked) => placeOf(picked, allValues)).filter((place) => options[place]);
+  const write = (chosen: readonly Picked[]): Sent => {
+    const places = placesOf(chosen);
+    const values = places.map((place) => allValues[place]).join(', ');
+    if (kind === 'multiple') return { [formId]: `[${values}]`, [placeKey]: `[${places.join(', ')}]` };
+    if (places.length === 0) return { [formId]: null, [placeKey]: null };
+    // Backends read a single choice without brackets when a form is sent.
+    return { [formId]: isSaved.current ? values : `[${values}]`, [placeKey]: String(places[0]) };
+  };
+  const choice = useInput(self, givenBy, write);
+  const places = () => placesOf(choice.current());
+  const isMissing = () => places().length === 0;
+  const asksForChoice = () => enabled && required && isMissing();
   useFormField({
     get element() {
       return button.current;
     },
-    isValid: () => !(enabled && required && !chosen()),
+    isValid: () => !asksForChoice(),
+    isSentAnyway: true,
     showFault: () => setLookedAt(true),
     save() {
-      const now = enabled ? chosen() : undefined;
-      if (now) inputValues.add({ [formId]: now.values, [placeKey]: now.places });
+      isSaved.current = true;
+      if (enabled && !isMissing()) inputValues.follow(choice);
     },
   });
-  const missing = isLookedAt && required && !chosen() ? requiredText : undefined;
+  const isFaulty = errorText !== undefined && errorText !== '' && self.document !== mended;
   return {
     button,
-    error: errorText && errorText !== mended ? errorText : missing,
+    /** The places of the chosen options. */
+    places,
+    error: isFaulty ? errorText : isLookedAt && asksForChoice() ? requiredText : undefined,
     /** The shopper has looked at all options. */
     end() {
       setLookedAt(true);
-      setMended(errorText);
+      setMended(self.document);
     },
     /** The action waits while the page has a form, unless its parameters say otherwise. */
-    tell(action: Trigger | undefined, { places, values }: Chosen, input: string) {
-      const told = { [formId]: `[${values}]`, [placeKey]: places };
-      inputValues.add({ ...action?.parameters, ...told });
-      if (!form.isShown || inputValues.get('Galvor:sendEvent') === 'true') action?.(told, input);
+    choose(next: readonly number[], action: Trigger | undefined, input: string) {
+      isSaved.current = false;
+      inputValues.add(action?.parameters ?? {});
+      choice.set(next.map((index) => ({ index, value: allValues[index] ?? '' })));
+      if (!form.isShown || inputValues.get('Galvor:sendEvent') === 'true') action?.(choice.sent(), input);
     },
   };
 }

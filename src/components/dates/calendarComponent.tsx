@@ -1,7 +1,6 @@
 import { component } from '../../engine/nodes/component';
 import { Calendar } from './Calendar';
 import { CalendarDefinition } from './definitions';
-import { tellChosen } from './tellChosen';
 import { useDays } from './useDays';
 
 const names = { day: 'selectedDay', start: 'startRange', end: 'endRange' };
@@ -9,7 +8,7 @@ const names = { day: 'selectedDay', start: 'startRange', end: 'endRange' };
 /** Days to choose from: one, or the first and the last one of a range. */
 export const calendar = component(CalendarDefinition, (properties, self) => (
   <Calendar
-    days={useDays('calendar', self, properties, (chosen) => tellChosen(chosen, properties, names))}
+    days={useDays('calendar', self, properties, names)}
     variant={properties.variant}
     isRange={properties.rangeEnabled}
     locale={properties.locale}

@@ -9,7 +9,6 @@ import { Calendar } from './Calendar';
 import type { Chosen } from './chosen';
 import { DateInput } from './DateInput';
 import { TrayDatePickerDefinition } from './definitions';
-import { tellChosen } from './tellChosen';
 import css from './trayDatePicker.module.css';
 import { useDays } from './useDays';
 import { languageOf } from './writeDay';
@@ -22,7 +21,7 @@ export const trayDatePicker = component(
   (properties, self) => {
     const { child, rangeEnabled, locale, styleOverrides: own } = properties;
     const style = useStyle(TrayDatePickerStyle);
-    const days = useDays('trayDatePicker', self, properties, (chosen) => tellChosen(chosen, properties, names));
+    const days = useDays('trayDatePicker', self, properties, names);
     const input = (which: keyof Chosen, name: string) => (
       <DateInput days={days} which={which} language={languageOf(locale)} testId={self.part(name)} />
     );

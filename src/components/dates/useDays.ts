@@ -4,13 +4,24 @@ import { useStyle } from '../../design/ThemeScope';
 import type { Self } from '../../engine/nodes/component';
 import type { Settled } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
-import { useChoice } from '../choices/useChoice';
+import type { Sent } from '../Input';
+import { useInput } from '../useInput';
 import { useMistake } from '../useMistake';
 import type { Chosen, Limits } from './chosen';
-import { type Day, readDay, today, within } from './day';
+import { type Day, readDay, today, toText, within } from './day';
 import type { CalendarDefinition } from './definitions';
 
-type Properties = Pick<Settled<Of<typeof CalendarDefinition>>, 'firstDay' | 'lastDay' | 'eventList'>;
+type Properties = Pick<
+  Settled<Of<typeof CalendarDefinition>>,
+  'firstDay' | 'lastDay' | 'eventList' | 'onDaySelected' | 'onRangeSelected'
+>;
+
+/** Under which names a component sends what is chosen. */
+interface Names {
+  readonly day: string;
+  readonly start: string;
+  readonly end: string;
+}
 
 export interface DayEvent {
   readonly title: string;
@@ -29,20 +40,19 @@ export interface Days extends Limits {
   choose(chosen: Chosen, focused: Day): void;
 }
 
-/** `onChosen` hears of each choice of the shopper's. */
-export function useDays<P extends Properties>(
-  type: string,
-  self: Self<P>,
-  { firstDay, lastDay, eventList }: Properties,
-  onChosen: (chosen: Chosen) => void,
-): Days {
+export function useDays<P extends Properties>(type: string, self: Self<P>, properties: P, names: Names): Days {
+  const { firstDay, lastDay, eventList } = properties;
   const { dateBoundaryInterval } = useStyle(CalendarStyle);
-  const choice = useChoice(self, () => nothing);
+  const choice = useInput(
+    self,
+    () => nothing,
+    (now) => sentAs(now, names),
+  );
   const chosen = choice.current();
   const { first, last, fault } = limitsOf(firstDay, lastDay, dateBoundaryInterval / 86_400_000);
   const { events, fault: eventFault } = useMemo(() => eventsOf(eventList), [eventList]);
   useMistake(type, self, fault ?? eventFault);
-  const [focused, focus] = useState(() => chosen.day ?? chosen.start ?? today());
+  const [focused = chosen.day ?? chosen.start ?? today(), focus] = useState<Day>();
   return {
     first,
     last,
@@ -53,13 +63,23 @@ export function useDays<P extends Properties>(
     focus,
     choose(next, day) {
       focus(day);
-      choice.choose(next);
-      onChosen(next);
+      choice.set(next);
+      if (next.day !== undefined) properties.onDaySelected?.(choice.sent(), toText(next.day));
+      else properties.onRangeSelected?.(choice.sent(), JSON.stringify(choice.sent()));
     },
   };
 }
 
 const nothing: Chosen = {};
+
+function sentAs({ day, start, end }: Chosen, names: Names): Sent {
+  if (day !== undefined) return { [names.day]: toText(day) };
+  return { [names.start]: textOf(start), [names.end]: textOf(end) };
+}
+
+function textOf(day: Day | undefined): string | null {
+  return day === undefined ? null : toText(day);
+}
 
 /** Without limits of its own a calendar goes from today as far as its theme says, in days. */
 function limitsOf(firstDay = '', lastDay = '', length: number): Limits & { readonly fault?: string } {

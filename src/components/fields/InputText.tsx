@@ -91,25 +91,19 @@ export const inputText = component(
 );
 
 /** The field's text, and what the page hears of it. */
-function useInputText(properties: Properties, self: Self): TypedText {
+function useInputText(properties: Properties, self: Self<Properties>): TypedText {
   const { formId, obscure, readOnly, keyProvider = '', onValid, onInvalid } = properties;
   const { inputValues } = useNodeScope();
   const value = useProductValue(keyProvider);
-  const provided = readOnly ? value : undefined;
   const typed = useTypedText(self, {
     ...properties,
     // Nobody can mend what is locked.
     validators: properties.enabled ? properties.validators : undefined,
     property: 'initialValue',
-    given: properties.initialValue,
-    onTyped(text) {
-      inputValues.add({ [formId]: text, value: text });
-      properties.onChanged?.({ value: text }, text);
-    },
-    onSaved(text) {
-      inputValues.add({ [formId]: text });
-      properties.onSaved?.(undefined, text, { isFromForm: true });
-    },
+    provided: readOnly && value !== undefined && value !== null ? toText(value) : undefined,
+    write: (text) => ({ [formId]: text, value: text }),
+    onTyped: (text) => properties.onChanged?.({ value: text }, text),
+    onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),
     onFocusChange(hasFocus, text) {
       properties.onFocusChange?.(undefined, String(hasFocus));
       if (!hasFocus) properties.onBlur?.({ value: text }, text);
@@ -122,9 +116,6 @@ function useInputText(properties: Properties, self: Self): TypedText {
   useLayoutEffect(() => {
     if (obscure) inputValues.markSecret(formId, 'value');
   }, [inputValues, formId, obscure]);
-  useLayoutEffect(() => {
-    if (provided !== undefined && provided !== null) typed.replace(toText(provided));
-  }, [typed, provided]);
   return typed;
 }
 

@@ -3,7 +3,7 @@ import { look } from '../../design/look';
 import { InputTextAreaStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
 import type { SpaceToken } from '../../design/tokens';
-import { component, useNodeScope } from '../../engine/nodes/component';
+import { component } from '../../engine/nodes/component';
 import { copy } from '../../records/record';
 import { older } from '../older';
 import { Text } from '../text/Text';
@@ -20,24 +20,16 @@ export const inputTextArea = component(
   InputTextAreaDefinition,
   (properties, self) => {
     const { label, hintText: hint, errorText: error, disabled, placeholder, formId, maxCharacter } = properties;
-    const { inputValues } = useNodeScope();
     const theme = useStyle(InputTextAreaStyle);
     const style = copy(theme, (properties.styleOverrides ?? {}) as Partial<InputTextAreaStyle>);
     const id = useId();
     const typed = useTypedText(self, {
       property: 'initialValue',
-      given: properties.initialValue,
       allowEmoji: properties.allowEmoji,
       maxLength: maxCharacter,
-      formId,
-      onTyped(text) {
-        inputValues.add({ [formId]: text });
-        properties.onChanged?.({ value: text }, text);
-      },
-      onSaved(text) {
-        inputValues.add({ [formId]: text });
-        properties.onSaved?.(undefined, text, { isFromForm: true });
-      },
+      write: (text) => ({ [formId]: text }),
+      onTyped: (text) => properties.onChanged?.({ value: text }, text),
+      onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),
       onFocusChange: (hasFocus) => properties.onFocusChange?.(undefined, String(hasFocus)),
     });
     const least = style.minLines ?? style.maxLines ?? 1;

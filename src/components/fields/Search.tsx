@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
+import { type ReactNode, useId, useSyncExternalStore } from 'react';
 import { letterSize } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { SearchStyle } from '../../design/styles/inputs';
@@ -9,9 +9,11 @@ import type { Of } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { older } from '../older';
 import { Icon } from '../pictures/Icon';
+import { useRest } from '../useRest';
 import { SearchDefinition, TextFieldProperties } from './definitions';
 import { FieldBox } from './FieldBox';
 import { controlNames, FieldFrame } from './FieldFrame';
+import { isEnter } from './keyboard';
 import css from './Search.module.css';
 import type { TypedText } from './TypedText';
 import { useTypedText } from './useTypedText';
@@ -32,7 +34,7 @@ export const search = component(
     const { size } = properties;
     const clear = () => {
       typed.clear();
-      inputValues.take('searchString');
+      inputValues.remove('searchString');
       properties.onClear?.();
     };
     return (
@@ -98,7 +100,7 @@ export const search = component(
             autoComplete="off"
             readOnly={disabled}
             onKeyDown={(event) => {
-              if (event.key === 'Enter' && !event.nativeEvent.isComposing) submit();
+              if (isEnter(event)) submit();
             }}
             data-testid={self.part('textField')}
           />
@@ -120,41 +122,24 @@ export const search = component(
 );
 
 /** The shopper's words, sent when typing rests or when Enter is pressed. */
-function useSearch(properties: Properties, self: Self): { typed: TypedText; submit: () => void } {
+function useSearch(properties: Properties, self: Self<Properties>): { typed: TypedText; submit: () => void } {
   const { debounceDurationMs } = useStyle(SearchStyle);
-  const latest = useRef(properties);
-  useLayoutEffect(() => {
-    latest.current = properties;
-  });
-  const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(waiting.current), []);
-  const tell = (trigger: Trigger | undefined, text: string, more?: Parameters<Trigger>[2]) =>
-    trigger?.({ searchString: text, [latest.current.formId]: text }, text, more);
-  const report = () => {
-    clearTimeout(waiting.current);
-    waiting.current = undefined;
-    // The shopper has gone on to another page, which now lies over this one.
-    if (!typed.element?.closest('[inert]')) tell(latest.current.onChanged, typed.current());
-  };
+  const { formId, onChanged, onSubmitted } = properties;
+  const tell = (trigger: Trigger | undefined, more?: Parameters<Trigger>[2]) =>
+    trigger?.(typed.value.sent(), typed.current(), more);
+  const rest = useRest(() => tell(onChanged));
   const typed = useTypedText(self, {
     property: 'text',
-    given: properties.text,
-    formId: properties.formId,
+    write: (text) => ({ searchString: text, [formId]: text }),
     allowEmoji: properties.allowEmoji,
-    onTyped() {
-      clearTimeout(waiting.current);
-      waiting.current = setTimeout(report, properties.styleOverrides?.debounceTimerMs ?? debounceDurationMs);
-    },
-    onSaved: (text) => tell(properties.onSubmitted, text, { isFromForm: true }),
+    onTyped: () => rest.begin(properties.styleOverrides?.debounceTimerMs ?? debounceDurationMs),
+    onSaved: () => tell(onSubmitted, { isFromForm: true }),
     onFocusChange: (hasFocus) => properties.onFocusChange?.(undefined, String(hasFocus)),
   });
   const submit = () => {
-    const { onSubmitted } = latest.current;
-    if (onSubmitted && typed.current() !== '') {
-      clearTimeout(waiting.current);
-      waiting.current = undefined;
-      tell(onSubmitted, typed.current());
-    } else if (waiting.current !== undefined) report();
+    const isWaiting = rest.end();
+    if (onSubmitted && typed.current() !== '') tell(onSubmitted);
+    else if (isWaiting) tell(onChanged);
     typed.element?.blur();
   };
   return { typed, submit };

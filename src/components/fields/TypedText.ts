@@ -1,19 +1,17 @@
-import { toText } from '../../engine/nodes/convert';
-import type { NodeContext } from '../../engine/nodes/node';
-import type { NodeScope } from '../../engine/nodes/scope';
 import type { FormField } from '../../engine/pages/form';
+import type { ContextState } from '../../engine/state/contextState';
 import { type Listener, Listeners } from '../../engine/state/listeners';
+import type { Input } from '../Input';
 import type { Check } from './faults';
 import { type Format, followTyping } from './typing';
 
 /** What the document wants of a field at the moment. */
 export interface TextRules {
-  /** The name of the text among the page's input values. */
-  readonly formId: string;
   readonly format?: Format | undefined;
   readonly check?: Check | undefined;
   readonly onTyped: (text: string) => void;
-  readonly onSaved: (text: string) => void;
+  /** The form around it is sent. */
+  readonly onSaved?: ((text: string) => void) | undefined;
   readonly onFocusChange?: ((hasFocus: boolean, text: string) => void) | undefined;
   /** After each look at the text, when whatever the shopper did is over. */
   readonly onChecked?: ((isValid: boolean) => void) | undefined;
@@ -33,6 +31,7 @@ export class TypedText implements FormField {
   element: HTMLInputElement | HTMLTextAreaElement | null = null;
   /** The message of the fault that shows, which may be empty. */
   fault: string | undefined;
+  /** What the element was given last, or has told. */
   private text: string;
   private isTyped = false;
   private hasFocus = false;
@@ -42,23 +41,23 @@ export class TypedText implements FormField {
   private readonly listeners = new Listeners();
 
   constructor(
-    private given: string,
+    public value: Input<string>,
     public rules: TextRules,
-    private readonly scope: Pick<NodeScope, 'states' | 'inputValues'>,
   ) {
-    this.text = given;
+    this.text = value.current();
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  readonly current = (): string => this.text;
+  readonly current = (): string => this.value.current();
 
   /** For the input's `ref`. Its text stands in no attribute, where scripts and logs could come by it. */
   readonly attach = (input: HTMLInputElement | HTMLTextAreaElement | null) => {
     if (!input) return undefined;
     this.element = input;
+    this.text = this.current();
     input.value = this.text;
-    const end = followTyping(input, { format: () => this.rules.format, onTyped: () => this.typed() });
+    const end = followTyping(input, { format: () => this.rules.format, onTyped: (text) => this.typed(text) });
     const focus = () => this.changeFocus(input === document.activeElement);
     input.addEventListener('focus', focus);
     input.addEventListener('blur', focus);
@@ -72,25 +71,15 @@ export class TypedText implements FormField {
   };
 
   /** Keeps the text and an entry of the page's state alike. The result ends it. */
-  follow(contextId: NodeContext['id'], path: string): (() => void) | undefined {
-    const state = this.scope.states.find(contextId);
+  follow(state: ContextState, path: string): () => void {
     // Typing sets off nobody who watches the state, but conditions see the new text.
-    this.keep = (text) => state?.write(path, text);
-    return state?.subscribe(path, () => this.replace(toText(state.get(path) ?? '')));
+    this.keep = (text) => state.write(path, text);
+    return state.subscribe(path, () => this.refresh());
   }
 
-  /** The backend's text. It counts when it is another one than before; else what the shopper has made of it stays. */
-  give(given: string): void {
-    if (given !== this.given) this.replace(given);
-    this.given = given;
-    // A new document of the page has begun without the texts that are still on screen.
-    const { formId } = this.rules;
-    if (this.isTyped && this.scope.inputValues.get(formId) === undefined)
-      this.scope.inputValues.add({ [formId]: this.text });
-  }
-
-  /** Takes the place of what is there, without being typed. */
-  replace(text: string): void {
+  /** Shows what holds by now, whoever has changed it. */
+  refresh(): void {
+    const text = this.current();
     if (text === this.text) return;
     this.text = text;
     if (this.element) this.element.value = text;
@@ -103,7 +92,7 @@ export class TypedText implements FormField {
     if (!this.element) return;
     this.element.value = '';
     this.element.focus();
-    this.typed();
+    this.typed('');
   }
 
   isValid(): boolean {
@@ -115,16 +104,17 @@ export class TypedText implements FormField {
   }
 
   save(): void {
-    this.rules.onSaved(this.text);
+    this.value.save();
+    this.rules.onSaved?.(this.text);
   }
 
-  private typed(): void {
-    const before = this.text;
-    this.text = this.element?.value ?? '';
-    if (this.text === before) return;
+  private typed(text: string): void {
+    if (text === this.text) return;
+    this.text = text;
     this.isTyped = true;
-    this.keep?.(this.text);
-    this.rules.onTyped(this.text);
+    this.keep?.(text);
+    this.value.set(text);
+    this.rules.onTyped(text);
     this.look();
     this.listeners.tell();
   }
@@ -166,7 +156,7 @@ export class TypedText implements FormField {
       const finished = this.rules.format?.atTheEnd(this.text) ?? this.text;
       if (this.element && finished !== this.text) {
         this.element.value = finished;
-        this.typed();
+        this.typed(finished);
       }
       this.showSoon(press);
     }

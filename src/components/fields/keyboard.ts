@@ -42,10 +42,18 @@ export function enterKey(action: InputAction | undefined): Attributes['enterKeyH
   }
 }
 
+/**
+ * Phones compose each word, and press Enter in the middle of it. While they show a list of suggestions, Enter chooses one
+ * and has the code of no key.
+ */
+export function isEnter({ key, keyCode }: KeyboardEvent): boolean {
+  return key === 'Enter' && keyCode !== 229;
+}
+
 /** Enter leads on to the next field where the key says so; else the shopper is done, and the keyboard goes. */
 export function leaveOnEnter(event: KeyboardEvent<HTMLInputElement>): void {
-  const { key, nativeEvent, currentTarget: input } = event;
-  if (key !== 'Enter' || nativeEvent.isComposing) return;
+  const { currentTarget: input } = event;
+  if (!isEnter(event)) return;
   const steps = { next: 1, previous: -1 }[input.enterKeyHint] ?? 0;
   const fields = [...document.querySelectorAll<HTMLElement>('input, textarea')].filter(
     (field) => field === input || (!field.matches(':disabled, [readonly], [inert] *') && field.checkVisibility()),

@@ -19,8 +19,11 @@ type Input = HTMLInputElement | HTMLTextAreaElement;
 
 interface Typing {
   readonly format: () => Format | undefined;
-  /** The text has changed by the shopper's hand: typed, pasted, dictated, filled in, undone. */
-  readonly onTyped: () => void;
+  /**
+   * The text has changed by the shopper's hand: typed, pasted, dictated, filled in, undone. It is told as the format wants
+   * it, also while an input method is still composing.
+   */
+  readonly onTyped: (text: string) => void;
 }
 
 /** So many edits can be taken back. */
@@ -42,9 +45,12 @@ export function followTyping(input: Input, { format, onTyped }: Typing): () => v
     input.value = text;
     input.setSelectionRange(caret, caret);
   };
-  const take = () => {
+  const formatted = () => {
     const now = typedIn(input);
-    const wanted = format()?.whileTyping(now, before) ?? now;
+    return { now, wanted: format()?.whileTyping(now, before) ?? now };
+  };
+  const take = () => {
+    const { now, wanted } = formatted();
     if (wanted.text !== now.text) {
       isRewritten = true;
       write(wanted);
@@ -64,7 +70,7 @@ export function followTyping(input: Input, { format, onTyped }: Typing): () => v
     to.push(typedIn(input));
     write(next);
     before = next;
-    onTyped();
+    onTyped(input.value);
   };
   const listen = <E extends Event>(type: string, listener: (event: E) => void) =>
     input.addEventListener(type, listener as (event: Event) => void, { signal: end.signal });
@@ -83,12 +89,11 @@ export function followTyping(input: Input, { format, onTyped }: Typing): () => v
   });
   listen('input', (event: InputEvent) => {
     if (!event.isComposing) take();
-    onTyped();
+    onTyped(event.isComposing ? formatted().wanted.text : input.value);
   });
   listen('compositionend', () => {
-    const composed = input.value;
     take();
-    if (input.value !== composed) onTyped();
+    onTyped(input.value);
   });
   return () => end.abort();
 }

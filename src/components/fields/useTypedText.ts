@@ -1,15 +1,20 @@
 import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import type { JsonMap } from '../../records/kinds';
+import type { Sent } from '../Input';
+import { useQuietInput } from '../useInput';
 import { checkOf } from './faults';
 import { formatOf } from './formatters';
 import { type TextRules, TypedText } from './TypedText';
 import { useFormField } from './useFormField';
 
-interface Options extends Omit<TextRules, 'format' | 'check'> {
-  /** The property of the document that holds the first text, and its value now. */
-  readonly property: string;
-  readonly given: string | undefined;
+interface Options<P> extends Omit<TextRules, 'format' | 'check'> {
+  /** The property of the document that holds the first text. */
+  readonly property: keyof P & string;
+  /** What holds in its place, where there is such a thing. */
+  readonly provided?: string | undefined;
+  /** How the text is sent. */
+  readonly write: (text: string) => Sent;
   readonly inputFormatters?: readonly JsonMap[] | undefined;
   readonly validators?: readonly JsonMap[] | undefined;
   readonly allowEmoji: boolean;
@@ -17,8 +22,8 @@ interface Options extends Omit<TextRules, 'format' | 'check'> {
 }
 
 /** The text of a field: `<input ref={typed.attach} />`. The field is drawn again when another fault shows. */
-export function useTypedText(self: Self, options: Options): TypedText {
-  const { property, given = '', inputFormatters, validators, allowEmoji, maxLength, ...rest } = options;
+export function useTypedText<P>(self: Self<P>, options: Options<P>): TypedText {
+  const { property, provided, write, inputFormatters, validators, allowEmoji, maxLength, ...rest } = options;
   const scope = useNodeScope();
   const format = useMemo(
     () =>
@@ -29,14 +34,16 @@ export function useTypedText(self: Self, options: Options): TypedText {
     () => checkOf(validators, (error) => scope.report({ type: 'validators', error })),
     [validators, scope],
   );
+  const value = useQuietInput(self, (now) => provided ?? String(now[property] ?? ''), write);
   const rules = { ...rest, format, check };
-  const [typed] = useState(() => new TypedText(given, rules, scope));
-  const id = self.context?.id;
+  const [typed] = useState(() => new TypedText(value, rules));
+  const state = scope.states.find(self.context?.id);
   const path = self.pathOf(property);
-  useLayoutEffect(() => (path === undefined ? undefined : typed.follow(id, path)), [typed, id, path]);
+  useLayoutEffect(() => (state && path !== undefined ? typed.follow(state, path) : undefined), [typed, state, path]);
   useLayoutEffect(() => {
     typed.rules = rules;
-    typed.give(given);
+    typed.value = value;
+    typed.refresh();
   });
   useFormField(typed);
   useSyncExternalStore(typed.subscribe, () => typed.fault);

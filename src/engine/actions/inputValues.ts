@@ -1,31 +1,69 @@
 import { countsOnce } from './callParameters';
 
+/** Something that the shopper sets on the page: a field, a box, a choice. */
+export interface PageInput {
+  /** It is on the page, and not in a closed tray. */
+  readonly isShown: boolean;
+  /** What it holds at this moment, by the names under which it is sent. */
+  sent(): Readonly<Record<string, string | null>>;
+}
+
 /**
  * What the shopper entered on a page and what its actions added. Every request of the page carries it all, until a
  * new document takes the page's place.
  */
 export class InputValues {
+  /** What actions have added. */
   private readonly values = new Map<string, string | null>();
+  /** Who holds the value of a name. It is read when it is asked for, so requests carry what the screen shows. */
+  private readonly inputs = new Map<string, PageInput>();
   private readonly secrets = new Set<string>();
+  private isNew = false;
 
   constructor(values: Readonly<Record<string, string | null>> = {}) {
     this.add(values);
   }
 
   get(key: string): string | undefined {
-    return this.values.get(key) ?? undefined;
+    const value = this.values.has(key) ? this.values.get(key) : this.inputs.get(key)?.sent()[key];
+    return value ?? undefined;
   }
 
-  /** What is meant for a single call doesn't stay. */
+  /** What is meant for a single call doesn't stay, and under the name of an input a value counts for one action only. */
   add(values: Readonly<Record<string, string | null>>): void {
     for (const [key, value] of Object.entries(values)) if (!countsOnce(key)) this.values.set(key, value);
   }
 
-  /** Gives a value and removes it, so that it counts for one request only. */
-  take(key: string): string | undefined {
-    const value = this.get(key);
+  /** The shopper has set the input. */
+  follow(input: PageInput, names: readonly string[] = Object.keys(input.sent())): void {
+    for (const name of names) {
+      this.values.delete(name);
+      this.inputs.set(name, input);
+    }
+  }
+
+  /** The input is sent with the form around it, whoever has set it. */
+  save(input: PageInput): void {
+    this.follow(input, ownNames(input));
+  }
+
+  /** The input has come on screen. It takes the place of one that has gone and had the same name. */
+  enter(input: PageInput): void {
+    this.follow(
+      input,
+      ownNames(input).filter((name) => this.inputs.get(name)?.isShown === false),
+    );
+  }
+
+  /** Another action begins. What the one before has given in place of an input's value was for itself. */
+  begin(): void {
+    for (const name of this.inputs.keys()) this.values.delete(name);
+  }
+
+  /** Nothing is sent under this name any more. */
+  remove(key: string): void {
     this.values.delete(key);
-    return value;
+    this.inputs.delete(key);
   }
 
   /** The key holds hidden text, now or later: it is sent, but never shown and never stored. */
@@ -46,6 +84,14 @@ export class InputValues {
   /** A new document has come. Secrets stay secret: their fields may still be there. */
   clear(): void {
     this.values.clear();
+    this.isNew = true;
+  }
+
+  /** The document is on screen. Inputs that are not part of it any more have nothing to say. */
+  settle(): void {
+    if (!this.isNew) return;
+    this.isNew = false;
+    for (const [name, input] of this.inputs) if (!input.isShown) this.inputs.delete(name);
   }
 
   /** Those that may be shown. */
@@ -55,6 +101,15 @@ export class InputValues {
 
   /** The entries that have a value. */
   toRecord(): Record<string, string> {
-    return Object.fromEntries([...this.values].filter((entry): entry is [string, string] => entry[1] !== null));
+    const names = new Set([...this.values.keys(), ...this.inputs.keys()]);
+    const values = [...names].map((name) => [name, this.get(name)] as const);
+    return Object.fromEntries(values.filter((entry): entry is [string, string] => entry[1] !== undefined));
   }
 }
+
+function ownNames(input: PageInput): string[] {
+  return Object.keys(input.sent()).filter((name) => !commonNames.has(name));
+}
+
+/** What is sent under these names is about the input that the shopper has set last, whichever that is. */
+const commonNames: ReadonlySet<string> = new Set(['value', 'selectedItem', 'Galvor:index']);

@@ -106,6 +106,7 @@ export class ActionRunner {
     try {
       if (this.page.replaceNodes(action.partialUpdates ?? [], tap.deed)) tap.changedPage = true;
       const own = { ...action.parameters, ...event.values, contextId: event.contextId ?? null };
+      this.inputValues.begin();
       // What the app does itself leaves nothing behind.
       if (action.type !== 'scrollTo' && !isInternal(action.url ?? '')) this.inputValues.add(own);
       this.dispatch(action, own, tap);

@@ -12,11 +12,12 @@ import type { JsonMap } from '../../records/kinds';
 import { hash } from '../../records/values';
 import { useNodeScope } from './component';
 import { screenful, useGrowth } from './growth';
-import { keyText, mistakeIn, type NodeDefinition, nodes } from './node';
+import { identityOf, mistakeIn, type NodeDefinition, nodes } from './node';
 import { type AnyDefinition, buildNode, type DrawnComponent } from './registry';
 import { reportFault, Stateful } from './Stateful';
 import { type NodeScope, NodeScopeContext } from './scope';
 import { isLive } from './settle';
+import { SiblingNames } from './siblingNames';
 import { expandTemplate } from './templates';
 
 interface ListProps extends Pick<Props, 'as'> {
@@ -28,11 +29,15 @@ export function NodeList({ nodes, as }: ListProps): ReactNode {
   // Decided once: a list that grows long must not be made anew, with all that was typed into it.
   const [isLong, setIsLong] = useState(nodes.length > 0 ? nodes.length > screenful : undefined);
   if (isLong === undefined && nodes.length > 0) setIsLong(nodes.length > screenful);
-  return isLong ? <LongList nodes={nodes} as={as} /> : viewsOf(nodes, as);
+  const [names] = useState(() => new SiblingNames());
+  const views = useMemo(() => {
+    const all = names.of(nodes);
+    return nodes.map((node, index) => <NodeView key={all[index]} node={node} as={as} />);
+  }, [names, nodes, as]);
+  return isLong ? <LongList views={views} /> : views;
 }
 
-function LongList({ nodes, as }: ListProps): ReactNode {
-  const views = useMemo(() => viewsOf(nodes, as), [nodes, as]);
+function LongList({ views }: { readonly views: readonly ReactElement[] }): ReactNode {
   const { count, end } = useGrowth(views);
   return (
     <>
@@ -40,16 +45,6 @@ function LongList({ nodes, as }: ListProps): ReactNode {
       {count < views.length && <template ref={end} />}
     </>
   );
-}
-
-function viewsOf(nodes: readonly NodeDefinition[], as?: DrawnComponent): ReactElement[] {
-  const seen = new Set<string>();
-  return nodes.map((node, index) => {
-    let key = keyText(node) ?? String(index);
-    if (seen.has(key)) key = `${key} ${index}`;
-    seen.add(key);
-    return <NodeView key={key} node={node} as={as} />;
-  });
 }
 
 /**
@@ -133,7 +128,7 @@ function draw(node: NodeDefinition, scope: NodeScope, drawAgain: () => void, as?
     const loading = as ? undefined : scope.components.load(type);
     if (loading) return <UntilLoaded node={node} loading={loading} then={drawAgain} />;
     const { component, record, padding } = buildNode(scope.components, node, scope.templates, as);
-    const own = viewOf(component, record, undefined, node.parameters);
+    const own = viewOf(component, record, undefined, node);
     const view = padding ? (
       <Wrapper type="padding" parameters={padding}>
         {own}
@@ -174,9 +169,14 @@ export function Wrapper({ type, parameters, children }: WrapperProps): ReactNode
   return wrapper ? viewOf(wrapper, wrapper.definition.read(parameters) as AnyDefinition, children) : children;
 }
 
-function viewOf(component: DrawnComponent, record: AnyDefinition, wrapped?: ReactNode, document?: JsonMap): ReactNode {
+function viewOf(
+  component: DrawnComponent,
+  record: AnyDefinition,
+  wrapped?: ReactNode,
+  node?: NodeDefinition,
+): ReactNode {
   const View = isLive(record) ? component.LiveView : component.StillView;
-  return <View record={record} wrapped={wrapped} document={document} />;
+  return <View key={node && identityOf(node)} record={record} wrapped={wrapped} document={node?.parameters} />;
 }
 
 interface FaultyProps {

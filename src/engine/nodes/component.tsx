@@ -3,7 +3,7 @@ import { type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react
 import type { JsonMap } from '../../records/kinds';
 import type { Fields, Of, RecordType } from '../../records/record';
 import type { ContextState } from '../state/contextState';
-import { keyText, type NodeContext } from './node';
+import { identityOf, keyText, type NodeContext } from './node';
 import { partName } from './partName';
 import { ReactiveValue } from './reactive';
 import type { AnyDefinition, ComponentType, DrawnComponent, ViewProps } from './registry';
@@ -16,6 +16,8 @@ export interface Self<Properties = unknown> {
   readonly root: { readonly 'data-testid'?: string };
   /** The name of an inner part, "promo_icon" for the part "icon" of the component "promo"; none without a key. */
   part(suffix: string): string | undefined;
+  /** What tells it from the page's other components, wherever it stands; none when nothing does. */
+  readonly identity: string | undefined;
   readonly context: NodeContext | undefined;
   /** The entry of the page's state that a property follows: what the shopper enters is kept there, too. */
   pathOf(property: string): string | undefined;
@@ -118,6 +120,10 @@ class Parts implements Self {
   ) {
     this.root = key === undefined ? {} : { 'data-testid': key };
     this.context = record.context;
+  }
+
+  get identity(): string | undefined {
+    return identityOf({ key: this.key, scrollKey: undefined, parameters: this.document ?? {} });
   }
 
   part(suffix: string): string | undefined {

@@ -145,6 +145,16 @@ export function keyText({ scrollKey, key }: Pick<NodeDefinition, 'key' | 'scroll
   return own instanceof ReactiveValue ? own.value : own;
 }
 
+/**
+ * What tells a component from others, wherever it stands: its key, else the name under which its value is sent. Options
+ * of one choice share that, and differ in what they stand for.
+ */
+export function identityOf(node: Pick<NodeDefinition, 'key' | 'scrollKey' | 'parameters'>): string | undefined {
+  const { formId, value } = node.parameters;
+  const own = typeof value === 'string' || typeof value === 'number' ? value : '';
+  return keyText(node) ?? (formId ? JSON.stringify([formId, own]) : undefined);
+}
+
 export function isNode(value: unknown): value is JsonMap & { readonly type: string } {
   return isMap(value) && typeof value.type === 'string';
 }

@@ -11,6 +11,7 @@ import type { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
 import type { Listener } from '../state/listeners';
 import type { Timeline } from '../state/timeline';
+import type { Memory } from './memory';
 import type { StateObserver } from './node';
 import type { ComponentRegistry, DrawnComponent } from './registry';
 import type { StoredTemplate } from './templates';
@@ -70,6 +71,7 @@ export interface NodeScope {
   /** What the shopper entered on the page so far. Every request of the page carries it. */
   readonly inputValues: InputValues;
   readonly form: PageForm;
+  readonly memory: Memory;
   readonly reports: Reports;
   run(action: ActionDefinition, event: ActionEvent): void;
   /** Watches a node's state for the observers that it has at the time; the result ends it. */

@@ -6,6 +6,7 @@ import type { ActionQueues } from '../actions/queue';
 import { Reports } from '../actions/reports';
 import { type ActionItem, type ActionResult, emptyResult } from '../actions/response';
 import { ActionRunner } from '../actions/runner';
+import { Memory } from '../nodes/memory';
 import type { Ground, NodeScope } from '../nodes/scope';
 import { StateEngine } from '../state/engine';
 import { observe } from '../state/observers';
@@ -97,6 +98,7 @@ export class PageController {
       timeline,
       templates,
       form,
+      memory: new Memory(),
       inputValues: runner.inputValues,
       reports: this.reports,
       run: (action, event) => {

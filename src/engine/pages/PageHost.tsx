@@ -39,6 +39,8 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
     makeRoomForKeyboard(page?.resizeToAvoidBottomInset !== false && !frame.querySelector('[data-keyboard=above]'));
   }, [page, placeholder, paused, scopeClass]);
 
+  useLayoutEffect(() => controller.scope.inputValues.settle());
+
   useLayoutEffect(() => (remembered && screen.current ? hideNumbers(screen.current) : undefined), [remembered]);
 
   const refresh = useCallback(async () => {

@@ -3,6 +3,8 @@ export interface FormField {
   /** What the shopper fills in: it gets the focus when its value is the first that is wrong. */
   readonly element: HTMLElement | null;
   isValid(): boolean;
+  /** What is wrong with it shows, and withholds nothing. */
+  readonly isSentAnyway?: boolean;
   /** Shows what is wrong with the value. */
   showFault(): void;
   /** Adds the value to the page's input values. What it runs for that says `isFromForm`. */
@@ -32,13 +34,13 @@ export class PageForm {
   }
 
   /**
-   * The fields are saved when nothing is wrong in any of them. Faults show when the shopper has pressed something that
+   * The fields are saved when nothing is wrong in any of them that keeps back the form. Faults show when the shopper has pressed something that
    * sends the form: a page also sends while it loads and while a field is being filled in. True when the shopper has been
    * led to a fault.
    */
   save(): boolean {
     const faulty = [...this.fields].filter((field) => !field.isValid());
-    if (faulty.length === 0) for (const field of this.fields) field.save();
+    if (faulty.every(({ isSentAnyway }) => isSentAnyway)) for (const field of this.fields) field.save();
     if (faulty.length === 0 || !this.isPressed()) return false;
     for (const field of faulty) field.showFault();
     const [first] = faulty.flatMap(({ element }) => element ?? []).sort(inPageOrder);

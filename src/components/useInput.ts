@@ -1,0 +1,54 @@
+import { useEffectEvent, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { type Self, useNodeScope } from '../engine/nodes/component';
+import { Input, type Sent } from './Input';
+
+/**
+ * What a control holds. It begins with what the document or the page's state gives; the shopper's choice then stays until
+ * that gives something else. `write` says how it is sent.
+ */
+export function useInput<P, T>(
+  self: Self<P>,
+  givenBy: (properties: P) => T,
+  write: (value: T) => Sent = () => ({}),
+  identity = self.identity,
+): Input<T> {
+  const input = useQuietInput(self, givenBy, write, identity);
+  useSyncExternalStore(input.subscribe, input.current);
+  return input;
+}
+
+/**
+ * The same without being drawn again when the shopper sets it. It outlives what is drawn of it: in a tray that opens
+ * again, in a row that has moved.
+ */
+export function useQuietInput<P, T>(
+  self: Self<P>,
+  givenBy: (properties: P) => T,
+  write: (value: T) => Sent,
+  identity = self.identity,
+): Input<T> {
+  const { inputValues, memory } = useNodeScope();
+  const given = () => givenBy(self.now());
+  const make = () => new Input(inputValues, given, write);
+  const name = JSON.stringify([identity, self.context?.id]);
+  /** The inputs of that name that have gone from the screen, the first to go at the front. */
+  const left = identity === undefined ? undefined : memory.keep(name, (): Input<T>[] => []);
+  const [input, setInput] = useState(() => left?.[0] ?? make());
+  input.given = given;
+  input.write = write;
+  const latest = useRef(input);
+  const arrive = useEffectEvent(() => {
+    if (left?.includes(input)) left.splice(left.indexOf(input), 1);
+    // It has moved within one drawing, or another one of that name was quicker.
+    else if (left?.length || input.isShown) setInput(left?.shift() ?? make());
+  });
+  useLayoutEffect(() => {
+    arrive();
+    return () => void left?.push(latest.current);
+  }, [left]);
+  useLayoutEffect(() => {
+    latest.current = input;
+    return input.show();
+  }, [input]);
+  return input;
+}
