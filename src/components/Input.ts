@@ -12,6 +12,7 @@ export type Sent = ReturnType<PageInput['sent']>;
 export class Input<T> implements PageInput {
   private seen: T;
   private value: T;
+  private isSet = false;
   private places = 0;
   private readonly listeners = new Listeners();
 
@@ -41,6 +42,7 @@ export class Input<T> implements PageInput {
   set(value: T): void {
     this.current();
     this.value = value;
+    this.isSet = true;
     this.page.follow(this);
     this.listeners.tell();
   }
@@ -55,7 +57,8 @@ export class Input<T> implements PageInput {
   /** Something on screen shows it. The result ends that. */
   show(): () => void {
     this.places++;
-    this.page.enter(this);
+    if (this.isSet) this.page.save(this);
+    else this.page.enter(this);
     return () => void this.places--;
   }
 }

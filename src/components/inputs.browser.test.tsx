@@ -1,0 +1,250 @@
+import { createRoot } from 'react-dom/client';
+import { afterEach, expect, test } from 'vitest';
+import { ThemeScope } from '../design/ThemeScope';
+import { findTheme } from '../design/theme';
+import { ActionDefinition } from '../engine/actions/records';
+import { TestOverlays } from '../engine/overlays/testing';
+import { PageHost } from '../engine/pages/PageHost';
+import { openPage } from '../engine/pages/testing';
+import { components } from './testing';
+
+/** One kind of input: what a document says, what a shopper does, and what is read out. */
+interface Kind {
+  /** The first is what it has when a document says nothing. */
+  readonly values: readonly string[];
+  nodes(formId: string, given: string): readonly { type: string; parameters: object }[];
+  set(controls: readonly HTMLElement[], value: string): unknown;
+  read(controls: readonly HTMLElement[]): string;
+  /** How requests carry it, where they don't have it as it is. */
+  write?(value: string): string;
+}
+
+const truths = ['false', 'true'];
+const letters = ['', 'a', 'b', 'c'];
+
+function type(control: HTMLElement | undefined, text: string): void {
+  control?.focus();
+  (control as HTMLInputElement).select();
+  document.execCommand(text ? 'insertText' : 'delete', false, text);
+}
+
+function field(name: string, property: string): Kind {
+  return {
+    values: ['', 'Ana', 'Elm 1'],
+    nodes: (formId, given) => [{ type: name, parameters: { formId, [property]: given } }],
+    set: ([control], value) => type(control, value),
+    read: ([control]) => (control as HTMLInputElement).value,
+  };
+}
+
+const isChecked = (control: HTMLElement) => (control as HTMLInputElement).checked;
+
+/** Radios of which one is chosen. Who presses that again may take it back. */
+function oneOf(values: readonly string[], nodes: Kind['nodes']): Kind {
+  return {
+    values,
+    nodes,
+    set: (controls, value) => (controls[values.indexOf(value) - 1] ?? controls.find(isChecked))?.click(),
+    read: (controls) => values[controls.findIndex(isChecked) + 1] ?? '',
+  };
+}
+
+const frames = (formId: string, selectedValue: string) =>
+  letters.slice(1).map((value) => ({ type: 'optionSelect', parameters: { formId, value, selectedValue } }));
+
+const kinds: Readonly<Record<string, Kind>> = {
+  text: field('inputText', 'initialValue'),
+  area: field('inputTextArea', 'initialValue'),
+  search: field('search', 'text'),
+  box: {
+    values: truths,
+    nodes: (formId, given) => [
+      { type: 'checkbox', parameters: { formId, text: 'Yes', initialValue: given === 'true' } },
+    ],
+    set: ([control]) => control?.click(),
+    read: ([control]) => String((control as HTMLInputElement).checked),
+  },
+  chip: {
+    values: truths,
+    nodes: (formId, given) => [{ type: 'chip', parameters: { formId, label: 'Vegan', selected: given === 'true' } }],
+    set: ([control]) => control?.click(),
+    read: ([control]) => control?.ariaPressed ?? '',
+  },
+  radios: oneOf(letters, (formId, groupValue) => [
+    {
+      type: 'radioGroup',
+      parameters: {
+        ...{ formId, groupValue },
+        radios: letters.slice(1).map((value) => ({ value, label: value, selectedValue: '' })),
+      },
+    },
+  ]),
+  stars: oneOf(['0', '1', '2', '3'], (formId, given) => [
+    { type: 'rating', parameters: { formId, rating: Number(given), itemCount: 3 } },
+  ]),
+  frames: oneOf(letters, frames),
+  dropdown: {
+    values: letters,
+    nodes: (formId, given) => [
+      {
+        type: 'singleSelectionDropdown',
+        parameters: {
+          ...{ formId, placeholderButtonText: '-', selectedIndex: letters.indexOf(given) - 1 },
+          children: letters
+            .slice(1)
+            .map((value) => ({ type: 'option', key: value, parameters: { label: value, value } })),
+        },
+      },
+    ],
+    async set([control], value) {
+      control?.click();
+      const option = () => document.querySelector<HTMLElement>(`[data-testid="${value}"]`);
+      await expect.poll(option).not.toBe(null);
+      option()?.click();
+      await expect.poll(option).toBe(null);
+    },
+    read: ([control]) => control?.textContent?.replace('-', '') ?? '',
+  },
+  range: {
+    values: ['0 9', '2 5', '3 9'],
+    nodes(formId, given) {
+      const [start, end] = given.split(' ');
+      return [
+        { type: 'rangeSlider', parameters: { formId, max: 9, steps: 9, initialValue: { start, end }, onChanged: {} } },
+      ];
+    },
+    set([start, end], value) {
+      for (const [index, control] of [end, start, end].entries()) {
+        type(control, value.split(' ')[(index + 1) % 2] ?? '');
+        control?.blur();
+      }
+    },
+    read: ([start, end]) => [start, end].map((control) => (control as HTMLInputElement).value).join(' '),
+    write: (value) => value.replace(/(.) (.)/, '{start: $1.0, end: $2.0}'),
+  },
+  group: oneOf(letters, (formId, selectedValue) => [
+    { type: 'optionSelectGroup', parameters: { selectedValue, children: frames(formId, '') } },
+  ]),
+};
+
+interface Entry {
+  readonly name: string;
+  readonly kind: Kind;
+  readonly isInForm: boolean;
+  readonly isInRow: boolean;
+  given: string;
+  value: string;
+  isSet: boolean;
+  isHidden: boolean;
+}
+
+let end: (() => void) | undefined;
+afterEach(() => end?.());
+
+test.each([1, 2, 3, 4])(
+  'whatever is set, moved, hidden and loaded again, requests carry what the screen shows (seed %i)',
+  async (seed) => {
+    const random = randomFrom(seed);
+    const entries = Object.entries(kinds).flatMap(([name, kind]) =>
+      [0, 1, 2, 3].map(
+        (variant): Entry => ({
+          ...{ name: `${name}${variant}`, kind, isInForm: variant > 1, isInRow: variant % 2 > 0 },
+          ...{ given: kind.values[0] ?? '', value: kind.values[0] ?? '', isSet: false, isHidden: false },
+        }),
+      ),
+    );
+    const { cover, Around } = new TestOverlays();
+    const host = openPage({ components, cover });
+    const element = document.body.appendChild(document.createElement('div'));
+    const root = createRoot(element);
+    end = () => {
+      host.page.close();
+      root.unmount();
+      element.remove();
+    };
+    root.render(
+      <ThemeScope theme={findTheme()}>
+        <Around>
+          <PageHost controller={host.page} />
+        </Around>
+      </ThemeScope>,
+    );
+
+    let lines = 0;
+    const steps: string[] = [];
+    const content = () => {
+      const drawn = (isInForm: boolean) => [
+        ...Array.from({ length: lines }, (_, line) => ({ type: 'text', parameters: { text: `Line ${line}` } })),
+        ...entries
+          .filter((entry) => entry.isInForm === isInForm && !entry.isHidden)
+          .flatMap(({ name, kind, isInRow, given }) => {
+            const nodes = [{ type: 'text', parameters: { text: `#${name}` } }, ...kind.nodes(name, given)];
+            return isInRow ? [{ type: 'column', parameters: { children: nodes } }] : nodes;
+          }),
+      ];
+      const form = { type: 'form', parameters: { children: drawn(true) } };
+      return { type: 'column', parameters: { nodeId: 'all', children: [...drawn(false), form] } };
+    };
+    const run = (action: object) => host.page.scope.run(ActionDefinition.read(action), {});
+    const controlsOf = ({ name }: Entry) => {
+      const all = [...element.querySelectorAll<HTMLElement>('span, p, input, textarea, button')];
+      const start = all.findLastIndex(({ textContent }) => textContent === `#${name}`) + 1;
+      const next = all.findIndex(({ textContent }, index) => index >= start && textContent?.startsWith('#'));
+      return all.slice(start, next < 0 ? undefined : next).filter((found) => found.matches('input, textarea, button'));
+    };
+    const isRight = async () => {
+      const message = `seed ${seed}, after ${steps.join(', ')}`;
+      const shown = entries.filter(({ isHidden }) => !isHidden);
+      const all = (value: (entry: Entry) => unknown) =>
+        Object.fromEntries(shown.map((entry) => [entry.name, value(entry)]));
+      const read = () => all((entry) => (controlsOf(entry)[0] ? entry.kind.read(controlsOf(entry)) : 'nothing'));
+      await expect.poll(read, { message, interval: 10 }).toEqual(all(({ value }) => value));
+      run({ type: 'post', url: '/order' });
+      const [, sent = {}] = host.sent().at(-1) ?? [];
+      await host.answer('/order', {});
+      const isSent = ({ isSet, isInForm }: Pick<Entry, 'isSet' | 'isInForm'>) => isSet || isInForm;
+      expect(
+        all((entry) => isSent(entry) && (sent[entry.name] ?? '').replace(/^\[(.*)]$/, '$1')),
+        message,
+      ).toEqual(all(({ kind, value, ...entry }) => isSent(entry) && (kind.write?.(value) ?? value)));
+    };
+
+    await host.answer('action:load_page', { render: { body: [content()] } });
+    await isRight();
+    for (let step = 0; step < 40; step++) {
+      const entry = entries[random(entries.length)] as Entry;
+      const others = entry.kind.values.filter((value) => value !== entry.value);
+      const what = ['set', 'set', 'set', 'line', 'sort', 'hide', 'give'][random(7)];
+      steps.push(`${what} ${entry.name}`);
+      if (what === 'set' && !entry.isHidden) {
+        // Whoever has chosen one can't choose none.
+        const values = entry.kind.values === letters ? others.filter(Boolean) : others;
+        const value = values[random(values.length)] as string;
+        await entry.kind.set(controlsOf(entry), value);
+        entry.value = value;
+        entry.isSet = true;
+      } else {
+        if (what === 'line') lines = random(3);
+        if (what === 'sort') entries.sort(() => random(3) - 1);
+        if (what === 'hide') entry.isHidden = !entry.isHidden;
+        if (what === 'give') {
+          const news = entry.kind.values.filter((value) => value !== entry.given);
+          entry.given = entry.value = news[random(news.length)] as string;
+        }
+        if (random(2) === 0) host.page.content.show({ body: [content()] });
+        else run({ type: 'internal', partialUpdates: [{ targetNodeId: 'all', widget: content() }] });
+      }
+      await isRight();
+    }
+    expect(host.problems).toEqual([]);
+  },
+);
+
+/** The same numbers for the same seed, each from 0 up to the limit. */
+function randomFrom(seed: number): (below: number) => number {
+  let state = seed;
+  return (below) => {
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
+    return Math.floor((state / 2 ** 32) * below);
+  };
+}
