@@ -13,6 +13,7 @@ import type { StoredTemplate } from '../engine/nodes/templates';
 import { TestOverlays } from '../engine/overlays/testing';
 import { PageView } from '../engine/pages/PageView';
 import { ContextDataStore } from '../engine/state/contextData';
+import type { JsonMap } from '../records/kinds';
 import { lonelyScope } from './lonelyScope';
 import { createRegistry } from './registry';
 
@@ -51,7 +52,7 @@ export function drawNodes(nodes: readonly unknown[], options?: Options): Drawn {
 
 /** Draws a whole page document, as high as the screen. */
 export function drawPage(page: unknown, options?: Options): Drawn<unknown> {
-  return draw(page, (document, scope) => <PageView document={document} scope={scope} />, options);
+  return draw(page, (document, scope) => <PageView document={document as JsonMap} scope={scope} />, options);
 }
 
 function draw<C>(

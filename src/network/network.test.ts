@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { ActionResult } from '../engine/actions/response';
+import { type ActionResult, failedResult } from '../engine/actions/response';
 import { memoryFileCache } from '../platform/fileCache';
 import { sessionMark } from '../platform/settings';
 import { testDevice } from '../platform/testing';
@@ -157,7 +157,8 @@ test.each<[what: string, method: string, outcome: string, sent: number, answer: 
   ['a refusal with JSON', 'get', 'failed', 1, () => json({}, 401)],
   ['a refusal without', 'post', 'signed out', 1, () => other('No', 'text/plain', 401)],
 ])('%s, to a %s: %s', async (_what, method, outcome, sent, answer) => {
-  const { request, requests, report } = phone([answer], { headers: async () => ({ 'x-token': 'secret' }) });
+  const { request, requests, report, store } = phone([answer], { headers: async () => ({ 'x-token': 'secret' }) });
+  store.write(sessionMark, 'false');
   const result = await request(home, { method, parameters: { pin: 'secret' } });
   const found = [
     signsOut(result) ? 'signed out' : result.unsure ? 'unsure' : result.failed ? 'failed' : 'done',
@@ -167,6 +168,11 @@ test.each<[what: string, method: string, outcome: string, sent: number, answer: 
   expect(requests).toHaveLength(sent);
   const told = report.mock.calls.map(([error]) => `${error} ${error.stack} ${JSON.stringify(error)}`);
   expect(told.join()).not.toContain('secret');
+});
+
+test('a refusal signs nobody out who was not signed in', async () => {
+  const result = await phone([() => other('<html>', 'text/html', 401)]).request(home, { method: 'post' });
+  expect(result).toEqual(failedResult);
 });
 
 test('without a connection nothing is sent', async () => {

@@ -1,6 +1,7 @@
 import {
   ActionResponse,
   type ActionResult,
+  failedResult,
   logoutResult,
   toActionResult,
   unansweredResult,
@@ -74,7 +75,10 @@ async function request(given: BackendCall, parts: NetworkParts): Promise<ActionR
   const cached = call.method === 'get' && !call.force ? await cachedAnswer(cacheKey, parts) : undefined;
   const fresh = cached ? asking && (await inTime(asking, parts)) : await (asking ?? askBackend(call, parts));
   const document = fresh ?? (cached as JsonMap);
-  if (Object.hasOwn(document, 'exception')) return isRefused(document) ? logoutResult : unansweredResult;
+  if (Object.hasOwn(document, 'exception')) {
+    if (!isRefused(document)) return unansweredResult;
+    return wasSignedIn ? logoutResult : failedResult;
+  }
 
   const response = ActionResponse.read(document, parts.report);
   const version = parts.device.store.read('resource_version') ?? response.version;

@@ -59,7 +59,7 @@ export class PageContent {
   remember(document: JsonMap): void {
     this.attempt('page', () => {
       this.rememberedSource = document;
-      this.update({ remembered: readPage(document) }, undefined, document);
+      this.update({ remembered: this.read(document) }, undefined, document);
     });
   }
 
@@ -103,7 +103,7 @@ export class PageContent {
     this.attempt('page', () => {
       const { remembered, round = 0 } = this.latest;
       // The same page is not drawn again.
-      const read = remembered && equal(this.rememberedSource, document) ? remembered : readPage(document);
+      const read = remembered && equal(this.rememberedSource, document) ? remembered : this.read(document);
       const page = by ? this.withNewer(read, by) : read;
       for (const [id, other] of this.replaced) if (by?.knows(other.by)) this.replaced.delete(id);
       this.source = document;
@@ -125,7 +125,7 @@ export class PageContent {
     if (!this.hasAsked(by)) return;
     this.attempt('page', () => {
       const { page } = this.latest;
-      const { body, loadMore, updatePageUrl } = readPage(document);
+      const { body, loadMore, updatePageUrl } = this.read(document);
       const longer = page && copy(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
       if (longer) this.update({ page: longer }, by, document);
     });
@@ -183,11 +183,15 @@ export class PageContent {
   }
 
   putPlaceholder(document: JsonMap): void {
-    this.attempt('page', () => this.update({ placeholder: readPage(document) }));
+    this.attempt('page', () => this.update({ placeholder: this.read(document) }));
   }
 
   removePlaceholder(): void {
     this.update({ placeholder: undefined });
+  }
+
+  private read(document: JsonMap): PageScaffold {
+    return readPage(document, (error) => this.scope.report({ type: 'page', error }));
   }
 
   /** What `by` has brought, with the nodes in it that are newer. */

@@ -16,6 +16,7 @@ import { interactionName, type Locale } from './interactionName';
 import { PageContent } from './PageContent';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
 import { type Request, Requests } from './requests';
+import { isPage } from './scaffold';
 
 export interface PageOptions
   extends PlaceholderOptions,
@@ -281,8 +282,7 @@ export class PageController {
     if (answer.unanswered && (call.loadMore || call.pageLoadingInteraction)) this.lacksPart = true;
     if (isOvertaken) return this.placeholder.remove();
 
-    // A page that asks to be loaded again each time that it comes would never be seen.
-    const result = call.url === 'action:reload_page' ? { ...answer, reload: false } : answer;
+    const result = this.whatCounts(answer, call);
     this.lifecycle.add(result);
     this.pollings.schedule(result.pollings);
     if (result.render && !result.reload) {
@@ -300,6 +300,19 @@ export class PageController {
     if (page || paused || this.requests.areOpen) return;
     this.emptyAnswers++;
     if (!this.pollings.areWaiting || this.emptyAnswers > mostEmptyAnswers) this.giveUp();
+  }
+
+  private whatCounts(answer: ActionResult, { url, loadMore }: ActionCall): ActionResult {
+    const { components, report } = this.options;
+    const { render } = answer;
+    const isEmpty = render && !loadMore && !isPage(render, components);
+    if (isEmpty) report({ type: 'page', error: new Error('It has nothing to show, so it replaces no other.') });
+    return {
+      ...answer,
+      render: isEmpty ? undefined : render,
+      // A page that asks to be loaded again each time that it comes would never be seen.
+      reload: answer.reload && url !== 'action:reload_page',
+    };
   }
 
   /** Whoever has left the page still sees what became of an order, but no page that was only looked for. */

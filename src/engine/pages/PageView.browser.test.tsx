@@ -4,6 +4,7 @@ import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
+import type { JsonMap } from '../../records/kinds';
 import { record } from '../../records/record';
 import { component } from '../nodes/component';
 import { header } from '../nodes/node';
@@ -63,7 +64,7 @@ function swipe(target: Element, from: number, to: number): void {
   }
 }
 
-function draw(page: object, components = boxes()): void {
+function draw(page: JsonMap, components = boxes()): void {
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   const { cover, Around } = new TestOverlays();

@@ -1,6 +1,7 @@
 import { memo, type ReactNode, use, useMemo } from 'react';
 import { writtenColor } from '../../design/colors';
 import { putKeyboardAway } from '../../platform/surroundings';
+import type { JsonMap } from '../../records/kinds';
 import { ScreensAhead } from '../nodes/growth';
 import { NodeList, NodeView, Wrapper } from '../nodes/NodeView';
 import { type NodeScope, NodeScopeContext } from '../nodes/scope';
@@ -15,8 +16,8 @@ import { RoundContext } from './round';
 import { type PageScaffold, readPage } from './scaffold';
 
 /** Draws a page document by itself, as high as the screen. Pages that the shopper opens have a PageHost around them. */
-export function PageView({ document, scope }: { document: unknown; scope: NodeScope }): ReactNode {
-  const page = useMemo(() => readPage(document), [document]);
+export function PageView({ document, scope }: { document: JsonMap; scope: NodeScope }): ReactNode {
+  const page = useMemo(() => readPage(document, (error) => scope.report({ type: 'page', error })), [document, scope]);
   return (
     <NodeScopeContext value={scope}>
       <div className={css.screen}>

@@ -5,6 +5,9 @@ import { replaceNode as replaceIn } from './replace';
 import type { PageScaffold } from './scaffold';
 import { readPage } from './scaffold';
 
+const fail = (error: unknown) => {
+  throw error;
+};
 const identity = { name: 'card', version: '1' };
 const card = node('card', { price: node('price'), note: { templateVariableName: 'note' } });
 const templates = [StoredTemplate.read({ identity, value: card })];
@@ -49,7 +52,7 @@ test.each([
   ['address', 'appBar.parameters.title'],
   ['count', 'appBar.parameters.actions.0'],
 ])('the node "%s" is replaced and all others stay the same objects', (targetNodeId, path) => {
-  const page = readPage(document);
+  const page = readPage(document, fail);
   const changed = replaceNode(page, { targetNodeId, widget });
   expect(at(changed, path)).toMatchObject(widget);
   expect(at(page, path)).not.toMatchObject(widget);
@@ -65,7 +68,7 @@ test.each([
 });
 
 test('a top bar gives way only to another top bar, and an unknown id changes nothing', () => {
-  const page = readPage(document);
+  const page = readPage(document, fail);
   const bar = { type: 'topNavigation', parameters: { title: 'New' } };
   expect(replaceNode(page, { targetNodeId: 'top', widget: bar }).appBar).toMatchObject(bar);
   for (const targetNodeId of ['top', 'outside', 'unknown'])
@@ -85,7 +88,7 @@ test.each(['in the page', 'in a node that takes templates'])(
     };
     const keys = (page: PageScaffold) =>
       copies(page).map(({ parameters: { price, note } }) => `${price.key} ${note.key}`);
-    const page = readPage({ body: [isInner ? list : cards] });
+    const page = readPage({ body: [isInner ? list : cards] }, fail);
 
     const priced = replaceNode(page, { targetNodeId: 'price', widget });
     expect([keys(page), keys(priced)]).toEqual([

@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
-import { readPage } from './scaffold';
+import { expect, test, vi } from 'vitest';
+import type { JsonMap } from '../../records/kinds';
+import { isPage, readPage } from './scaffold';
 
 test.each([
   [{}, { backgroundColor: 'qx-color-neutral-10', resizeToAvoidBottomInset: true, concurrentImageRequests: 5 }],
@@ -27,6 +28,42 @@ test.each([
   ],
 ])('%j', (document, expected) => {
   const before = structuredClone(document);
-  expect(readPage(document)).toMatchObject(expected);
+  const report = vi.fn();
+  expect(readPage(document, report)).toMatchObject(expected);
+  expect(report).not.toHaveBeenCalled();
   expect(document).toEqual(before);
+});
+
+test('what has the wrong kind costs a page only itself, and is reported by its name', () => {
+  const body = [{ type: 'text' }, null, { type: 5 }];
+  const wrong = {
+    appBar: 5,
+    bottomBar: 'x',
+    loadMore: 'yes',
+    context: 5,
+    physics: {},
+    pullToRefreshAction: { url: 5 },
+  };
+  const report = vi.fn();
+  const page = readPage({ ...wrong, body, updatePageUrl: '/more' }, report);
+  expect(page).toEqual(readPage({ body, updatePageUrl: '/more' }, report));
+  expect(page).toMatchObject({ body: [{ type: 'text' }, {}, {}], updatePageUrl: '/more', loadMore: false });
+  const places = ['appBar', 'bottomBar', 'loadMore', 'context', 'pullToRefreshAction.url'];
+  expect(report.mock.calls.map(([{ path }]) => path)).toEqual(places);
+});
+
+test.each<[document: JsonMap, isOne: boolean]>([
+  [{}, false],
+  [{ type: 'page', parameters: null }, false],
+  [{ type: 'page', body: 'x' }, false],
+  [{ body: [null, 7, 'x', { type: 'hologram' }] }, false],
+  [{ type: 'hologram' }, false],
+  [{ type: 'page', body: [] }, true],
+  [{ type: 'page', parameters: { body: [null, { type: 'text' }] } }, true],
+  [{ body: [[JSON.stringify({ type: 'text' })]] }, true],
+  [{ body: null, bottomBar: { type: 'text' } }, true],
+  [{ template: { identity: { name: 'home', version: '1' }, parameters: [{}] }, type: 'card' }, true],
+  [{ type: 'text' }, true],
+])('%j has something to show: %s', (document, isOne) => {
+  expect(isPage(document, { has: (type) => type === 'text' })).toBe(isOne);
 });

@@ -1,12 +1,13 @@
 import { resolveColorName } from '../../design/colors';
 import { floatingActionButtonLocation, scrollPhysics, systemUiOverlayStyle } from '../../design/enumerations';
 import type { ColorToken } from '../../design/tokens';
-import { fieldKind, isMap, type JsonMap, map, real, text, truth } from '../../records/kinds';
+import { fieldKind, isMap, type JsonMap, map, type Report, real, text, truth } from '../../records/kinds';
 import { copy, nested, type Of, prepared, record } from '../../records/record';
 import { action } from '../actions/records';
 import { toInteger } from '../nodes/convert';
 import { plain } from '../nodes/fields';
-import { header, NodeDefinition, node, nodes } from '../nodes/node';
+import { header, mistakeIn, type NodeDefinition, node, nodes } from '../nodes/node';
+import type { ComponentRegistry, ComponentType } from '../nodes/registry';
 
 /** A colour by its token or an older name. A name that means nothing counts as not given. */
 const color = fieldKind<ColorToken>({
@@ -79,15 +80,28 @@ export interface Content {
   readonly paused?: boolean;
 }
 
+/** Whether a document has anything to show: a node of a type that the app knows, or a body that is empty on purpose. */
+export function isPage(document: JsonMap, components: Pick<ComponentRegistry<ComponentType>, 'has'>): boolean {
+  const { body, appBar, bottomBar, floatingActionButton } = putInOrder(document);
+  if (Array.isArray(body) && body.length === 0) return true;
+  const isKnown = ({ type = '', template }: NodeDefinition) => template !== undefined || components.has(type);
+  const seen = isSingleNode(document) ? document : [body, appBar, bottomBar, floatingActionButton];
+  return nodes.read([seen]).some((node) => !mistakeIn(node) && isKnown(node));
+}
+
 /** Reads a document that is drawn as a page. One of another type than "page" is a single node that fills the screen. */
-export function readPage(document: unknown): PageScaffold {
-  if (isMap(document) && (document.type ?? 'page') !== 'page') {
-    return copy(PageScaffold.defaults, { body: [NodeDefinition.read(document)], physics: 'never', safeTop: false });
+export function readPage(document: JsonMap, report: Report): PageScaffold {
+  if (isSingleNode(document)) {
+    return copy(PageScaffold.defaults, { body: nodes.read([document]), physics: 'never', safeTop: false });
   }
-  const page = PageScaffold.read(document);
+  const page = PageScaffold.read(document, report);
   const { appBar, body } = page;
   const hasTopBar = appBar !== undefined || bringsTopBar([{ type: body[0]?.type }, body.at(-1)?.parameters]);
   return copy(page, { safeTop: page.safeTop ?? !hasTopBar });
+}
+
+function isSingleNode({ type }: JsonMap): boolean {
+  return (type ?? 'page') !== 'page';
 }
 
 /** A bar that scrolls with the content reaches up behind the phone's status bar by itself. */

@@ -1,8 +1,7 @@
 import { parameter } from '../../engine/actions/parameters';
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
-import { problemText } from '../../engine/nodes/scope';
 import { withoutSecrets } from '../../network/parameters';
-import { mapOf, text } from '../../records/kinds';
+import { mapOf, readPart, text } from '../../records/kinds';
 import { type Fields, type Of, type RecordType, record } from '../../records/record';
 import type { ActionRequest, AppParts, Handler } from './handler';
 import { apart } from './together';
@@ -37,12 +36,8 @@ function create<F extends Fields>(fields: F, takesForm: boolean, run: Run<F>): A
   const table = record('', fields);
   const runOnce: Handler = async ({ filledIn, parameters: own, ...call }, app) => {
     const request = { ...call, parameters: takesForm ? { ...filledIn, ...own } : own };
-    let isWhole = true;
-    const given = table.given(withOthers(request, fields), (key, error) => {
-      app.report(new Error(problemText({ type: request.target, error }), { cause: error }));
-      if (fields[key]?.required) isWhole = false;
-    });
-    return isWhole ? run({ ...table.defaults, ...given }, app, request) : emptyResult;
+    const [parameters] = readPart(table, withOthers(request, fields), request.target ?? '', app.report);
+    return parameters ? run(parameters, app, request) : emptyResult;
   };
   return {
     table,

@@ -5,7 +5,6 @@ import {
   missingResult,
   unansweredResult,
 } from '../../engine/actions/response';
-import { readPage } from '../../engine/pages/scaffold';
 import { hasBody } from '../../network/network';
 import { withoutSecrets } from '../../network/parameters';
 import type { Texts } from '../../network/parts';
@@ -95,8 +94,6 @@ async function askForPage(path: string, parameters: Texts, app: AppParts): Promi
   // What the cache has is from the last start, when prices and cart were others.
   const preferNew = app.navigation.previousPath === undefined;
   const result = route.url ? await callBackend({ target: route.url, parameters, preferNew }, app) : failedResult;
-  // A document that can't be read is as good as none.
-  if (result.render) readPage(result.render);
   runPageChecks(path, app, result.failed);
   return result;
 }

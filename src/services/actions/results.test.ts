@@ -1,24 +1,31 @@
 import { expect, test } from 'vitest';
-import { itemCall } from '../../engine/actions/call';
+import { type ActionCall, itemCall } from '../../engine/actions/call';
 import {
   type ActionResult,
   emptyResult,
   failedResult,
+  missingResult,
   OverlayMessage,
   unansweredResult,
 } from '../../engine/actions/response';
+import { Deed } from '../../engine/state/timeline';
 import { testApp } from '../testing';
 import { followResult } from './results';
+
+interface Options extends Partial<Omit<ActionCall, 'page'>> {
+  readonly page?: number;
+  readonly action?: string;
+}
 
 /** Opens these pages and follows an answer that the last of them, or another one, has got. */
 async function follow(
   pages: readonly string[],
   result: Partial<ActionResult>,
-  { page = -1, parameters = {}, action = 'like', inBackground = false } = {},
+  { page = -1, parameters = {}, action = 'like', ...more }: Options = {},
 ) {
   const app = await testApp();
   for (const path of pages) app.navigation.push({ path, address: path, parameters: {} });
-  const call = { ...itemCall({ action, type: 'post', parameters }, app.engine.states), inBackground };
+  const call = { ...itemCall({ action, type: 'post', parameters }, app.engine.states), ...more };
   followResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.pages.at(page)?.id ?? '' }, app);
   await new Promise((resolve) => setTimeout(resolve));
   expect(app.report).not.toHaveBeenCalled();
@@ -111,6 +118,14 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, told: stri
   ['An order whose answer is lost', unsure, {}, mayHaveArrived],
   ['The same with a page for failures', unsure, { parameters: { openPageFail: '/a' } }, mayHaveArrived],
   ['A refusal without a word', failedResult, {}, 'This did not work. Please try again later.'],
+  ['An order for which there is no place', missingResult, {}, 'This did not work. Please try again later.'],
+  [
+    'A look at what is not there',
+    missingResult,
+    { type: 'get', tap: new Deed() },
+    'This did not work. Please try again later.',
+  ],
+  ['The same that nobody tapped for', missingResult, { type: 'get' }, undefined],
   ['A refusal with a word', { ...failedResult, message: 'Sold out' }, {}, 'Sold out'],
 ])('%s is told as what it is', async (_, result, more, told) => {
   const { messages } = await follow(['/home'], result, more);

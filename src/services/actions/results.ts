@@ -1,4 +1,4 @@
-import { type ActionCall, changesSomething } from '../../engine/actions/call';
+import { type ActionCall, changesSomething, isInternal } from '../../engine/actions/call';
 import { type ActionResult, ButtonItem, failedResult, type OverlayMessage } from '../../engine/actions/response';
 import { findRoute } from '../../network/routes';
 import { isMap, type JsonMap } from '../../records/kinds';
@@ -100,9 +100,18 @@ function tellOfFailure(result: ActionResult, call: ActionCall, app: Pick<AppPart
     say('unsureMessage', openPageUnsure ? { type: 'dialog', actions, durationInSeconds: 30 } : { type: 'banner' });
   } else if (result.unanswered && !openPageFail) {
     say(isOnline() ? 'offlineMessageDescription' : 'offlineMessageTitle', changes ? { type: 'banner' } : {});
-  } else if (changes && !openPageFail && equal(result, failedResult)) {
+  } else if ((changes || hasAskedBackend(call)) && !openPageFail && saysNothing(result)) {
     say('refusedMessage', { type: 'banner', style: 'error' });
   }
+}
+
+/** By a tap. What the app does by itself may also fail because the shopper has thought better of it. */
+function hasAskedBackend({ tap, type, url }: ActionCall): boolean {
+  return tap !== undefined && type !== 'navigation' && !isInternal(url);
+}
+
+function saysNothing(result: ActionResult): boolean {
+  return equal({ ...result, missing: false, versionChanged: false }, failedResult);
 }
 
 async function rememberFirstPage({ result, call, page }: Answer, { navigation, device }: AppParts): Promise<void> {
