@@ -4,6 +4,7 @@ import type { Settled, Trigger } from '../../engine/nodes/settle';
 import type { Listener } from '../../engine/state/listeners';
 import type { Of } from '../../records/record';
 import type { QuantityAddDefinition } from './definitions';
+import { within } from './limits';
 import { type Around, type Change, Picker, type Reporting, type Terms } from './picker';
 import { correctValues, type PickerPage, warningAt } from './quantityModel';
 
@@ -124,7 +125,8 @@ export class AddModel {
 
 function termsOf(properties: AddProperties): Terms {
   const { initialValue: known = 0, suggestValue = 0, forceSuggested } = properties;
-  return { ...properties, allowOverflow: false, known, amount: known === 0 || forceSuggested ? suggestValue : known };
+  const limits = { ...properties, allowOverflow: false };
+  return { ...limits, known, amount: known === 0 || forceSuggested ? within(suggestValue, limits) : known };
 }
 
 /** What the shopper sees is newer than the page's document as long as either is on its way. */

@@ -10,11 +10,15 @@ export interface Limits {
 export const largest = 9999;
 
 /** The possible amount nearest to a wanted one; 0 when there is none. */
-export function within(wanted: number, { start, end, allowOverflow }: Limits): number {
+export function within(wanted: number, limits: Limits): number {
+  const { start } = limits;
   if (wanted <= 0) return 0;
-  const most = allowOverflow ? Number.POSITIVE_INFINITY : end;
-  const amount = Math.min(Math.max(wanted, start), most);
+  const amount = Math.min(Math.max(wanted, start), mostOf(limits));
   return amount < Math.max(start, 1) ? 0 : amount;
+}
+
+export function mostOf({ end, allowOverflow }: Limits): number {
+  return allowOverflow ? Number.POSITIVE_INFINITY : end;
 }
 
 /** What a plus leads to. It may be more than there is. */
@@ -23,6 +27,6 @@ export function oneMore(amount: number, { start }: Limits): number {
 }
 
 /** What a minus leads to. Below the smallest amount there is only none. */
-export function oneLess(amount: number, limits: Limits): number {
-  return amount <= limits.start ? 0 : within(amount - 1, limits);
+export function oneLess(amount: number, { start }: Limits): number {
+  return amount <= start ? 0 : amount - 1;
 }

@@ -74,12 +74,20 @@ test.each<[what: string, given: Partial<Terms>, steps: readonly Step[], amount: 
   ['there is no plus at the largest amount', { end: 5, amount: 5 }, ['+'], 5, []],
   ['nothing fits between limits that exclude each other', { start: 6, end: 4 }, ['+', 5, '7'], 0, []],
   ['an offer sets the amount, again after another choice', { end: 20 }, ['6', '+', '6', '99'], 20, [6, 7, 6, 20]],
-  ['an amount that has become too large is lowered', { amount: 12, end: 10 }, [], 10, [10]],
+  ['an amount beyond the largest stays until it is changed', { amount: 12, end: 10 }, ['-'], 11, [11]],
 ])('%s', (_, given, steps, amount, reported) => {
   const { picker: made, changes } = picker(given);
   act(made, steps);
   expect(made.view()).toMatchObject({ amount, text: String(amount) });
   expect(changes.map(([to]) => to)).toEqual(reported);
+});
+
+test('an amount is lowered when the largest one falls', () => {
+  const { picker: made, changes } = picker({ amount: 12, end: 10 });
+  made.update({ ...terms, amount: 12, known: 12, end: 10 }, true);
+  expect([made.view().amount, changes]).toEqual([12, []]);
+  made.update({ ...terms, amount: 12, known: 12, end: 9 }, false);
+  expect([made.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
 });
 
 test('while a number is too small, only the field has it', () => {

@@ -3,7 +3,7 @@ import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 import { wholeNumber } from '../fields/digits';
-import { type Limits, oneLess, oneMore, within } from './limits';
+import { type Limits, mostOf, oneLess, oneMore, within } from './limits';
 import type { ListedProduct } from './listedProduct';
 import type { Product } from './product';
 import type { ProductList } from './productList';
@@ -29,6 +29,7 @@ export interface PickerView {
   readonly known: number;
   /** What the field shows. While it is being typed in, that may not be an amount yet. */
   readonly text: string;
+  readonly isTyping: boolean;
   readonly canMinus: boolean;
   readonly canPlus: boolean;
 }
@@ -102,7 +103,6 @@ export class Picker {
     this.listedKnown = this.listed?.knownQuantity ?? 0;
     const end = product?.subscribe(() => this.followProduct());
     this.followList();
-    this.keepWithin();
     return () => {
       end?.();
       this.listed = undefined;
@@ -115,15 +115,16 @@ export class Picker {
    * what the first one said: the backend has not taken what it was told since, or has been told otherwise.
    */
   update(terms: Terms, isNewDocument: boolean): void {
-    const { amount, known } = this.terms;
-    const isOther = terms.amount !== amount || terms.known !== known;
+    const before = this.terms;
+    const isOther = terms.amount !== before.amount || terms.known !== before.known;
     this.terms = terms;
     if (!isNewDocument) {
       if (isOther && this.report.standing !== 'ahead') this.hear(terms);
     } else if (isOther || (this.isOwn && terms.known !== this.known)) {
       this.listen(terms);
     }
-    this.keepWithin();
+    // What the backend has is taken as it is, even if it is more than can be chosen.
+    if (this.amount > mostOf(terms) && mostOf(terms) < mostOf(before)) this.set(this.nearest(this.amount), 'edit');
     this.refresh();
   }
 
@@ -131,7 +132,6 @@ export class Picker {
   restart(terms: Terms): void {
     this.terms = terms;
     this.hear(terms);
-    this.keepWithin();
   }
 
   readonly plus = (): void => {
@@ -256,14 +256,6 @@ export class Picker {
     this.refresh();
   }
 
-  /** The limits may have become narrower. What a list sends has to keep to the smallest amount, too. */
-  private keepWithin(): void {
-    const { start, end, allowOverflow } = this.terms;
-    const isTooMuch = this.amount > end && !allowOverflow;
-    const isTooLittle = this.listed && this.amount > 0 && this.amount < start;
-    if (isTooMuch || isTooLittle) this.set(this.nearest(this.amount), 'edit');
-  }
-
   /** The amount that the shopper can have in place of a wanted one. */
   private nearest(wanted: number): number {
     const possible = within(wanted, this.terms);
@@ -282,14 +274,13 @@ export class Picker {
 
   private look(): PickerView {
     const { amount, typed } = this;
-    const { end, allowOverflow } = this.terms;
-    const isWithin = allowOverflow || amount + this.step <= end;
     return {
       amount,
       known: this.known,
       text: typed ?? String(amount),
+      isTyping: typed !== undefined,
       canMinus: amount > 0,
-      canPlus: isWithin && (!this.listed || this.listed.allows(this.step)),
+      canPlus: amount + this.step <= mostOf(this.terms) && (!this.listed || this.listed.allows(this.step)),
     };
   }
 

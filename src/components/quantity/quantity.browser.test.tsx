@@ -9,8 +9,9 @@ afterEach(() => {
   drawn.remove();
 });
 
-/** A tap on the part with this name, a number that is typed and left, or a wait in milliseconds. */
-type Step = string | { readonly type: string; readonly into?: string } | { readonly wait: number };
+/** A tap on the part with this name, a number that is typed (and left, unless more is to come), or a wait in milliseconds. */
+type Step =
+  string | { readonly type: string; readonly into?: string; readonly goesOn?: true } | { readonly wait: number };
 
 async function act(steps: readonly Step[]): Promise<void> {
   for (const step of steps) {
@@ -20,7 +21,7 @@ async function act(steps: readonly Step[]): Promise<void> {
       const field = drawn.find(`x_${step.into ?? 'quantifier'}_input`) as HTMLInputElement;
       Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, step.type);
       field.dispatchEvent(new Event('input', { bubbles: true }));
-      field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+      if (!step.goesOn) field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
     }
     // React draws before the next tap.
     await undefined;
@@ -92,6 +93,13 @@ test.each<[what: string, type: string, parameters: object, steps: readonly Step[
     ['skeleton_top_0', 'upsert'],
     [['onAddPressed', '5', { identifier: 'cola', type: 'drink', oldQuantity: '0', quantity: '5' }]],
   ],
+  [
+    'more than the largest amount stays as it came, and a minus takes one away',
+    'quantityAdd',
+    { initialValue: 8 },
+    [{ wait: 5000 }, add('minus'), { wait: 800 }],
+    [['onChanged', '7', { identifier: 'cola', type: 'drink', oldQuantity: '8', quantity: '7' }]],
+  ],
   ['no press while the last one is worked on', 'quantityAdd', { suggestValue: 2, isLoading: true }, ['upsert'], []],
   [
     'fewer crates take fewer bottles back, and bottles are never crates',
@@ -121,6 +129,36 @@ test.each<[what: string, type: string, parameters: object, steps: readonly Step[
         {
           ...{ identifier: 'cola', type: 'drink', oldQuantity: '2', quantity: '1' },
           ...{ quantity_returnable: '11', oldQuantity_returnable: '20' },
+        },
+      ],
+    ],
+  ],
+  [
+    'bottles that go back outlast the "1" of a typed "12", but not a "1" that stays',
+    'customQuantityAdd',
+    { initialValue: 10, packSize: 12, initialReturnableQuantity: 100 },
+    [
+      { type: '1', into: 'quantity_quantifier', goesOn: true },
+      { type: '12', into: 'quantity_quantifier' },
+      'upsert',
+      { type: '1', into: 'quantity_quantifier' },
+      'upsert',
+    ],
+    [
+      [
+        'onAddPressed',
+        '12',
+        {
+          ...{ identifier: 'cola', type: 'drink', oldQuantity: '10', quantity: '12' },
+          ...{ quantity_returnable: '100', oldQuantity_returnable: '100' },
+        },
+      ],
+      [
+        'onAddPressed',
+        '1',
+        {
+          ...{ identifier: 'cola', type: 'drink', oldQuantity: '12', quantity: '1' },
+          ...{ quantity_returnable: '12', oldQuantity_returnable: '100' },
         },
       ],
     ],

@@ -28,7 +28,7 @@ export class ReturnableModel extends AddModel {
   }
 
   override attach(around: Around): () => void {
-    const ends = [super.attach(around), this.quietly(() => this.returned.attach())];
+    const ends = [super.attach(around), this.returned.attach(), this.picker.subscribe(() => this.limitReturned())];
     return () => {
       for (const end of ends) end();
     };
@@ -66,17 +66,12 @@ export class ReturnableModel extends AddModel {
     };
   }
 
-  protected override follow(change: Change): void {
-    this.quietly(() => this.returned.update(this.returnedTerms(), false));
-    super.follow(change);
-  }
-
   protected override values(before: number, method?: Change['method']): Values {
     const { amount, known } = this.returned.view();
     return {
       ...(method && { interactionMethod: method }),
       ...super.values(before),
-      quantity_returnable: String(amount),
+      quantity_returnable: String(Math.min(amount, this.mostReturned)),
       // A change of the product says nothing about them. The backend knows this word.
       oldQuantity_returnable: method ? 'null' : String(known),
     };
@@ -91,9 +86,17 @@ export class ReturnableModel extends AddModel {
   }
 
   private returnedTerms(): Terms {
-    const { initialReturnableQuantity: amount, returnableQuantityStart: start, packSize } = this.properties;
-    const end = this.picker.view().amount * packSize;
-    return { identifier: '', amount, known: amount, start, end, allowOverflow: false };
+    const { initialReturnableQuantity: amount, returnableQuantityStart: start } = this.properties;
+    return { identifier: '', amount, known: amount, start, end: this.mostReturned, allowOverflow: false };
+  }
+
+  private get mostReturned(): number {
+    return this.picker.view().amount * this.properties.packSize;
+  }
+
+  /** Not while an amount is typed: the "1" of a "12" would take the other containers away. */
+  private limitReturned(): void {
+    if (!this.picker.view().isTyping) this.quietly(() => this.returned.update(this.returnedTerms(), false));
   }
 
   private quietly<T>(change: () => T): T {
