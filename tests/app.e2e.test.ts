@@ -143,6 +143,22 @@ test('a tab comes back as it was left', async () => {
   expect(await body.evaluate((main) => main.scrollTop)).toBe(300);
 });
 
+test('on a bad network the way to the other tabs stays, and a page that could not be loaded comes by itself', async () => {
+  await visit('/home');
+  const shown = page.locator('section:not([inert])');
+  const tab = (name: string) => shown.getByRole('button', { name });
+  await tab('Add Cola').waitFor();
+  await page.route('**/api/shop/categories**', (route) => route.abort());
+  await page.route('**/api/shop/orders**', () => {});
+  await tab('Categories').tap();
+  await shown.getByText('CONNECTION FAILED').waitFor();
+  await tab('Your orders').tap();
+  await expect.poll(place).toBe('/orders');
+  await tab('Categories').tap();
+  await page.unroute('**/api/shop/categories**');
+  await shown.getByText('Beer & wine').waitFor();
+});
+
 test('without a network a tap on the tab of a page keeps the page', async () => {
   await visit('/home');
   const content = page.getByText('12 Harbour Street');
@@ -213,8 +229,10 @@ test.each<[name: string, answer: Parameters<Route['fulfill']>[0]]>([
   const way = first.getByRole('button', { name: 'Try again' });
   await way.waitFor();
   await first.unroute('**/api/shop/home**');
-  await way.click();
-  await first.getByText('12 Harbour Street').waitFor();
+  const content = first.getByText('12 Harbour Street');
+  // It may have tried again by itself.
+  await way.or(content).first().click();
+  await content.waitFor();
   await stranger.close();
 });
 
@@ -223,10 +241,12 @@ test('an app that finds no backend at its first start begins with one tap later'
   const first = await stranger.newPage();
   await first.route('**/api/**', (route) => route.abort());
   await first.goto(server.address);
-  await first.getByRole('button', { name: /try again|reintentar/i }).waitFor();
+  const way = first.getByRole('button', { name: /try again|reintentar/i });
+  await way.waitFor();
   await first.unroute('**/api/**');
-  await first.getByRole('button').click();
-  await first.getByText('12 Harbour Street').waitFor();
+  const content = first.getByText('12 Harbour Street');
+  await way.or(content).first().click();
+  await content.waitFor();
   await stranger.close();
 });
 

@@ -11,7 +11,7 @@ import { Listeners } from '../engine/state/listeners';
 import { isLocaleKey, sessionMark, storedLocale } from '../platform/settings';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import type { AppParts } from '../services/actions/handler';
-import { standIn } from '../services/actions/loading';
+import { hasNothingToShow, standIn } from '../services/actions/loading';
 import { followResult } from '../services/actions/results';
 import { isOwnLink, receiveLink } from '../services/links/links';
 import { Messages } from '../services/messages/messages';
@@ -35,7 +35,7 @@ export interface App extends AppParts {
 export function createApp(connection: Connection): App {
   const { incidents, tools, ...parts } = connection;
   const { device, navigation, templates, report } = parts;
-  const { store, documents } = device;
+  const { store } = device;
   const components = lateRegistry();
   const states = new ContextDataStore();
   const engine = new StateEngine(states, report);
@@ -92,14 +92,14 @@ export function createApp(connection: Connection): App {
       },
       report: (problem) => report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error })),
       follow(result, call) {
-        if (result.offline || result.unanswered) secondTries.expect();
+        if (hasNothingToShow(result) || pages.top?.isStandIn) secondTries.expect();
         return followResult({ result, call, page: id }, app);
       },
       showAlert(alert, scope) {
         import('../services/messages/alertSheet').then(({ showAlert }) => showAlert(alert, scope)).catch(report);
       },
-      placeholder: (call) => placeholderFor(call, documents),
-      standIn: () => standIn(app).render ?? {},
+      placeholder: (call) => placeholderFor(call, path, app),
+      standIn: () => standIn(app, path).render ?? {},
       measure: incidents.measure,
     });
   });

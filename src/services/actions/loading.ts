@@ -12,6 +12,7 @@ import { findRoute, type Route } from '../../network/routes';
 import { keepingLink } from '../links/links';
 import { specialRoutes } from '../navigation/specialRoutes';
 import { errorPage, missingPage, noNetworkPage } from '../pages/builtInPages';
+import { withTabBar } from '../pages/tabBar';
 import { clearSession, signOut } from '../session/signOut';
 import { type ActionRequest, type AppParts, isOn } from './handler';
 import { runPageChecks } from './pageChecks';
@@ -49,7 +50,7 @@ export async function loadPage(path: string, parameters: Texts, app: AppParts): 
     return failedResult;
   });
   const result = await orMissingPage(answer, app);
-  return hasNothingToShow(result) ? { ...standIn(app), offline: true } : result;
+  return hasNothingToShow(result) ? standIn(app, path) : result;
 }
 
 /** Loads the page that asks for it again, past the cache. */
@@ -119,6 +120,8 @@ export function hasNothingToShow({ failed, render }: ActionResult): boolean {
   return failed && !render;
 }
 
-export function standIn({ device: { isOnline, store } }: AppParts): ActionResult {
-  return isOnline() ? errorPage(store) : noNetworkPage(store);
+/** The page of a route while there is nothing else to show. */
+export function standIn({ device: { isOnline, store }, navigation }: AppParts, path: string): ActionResult {
+  const { render = {}, ...rest } = isOnline() ? errorPage(store) : noNetworkPage(store);
+  return { ...rest, offline: true, render: withTabBar(render, path, navigation) };
 }

@@ -40,11 +40,14 @@ export async function followResult(answer: Answer, app: AppParts): Promise<void>
 
 /** The tabs of the first page with a bottom bar are the app's tabs. */
 async function takeBottomBar({ result, page }: Answer, { navigation }: AppParts): Promise<void> {
-  if (navigation.bottomBarRoutes.length === 0) navigation.learnTabs(tabRoutes(result.render?.bottomBar), page);
+  const bar = result.render?.bottomBar;
+  const routes = isMap(bar) ? tabRoutes(bar) : [];
+  if (isMap(bar) && routes.length > 0) navigation.bottomBar = bar;
+  if (navigation.bottomBarRoutes.length === 0) navigation.learnTabs(routes, page);
 }
 
-function tabRoutes(bar: unknown): readonly string[] {
-  if (!isMap(bar) || !['navBottomBar', 'bottomBar'].includes(String(bar.type)) || !isMap(bar.parameters)) return [];
+function tabRoutes(bar: JsonMap): readonly string[] {
+  if (!['navBottomBar', 'bottomBar'].includes(String(bar.type)) || !isMap(bar.parameters)) return [];
   const { actions } = bar.parameters;
   const addresses = Array.isArray(actions) ? (actions as JsonMap[]).map((action) => action?.url) : [];
   return addresses.filter((url) => typeof url === 'string');

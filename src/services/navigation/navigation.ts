@@ -3,6 +3,7 @@ import type { Ground, Overlay } from '../../engine/nodes/scope';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { Texts } from '../../network/parts';
 import { randomId } from '../../platform/randomId';
+import type { JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 
 /** What a page asks for when it opens. */
@@ -52,6 +53,8 @@ const atOnce = 600;
 export class Navigation {
   /** The routes of the bottom bar's tabs. The first page with such a bar sets them. */
   bottomBarRoutes: readonly string[] = [];
+  /** The bar itself, as the latest page had it. */
+  bottomBar: JsonMap | undefined;
   /** Where the shopper has come from: "deepLink", or what a campaign calls itself. None for those who come by themselves. */
   mediaSource: string | undefined;
   private stack: readonly Entry[] = [];

@@ -2,14 +2,24 @@ import type { ActionCall } from '../../engine/actions/call';
 import { findRoute } from '../../network/routes';
 import type { DocumentStores } from '../../platform/documentStores';
 import { type JsonMap, map, text } from '../../records/kinds';
+import type { AppParts } from '../actions/handler';
 import { loadingPage } from './builtInPages';
+import { withTabBar } from './tabBar';
 
-/** The page that is shown while a call takes its time. A call that names none goes on behind the page that is there. */
-export async function placeholderFor(call: ActionCall, documents: DocumentStores): Promise<JsonMap | undefined> {
+/**
+ * The page that is shown while a call of the page with this route takes its time. A call that names none goes on behind
+ * the page that is there.
+ */
+export async function placeholderFor(
+  call: ActionCall,
+  path: string,
+  { device: { documents }, navigation }: Pick<AppParts, 'device' | 'navigation'>,
+): Promise<JsonMap | undefined> {
   const name = call.skeleton || (call.url === 'action:load_page' ? await skeletonOf(call, documents) : '');
   if (name === '') return undefined;
   const stored = await documents.skeletons.get(name);
-  return stored ? map.read(JSON.parse(text.read(stored.content))) : loadingPage;
+  const page = stored ? map.read(JSON.parse(text.read(stored.content))) : loadingPage;
+  return withTabBar(page, path, navigation);
 }
 
 async function skeletonOf({ parameters }: ActionCall, { routes }: DocumentStores): Promise<string> {

@@ -1,0 +1,9 @@
+import { isMap, type JsonMap } from '../../records/kinds';
+import type { Navigation } from '../navigation/navigation';
+
+/** A page that stands in for that of a tab keeps the way to the others. */
+export function withTabBar(page: JsonMap, path: string, { bottomBar, bottomBarRoutes }: Navigation): JsonMap {
+  const selectedIndex = bottomBarRoutes.indexOf(path);
+  if (selectedIndex < 0 || !isMap(bottomBar?.parameters) || page.bottomBar) return page;
+  return { ...page, bottomBar: { ...bottomBar, parameters: { ...bottomBar.parameters, selectedIndex } } };
+}
