@@ -10,6 +10,7 @@ import {
 } from 'react';
 import type { JsonMap } from '../../records/kinds';
 import { hash } from '../../records/values';
+import { useComingStates } from './comingStates';
 import { useNodeScope } from './component';
 import { screenful, useGrowth } from './growth';
 import { identityOf, mistakeIn, type NodeDefinition, nodes } from './node';
@@ -34,11 +35,18 @@ export function NodeList({ nodes, as }: ListProps): ReactNode {
     const all = names.of(nodes);
     return nodes.map((node, index) => <NodeView key={all[index]} node={node} as={as} />);
   }, [names, nodes, as]);
-  return isLong ? <LongList views={views} /> : views;
+  return isLong ? <LongList nodes={nodes} views={views} /> : views;
 }
 
-function LongList({ views }: { readonly views: readonly ReactElement[] }): ReactNode {
+interface LongListProps {
+  readonly nodes: readonly NodeDefinition[];
+  /** One of each node. */
+  readonly views: readonly ReactElement[];
+}
+
+function LongList({ nodes, views }: LongListProps): ReactNode {
   const { count, end } = useGrowth(views);
+  useComingStates(useMemo(() => nodes.slice(count), [nodes, count]));
   return (
     <>
       {grouped(views.slice(0, count))}

@@ -52,6 +52,15 @@ export function expandTemplate(stored: readonly StoredTemplate[], node: NodeDefi
   return made;
 }
 
+/** The same for a node or its document. A template that isn't there is reported where it is drawn, and has no copies. */
+export function copiesOf(stored: readonly StoredTemplate[], use: JsonMap | NodeDefinition): readonly JsonMap[] {
+  try {
+    return expandTemplate(stored, definitionOf(use));
+  } catch {
+    return [];
+  }
+}
+
 /**
  * The node or its document, standing for copies that `change` has made of its own; the same one when none is another. So a
  * copy of a template can change, and those beside it keep what they hold.
@@ -61,19 +70,16 @@ export function changeCopies<N extends JsonMap | NodeDefinition>(
   use: N,
   change: (copy: JsonMap) => JsonMap,
 ): N {
-  const readUse = (value: N) => (tableOf(value) ? (value as NodeDefinition) : node.read(value));
-  let copies: readonly JsonMap[];
-  try {
-    copies = expandTemplate(stored, readUse(use));
-  } catch {
-    // Where it is drawn, that is reported.
-    return use;
-  }
+  const copies = copiesOf(stored, use);
   const changed = copies.map(change);
   if (changed.every((copy, index) => copy === copies[index])) return use;
   const made = { ...use };
-  expansions.set(readUse(made), changed);
+  expansions.set(definitionOf(made), changed);
   return made;
+}
+
+function definitionOf(use: JsonMap | NodeDefinition): NodeDefinition {
+  return tableOf(use) ? (use as NodeDefinition) : node.read(use);
 }
 
 /** The parameters of a node with "enableTemplates", in which inner templates are replaced by what they stand for. */

@@ -61,6 +61,28 @@ test('a long list is drawn as the scroll nears its rows, and keeps those that it
   expect((find('input 90') as HTMLInputElement).value).toBe('typed');
 });
 
+test('rows that are not drawn yet count as present: whoever looks for their states finds them', async () => {
+  const row = (index: number) =>
+    box(`row ${index}`, 50, {
+      context: { id: `row ${index}`, contextData: [{ path: 'chosen', value: 'no' }] },
+      text: { value: '', reactivePath: 'chosen' },
+    });
+  const list = (count: number) =>
+    box('list', 0, { nodeId: 'list', children: Array.from({ length: count }, (_, index) => row(index)) });
+  const { page } = await show({ body: [list(300)] });
+  const { states } = page.scope;
+  expect(document.querySelector('[data-testid="row 299"]')).toBe(null);
+  for (const state of states.all()) state.set('chosen', 'yes');
+  expect([states.all().length, states.find('row 299')?.get('chosen')]).toEqual([300, 'yes']);
+  const lastRow = () => {
+    body().scrollTop = 1e6;
+    return document.querySelector('[data-testid="row 299"]')?.textContent;
+  };
+  await expect.poll(lastRow, { interval: 20 }).toBe('yes');
+  page.content.replace([{ targetNodeId: 'list', widget: list(200) }]);
+  await expect.poll(() => states.all().length).toBe(200);
+});
+
 test('a new document in the place of the old one starts with its own state', async () => {
   const shop = (id: string) => ({
     body: [

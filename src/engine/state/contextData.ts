@@ -27,31 +27,42 @@ export class ContextDataStore {
   /** States on screen for which another node is being drawn. */
   private readonly expected = new WeakSet<ContextState>();
 
-  /** `shown` is what all pages have on screen, the latest page last. */
+  /**
+   * `shown` is what all pages have on screen, the latest page last. `coming` makes the states of nodes that are drawn only
+   * when the shopper gets there.
+   */
   constructor(
     private readonly shown = new Map<Id, readonly Use[]>(),
     private readonly timeline = new Timeline(),
+    private readonly coming = new Set<() => void>(),
   ) {}
 
   /** The same states, as another page sees them. */
   forPage(timeline?: Timeline): ContextDataStore {
-    return new ContextDataStore(this.shown, timeline);
+    return new ContextDataStore(this.shown, timeline, this.coming);
   }
 
   /** The page's own state, else the one that the latest page has under this id. */
   find(id: Id): ContextState | undefined {
-    return this.own(id) ?? this.prepared.get(id) ?? this.others(id).at(-1)?.state;
+    return this.known(id) ?? (this.makeComing() ? this.known(id) : undefined);
   }
 
-  /** The states of all nodes on screen, and the global ones. */
+  /** The states of all nodes that pages have, and the global ones. */
   all(): ContextState[] {
-    return [...this.shown.keys()].flatMap((id) => this.find(id) ?? []);
+    this.makeComing();
+    return [...this.shown.keys()].flatMap((id) => this.known(id) ?? []);
+  }
+
+  /** `make` enters states once somebody looks for one that isn't there. The result is for when they are there anyway. */
+  expect(make: () => void): () => void {
+    this.coming.add(make);
+    return () => void this.coming.delete(make);
   }
 
   /** The state that this page's nodes with the context's id share. Nothing comes of it when they are never shown. */
   prepare(context: NodeContext): ContextState {
     const { id, keepState } = context;
-    const found = this.find(id);
+    const found = this.known(id);
     if (found?.isGlobal && !keepState) throw new Error(globalStays(id));
     if (found && (found.isGlobal || found === this.own(id))) {
       this.expected.add(found);
@@ -86,13 +97,25 @@ export class ContextDataStore {
 
   /** A page that was remembered from another day gives way to the one of today. */
   outdate(): void {
-    for (const state of this.all()) state.outdate();
+    for (const id of this.shown.keys()) this.known(id)?.outdate();
   }
 
   /** The shopper has signed out: what their pages held is found by no other page. */
   clear(): void {
     this.shown.clear();
     this.prepared.clear();
+  }
+
+  private known(id: Id): ContextState | undefined {
+    return this.own(id) ?? this.prepared.get(id) ?? this.others(id).at(-1)?.state;
+  }
+
+  /** False when there are none. */
+  private makeComing(): boolean {
+    const all = [...this.coming];
+    this.coming.clear();
+    for (const make of all) make();
+    return all.length > 0;
   }
 
   private own(id: Id): ContextState | undefined {

@@ -1,0 +1,57 @@
+import { useEffect, useLayoutEffect, useRef } from 'react';
+import { isMap } from '../../records/kinds';
+import type { ContextDataStore } from '../state/contextData';
+import { useNodeScope } from './component';
+import { header, type NodeContext, type NodeDefinition } from './node';
+import { copiesOf, type StoredTemplate } from './templates';
+
+/**
+ * Nodes of a long list that are drawn only when the shopper gets there count as present all the same: whoever looks for
+ * their states finds them. From its first drawing on, a node holds its state itself.
+ */
+export function useComingStates(undrawn: readonly NodeDefinition[]): void {
+  const { states, templates } = useNodeScope();
+  const held = useRef(new Map<NodeDefinition, readonly (() => void)[]>());
+  useLayoutEffect(() => {
+    const coming = new Set(undrawn);
+    for (const [node, leaves] of held.current) {
+      if (coming.has(node)) continue;
+      for (const leave of leaves) leave();
+      held.current.delete(node);
+    }
+    if (undrawn.length === 0) return;
+    return states.expect(() => {
+      for (const node of undrawn) {
+        if (!held.current.has(node)) held.current.set(node, enterAll([...contextsIn(node, templates)], states));
+      }
+    });
+  }, [undrawn, states, templates]);
+  useEffect(() => {
+    const { current } = held;
+    return () => {
+      for (const leave of [...current.values()].flat()) leave();
+      current.clear();
+    };
+  }, []);
+}
+
+function enterAll(contexts: readonly NodeContext[], states: ContextDataStore): (() => void)[] {
+  return contexts.flatMap((context) => {
+    try {
+      const state = states.prepare(context);
+      state.start(context);
+      return states.enter(state);
+    } catch {
+      // It is reported when the node is drawn.
+      return [];
+    }
+  });
+}
+
+/** All that nodes declare in a part of a page. */
+function* contextsIn(value: unknown, templates: readonly StoredTemplate[]): Generator<NodeContext> {
+  if (typeof value !== 'object' || value === null) return;
+  if (isMap(value) && isMap(value.template)) return yield* contextsIn(copiesOf(templates, value), templates);
+  if (isMap(value) && isMap(value.context)) yield header.context.kind.read(value.context);
+  for (const inner of Object.values(value)) yield* contextsIn(inner, templates);
+}
