@@ -1,54 +1,69 @@
-import type { InputValues, PageInput } from '../engine/actions/inputValues';
+import type { PageInput } from '../engine/actions/inputValues';
+import type { NodeScope } from '../engine/nodes/scope';
 import { type Listener, Listeners } from '../engine/state/listeners';
+import { Deed } from '../engine/state/timeline';
+import type { JsonMap } from '../records/kinds';
 import { equal } from '../records/values';
 
 /** What is sent, by name. */
 export type Sent = ReturnType<PageInput['sent']>;
+
+/** Where the value of an input comes from, and how it is sent. */
+export interface Terms<T> {
+  /** What the document or the page's state gives at this moment. */
+  readonly given: () => T;
+  readonly write: (value: T) => Sent;
+  /** The same as long as the backend has not sent the input anew. */
+  readonly document: JsonMap | undefined;
+}
 
 /**
  * The value of one input: what is given, until the shopper sets something else. The screen shows it and requests read it,
  * from the tap on and not from the next drawing. What is given counts in the same way, each time that it changes.
  */
 export class Input<T> implements PageInput {
+  deed: Deed | undefined;
   private seen: T;
+  private seenIn: JsonMap | undefined;
   private value: T;
-  private isSet = false;
   private places = 0;
   private readonly listeners = new Listeners();
 
   constructor(
-    private readonly page: InputValues,
-    public given: () => T,
-    public write: (value: T) => Sent,
+    private readonly page: Pick<NodeScope, 'inputValues' | 'timeline'>,
+    public terms: Terms<T>,
   ) {
-    this.seen = given();
+    this.seen = terms.given();
+    this.seenIn = terms.document;
     this.value = this.seen;
   }
 
   readonly current = (): T => {
-    const now = this.given();
-    if (!equal(now, this.seen)) {
-      this.seen = now;
-      this.value = now;
-    }
+    const { given, document } = this.terms;
+    const now = given();
+    // A late answer was written before the shopper has set it.
+    const isLate = document !== this.seenIn && this.deed !== undefined && !this.page.timeline.knows(this.deed);
+    if (!isLate && !equal(now, this.seen)) this.value = now;
+    this.seen = now;
+    this.seenIn = document;
     return this.value;
   };
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  readonly sent = (): Sent => this.write(this.current());
+  readonly sent = (): Sent => this.terms.write(this.current());
 
   /** The shopper has set it. */
   set(value: T): void {
     this.current();
     this.value = value;
-    this.isSet = true;
-    this.page.follow(this);
+    this.deed = new Deed();
+    this.page.inputValues.follow(this);
     this.listeners.tell();
   }
 
   /** The form around it is sent. */
-  readonly save = () => this.page.save(this);
+  readonly save = () => this.page.inputValues.save(this);
 
   get isShown(): boolean {
     return this.places > 0;
@@ -57,8 +72,8 @@ export class Input<T> implements PageInput {
   /** Something on screen shows it. The result ends that. */
   show(): () => void {
     this.places++;
-    if (this.isSet) this.page.save(this);
-    else this.page.enter(this);
+    if (this.deed) this.save();
+    else this.page.inputValues.enter(this);
     return () => void this.places--;
   }
 }

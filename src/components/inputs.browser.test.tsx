@@ -153,23 +153,7 @@ test.each([1, 2, 3, 4])(
         }),
       ),
     );
-    const { cover, Around } = new TestOverlays();
-    const host = openPage({ components, cover });
-    const element = document.body.appendChild(document.createElement('div'));
-    const root = createRoot(element);
-    end = () => {
-      host.page.close();
-      root.unmount();
-      element.remove();
-    };
-    root.render(
-      <ThemeScope theme={findTheme()}>
-        <Around>
-          <PageHost controller={host.page} />
-        </Around>
-      </ThemeScope>,
-    );
-
+    const { host, element, run } = open();
     let lines = 0;
     const steps: string[] = [];
     const content = () => {
@@ -185,7 +169,6 @@ test.each([1, 2, 3, 4])(
       const form = { type: 'form', parameters: { children: drawn(true) } };
       return { type: 'column', parameters: { nodeId: 'all', children: [...drawn(false), form] } };
     };
-    const run = (action: object) => host.page.scope.run(ActionDefinition.read(action), {});
     const controlsOf = ({ name }: Entry) => {
       const all = [...element.querySelectorAll<HTMLElement>('span, p, input, textarea, button')];
       const start = all.findLastIndex(({ textContent }) => textContent === `#${name}`) + 1;
@@ -231,14 +214,72 @@ test.each([1, 2, 3, 4])(
           const news = entry.kind.values.filter((value) => value !== entry.given);
           entry.given = entry.value = news[random(news.length)] as string;
         }
-        if (random(2) === 0) host.page.content.show({ body: [content()] });
-        else run({ type: 'internal', partialUpdates: [{ targetNodeId: 'all', widget: content() }] });
+        if (random(2) === 0) {
+          host.page.reload();
+          await host.answer('action:reload_page', { render: { body: [content()] } });
+        } else run({ type: 'internal', partialUpdates: [{ targetNodeId: 'all', widget: content() }] });
       }
       await isRight();
     }
     expect(host.problems).toEqual([]);
   },
 );
+
+test.each(['inputText', 'inputTextArea', 'search'])(
+  'a late answer to the first letters takes none of the next ones out of a %s',
+  async (type) => {
+    const { host, element } = open();
+    const onChanged = { type: 'post', url: '/typed' };
+    const given = type === 'search' ? 'text' : 'initialValue';
+    const node = (text: string) => ({
+      type,
+      parameters: {
+        ...{ nodeId: 'price', formId: 'price', onChanged, styleOverrides: { debounceTimerMs: 0 } },
+        [given]: text,
+      },
+    });
+    await host.answer('action:load_page', { render: { body: [node('')] } });
+    const input = () => element.querySelector('input, textarea') as HTMLInputElement;
+    await expect.poll(input).not.toBe(null);
+    input().focus();
+    const asked = () => host.sent().map(([, { price }]) => price);
+    const typed = ['1', '12', '125'];
+    for (const [index, text] of typed.entries()) {
+      document.execCommand('insertText', false, text.at(-1));
+      await expect.poll(asked).toEqual(typed.slice(0, index + 1));
+    }
+    const answer = (text: string) =>
+      host.answer('/typed', { partialUpdates: [{ targetNodeId: 'price', widget: node(text) }] });
+    for (const text of ['1', '12']) {
+      await answer(text);
+      expect(input().value).toBe('125');
+    }
+    // What the backend makes of the last one is news.
+    await answer('1.25');
+    await expect.poll(() => input().value).toBe('1.25');
+  },
+);
+
+/** A page on screen, with its trays. */
+function open() {
+  const { cover, Around } = new TestOverlays();
+  const host = openPage({ components, cover });
+  const element = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(element);
+  end = () => {
+    host.page.close();
+    root.unmount();
+    element.remove();
+  };
+  root.render(
+    <ThemeScope theme={findTheme()}>
+      <Around>
+        <PageHost controller={host.page} />
+      </Around>
+    </ThemeScope>,
+  );
+  return { host, element, run: (action: object) => host.page.scope.run(ActionDefinition.read(action), {}) };
+}
 
 /** The same numbers for the same seed, each from 0 up to the limit. */
 function randomFrom(seed: number): (below: number) => number {

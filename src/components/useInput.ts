@@ -27,15 +27,14 @@ export function useQuietInput<P, T>(
   write: (value: T) => Sent,
   identity = self.identity,
 ): Input<T> {
-  const { inputValues, memory } = useNodeScope();
-  const given = () => givenBy(self.now());
-  const make = () => new Input(inputValues, given, write);
+  const page = useNodeScope();
+  const terms = { given: () => givenBy(self.now()), write, document: self.document };
+  const make = () => new Input(page, terms);
   const name = JSON.stringify([identity, self.context?.id]);
   /** The inputs of that name that have gone from the screen, the first to go at the front. */
-  const left = identity === undefined ? undefined : memory.keep(name, (): Input<T>[] => []);
+  const left = identity === undefined ? undefined : page.memory.keep(name, (): Input<T>[] => []);
   const [input, setInput] = useState(() => left?.[0] ?? make());
-  input.given = given;
-  input.write = write;
+  input.terms = terms;
   const latest = useRef(input);
   const arrive = useEffectEvent(() => {
     if (left?.includes(input)) left.splice(left.indexOf(input), 1);

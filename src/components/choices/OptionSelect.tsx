@@ -168,14 +168,16 @@ function OptionGroup({ children, variant, kind, self, identity }: OptionGroupPro
 }
 
 /** Options without a group are rivals when the page sends them under one name. */
-function useRivals({ identity }: Self, formId: string): Rivals {
-  const { inputValues, memory } = useNodeScope();
+function useRivals({ identity, document }: Self, formId: string): Rivals {
+  const page = useNodeScope();
   const name = useId();
-  const rivals = memory.keep(`rivals ${formId || (identity ?? name)}`, (): Rivals => {
+  const rivals = page.memory.keep(`rivals ${formId || (identity ?? name)}`, (): Rivals => {
     const options: Options = new Map();
     const given = () => [...options].findLast(([, { isGiven }]) => isGiven)?.[0] ?? '';
-    return { name, options, choice: new Input(inputValues, given, (chosen) => sentAs(chosen, options)) };
+    const write = (chosen: string) => sentAs(chosen, options);
+    return { name, options, choice: new Input(page, { given, write, document }) };
   });
+  rivals.choice.terms = { ...rivals.choice.terms, document };
   useLayoutEffect(() => rivals.choice.show(), [rivals]);
   return rivals;
 }

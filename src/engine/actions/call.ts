@@ -99,7 +99,7 @@ export function actionCall(action: Source, own: Given, states: ContextDataStore,
     page: undefined,
     inBackground: false,
     tap: undefined,
-    deeds: sentStates.flatMap((state) => state?.deeds ?? []),
+    deeds: [...sentStates, page].flatMap(({ deeds }) => deeds),
     question: undefined,
     onCall: undefined,
   };

@@ -1,9 +1,12 @@
+import type { Deed } from '../state/timeline';
 import { countsOnce } from './callParameters';
 
 /** Something that the shopper sets on the page: a field, a box, a choice. */
 export interface PageInput {
   /** It is on the page, and not in a closed tray. */
   readonly isShown: boolean;
+  /** What the shopper did to it last. */
+  readonly deed: Deed | undefined;
   /** What it holds at this moment, by the names under which it is sent. */
   sent(): Readonly<Record<string, string | null>>;
 }
@@ -45,6 +48,11 @@ export class InputValues {
   /** The input is sent with the form around it, whoever has set it. */
   save(input: PageInput): void {
     this.follow(input, ownNames(input));
+  }
+
+  /** What the shopper has done that requests carry. */
+  get deeds(): readonly Deed[] {
+    return [...new Set(this.inputs.values())].flatMap(({ deed }) => deed ?? []);
   }
 
   /** The input has come on screen. It takes the place of one that has gone and had the same name. */
