@@ -71,7 +71,7 @@ export function useDropdown<P extends Properties>(
     /** The action waits while the page has a form, unless its parameters say otherwise. */
     choose(next: readonly number[], action: Trigger | undefined, input: string) {
       isSaved.current = false;
-      inputValues.add(action?.parameters ?? {});
+      inputValues.addOwn(action?.parameters ?? {});
       choice.set(next.map((index) => ({ index, value: allValues[index] ?? '' })));
       if (!form.isShown || inputValues.get('Galvor:sendEvent') === 'true') action?.(choice.sent(), input);
     },

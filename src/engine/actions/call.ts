@@ -24,6 +24,8 @@ export interface ActionCall {
   readonly filledIn: Readonly<Record<string, string>>;
   /** The parameters that hold hidden text: masked wherever they are shown, and never stored. */
   readonly secretKeys: readonly string[];
+  /** What it is about: its own parameters, the states that it takes along, and what the shopper has entered. */
+  readonly content: object;
   /** The placeholder to show meanwhile; "" for none. */
   readonly skeleton: string;
   /** The answer is one part of the page, the one with this index. */
@@ -68,7 +70,7 @@ export function actionCall(action: Source, own: Given, states: ContextDataStore,
   const sentStates = steering.fromContext.flatMap((id) => states.find(id) ?? []);
   const entries = Object.assign({}, ...sentStates.map(entriesOf));
   const isOwn = isInternal(url);
-  if (!isOwn) page.add(entries);
+  if (!isOwn) page.addOwn(entries);
   const gathered = page.toRecord();
   const given = Object.entries({ ...own, ...entries }).filter(
     (entry): entry is [string, string] => entry[1] !== null && !Object.hasOwn(CallParameters.fields, entry[0]),
@@ -87,6 +89,7 @@ export function actionCall(action: Source, own: Given, states: ContextDataStore,
     parameters,
     filledIn,
     secretKeys,
+    content: { ...page.entered(), ...own, ...entries, contextData: parameters.contextData },
     skeleton: steering.skeleton,
     paginated: typeof own.index === 'string' && !isOwn,
     index: steering.index,

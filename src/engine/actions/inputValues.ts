@@ -18,6 +18,8 @@ export interface PageInput {
 export class InputValues {
   /** What actions have added. */
   private readonly values = new Map<string, string | null>();
+  /** What came with the shopper's taps, and not from the actions that they set off. */
+  private readonly chosen = new Map<string, string | null>();
   /** Who holds the value of a name. It is read when it is asked for, so requests carry what the screen shows. */
   private readonly inputs = new Map<string, PageInput>();
   private readonly secrets = new Set<string>();
@@ -32,8 +34,17 @@ export class InputValues {
     return value ?? undefined;
   }
 
-  /** What is meant for a single call doesn't stay, and under the name of an input a value counts for one action only. */
+  /** The shopper has chosen something. */
   add(values: Readonly<Record<string, string | null>>): void {
+    this.addOwn(values);
+    for (const [key, value] of Object.entries(values)) if (!countsOnce(key)) this.chosen.set(key, value);
+  }
+
+  /**
+   * An action brings these of its own. What is meant for a single call doesn't stay, and under the name of an input a value
+   * counts for one action only.
+   */
+  addOwn(values: Readonly<Record<string, string | null>>): void {
     for (const [key, value] of Object.entries(values)) if (!countsOnce(key)) this.values.set(key, value);
   }
 
@@ -71,6 +82,7 @@ export class InputValues {
   /** Nothing is sent under this name any more. */
   remove(key: string): void {
     this.values.delete(key);
+    this.chosen.delete(key);
     this.inputs.delete(key);
   }
 
@@ -92,6 +104,7 @@ export class InputValues {
   /** A new document has come. Secrets stay secret: their fields may still be there. */
   clear(): void {
     this.values.clear();
+    this.chosen.clear();
     this.isNew = true;
   }
 
@@ -100,6 +113,12 @@ export class InputValues {
     if (!this.isNew) return;
     this.isNew = false;
     for (const [name, input] of this.inputs) if (!input.isShown) this.inputs.delete(name);
+  }
+
+  /** What the shopper has typed and chosen. */
+  entered(): Readonly<Record<string, string | null | undefined>> {
+    const typed = [...this.inputs].map(([name, input]) => [name, input.sent()[name]]);
+    return Object.fromEntries([...this.chosen, ...typed]);
   }
 
   /** Those that may be shown. */

@@ -17,6 +17,7 @@ function page(values: Record<string, unknown> = {}) {
     saveForm: vi.fn(),
     replaceNodes: vi.fn((_: readonly NodeReplacement[]) => false),
     scrollTo: vi.fn(),
+    wasThere: () => true,
     send: vi.fn(async (call: ActionCall) => void sent.push(call)),
     report: vi.fn(),
   } satisfies ActionPage;
@@ -158,7 +159,8 @@ test('what a field sends while the form is saved takes nothing along that belong
 describe('two taps on the same thing, the second while the first is on its way', () => {
   const next = { targetId: 'page', path: 'count', operation: 'sum', value: 1, tempVarName: 'next' };
   const count = set('count', '[var:next]');
-  test.each<[name: string, action: object, sent: number, event?: object]>([
+  type Page = ReturnType<typeof page>;
+  test.each<[name: string, action: object, sent: number, between?: (page: Page) => void]>([
     ['an order', {}, 1],
     ['an order that says so on its button', { reactions: [set('busy', true)] }, 1],
     ['a plus that counts', { mathematicalReactions: [next], reactions: [count] }, 2],
@@ -168,8 +170,12 @@ describe('two taps on the same thing, the second while the first is on its way',
       2,
     ],
     ['a plus that waits in a queue', { queue: 'cart' }, 2],
-  ])('%s', async (_, more, expected) => {
-    const { run, sent, host, runner } = page({ count: 0, busy: false });
+    ['a note that was corrected', {}, 2, ({ runner }) => runner.inputValues.add({ note: 'ring twice' })],
+    ['an amount that was corrected', { parameters: { fromContext: 'page' } }, 2, ({ state }) => state.set('count', 3)],
+    ['an order while an amount changes that it doesn’t take along', {}, 1, ({ state }) => state.set('count', 3)],
+  ])('%s', async (_, more, expected, between) => {
+    const opened = page({ count: 0, busy: false });
+    const { run, sent, host } = opened;
     const answers: ((value?: undefined) => void)[] = [];
     host.send.mockImplementation((call) => {
       sent.push(call);
@@ -177,9 +183,9 @@ describe('two taps on the same thing, the second while the first is on its way',
     });
     const action = { type: 'post', url: '/cart', parameters: { product: 'cola', delta: '1' }, ...more };
     await run(action);
-    // Neither another tap nor what the page has gathered makes it another one.
-    await run({ type: 'post', url: '/like' });
-    runner.inputValues.add({ note: 'ring twice' });
+    // What the page gathers by another tap doesn't make it another one.
+    await run({ type: 'post', url: '/like', parameters: { liked: 'beer' } });
+    between?.(opened);
     await run(action);
     const orders = () => sent.filter(({ url }) => url === '/cart').length;
     expect(orders()).toBe(expected);

@@ -2,7 +2,7 @@ import { equal } from '../../records/values';
 import type { StateObserver } from '../nodes/node';
 import type { StateEngine, Variables } from '../state/engine';
 import { Deed } from '../state/timeline';
-import { type ActionCall, actionCall, isInternal } from './call';
+import { type ActionCall, actionCall, changesSomething, isInternal } from './call';
 import { readGiven, ScrollParameters, SearchParameters } from './callParameters';
 import type { ActionEvent } from './event';
 import { InputValues } from './inputValues';
@@ -18,6 +18,8 @@ export interface ActionPage {
   /** False when that changes nothing. */
   replaceNodes(replacements: readonly NodeReplacement[], by: Deed): boolean;
   scrollTo(target: ScrollTarget): void;
+  /** Whether the shopper had this page before them, and none that has gone since. */
+  wasThere(tap: Deed | undefined): boolean;
   /** It ends when all is done that the answer asks for. */
   send(call: ActionCall): Promise<void>;
   report(error: unknown): void;
@@ -39,13 +41,7 @@ interface Tap {
   /** One of its actions has changed something on the page. */
   changedPage: boolean;
   /** What it would send although the same is already on its way. */
-  readonly repeated: Sending[];
-}
-
-interface Sending {
-  readonly call: ActionCall;
-  /** What the action itself asks for. The call carries it with all that the page has gathered. */
-  readonly own: object;
+  readonly repeated: ActionCall[];
 }
 
 type Reactions = Partial<Pick<ActionDefinition, 'mathematicalReactions' | 'logicReactions' | 'reactions'>>;
@@ -53,7 +49,7 @@ type Reactions = Partial<Pick<ActionDefinition, 'mathematicalReactions' | 'logic
 /** Runs the actions of one page. */
 export class ActionRunner {
   readonly inputValues = new InputValues();
-  private onTheirWay: readonly Sending[] = [];
+  private onTheirWay: readonly ActionCall[] = [];
 
   constructor(
     private readonly engine: StateEngine,
@@ -65,14 +61,14 @@ export class ActionRunner {
    * updates, input values, request. The actions that the conditions and calculations chose follow one by one; the
    * promise ends with the last of them. A fault is reported and never thrown.
    *
-   * Each tap that counts something up is sent, but a second tap on "Order" is not: while the same call is on its way,
-   * another one goes out only when its tap has changed something on the page.
+   * Each tap that counts something up is sent, but a second tap on "Order" is not: while a call with the same content is
+   * on its way, another one goes out only when its tap has changed something on the page.
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.isAlone) return this.sendAlone(action, event);
     const tap: Tap = { event, deed: new Deed(), changedPage: false, repeated: [] };
     await this.runWith(new Map(), action, tap);
-    if (tap.changedPage) for (const sending of tap.repeated) void this.send(sending);
+    if (tap.changedPage) for (const call of tap.repeated) void this.send(call);
   }
 
   /** Evaluates observers in order, each with the actions that it chooses. A fault ends the row. */
@@ -108,7 +104,10 @@ export class ActionRunner {
       const own = { ...action.parameters, ...event.values, contextId: event.contextId ?? null };
       this.inputValues.begin();
       // What the app does itself leaves nothing behind.
-      if (action.type !== 'scrollTo' && !isInternal(action.url ?? '')) this.inputValues.add(own);
+      if (action.type !== 'scrollTo' && !isInternal(action.url ?? '')) {
+        this.inputValues.addOwn(own);
+        this.inputValues.add(event.values ?? {});
+      }
       this.dispatch(action, own, tap);
       this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
     } catch (error) {
@@ -156,16 +155,16 @@ export class ActionRunner {
     }
     const { onCall, isFromForm, values: { index } = {} } = tap.event;
     const isMending = !isFromForm && this.page.saveForm();
-    const call = actionCall(action, own, this.engine.states, this.inputValues);
+    const made = actionCall(action, own, this.engine.states, this.inputValues);
     // It steers the call, but the entry of a menu that was chosen is also what the backend asks about.
-    const parameters = typeof index === 'string' ? { ...call.parameters, index } : call.parameters;
+    const parameters = typeof index === 'string' ? { ...made.parameters, index } : made.parameters;
     // A placeholder would cover the field that is to be mended, and put the keyboard away.
-    const skeleton = isMending ? '' : call.skeleton;
-    const sending = { call: { ...call, parameters, skeleton, onCall, tap: tap.deed }, own };
+    const skeleton = isMending ? '' : made.skeleton;
+    const call = { ...made, parameters, skeleton, onCall, tap: tap.deed };
     // Whatever waits in a queue is sent in any case, and so is what the shopper has set.
-    const isRepeated = !action.queue && !onCall && this.onTheirWay.some((other) => isSame(sending, other));
-    if (isRepeated && !tap.changedPage) tap.repeated.push(sending);
-    else void this.send(sending);
+    const isRepeated = !action.queue && !onCall && this.isOnItsWay(call);
+    if (isRepeated && !tap.changedPage) tap.repeated.push(call);
+    else void this.send(call);
   }
 
   private async sendAlone({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {
@@ -173,13 +172,17 @@ export class ActionRunner {
     await this.page.send({ ...call, onCall: event.onCall });
   }
 
-  private async send(sending: Sending): Promise<void> {
-    this.onTheirWay = [...this.onTheirWay, sending];
-    await this.page.send(sending.call);
-    this.onTheirWay = this.onTheirWay.filter((other) => other !== sending);
+  private async send(call: ActionCall): Promise<void> {
+    this.onTheirWay = [...this.onTheirWay, call];
+    await this.page.send(call);
+    this.onTheirWay = this.onTheirWay.filter((other) => other !== call);
   }
-}
 
-function isSame(one: Sending, other: Sending): boolean {
-  return one.call.type === other.call.type && one.call.url === other.call.url && equal(one.own, other.own);
+  /** What an earlier page has asked for comes too late for this one, but an order stays an order. */
+  private isOnItsWay({ type, url, content }: ActionCall): boolean {
+    return this.onTheirWay.some((other) => {
+      const isSame = other.type === type && other.url === url && equal(other.content, content);
+      return isSame && (changesSomething(other) || this.page.wasThere(other.tap));
+    });
+  }
 }

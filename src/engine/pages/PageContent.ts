@@ -4,7 +4,7 @@ import { equal } from '../../records/values';
 import type { NodeReplacement } from '../actions/records';
 import type { NodeScope } from '../nodes/scope';
 import { type Listener, Listeners } from '../state/listeners';
-import { Deed, type Moment, type Question } from '../state/timeline';
+import { Deed, type Moment, Question } from '../state/timeline';
 import { loadComponents } from './loadComponents';
 import { replaceNode } from './replace';
 import { type Content, type InitialScrollPosition, type PageScaffold, readPage } from './scaffold';
@@ -122,7 +122,7 @@ export class PageContent {
 
   /** Adds the next part of a page that comes in parts, unless another page has come since it was asked for. */
   append(document: JsonMap, by: Question): void {
-    if (!this.hasAsked(by)) return;
+    if (!this.wasThere(by)) return;
     this.attempt('page', () => {
       const { page } = this.latest;
       const { body, loadMore, updatePageUrl } = this.read(document);
@@ -131,9 +131,9 @@ export class PageContent {
     });
   }
 
-  /** It was the page as it is, and none before it. */
-  hasAsked(question: Question): boolean {
-    return question.at > this.cameAt;
+  /** Whether this happened on the page as it is, and not on one before it. */
+  wasThere({ at }: Moment): boolean {
+    return at > this.cameAt;
   }
 
   /**
@@ -141,6 +141,7 @@ export class PageContent {
    * before.
    */
   replace(replacements: readonly NodeReplacement[], by: Moment = new Deed()): boolean {
+    if (by instanceof Question && !this.isOlderThan(by)) return false;
     const before = this.latest.page;
     const partsChanged = [...this.parts].map((part) => part.replace(replacements, by)).includes(true);
     for (const replacement of replacements) {

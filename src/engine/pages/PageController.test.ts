@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonMap } from '../../records/kinds';
 import { type ActionCall, actionCall } from '../actions/call';
-import { ExpressionBinding } from '../actions/records';
+import { ActionDefinition, ExpressionBinding } from '../actions/records';
 import { type ActionResult, emptyResult, failedResult, logoutResult, TimedAction } from '../actions/response';
 import { NodeContext } from '../nodes/node';
 import type { DrawnComponent } from '../nodes/registry';
@@ -114,6 +114,31 @@ test('an older answer never takes the place of a newer one, but that of a page w
   await answer('/second', { render: document('second') });
   await answer('/first', { render: document('first') });
   expect(keys(page)).toEqual(['second']);
+});
+
+test('an older answer changes only what no newer one has written', async () => {
+  const { page, answer } = await opened({ body: [{ ...box('list'), parameters: { child: box('a') } }, box('b')] });
+  const texts = () => page.content.current().page?.body.map(({ parameters: { text, child } }) => child ?? text);
+  for (const url of ['/old', '/new']) page.run({ ...call(url), pageLoadingInteraction: true });
+  await answer('/new', { partialUpdates: [update('a', 'new')] });
+  const list = { ...box('list'), parameters: { nodeId: 'list', child: box('a', 'old') } };
+  await answer('/old', {
+    partialUpdates: [update('a', 'old'), update('b', 'old'), { targetNodeId: 'list', widget: list }],
+  });
+  expect(texts()).toEqual([box('a', 'new'), 'old']);
+
+  // The shopper is newer still, and so is another page, which asks for the same parts again.
+  const part = ActionDefinition.read({ type: 'get', url: '/part', parameters: { page_load_interaction: 'true' } });
+  page.scope.run(part, {});
+  page.scope.run(ActionDefinition.read({ type: 'internal', partialUpdates: [update('b', 'mine')] }), {});
+  page.reload();
+  page.scope.run(ActionDefinition.read({ type: 'internal', partialUpdates: [update('a', 'mine')] }), {});
+  await answer('action:reload_page', { render: { body: [box('a', 'new'), box('b', 'new')] } });
+  page.scope.run(part, {});
+  await answer('/part', { partialUpdates: [update('b', 'old')] });
+  expect(texts()).toEqual(['mine', 'new']);
+  await answer('/part', { partialUpdates: [update('b', 'newest')] });
+  expect(texts()).toEqual(['mine', 'newest']);
 });
 
 test('only what fetches gives way to something newer, and a failure is always taken back', async () => {
@@ -294,6 +319,14 @@ test('200 pages leave nothing behind', async () => {
 
 function document(...names: string[]) {
   return { body: names.map((key) => ({ type: 'box', key, parameters: { nodeId: key } })) };
+}
+
+function box(key: string, text?: string) {
+  return { type: 'box', key, parameters: { nodeId: key, text } };
+}
+
+function update(targetNodeId: string, text: string) {
+  return { targetNodeId, widget: box(targetNodeId, text) };
 }
 
 function replacement(targetNodeId: string, key: string) {

@@ -82,6 +82,7 @@ export class PageController {
       saveForm: () => form.save(),
       replaceNodes: (replacements, by) => content.replace(replacements, by),
       scrollTo: (target) => content.scrollTo(target),
+      wasThere: (deed) => deed !== undefined && content.wasThere(deed),
       send: async (call) => {
         // What a remembered page wants may be outdated.
         if (content.isRemembered) await content.arrival();
@@ -165,7 +166,7 @@ export class PageController {
   /** The end of the page has come into view. */
   readonly loadMore = (): void => {
     const { page } = this.content;
-    if (!page || (this.more && this.content.hasAsked(this.more))) return;
+    if (!page || (this.more && this.content.wasThere(this.more))) return;
     const action = { type: 'get', url: page.updatePageUrl } as const;
     const asked = actionCall(action, { loadMore: 'true' }, this.scope.states);
     const request = this.begin({ ...asked, inBackground: true });
