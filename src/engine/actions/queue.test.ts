@@ -1,9 +1,9 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { ContextDataStore } from '../state/contextData';
 import { type ActionCall, actionCall } from './call';
 import { ActionQueues, type Execute } from './queue';
 import { ActionDefinition } from './records';
-import { emptyResult } from './response';
+import { type ActionResult, emptyResult } from './response';
 
 function call(type: string, id: string, queue?: string, url = '/cart'): ActionCall {
   return actionCall(ActionDefinition.read({ type, url, queue }), { id }, new ContextDataStore());
@@ -20,15 +20,19 @@ function backend() {
   );
   const report = vi.fn();
   const queues = new ActionQueues(execute, report);
+  const loadAgain = vi.fn();
   const delivered: string[] = [];
   return {
     report,
     delivered,
-    run: (call: ActionCall, deliver = () => {}) =>
-      queues.run(call, ({ failed }) => {
-        deliver();
+    loadAgain,
+    run(call: ActionCall, before = () => {}) {
+      const deliver = ({ failed }: ActionResult) => {
+        before();
         delivered.push(`${call.parameters.id}${failed ? ' failed' : ''}`);
-      }),
+      };
+      queues.run(call, deliver, loadAgain);
+    },
     async answer(place: number, error?: Error) {
       answers[place]?.(error);
       await settled();
@@ -38,7 +42,9 @@ function backend() {
   };
 }
 
-const settled = () => new Promise((resolve) => setTimeout(resolve));
+const settled = async () => {
+  for (let turn = 0; turn < 20; turn++) await undefined;
+};
 
 test('a queue gathers calls of one type to one address, and sends one batch at a time', async () => {
   const { run, delivered, answer, sent } = backend();
@@ -47,14 +53,61 @@ test('a queue gathers calls of one type to one address, and sends one batch at a
   run(call('post', 'c', 'cart', '/cart/remove'));
   run(call('get', 'd', 'cart', '/cart/remove'));
   run(call('post', 'x', 'likes'));
-  run(call('post', 'plain'));
   await settled();
-  expect(sent()).toEqual(['plain', 'a,b', 'x']);
+  expect(sent()).toEqual(['a,b', 'x']);
   run(call('get', 'e', 'cart', '/cart/remove'));
-  for (const place of [1, 3, 4]) await answer(place);
-  expect(sent().slice(3)).toEqual(['c', 'd,e']);
+  for (const place of [0, 2, 3]) await answer(place);
+  expect(sent().slice(2)).toEqual(['c', 'd,e']);
   // After a failure the latest change is taken back first.
   expect(delivered).toEqual(['b', 'a', 'c', 'e', 'd']);
+});
+
+describe('while a change is on its way,', () => {
+  const patience = 5000;
+  const onCall = () => () => {};
+  beforeEach(() => void vi.useFakeTimers());
+  afterEach(() => void vi.useRealTimers());
+
+  test.each<[what: string, first: Partial<ActionCall>, next: ActionCall, waits: number]>([
+    ['the next one waits', {}, call('post', 'next'), patience],
+    ['one from a queue waits', {}, call('post', 'next', 'cart'), patience],
+    ['a page waits a little', {}, call('get', 'next', undefined, 'action:load_page'), 1000],
+    ['a page waits longer for an amount', { onCall }, call('get', 'next', undefined, 'action:load_page'), patience],
+    ['an order waits for an amount until it has arrived', { onCall }, call('post', 'next'), Number.POSITIVE_INFINITY],
+    ['what the app does itself goes on', {}, call('get', 'next', undefined, 'action:close_page'), 0],
+    ['nobody waits for what happens in the background', { inBackground: true }, call('post', 'next'), 0],
+  ])('%s', async (_, first, next, waits) => {
+    const { run, sent, answer, loadAgain } = backend();
+    run({ ...call('post', 'first'), ...first });
+    run(next);
+    await vi.advanceTimersByTimeAsync(Math.max(0, Math.min(waits, 60_000) - 1));
+    expect(sent()).toEqual(waits > 0 ? ['first'] : ['first', 'next']);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(sent()).toEqual(waits <= 60_000 ? ['first', 'next'] : ['first']);
+    expect(loadAgain).not.toHaveBeenCalled();
+    await answer(0);
+    expect(sent()).toEqual(['first', 'next']);
+    // It has been written without the change.
+    expect(loadAgain).toHaveBeenCalledTimes(next.type === 'get' && waits > 0 ? 1 : 0);
+  });
+
+  test.each([
+    [
+      'an amount is lost, and no order goes out without it',
+      { onCall },
+      'post',
+      ['first'],
+      ['first failed', 'next failed'],
+    ],
+    ['an amount is lost, and a page opens all the same', { onCall }, 'get', ['first', 'next'], ['first failed']],
+    ['a heart is lost, and the order is placed', {}, 'post', ['first', 'next'], ['first failed']],
+  ])('%s', async (_, first, type, went, became) => {
+    const { run, sent, answer, delivered } = backend();
+    run({ ...call('post', 'first'), ...first });
+    run(call(type, 'next'));
+    await answer(0, new Error('lost'));
+    expect([sent(), delivered]).toEqual([went, became]);
+  });
 });
 
 test('a queue goes on after a handler and a page that break', async () => {

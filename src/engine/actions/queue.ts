@@ -1,5 +1,6 @@
 import type { ActionCall } from './call';
 import { type ActionResult, failedResult } from './response';
+import { Turn } from './turn';
 
 /**
  * Sends a call to the backend, or hands it to the app's own handler. Calls that have waited in a queue come together,
@@ -11,31 +12,40 @@ export type Deliver = (result: ActionResult) => void;
 interface Entry {
   readonly call: ActionCall;
   readonly deliver: Deliver;
+  readonly turn: Turn;
+  loadAgain(): void;
 }
 
 /**
- * The app's queues by name. A queue works on one batch at a time: the calls at its head that are of one type and go to
- * one address. What a page has queued is sent even when the page has gone.
+ * Sends all calls of the app, each in its turn, and knows the queues by name. A queue works on one batch at a time: the
+ * calls at its head that are of one type and go to one address. What a page has queued is sent even when the page has gone.
  */
 export class ActionQueues {
   /** A queue is in here as long as it has work. */
   private readonly waiting = new Map<string, Entry[]>();
+  private open: readonly Turn[] = [];
 
   constructor(
     private readonly execute: Execute,
     private readonly report: (error: unknown) => void,
   ) {}
 
-  /** Runs a call, at once or when its queue has come to it. One that breaks counts as failed. */
-  run(call: ActionCall, deliver: Deliver): void {
+  /**
+   * Runs a call, at once or when its queue has come to it. One that breaks counts as failed. `loadAgain` is called after
+   * the answer when that has been written without a change that the shopper had made before.
+   */
+  run(call: ActionCall, deliver: Deliver, loadAgain = () => {}): void {
     const { queue } = call;
+    const turn = new Turn(call, this.open);
+    this.open = [...this.open, turn];
+    const entry = { call, deliver, turn, loadAgain };
     const waiting = this.waiting.get(queue ?? '');
     if (queue === undefined) {
-      void this.send([{ call, deliver }]);
+      void this.send([entry]);
     } else if (waiting) {
-      waiting.push({ call, deliver });
+      waiting.push(entry);
     } else {
-      this.waiting.set(queue, [{ call, deliver }]);
+      this.waiting.set(queue, [entry]);
       void this.work(queue);
     }
   }
@@ -53,19 +63,30 @@ export class ActionQueues {
   }
 
   private async send(batch: readonly Entry[]): Promise<void> {
-    let results: readonly ActionResult[] = [];
-    try {
-      results = await this.execute(batch.map(({ call }) => call));
-    } catch (error) {
-      this.report(error);
-    }
+    const results = await this.answersTo(batch);
     // After a failure pages go back step by step, the latest change first.
-    for (const [index, { deliver }] of [...batch.entries()].reverse()) {
+    for (const [index, { deliver, turn }] of [...batch.entries()].reverse()) {
+      const result = results[index] ?? failedResult;
+      this.open = this.open.filter((other) => other !== turn);
+      turn.end(result);
       try {
-        deliver(results[index] ?? failedResult);
+        deliver(result);
       } catch (error) {
         this.report(error);
       }
+    }
+  }
+
+  private async answersTo(batch: readonly Entry[]): Promise<readonly ActionResult[]> {
+    const [first] = batch;
+    const refusal = first?.turn.mustWait ? await first.turn.wait(first.loadAgain) : undefined;
+    if (refusal) return batch.map(() => refusal);
+    for (const { turn } of batch) turn.leave();
+    try {
+      return await this.execute(batch.map(({ call }) => call));
+    } catch (error) {
+      this.report(error);
+      return [];
     }
   }
 }

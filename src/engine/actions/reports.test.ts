@@ -57,18 +57,20 @@ test('of changes that follow each other only the last is told, and the next one 
   expect([calls(), heard]).toEqual([[], ['2 arrived', '4 arrived']]);
 });
 
-test.each<[what: string, leave: (opened: Awaited<ReturnType<typeof pageWithNumber>>) => void, calls: string[]]>([
-  ['another action', ({ run }) => run('/order'), ['1', '/order']],
-  ['another page', ({ page }) => page.pause(), ['1']],
-  ['the end of the page', ({ page }) => page.close(), ['1']],
-  ['the end of the app', ({ page }) => page.signal('onAppPaused'), ['1']],
-])('%s does not overtake a change', async (_, leave, calls) => {
+test.each<[what: string, leave: (opened: Awaited<ReturnType<typeof pageWithNumber>>) => void, next: string[]]>([
+  ['another action', ({ run }) => run('/order'), ['/order']],
+  ['another page', ({ page }) => page.pause(), []],
+  ['the end of the page', ({ page }) => page.close(), []],
+  ['the end of the app', ({ page }) => page.signal('onAppPaused'), []],
+])('%s does not overtake a change', async (_, leave, next) => {
   const opened = await pageWithNumber();
   opened.set(1);
   leave(opened);
-  expect(opened.calls()).toEqual(calls);
+  expect(opened.calls()).toEqual(['1']);
   vi.advanceTimersByTime(5000);
-  expect(opened.calls()).toEqual(calls);
+  expect(opened.calls()).toEqual(['1']);
+  await opened.tell();
+  expect(opened.calls()).toEqual(next);
 });
 
 test('what had no answer is told again with the next thing that the page sends; a refusal is final', async () => {
@@ -78,19 +80,16 @@ test('what had no answer is told again with the next thing that the page sends; 
   await tell(unansweredResult);
   expect([calls(), heard]).toEqual([[], []]);
   run('/like');
-  expect(calls()).toEqual(['1', '/like']);
+  expect(calls()).toEqual(['1']);
   await tell(failedResult);
-  run('/share');
-  expect([calls(), heard]).toEqual([['/like', 'action:reload_page', '/share'], ['1 refused']]);
+  await vi.advanceTimersByTimeAsync(0);
+  expect([calls(), heard]).toEqual([['action:reload_page'], ['1 refused']]);
 
   // Who has left the page can't see what becomes of it.
   set(2);
   page.pause();
   await tell(unansweredResult);
-  expect([calls(), heard]).toEqual([
-    ['/like', 'action:reload_page', '/share'],
-    ['1 refused', '2 refused'],
-  ]);
+  expect([calls(), heard]).toEqual([['action:reload_page'], ['1 refused', '2 refused']]);
 });
 
 test('a document says something about a change when the backend has written it after that', async () => {
@@ -112,6 +111,7 @@ test('a document says something about a change when the backend has written it a
   vi.advanceTimersByTime(1000);
   expect(report.standing).toBe('open');
   ask('/meanwhile');
+  await vi.advanceTimersByTimeAsync(5000);
   await tell();
   expect([await document('/before'), await document('/meanwhile')]).toEqual(['old', 'old']);
   ask('/after');

@@ -148,6 +148,7 @@ test('only what fetches gives way to something newer, and a failure is always ta
   const order = { ...call('/api/order'), type: 'post' } as const;
   followed.length = 0;
   for (const sent of [fragment, search, order, { ...fragment, url: '/api/other' }, call('/api/newer')]) page.run(sent);
+  await vi.advanceTimersByTimeAsync(1000);
   await answer('/api/search', failedResult);
   for (const url of ['/api/newer', '/api/other', '/api/order', '/api/fragment']) await answer(url, {});
   expect(followed.map(([, { url }]) => url)).toEqual(['/api/newer', '/api/other', '/api/order', '/api/fragment']);
@@ -277,9 +278,9 @@ test('whoever has left the page sees what became of an order, but is taken to no
   page.run({ ...call('/api/order'), type: 'post', parameters });
   page.close();
   followed.length = 0;
-  for (const url of ['/closed', '/api/find', '/api/order']) await answer(url, result);
+  for (const url of ['/api/find', '/api/order', '/closed']) await answer(url, result);
   const told = [{ ...emptyResult, message: 'Done' }, expect.objectContaining({ parameters: {} })];
-  expect(followed).toEqual([told, told, [result, expect.objectContaining({ parameters })]]);
+  expect(followed).toEqual([told, [result, expect.objectContaining({ parameters })], told]);
   expect(keys(page)).toEqual(['a']);
 });
 

@@ -262,7 +262,9 @@ export class PageController {
 
   private async send(request: Request): Promise<void> {
     const { queues, report } = this.options;
-    const result = await new Promise<ActionResult>((resolve) => queues.run(request.call, resolve));
+    const result = await new Promise<ActionResult>((resolve) =>
+      queues.run(request.call, resolve, () => this.loadAgain()),
+    );
     await this.answer(request, result).catch((error) => report({ type: 'page', error }));
   }
 

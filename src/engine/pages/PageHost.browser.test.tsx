@@ -119,9 +119,12 @@ test('each of two taps on neighbours counts, far down a long page too', async ()
     key: `button ${index}`,
     parameters: { onTap: onTap(index) },
   }));
-  const { sent } = await show({ body: buttons });
+  const { sent, answer } = await show({ body: buttons });
   for (const index of [14, 15]) await userEvent.click(find(`button ${index}`));
-  expect(sent().map(([url]) => url)).toEqual(['/add/14', '/add/15']);
+  // One after the other, so that their answers can't change places.
+  expect(sent().map(([url]) => url)).toEqual(['/add/14']);
+  await answer('/add/14', {});
+  expect(sent().map(([url]) => url)).toEqual(['/add/15']);
 });
 
 test('the end of a page asks for more when it comes near, once for each part', async () => {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ActionCall } from '../../engine/actions/call';
-import { type ActionResult, emptyResult, missingResult, unansweredResult } from '../../engine/actions/response';
+import { missingResult } from '../../engine/actions/response';
 import { testApp } from '../testing';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
@@ -268,22 +268,4 @@ test('a value for many states', async () => {
   const change = { contextIdPrefix: 'row-', path: 'open', value: 'yes', type: 'x', args: 'no json' };
   await app.run('action:event_change_reaction_values', change);
   expect(['row-1', 'row-2', 'other'].map((id) => states.find(id)?.get('open'))).toEqual(['yes', 'yes', 'no']);
-});
-
-test.each<[what: string, url: string, type: string, report: Partial<ActionResult>, asked: string[], failed: boolean]>([
-  ['a page opens with what has just been set', 'action:load_page', 'get', {}, ['/amount', 'backend:/cart'], false],
-  ['a page opens all the same', 'action:load_page', 'get', unansweredResult, ['/amount', 'backend:/cart'], false],
-  ['an order has what has just been set', '/order', 'post', {}, ['/amount', '/order'], false],
-  ['no order goes out without it', '/order', 'post', unansweredResult, ['/amount'], true],
-])('%s', async (_, url, type, report, asked, failed) => {
-  const app = await testApp();
-  let answer = (_: ActionResult) => {};
-  app.network.request.mockReturnValueOnce(new Promise<ActionResult>((resolve) => (answer = resolve)));
-  void app.run('/amount', {}, 'post', { onCall: () => () => {} });
-  const next = app.run(url, { path: '/cart' }, type);
-  await vi.advanceTimersByTimeAsync(100);
-  expect(app.asked().map((call) => call.url)).toEqual(['/amount']);
-  answer({ ...emptyResult, ...report });
-  await vi.advanceTimersByTimeAsync(100);
-  expect([(await next).failed, app.asked().map((call) => call.url)]).toEqual([failed, asked]);
 });

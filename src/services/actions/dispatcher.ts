@@ -7,14 +7,12 @@ import type { AppAction } from './action';
 import { loadFragment } from './fragment';
 import type { AppParts, Handler } from './handler';
 import { handlers } from './handlers';
-import { InTurn } from './inTurn';
 import { callBackend } from './loading';
 import { openPage } from './opening';
 import { together } from './together';
 
 /** Takes every call that leaves a page to the code that answers it. It always gives a result. */
 export class ActionDispatcher {
-  private readonly inTurn: InTurn;
   private readonly handlers: Readonly<Record<string, Handler>>;
 
   constructor(
@@ -25,7 +23,6 @@ export class ActionDispatcher {
     private readonly onAnswer?: (call: ActionCall, startedAt: Date) => void,
   ) {
     this.handlers = { ...handlers, ...Object.fromEntries(Object.entries(more).map(([name, { run }]) => [name, run])) };
-    this.inTurn = new InTurn(app);
   }
 
   readonly dispatch: Execute = async (calls) => {
@@ -44,8 +41,8 @@ export class ActionDispatcher {
     if (handler === callBackend && last.queue !== undefined) {
       const result = await this.runOne(together(calls), handler);
       // What the answer asks for is done once.
-      const { failed, offline } = result;
-      return calls.map((call) => (call === last ? result : { ...emptyResult, failed, offline }));
+      const { failed, unanswered, unsure, offline } = result;
+      return calls.map((call) => (call === last ? result : { ...emptyResult, failed, unanswered, unsure, offline }));
     }
     const results: ActionResult[] = [];
     for (const call of calls) results.push(await this.runOne(call, handler, call !== last));
@@ -69,7 +66,7 @@ export class ActionDispatcher {
     let result: ActionResult = failedResult;
     try {
       const request = { ...call, target: call.url, method: call.type, inList: call.queue !== undefined, isFollowed };
-      result = (await this.inTurn.run(call, () => handler(request, this.app))) ?? emptyResult;
+      result = (await handler(request, this.app)) ?? emptyResult;
     } catch (error) {
       this.app.report(error);
     }

@@ -1,0 +1,89 @@
+import { type ActionCall, changesSomething, isInternal } from './call';
+import { type ActionResult, failedResult } from './response';
+
+/** So many milliseconds a change waits for one that has gone out before it. Nobody orders without the amounts, though. */
+const patience = 5000;
+/** So long whatever only fetches waits for a change; for an amount as long as others. */
+const shortPatience = 1000;
+
+/**
+ * A call's place among all others. What the shopper changes goes out in turn, and ahead of what they ask for next, on
+ * whichever page: else a cart would open without the last bottle, an order would leave it out, and of two answers nobody
+ * could tell the newer one.
+ */
+export class Turn {
+  private readonly earlier: readonly Turn[];
+  private readonly hasLeft: Promise<void>;
+  private readonly result: Promise<ActionResult>;
+  private tellLeft = () => {};
+  private tellResult = (_: ActionResult) => {};
+
+  /** `open` are those that have no answer yet. */
+  constructor(
+    private readonly call: ActionCall,
+    open: readonly Turn[],
+  ) {
+    this.earlier = asksBackend(call) ? open.filter((other) => other.goesAhead(call)) : [];
+    this.hasLeft = new Promise((resolve) => {
+      this.tellLeft = resolve;
+    });
+    this.result = new Promise((resolve) => {
+      this.tellResult = resolve;
+    });
+  }
+
+  get mustWait(): boolean {
+    return this.earlier.length > 0;
+  }
+
+  /** The call goes out. */
+  leave(): void {
+    this.call.question?.leave();
+    this.tellLeft();
+  }
+
+  end(result: ActionResult): void {
+    this.tellResult(result);
+  }
+
+  /**
+   * Ends when the call can go out. The result is for one that must not, because an amount that was set before has not
+   * arrived. `loadAgain` is for what will come without a change that was made before it.
+   */
+  async wait(loadAgain: () => void): Promise<ActionResult | undefined> {
+    const { call, earlier } = this;
+    const amounts = earlier.filter((other) => other.call.onCall).map((other) => other.result);
+    if (isChange(call)) {
+      const others = earlier.map((other) => Promise.race([other.result, other.hasLeft.then(() => pause(patience))]));
+      await Promise.all([...amounts, ...others]);
+      const failure = call.onCall ? undefined : (await Promise.all(amounts)).find(({ failed }) => failed);
+      return failure && { ...failedResult, unanswered: failure.unanswered };
+    }
+    const results = Promise.all(earlier.map((other) => other.result));
+    const limit = amounts.length > 0 ? patience : shortPatience;
+    const isLate = await Promise.race([results.then(() => false), pause(limit)]);
+    if (isLate) void results.then(loadAgain);
+    return undefined;
+  }
+
+  /** What happens in the background keeps nobody waiting, and queues of their own are for what need not wait. */
+  private goesAhead(call: ActionCall): boolean {
+    const { queue, inBackground } = this.call;
+    const isApart = isChange(call) && queue !== undefined && call.queue !== undefined && queue !== call.queue;
+    return isChange(this.call) && !inBackground && !isApart;
+  }
+}
+
+/** At the backend. */
+function isChange(call: ActionCall): boolean {
+  return call.onCall !== undefined || (changesSomething(call) && asksBackend(call));
+}
+
+function asksBackend({ url, type }: ActionCall): boolean {
+  const isOwn = isInternal(url) || type === 'navigation';
+  return !isOwn || /^action:(load_page|reload_page|fetch_or_reload|update_page_parameters)$/.test(url);
+}
+
+function pause(milliseconds: number): Promise<true> {
+  return new Promise((resolve) => setTimeout(() => resolve(true), milliseconds));
+}
