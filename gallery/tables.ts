@@ -1,10 +1,10 @@
 import * as tokens from '../src/design/tokens';
 import { ActionDefinition } from '../src/engine/actions/records';
-import { toInteger, toMap, toReal, toText, toTruth } from '../src/engine/nodes/convert';
+import { toInteger, toMap, toMilliseconds, toReal, toText, toTruth } from '../src/engine/nodes/convert';
 import { bound } from '../src/engine/nodes/fields';
 import type { Older, Rule } from '../src/engine/nodes/merge';
 import { header, NodeDefinition, node } from '../src/engine/nodes/node';
-import { anything, integer, type Kind, map, real, text, truth } from '../src/records/kinds';
+import { anything, integer, type Kind, map, milliseconds, real, seconds, text, truth } from '../src/records/kinds';
 import { type Fields, type RecordType, tableOf } from '../src/records/record';
 import { aboutField, aboutTable } from './comments';
 
@@ -81,6 +81,9 @@ const words = new Map<unknown, string>([
   [real.read, 'number'],
   [toInteger, 'whole number'],
   [integer.read, 'whole number'],
+  [toMilliseconds, 'milliseconds'],
+  [milliseconds.read, 'milliseconds'],
+  [seconds.read, 'seconds'],
   [toTruth, 'true or false'],
   [truth.read, 'true or false'],
   [toMap, 'map'],

@@ -286,6 +286,13 @@ test.each([
   expect(names.map((all) => (String(all) === 'accept' ? 'anybody' : 'shopper'))).toEqual(sent);
 });
 
+test('a redirect that leads nowhere is followed once', async () => {
+  const opaque = Object.defineProperty(Response.error(), 'type', { value: 'opaqueredirect' });
+  const { request, requests } = phone([() => opaque, () => new TypeError('Failed to fetch')]);
+  expect((await request(home)).failed).toBe(true);
+  expect(requests).toHaveLength(2);
+});
+
 test.each<[client: ClientName, method: 'GET' | 'POST', status: number, sent: number, renewals: number, told: boolean]>([
   ['internalClientWithoutRetry', 'GET', 503, 1, 0, true],
   ['internalClientWithoutRetry', 'GET', 401, 1, 0, true],

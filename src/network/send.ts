@@ -54,7 +54,7 @@ async function sendWithin(
     if (isInternal) await checkCertificate(request.address, parts);
     const headers = isInternal ? await requestHeaders(request.address, parts) : plainHeaders;
     const answer = await attempt(request, headers, parts, limit).catch((error) => {
-      if (request.method === 'GET' && mayRepeat && !limit.aborted) return undefined;
+      if (request.method === 'GET' && mayRepeat && !limit.aborted && !(error instanceof LostRedirect)) return undefined;
       throw error;
     });
     if (!answer) continue;
@@ -72,6 +72,9 @@ async function sendWithin(
     }
   }
 }
+
+/** Browsers follow a circle twenty times before they say that it failed. It isn't begun again. */
+class LostRedirect extends Error {}
 
 async function attempt(
   request: OutgoingRequest,
@@ -137,7 +140,9 @@ async function ask(
   const response = await send(headers, headers === plainHeaders ? 'follow' : 'manual');
   if (response.type !== 'opaqueredirect') return response;
   if (method !== 'GET') throw new Error(`A ${method} can't be redirected.`);
-  return send(plainHeaders, 'follow');
+  return send(plainHeaders, 'follow').catch((cause) => {
+    throw new LostRedirect('The backend sends on to where no answer comes from.', { cause });
+  });
 }
 
 function withFile(form: Texts = {}, file: File): FormData {

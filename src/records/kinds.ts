@@ -85,6 +85,13 @@ export const integer = fieldKind<number>({
   text: String,
 });
 
+/** In milliseconds. Browsers end a longer timer at once. */
+export const longestTimer = 2 ** 31 - 1;
+
+/** Times to wait, in milliseconds or in seconds. */
+export const milliseconds = time(1);
+export const seconds = time(1000);
+
 export const truth = fieldKind<boolean>({
   read: (value) => (typeof value === 'boolean' ? value : fail('a truth value', value)),
   write: same,
@@ -184,6 +191,11 @@ export function reportFrom(place: string | number, report: Report | undefined): 
 
 export function located(error: unknown, place: string | number): unknown {
   return error instanceof ReadError ? error.within(place) : error;
+}
+
+function time(unit: number): FieldKind<number> {
+  const longest = Math.floor(longestTimer / unit);
+  return fieldKind<number>({ ...integer, read: (value) => Math.min(integer.read(value), longest) });
 }
 
 function same<T>(value: T): T {

@@ -98,7 +98,7 @@ export const RangeSliderStyleOverrides = record('RangeSliderStyleOverrides', {
   sliderDotColor: bound.oneOf(color)(),
   sliderInactiveColor: bound.oneOf(color)(),
   sliderActiveColor: bound.oneOf(color)(),
-  debounceDurationMs: bound.integer(),
+  debounceDurationMs: bound.milliseconds(),
 });
 
 export const RangeSliderDefinition = record('RangeSliderDefinition', {

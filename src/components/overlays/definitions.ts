@@ -4,7 +4,7 @@ import { action } from '../../engine/actions/records';
 import { bound, plain } from '../../engine/nodes/fields';
 import { header, key, node, nodes } from '../../engine/nodes/node';
 import { bindable } from '../../engine/nodes/reactive';
-import { fieldKind, integer, listOf, oneOf, real, required, text, truth } from '../../records/kinds';
+import { fieldKind, listOf, milliseconds, oneOf, real, required, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 
 export const DimmerDefinition = record('DimmerDefinition', {
@@ -73,8 +73,7 @@ export const TrayDefinition = record('TrayDefinition', {
   onClose: action(),
   onOpen: action(),
   openOnLoad: bound.truth(false),
-  /** In milliseconds. */
-  openOnLoadDelay: bound.integer(300),
+  openOnLoadDelay: bound.milliseconds(300),
   /** Darkens the page behind a modal tray. */
   dimmer: bound.truth(true),
   semanticClose: bound.text(),
@@ -140,7 +139,7 @@ export const TrayLegacyProperties = record('TrayLegacyProperties', {
   child: required(node()),
   content: required(node()),
   openOnLoad: truth(false),
-  openOnLoadDelay: integer(300),
+  openOnLoadDelay: milliseconds(300),
   semanticTitle: text(),
   semanticClose: text(),
   showCloseButton: truth(true),

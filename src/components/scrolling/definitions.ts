@@ -77,7 +77,7 @@ export const SliverRefreshIndicatorDefinition = record('SliverRefreshIndicatorDe
   /** So high the gap stays meanwhile. */
   refreshIndicatorExtent: bound.real(64),
   /** Only then `onRefresh` runs. */
-  delayMs: bound.integer(1000),
+  delayMs: bound.milliseconds(1000),
 });
 
 export const ScrollConfigurationDefinition = record('ScrollConfigurationDefinition', {

@@ -1,7 +1,7 @@
 import { type ActionDefinition, action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
 import { header, node } from '../../engine/nodes/node';
-import { type Field, fieldKind, integer, listOf, required, text, truth } from '../../records/kinds';
+import { type Field, fieldKind, listOf, milliseconds, required, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 
 export interface WebViewScript {
@@ -27,7 +27,7 @@ export const WebViewScript = record('WebViewScript', {
   then: nextScript(),
   /** Looks again and again until "toFind" is there. */
   loop: truth(),
-  loopWaitMs: integer(),
+  loopWaitMs: milliseconds(),
 });
 
 export const WebViewChannel = record('WebViewChannel', {

@@ -1,4 +1,4 @@
-import { integer, real, text, truth } from '../../records/kinds';
+import { integer, real, seconds, text, truth } from '../../records/kinds';
 import type { Of } from '../../records/record';
 import {
   dismissDirection,
@@ -51,7 +51,7 @@ export const RefreshIndicatorStyle = style('PRefreshIndicatorStyle', () => ({
   backgroundColor: color('qx-color-neutral-10'),
   bottomPadding: space('qx-space-4'),
   indicatorSize: real(64),
-  completeDurationTimeInSeconds: integer(1),
+  completeDurationTimeInSeconds: seconds(1),
   animationDurationInMillis: integer(150),
 }));
 export type RefreshIndicatorStyle = Of<typeof RefreshIndicatorStyle>;

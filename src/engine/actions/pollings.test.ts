@@ -22,4 +22,9 @@ test('pollings run once; a later answer replaces equal ones, and closing ends th
   pollings.stop();
   vi.runAllTimers();
   expect(ran).toHaveLength(4);
+
+  const month = 30 * 24 * 3_600_000;
+  pollings.schedule([polling('in a month', month)]);
+  vi.advanceTimersByTime(month / 2);
+  expect(ran).toHaveLength(4);
 });

@@ -1,4 +1,4 @@
-import { integer, type JsonMap, listOf, map, mapOf, text, truth } from '../../records/kinds';
+import { integer, type JsonMap, listOf, map, mapOf, milliseconds, seconds, text, truth } from '../../records/kinds';
 import { nested, type Of, prepared, record } from '../../records/record';
 import { plainText } from '../../records/values';
 import { ExpressionBindingDocument, NodeReplacement } from './records';
@@ -12,7 +12,7 @@ export const ActionItem = record('ActionItem', itemFields);
 export type ActionItem = Of<typeof ActionItem>;
 
 /** An action that runs once, after a time. */
-export const TimedAction = record('TimedAction', { ...itemFields, timeInMilliseconds: integer(1000) });
+export const TimedAction = record('TimedAction', { ...itemFields, timeInMilliseconds: milliseconds(1000) });
 export type TimedAction = Of<typeof TimedAction>;
 
 export const ButtonItem = record('ButtonItem', {
@@ -28,12 +28,12 @@ export const OverlayMessage = record(
   {
     title: text(''),
     message: text(''),
-    waitForSeconds: integer(),
+    waitForSeconds: seconds(),
     type: text(''),
     style: text(''),
     actions: listOf(ButtonItem)([]),
     maxLines: integer(4),
-    durationInSeconds: integer(),
+    durationInSeconds: seconds(),
   },
   { writeNull: true },
 );

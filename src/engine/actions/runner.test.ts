@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { NodeContext, StateObserver } from '../nodes/node';
 import { ContextDataStore } from '../state/contextData';
 import { StateEngine } from '../state/engine';
+import { Deed } from '../state/timeline';
 import type { ActionCall } from './call';
 import { ActionDefinition, type NodeReplacement } from './records';
 import { type ActionPage, ActionRunner } from './runner';
@@ -257,10 +258,13 @@ test('observers run one after the other, each with the actions that it chooses',
       pathToListen: 'count',
       logicReactions: [{ targetId: 'page', path, operation: 'eq', value, whenTrue }],
     });
-  await runner.runObservers([
-    observer('count', 3, { type: 'internal', reactions: [set('ready', true)] }),
-    observer('ready', true, { type: 'get', url: '/ready' }),
-  ]);
+  await runner.runObservers(
+    [
+      observer('count', 3, { type: 'internal', reactions: [set('ready', true)] }),
+      observer('ready', true, { type: 'get', url: '/ready' }),
+    ],
+    new Deed(),
+  );
   expect(state.get('ready')).toBe(true);
   expect(sent.map(({ url }) => url)).toEqual(['/ready']);
   expect(log.mock.calls.filter(([, name]) => name === 'galvor:stateObserver').map(([message]) => message)).toEqual([

@@ -72,14 +72,14 @@ export class ActionRunner {
   }
 
   /** Evaluates observers in order, each with the actions that it chooses. A fault ends the row. */
-  async runObservers(observers: readonly StateObserver[]): Promise<void> {
+  async runObservers(observers: readonly StateObserver[], deed: Deed): Promise<void> {
     const log = (message: string) => this.page.log?.(message, 'galvor:stateObserver');
     try {
       for (const { pathToListen, logicReactions } of observers) {
         log('----------------- START OF STATEOBSERVER -----------------');
         log(`Triggered by "${pathToListen}"`);
         const variables: Variables = new Map();
-        const change: Tap = { event: {}, deed: new Deed(), changedPage: true, repeated: [] };
+        const change: Tap = { event: {}, deed, changedPage: true, repeated: [] };
         await this.follow(this.evaluate({ logicReactions }, variables, change), variables, change);
         log('----------------- END OF STATEOBSERVER -----------------');
       }

@@ -1,5 +1,5 @@
 import { wrongKind } from '../../records/errors';
-import { isMap, type JsonMap } from '../../records/kinds';
+import { isMap, type JsonMap, milliseconds } from '../../records/kinds';
 import { plainText } from '../../records/values';
 
 /*
@@ -25,6 +25,11 @@ export function toInteger(value: unknown): number {
   if (typeof value === 'number' && Number.isFinite(value)) return Math.trunc(value);
   if (typeof value === 'string' && /^\s*[+-]?\d+\s*$/.test(value)) return Number(value);
   throw wrongKind('a whole number', value);
+}
+
+/** A time to wait. */
+export function toMilliseconds(value: unknown): number {
+  return milliseconds.read(toInteger(value));
 }
 
 /** Of all texts only "true" is true; a number is no truth value. */

@@ -2,7 +2,7 @@ import { resolveColorName } from '../../design/colors';
 import { type ColorToken, type SpaceToken, space, spaceFor } from '../../design/tokens';
 import { type FieldKind, fieldKind, type Kind, mapOf, type Names, real } from '../../records/kinds';
 import { plainText } from '../../records/values';
-import { parseReal, toInteger, toMap, toReal, toText, toTruth } from './convert';
+import { parseReal, toInteger, toMap, toMilliseconds, toReal, toText, toTruth } from './convert';
 import { node, nodes } from './node';
 import { type Bindable, bindable, bindableList, ReactiveValue } from './reactive';
 
@@ -14,6 +14,7 @@ export const bound = {
   text: bindable(converted(toText)),
   real: bindable(converted(toReal)),
   integer: bindable(converted(toInteger)),
+  milliseconds: bindable(converted(toMilliseconds)),
   truth: bindable(converted(toTruth)),
   map: bindable(converted(toMap)),
   any: bindable(converted((value) => value)),

@@ -112,7 +112,7 @@ export class PageController {
           state,
           observers,
           page: content,
-          run: (triggered) => void runner.runObservers(triggered),
+          run: (triggered, deed) => void runner.runObservers(triggered, deed),
           report: reportFault,
         }),
       cover,
@@ -241,8 +241,8 @@ export class PageController {
 
   private begin(asked: ActionCall): Request {
     const { id, measure, locale } = this.options;
-    const deeds = asked.tap ? [asked.tap, ...asked.deeds] : asked.deeds;
-    const question = this.timeline.ask(changesSomething(asked) || asked.onCall !== undefined, deeds);
+    const isChange = changesSomething(asked) || asked.onCall !== undefined;
+    const question = this.timeline.ask(isChange, asked.deeds, asked.tap);
     const call = { ...asked, page: id, question };
     const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
     const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);

@@ -9,6 +9,8 @@ interface Held {
   readonly entries: Map<string, unknown>;
   /** What has changed each entry last. */
   readonly changedBy: Map<string, Moment>;
+  /** What has changed any of them last. */
+  latestBy?: Moment | undefined;
   /** Paths that were written in silence; their listeners hear of it with the next change. */
   readonly untold: Set<string>;
   readonly seenBy: Set<ContextState>;
@@ -103,6 +105,11 @@ export class ContextState {
     return this.held.changedBy.get(path);
   }
 
+  /** What has changed any entry last; none when a node has just declared it. */
+  get latestChange(): Moment | undefined {
+    return this.held.latestBy;
+  }
+
   /** What `by` has done there counts as never done. */
   forgetChange(path: string, by: Moment): void {
     if (this.changedBy(path) === by) this.held.changedBy.delete(path);
@@ -129,6 +136,7 @@ export class ContextState {
       changed.add(path);
     }
     if (changed.size === 0) return;
+    this.held.latestBy = by;
     for (const path of untold) changed.add(path);
     untold.clear();
     for (const state of [...seenBy]) state.tell(changed);

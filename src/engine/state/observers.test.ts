@@ -2,11 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { NodeContext, StateObserver } from '../nodes/node';
 import { ContextState } from './contextState';
 import { type Listener, Listeners } from './listeners';
-import { observe } from './observers';
+import { type Observation, observe } from './observers';
+import { type Deed, Question } from './timeline';
 
 const observers = ['count', 'missing', 'total'].map((pathToListen) => StateObserver.read({ pathToListen }));
 
-function watch(state: ContextState, run: () => void) {
+function watch(state: ContextState, run: Observation['run']) {
   const listeners = new Listeners();
   const page = { paused: false, subscribe: (listener: Listener) => listeners.add(listener) };
   const report = vi.fn();
@@ -50,7 +51,7 @@ test('any change sets off the observers whose entry is there, once a frame', () 
   state.set('count', 2);
   state.set('count', 2);
   vi.runAllTimers();
-  expect(run).toHaveBeenCalledExactlyOnceWith([observers[0], observers[2]]);
+  expect(run).toHaveBeenCalledExactlyOnceWith([observers[0], observers[2]], expect.anything());
 
   state.write('note', 'typing');
   state.set('count', 3);
@@ -62,7 +63,7 @@ test('any change sets off the observers whose entry is there, once a frame', () 
 
 test('observers that keep setting each other off are reported once and rest until something else changes', () => {
   const state = cart();
-  const run = vi.fn(() => state.set('count', Number(state.get('count')) + 1));
+  const run = vi.fn<Observation['run']>((_, deed) => state.set('count', Number(state.get('count')) + 1, deed));
   const { report } = watch(state, run);
   for (const runs of [22, 44]) {
     state.set('note', runs);
@@ -72,6 +73,20 @@ test('observers that keep setting each other off are reported once and rest unti
   expect(report).toHaveBeenCalledExactlyOnceWith(
     expect.objectContaining({ message: expect.stringContaining('Cyclomatic stateObservers detected.') }),
   );
+});
+
+test('observers that keep asking the backend because of its answers rest sooner, however long each takes', () => {
+  const state = cart();
+  const answer = (deed: Deed) => state.set('count', Number(state.get('count')) + 1, new Question(true, deed));
+  const run = vi.fn<Observation['run']>((_, deed) => void setTimeout(answer, 300, deed));
+  const { report } = watch(state, run);
+  state.set('count', 2);
+  vi.advanceTimersByTime(10_000);
+  expect(run).toHaveBeenCalledTimes(4);
+  expect(report).toHaveBeenCalledOnce();
+  state.set('count', 2);
+  vi.advanceTimersByTime(1000);
+  expect(run.mock.calls.length).toBeGreaterThan(4);
 });
 
 test('observers keep up with a shopper who changes the state all the time', () => {

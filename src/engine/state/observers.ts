@@ -1,21 +1,19 @@
 import type { StateObserver } from '../nodes/node';
 import type { ContextState } from './contextState';
 import type { Listener } from './listeners';
+import { Deed } from './timeline';
 
 /** So many runs in a row, each set off by observers only, are a cycle. */
 const cycleLength = 22;
 const cycleFound =
   'Cyclomatic stateObservers detected. This means that the logic applied in stateObservers is endlessly interleaving between true and false making infinite calls.';
 
-/** What changes now was changed by observers, not by the shopper or the backend. */
-let atWork = false;
-
 export interface Observation {
   readonly state: ContextState;
   /** The observers that the node has at the time: a partial update may have brought others. */
   readonly observers: () => readonly StateObserver[];
   readonly page: { readonly paused: boolean; readonly subscribe: (listener: Listener) => () => void };
-  run(triggered: readonly StateObserver[]): void;
+  run(triggered: readonly StateObserver[], deed: Deed): void;
   report(error: unknown): void;
 }
 
@@ -29,32 +27,29 @@ export function observe({ state, observers, page, run, report }: Observation): (
   let seen = state.values();
   let frame: number | undefined;
   let isWaiting = false;
-  let runs = 0;
   let isReported = false;
+  /** Of all that has changed since the last run, what is closest to the shopper. */
+  let distance = Number.POSITIVE_INFINITY;
 
   const fire = () => {
     frame = undefined;
     const now = state.values();
     if (isSame(now, seen)) return;
     seen = now;
-    atWork = true;
-    // Their actions have done their work when this task ends.
-    setTimeout(() => {
-      atWork = false;
-    });
-    run(observers().filter(({ pathToListen }) => state.has(pathToListen)));
-  };
-  const change = () => {
-    if (!atWork) runs = 0;
-    isWaiting = page.paused;
-    if (isWaiting || frame !== undefined) return;
-    if (runs < cycleLength) {
-      runs++;
-      frame = requestAnimationFrame(fire);
+    const deed = new Deed(distance + 1);
+    distance = Number.POSITIVE_INFINITY;
+    if (deed.distance <= cycleLength) {
+      const triggered = observers().filter(({ pathToListen }) => state.has(pathToListen));
+      run(triggered, deed);
     } else if (!isReported) {
       isReported = true;
       report(new Error(cycleFound));
     }
+  };
+  const change = () => {
+    distance = Math.min(distance, state.latestChange?.distance ?? 0);
+    isWaiting = page.paused;
+    if (!isWaiting) frame ??= requestAnimationFrame(fire);
   };
   const wake = () => {
     if (isWaiting && !page.paused) change();

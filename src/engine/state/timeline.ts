@@ -1,11 +1,14 @@
 /** All pages count together, as they share states. */
 let latest = 0;
 
-/** Something that the shopper has done on a page. */
+/** Something that the shopper has done on a page, or that its observers have done because of another change. */
 export class Deed {
   readonly at = ++latest;
   /** The latest call that has told the backend of it. */
   told: Question | undefined;
+
+  /** So many runs of observers in a row have led to it: none to what the shopper does. */
+  constructor(readonly distance = 0) {}
 
   /** The shopper has the page before their eyes. */
   knows(): boolean {
@@ -13,15 +16,23 @@ export class Deed {
   }
 }
 
+/** Observers that ask the backend because of its own answer go in a circle sooner than those that only calculate. */
+const wayToBackend = 5;
+
 /** A call that a page has sent. Its answer may come late, and then tells how things were. */
 export class Question {
   readonly at = ++latest;
   private leftAt = this.at;
   /** Whatever leaves later is answered by a backend that knows of it. */
   private knownFrom: number;
+  readonly distance: number;
 
-  constructor(readonly isChange: boolean) {
+  constructor(
+    readonly isChange: boolean,
+    cause?: Deed,
+  ) {
     this.knownFrom = isChange ? Number.POSITIVE_INFINITY : this.at;
+    this.distance = cause?.distance ? cause.distance + wayToBackend : 0;
   }
 
   /** It has had to wait for earlier ones. */
@@ -69,10 +80,10 @@ export class Timeline {
     return this.drawn;
   }
 
-  /** A call goes out. One that changes something tells the backend of these deeds. */
-  ask(isChange: boolean, deeds: readonly Deed[]): Question {
-    const question = new Question(isChange);
-    if (isChange) for (const deed of deeds) deed.told = question;
+  /** A call goes out, for a tap or by itself. One that changes something tells the backend of that and of these deeds. */
+  ask(isChange: boolean, deeds: readonly Deed[], tap?: Deed): Question {
+    const question = new Question(isChange, tap);
+    if (isChange) for (const deed of tap ? [tap, ...deeds] : deeds) deed.told = question;
     return question;
   }
 

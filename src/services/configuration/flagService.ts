@@ -2,7 +2,8 @@ import { appInfo } from '../../platform/appInfo';
 import type { BuildSettings } from '../../platform/buildSettings';
 import type { Device } from '../../platform/device';
 import { installationId, storedLocale } from '../../platform/settings';
-import { isMap, type JsonMap } from '../../records/kinds';
+import { isMap, type JsonMap, map, mapOf, type Report } from '../../records/kinds';
+import { record } from '../../records/record';
 
 /** So long anybody waits for the flag service, in milliseconds. */
 const patience = 5000;
@@ -11,13 +12,14 @@ export interface FlagQuestion {
   readonly settings: Pick<BuildSettings, 'flagService' | 'flagKey'>;
   readonly device: Pick<Device, 'store' | 'systemVersion'>;
   readonly flags: readonly string[];
+  readonly report: Report;
 }
 
 /**
  * What the flag service decides for this phone in its country: one map of settings for each flag. A flag that the
  * service doesn't know is left out.
  */
-export async function askFlags({ settings, device, flags }: FlagQuestion): Promise<Record<string, JsonMap>> {
+export async function askFlags({ settings, device, flags, report }: FlagQuestion): Promise<Record<string, JsonMap>> {
   const answer = await fetch(settings.flagService, {
     method: 'POST',
     // A form needs no permission of another host before it may be sent.
@@ -38,14 +40,11 @@ export async function askFlags({ settings, device, flags }: FlagQuestion): Promi
   if (!answer.ok) throw new Error(`The flag service answers with ${answer.status}.`);
   // What the browser says about broken JSON quotes it, and there are keys in it.
   const document: unknown = await answer.json().catch(() => undefined);
-  const decisions = isMap(document) ? document : {};
-  const known = flags.flatMap((flag) => {
-    const decision = decisions[flag];
-    if (!isMap(decision)) return [];
-    const variable = isMap(decision.variables) && decision.variables[flag];
-    return [[flag, isMap(variable) ? variable : {}] as const];
-  });
+  const decisions = isMap(document) ? mapOf(Decision).read(document, report) : {};
+  const known = flags.filter((flag) => Object.hasOwn(decisions, flag));
   // Something else has answered: the page of a hotel's network, for one.
   if (known.length === 0) throw new Error('The flag service has decided nothing.');
-  return Object.fromEntries(known);
+  return Object.fromEntries(known.map((flag) => [flag, decisions[flag]?.variables[flag] ?? {}]));
 }
+
+const Decision = record('Decision', { variables: mapOf(map)({}) });

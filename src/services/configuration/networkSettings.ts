@@ -1,6 +1,7 @@
 import { fillAddress } from '../../network/address';
 import type { NetworkSettings } from '../../network/parts';
 import type { BuildSettings } from '../../platform/buildSettings';
+import { longestTimer } from '../../records/kinds';
 import type { SectionName, Sections } from './sections';
 
 /** What a developer has chosen while the app runs. */
@@ -8,9 +9,6 @@ export interface DeveloperChoice {
   configurationAddress?: string;
   serviceId?: string;
 }
-
-/** In milliseconds. The browser ends a longer one at once. */
-const longestTimer = 2 ** 31 - 1;
 
 /** What the build and the sections tell the network. A section of the wrong kind must not stop every request. */
 export function networkSettings(

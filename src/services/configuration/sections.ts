@@ -105,7 +105,7 @@ export class Sections {
     const { settings, device, report } = this.#parts;
     const locale = storedLocale(device.store);
     this.#restoring = this.#restore(locale).catch(report);
-    const answer = await askFlags({ settings, device, flags: sectionNames }).catch(report);
+    const answer = await askFlags({ settings, device, flags: sectionNames, report }).catch(report);
     const sections = answer && (await this.#open(answer).catch(report));
     if (!sections) await this.#restoring;
     // The shopper has moved on to another country meanwhile.

@@ -17,12 +17,7 @@ interface Parts {
 
 /** As far as they are known by now. */
 function deepLinkSettings({ sections, report }: Parts): DeepLinkSettings {
-  try {
-    return DeepLinkSettings.read(sections.now('deep_link'));
-  } catch (error) {
-    report(error);
-    return DeepLinkSettings.defaults;
-  }
+  return DeepLinkSettings.read(sections.now('deep_link'), report);
 }
 
 /** The origins of web addresses that open inside the app. */

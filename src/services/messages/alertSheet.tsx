@@ -34,7 +34,9 @@ export async function showAlert(alert: string, scope: NodeScope): Promise<void> 
   const { content, headerWidget = [] } = document.data;
   if (!isMap(content)) return;
   await loadComponents(scope.components, document);
-  const { modal, onOpen, onClose, ...sheet } = SheetAlert.read(document.data);
+  const { modal, onOpen, onClose, ...sheet } = SheetAlert.read(document.data, (error) =>
+    scope.report({ type: 'bottomSheet', error }),
+  );
   let end = () => {};
   scope.cover({
     // The same alert shows once, however often it comes meanwhile.
