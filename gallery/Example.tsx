@@ -13,16 +13,20 @@ interface Props {
   readonly topic: string;
   readonly caption: string;
   readonly example: Examples[string];
+  /** It stands in the app itself, where a tap does what it says. */
+  readonly runs?: boolean;
 }
 
 /** An example as the app draws it, what its last tap would send, and its document. */
-export function Example({ topic, caption, example }: Props): ReactNode {
+export function Example({ topic, caption, example, runs }: Props): ReactNode {
   const [call, setCall] = useState<ActionCall>();
   return (
     <section className={css.example} id={caption} aria-label={caption}>
       <h3>{caption}</h3>
       <div className={css.card}>
-        {isPage(example) ? (
+        {runs ? (
+          <Phone address={`/example?${new URLSearchParams({ of: topic, caption })}`} />
+        ) : isPage(example) ? (
           <Phone address={`/gallery/${topic}?${new URLSearchParams({ example: caption })}`} onCall={setCall} />
         ) : (
           <Stage example={example} onCall={setCall} />
@@ -59,17 +63,23 @@ function Stage({ example, onCall }: StageProps): ReactNode {
   );
 }
 
-function Phone({ address, onCall }: { address: string; onCall: StageProps['onCall'] }): ReactNode {
+function Phone({ address, onCall }: { address: string; onCall?: StageProps['onCall'] }): ReactNode {
   const frame = useRef<HTMLIFrameElement>(null);
   useEffect(() => {
     const element = frame.current;
-    const listener = (event: Event) => onCall((event as CustomEvent<ActionCall>).detail);
+    const listener = (event: Event) => onCall?.((event as CustomEvent<ActionCall>).detail);
     element?.addEventListener(callEvent, listener);
     return () => element?.removeEventListener(callEvent, listener);
   }, [onCall]);
   return (
     <div className={css.stage}>
-      <iframe ref={frame} className={css.phone} src={address} title="The page on a phone" loading="lazy" />
+      <iframe
+        ref={frame}
+        className={`${css.phone} ${onCall ? '' : css.short}`}
+        src={address}
+        title="The page on a phone"
+        loading="lazy"
+      />
     </div>
   );
 }

@@ -81,7 +81,7 @@ function Index({ current }: { current: string }): ReactNode {
               {names.map((name) => (
                 <li key={name}>
                   <a href={`/gallery/${name}`} aria-current={name === current ? 'page' : undefined}>
-                    {name}
+                    {name.replace(/^action:/, '')}
                   </a>
                 </li>
               ))}

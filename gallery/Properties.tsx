@@ -42,7 +42,7 @@ function Row({ property }: { property: Property }): ReactNode {
   return (
     <tr>
       <th scope="row">
-        <code>{name}</code>
+        {name === '*' ? 'All others' : <code>{name}</code>}
         {isRequired && <em>required</em>}
       </th>
       <td>

@@ -11,8 +11,9 @@ export function Start(): ReactNode {
         draw is here, with documents to copy and a table of its properties.
       </p>
       <p>
-        Begin with a <a href="/gallery/page">page</a>, a <a href="/gallery/node">node</a> and an{' '}
-        <a href="/gallery/action">action</a>. Colours, sizes and spaces have names: the{' '}
+        Begin with a <a href="/gallery/page">page</a>, a <a href="/gallery/node">node</a>, an{' '}
+        <a href="/gallery/action">action</a> and the backend’s <a href="/gallery/answer">answer</a> to one. What actions
+        can do stands at the end of the list. Colours, sizes and spaces have names: the{' '}
         <a href="/gallery/tokens">tokens</a>.
       </p>
     </div>

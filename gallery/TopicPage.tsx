@@ -6,21 +6,22 @@ import { Properties } from './Properties';
 
 /** A component, or one of the basics: its examples and the table of its properties. */
 export function TopicPage({ name, topic }: { name: string; topic: Topic }): ReactNode {
-  const { about, examples, tables, component } = topic;
+  const { about, examples, tables, otherNames = [], component, action } = topic;
+  const properties = action ? 'Parameters' : 'Properties';
   return (
     <>
       <title>{`${name} – Components`}</title>
       <h1>{name}</h1>
       {about && <p>{about}</p>}
-      {component && component.otherNames.length > 0 && (
+      {otherNames.length > 0 && (
         <p>
-          Also known as <code>{component.otherNames.join(', ')}</code>.
+          Also known as <code>{otherNames.join(', ')}</code>.
         </p>
       )}
       <nav className={css.contents} aria-label="On this page">
         <ul>
           <li>
-            <a href="#properties">Properties</a>
+            <a href="#properties">{properties}</a>
           </li>
           {Object.keys(examples).map((caption) => (
             <li key={caption}>
@@ -30,10 +31,16 @@ export function TopicPage({ name, topic }: { name: string; topic: Topic }): Reac
         </ul>
       </nav>
       {Object.entries(examples).map(([caption, example]) => (
-        <Example key={caption} topic={name} caption={caption} example={example} />
+        <Example key={caption} topic={name} caption={caption} example={example} runs={action !== undefined} />
       ))}
-      <h2 id="properties">Properties</h2>
+      <h2 id="properties">{properties}</h2>
       <Properties tables={tables} />
+      {action && (
+        <p>
+          {action.takesForm && 'All that the shopper has filled in on the page comes along. '}
+          <a href="/gallery/action#CallParameters">Any action</a> takes a few parameters more.
+        </p>
+      )}
       {component && (
         <p>
           Every node has a <a href="/gallery/node">key, a context and more</a> besides.

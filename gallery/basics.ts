@@ -1,13 +1,16 @@
 import { type Examples, node, send, set, text, wrap } from '../sample-backend/nodes';
+import { CallParameters, CompanionParameters } from '../src/engine/actions/callParameters';
 import { ActionDefinition } from '../src/engine/actions/records';
+import { ActionResponse } from '../src/engine/actions/response';
 import { NodeDefinition } from '../src/engine/nodes/node';
 import { PageScaffold } from '../src/engine/pages/scaffold';
 import type { Fields, RecordType } from '../src/records/record';
+import { type Table, tablesOf } from './tables';
 
 interface Basic {
   readonly about: string;
   readonly examples: Examples;
-  readonly definition: RecordType<Fields>;
+  readonly tables: () => readonly Table[];
 }
 
 const order = { id: 'order', contextData: [{ path: 'size', value: 'Small' }] };
@@ -33,7 +36,7 @@ export const basics: Readonly<Record<string, Basic>> = {
         }),
       },
     },
-    definition: anyRecord(PageScaffold),
+    tables: () => tablesOf(anyRecord(PageScaffold)),
   },
   node: {
     about:
@@ -45,7 +48,7 @@ export const basics: Readonly<Record<string, Basic>> = {
         context: order,
       }),
     },
-    definition: anyRecord(NodeDefinition),
+    tables: () => tablesOf(anyRecord(NodeDefinition)),
   },
   action: {
     about:
@@ -62,7 +65,16 @@ export const basics: Readonly<Record<string, Basic>> = {
         node('text', { text: { value: '', reactivePath: 'size' }, context: order }),
       ]),
     },
-    definition: anyRecord(ActionDefinition),
+    tables: () => [
+      ...tablesOf(anyRecord(ActionDefinition)),
+      ...[CallParameters, CompanionParameters].flatMap((table) => tablesOf(anyRecord(table), undefined, 'parameters')),
+    ],
+  },
+  answer: {
+    about:
+      'What the backend answers to an action. It can bring a page, change parts of the one on screen and its state, say something, and lead on.',
+    examples: {},
+    tables: () => tablesOf(anyRecord(ActionResponse)),
   },
 };
 

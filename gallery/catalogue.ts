@@ -1,6 +1,7 @@
 import type { Examples } from '../sample-backend/nodes';
 import { createRegistry } from '../src/components/registry';
 import { loadComponents } from '../src/engine/pages/loadComponents';
+import { names as actionNames, findToldAction } from './actions';
 import { basics } from './basics';
 import { type Table, tablesOf } from './tables';
 
@@ -9,12 +10,17 @@ export interface Topic {
   readonly about?: string;
   readonly examples: Examples;
   readonly tables: readonly Table[];
+  /** The other names under which documents know it. */
+  readonly otherNames?: readonly string[] | undefined;
   /** Set for components. */
   readonly component?: {
-    /** The other names under which documents know it. */
-    readonly otherNames: readonly string[];
     /** Whether padding keys among its parameters put free space around it. */
     readonly takesPadding: boolean;
+  };
+  /** Set for actions. */
+  readonly action?: {
+    /** Whether what the shopper has filled in on the page comes along. */
+    readonly takesForm?: boolean;
   };
 }
 
@@ -31,6 +37,7 @@ export const groups: ReadonlyMap<string, readonly string[]> = new Map([
   ...[...new Set(components.map(({ family }) => family))].map(
     (title) => [title, components.filter(({ family }) => family === title).map(({ name }) => name)] as const,
   ),
+  ['actions', actionNames],
 ]);
 
 export const registry = createRegistry();
@@ -45,7 +52,9 @@ export function findTopic(name: string): Promise<Topic | undefined> {
 
 async function load(name: string): Promise<Topic | undefined> {
   const basic = basics[name];
-  if (basic) return { ...basic, tables: tablesOf(basic.definition) };
+  if (basic) return { ...basic, tables: basic.tables() };
+  const action = await findToldAction(name);
+  if (action) return { ...action, tables: tablesOf(action.table), action };
   const told = await components.find((component) => component.name === name)?.load();
   await registry.load(name);
   // With all that the examples need, the page has its height from the start.
@@ -56,10 +65,8 @@ async function load(name: string): Promise<Topic | undefined> {
     type && {
       ...told,
       tables: tablesOf(type.definition, type.older),
-      component: {
-        otherNames: registry.types.filter((other) => other !== name && registry.find(other) === type),
-        takesPadding: type.padding !== 'no',
-      },
+      otherNames: registry.types.filter((other) => other !== name && registry.find(other) === type),
+      component: { takesPadding: type.padding !== 'no' },
     }
   );
 }

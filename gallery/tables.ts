@@ -1,4 +1,5 @@
 import * as tokens from '../src/design/tokens';
+import { parameter } from '../src/engine/actions/parameters';
 import { ActionDefinition } from '../src/engine/actions/records';
 import { toInteger, toMap, toMilliseconds, toReal, toText, toTruth } from '../src/engine/nodes/convert';
 import { bound } from '../src/engine/nodes/fields';
@@ -40,7 +41,7 @@ export interface Table {
 }
 
 /** The table of a record, and after it those of the records in it. */
-export function tablesOf(type: RecordType<Fields>, older: Older = { record: type }): readonly Table[] {
+export function tablesOf(type: RecordType<Fields>, older: Older = { record: type }, start = ''): readonly Table[] {
   const tables = new Map<string, Table>();
   const add = (record: RecordType<Fields>, path: string): void => {
     if (tables.has(record.name)) return;
@@ -48,7 +49,8 @@ export function tablesOf(type: RecordType<Fields>, older: Older = { record: type
     const properties = own.map(([name, field]) => ({
       name,
       about: aboutField(record.name, name),
-      takes: taken(field.kind),
+      // What stands for all other parameters of an action holds texts.
+      takes: name === '*' ? { word: 'text' } : taken(field.kind),
       isRequired: field.required,
       fallback: field.fallback === undefined ? undefined : field.kind.write(field.fallback),
       followsState: field.kind.made?.[0] === 'bound',
@@ -62,7 +64,7 @@ export function tablesOf(type: RecordType<Fields>, older: Older = { record: type
       if (inner && !pages.has(inner)) add(inner, within(path, name));
     }
   };
-  add(type, '');
+  add(type, start);
   return [...tables.values()];
 }
 
@@ -86,6 +88,7 @@ const words = new Map<unknown, string>([
   [seconds.read, 'seconds'],
   [toTruth, 'true or false'],
   [truth.read, 'true or false'],
+  [parameter.truth.read, 'true or false'],
   [toMap, 'map'],
   [map.read, 'map'],
   [anything.read, 'any value'],

@@ -6,6 +6,7 @@ import { changeCart } from './cartPage';
 import { configuration } from './configuration';
 import { consentService } from './consentService';
 import { choosePlace } from './delivery';
+import { repeat } from './examples';
 import { faultOf, misbehave, setFaults } from './faults';
 import { decideFlags } from './flags';
 import { sendFont } from './fonts';
@@ -37,6 +38,8 @@ const handlers: Readonly<Record<string, (call: Call) => Answer | string | undefi
   'POST /api/cart/': changeCart,
   'POST /api/gifts': changeGifts,
   'POST /api/photos': takePhoto,
+  'GET /api/example': repeat,
+  'POST /api/example': repeat,
 };
 
 interface Incoming {

@@ -2,6 +2,7 @@
 export interface PageNode {
   readonly type: string;
   readonly key?: string;
+  readonly scrollKey?: string;
   readonly parameters?: Readonly<Record<string, unknown>>;
 }
 
@@ -13,10 +14,13 @@ export interface PageDocument {
 }
 
 /**
- * What the gallery shows of a component type. Under each caption stands a node, several nodes one below the other, or
+ * What the gallery shows of a component type or an action. Under each caption stands a node, several nodes one below the other, or
  * a whole page for what belongs to one: bars, heads that collapse, what opens over the page.
  */
 export type Examples = Readonly<Record<string, PageNode | readonly PageNode[] | PageDocument>>;
+
+/** Those of actions, by their names. */
+export type ActionExamples = Readonly<Record<string, Examples>>;
 
 type Parameters = Readonly<Record<string, unknown>>;
 
@@ -85,3 +89,7 @@ export const send = (url: string, parameters: Readonly<Record<string, string>> =
   url,
   parameters,
 });
+
+/** A button that asks the app, or the backend, for something. */
+export const press = (words: string, url: string, parameters: Readonly<Record<string, string>> = {}, type = 'get') =>
+  node('button', { text: words, onTap: { type, url, parameters } });

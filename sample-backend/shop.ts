@@ -3,6 +3,7 @@ import type { Answer, Call } from './call';
 import { cartPage } from './cartPage';
 import { categories, findProduct, type Product, products } from './catalogue';
 import { checkoutPage, thanksPage } from './checkout';
+import { examplePage } from './examples';
 import { giftsPage } from './gifts';
 import { languagesPage } from './languages/languagesPage';
 import { categoryPage, productsPage } from './lists';
@@ -48,10 +49,20 @@ const pages: Readonly<Record<string, (call: Call) => unknown>> = {
   others: othersPage,
   languages: languagesPage,
   account: accountPage,
+  example: examplePage,
 };
 
 /** They show what the shopper has just changed. */
-const unkept: ReadonlySet<string> = new Set(['cart', 'gifts', 'checkout', 'thanks', 'orders', 'account', 'others']);
+const unkept: ReadonlySet<string> = new Set([
+  'example',
+  'cart',
+  'gifts',
+  'checkout',
+  'thanks',
+  'orders',
+  'account',
+  'others',
+]);
 
 /** The routes of the shop: "/home", "/product?id=cola" and so on. */
 export const shopPages = Object.keys(pages);

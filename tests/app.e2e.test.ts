@@ -318,6 +318,13 @@ test('the gallery leads from its list to a page on a phone’s screen, and tells
   await page.frameLocator('iframe').first().getByRole('button', { name: 'Menu' }).waitFor();
 });
 
+test('in the gallery an action does what it says', async () => {
+  await visit('/gallery/action:action_confirmation');
+  const app = page.frameLocator('iframe').first();
+  await app.getByRole('button', { name: 'Empty the cart' }).tap();
+  await app.getByRole('dialog').getByText('Keep it').waitFor();
+});
+
 async function visit(address: string): Promise<void> {
   await page.goto(server.address + address);
 }

@@ -67,9 +67,9 @@ export const OpeningParameters = record('OpeningParameters', {
 
 /** What an action of the type "scrollTo" is given. */
 export const ScrollParameters = record('ScrollParameters', {
-  /** The scroll key of the node to bring into view. */
+  /** The "scrollKey" of the node to bring into view. Without one nothing happens. */
   widgetKey: parameter.text(),
-  /** How far down the page, from 0 to 1, instead of a node. */
+  /** How far to go down the page first, from 0 to 1. */
   scrollExtentPercentage: parameter.real(),
 });
 

@@ -1,3 +1,4 @@
+import { CompanionParameters } from '../../engine/actions/callParameters';
 import { parameter } from '../../engine/actions/parameters';
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { withoutSecrets } from '../../network/parameters';
@@ -50,7 +51,7 @@ function create<F extends Fields>(fields: F, takesForm: boolean, run: Run<F>): A
   };
 }
 
-/** A field of this kind has the name "*". It gets all parameters that have no field of their own. */
+/** A field of this kind has the name "*". It gets all parameters of the action that have no field of their own. */
 export const others = () => mapOf(text)({});
 
 /** What actions take that ask the backend when they are done, or load the page again. */
@@ -66,5 +67,6 @@ export const next = {
 function withOthers(request: ActionRequest, fields: Fields): object {
   const parameters = withoutSecrets(request);
   if (!('*' in fields)) return parameters;
-  return { ...parameters, '*': Object.fromEntries(Object.entries(parameters).filter(([key]) => !(key in fields))) };
+  const isKnown = (key: string) => key in fields || key in CompanionParameters.fields;
+  return { ...parameters, '*': Object.fromEntries(Object.entries(parameters).filter(([key]) => !isKnown(key))) };
 }

@@ -6,8 +6,8 @@ export const examples: Examples = {
   'Tells the page how much room there is': node(
     'layoutBuilder',
     {
-      widthCallback: { type: 'internal', url: 'action:track_event', parameters: { eventName: 'offer_seen' } },
-      heightCallback: { type: 'internal', url: 'action:track_event', parameters: { eventName: 'offer_seen' } },
+      widthCallback: { type: 'get', url: 'action:track_event', parameters: { name: 'Offer Seen' } },
+      heightCallback: { type: 'get', url: 'action:track_event', parameters: { name: 'Offer Seen' } },
       child: node('container', {
         padding: '12,6,12,6',
         decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },

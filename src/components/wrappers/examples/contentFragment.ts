@@ -6,7 +6,7 @@ export const examples: Examples = {
   'While it waits for its content': node(
     'contentFragment',
     {
-      event: { type: 'internal', url: 'action:track_event', parameters: { eventName: 'offer_seen' } },
+      event: { type: 'get', url: 'action:track_event', parameters: { name: 'Offer Seen' } },
       skeleton: node('container', { height: 72, decoration: { color: 'qx-color-neutral-20', borderRadius: 8 } }),
       child: node('container', {
         padding: '16',
@@ -21,7 +21,7 @@ export const examples: Examples = {
   ),
   'With its content': node('contentFragment', {
     loading: false,
-    event: { type: 'internal', url: 'action:track_event', parameters: { eventName: 'offer_seen' } },
+    event: { type: 'get', url: 'action:track_event', parameters: { name: 'Offer Seen' } },
     skeleton: node('container', { height: 72, color: 'qx-color-neutral-20' }),
     child: node('container', {
       padding: '16',

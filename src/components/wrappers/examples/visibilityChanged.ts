@@ -6,8 +6,8 @@ export const examples: Examples = {
   'Tells when it comes on screen': node(
     'visibilityChanged',
     {
-      onAppear: { type: 'internal', url: 'action:track_event', parameters: { eventName: 'offer_seen' } },
-      onDisappear: { type: 'internal', url: 'action:track_event', parameters: { eventName: 'offer_seen' } },
+      onAppear: { type: 'get', url: 'action:track_event', parameters: { name: 'Offer Seen' } },
+      onDisappear: { type: 'get', url: 'action:track_event', parameters: { name: 'Offer Seen' } },
       child: node('container', {
         padding: '16',
         decoration: { color: 'qx-custom-component-surface', border: 'qx-color-neutral-30', borderRadius: 8 },

@@ -1,0 +1,71 @@
+import type { ActionExamples, Examples } from '../sample-backend/nodes';
+import { developerActions } from '../src/developer/actions';
+import { developerTools } from '../src/developer/tools';
+import {
+  OpeningParameters,
+  RequestParameters,
+  ScrollParameters,
+  SearchParameters,
+} from '../src/engine/actions/callParameters';
+import type { Fields, RecordType } from '../src/records/record';
+import { record } from '../src/records/record';
+import type { AppAction } from '../src/services/actions/action';
+import { actionNames, findAction } from '../src/services/actions/handlers';
+import { aboutTable } from './comments';
+
+export interface ToldAction extends Pick<AppAction, 'table'>, Partial<Pick<AppAction, 'takesForm'>> {
+  readonly about?: string | undefined;
+  readonly examples: Examples;
+  readonly otherNames?: readonly string[];
+}
+
+const files = import.meta.glob<ActionExamples>('../src/services/appActions/examples/*.ts', {
+  import: 'examples',
+  eager: true,
+});
+const examples: ActionExamples = Object.assign({}, ...Object.values(files));
+
+const types: Readonly<Record<string, Omit<ToldAction, 'examples'>>> = {
+  'type:get': {
+    about:
+      'Asks the backend at an address, with the action’s parameters and all that the shopper has filled in on the page. "get" has them in the address, the others in a form. A path is read against the address that the page came from.',
+    otherNames: ['post', 'put', 'patch', 'delete'],
+    table: anyTable(RequestParameters),
+  },
+  'type:navigation': {
+    about:
+      'Opens a page by its route: "/product?id=cola". Any other address opens outside the app. An action without a type is one of these.',
+    table: anyTable(OpeningParameters),
+  },
+  'type:search': {
+    about: 'Opens a page by its route, or asks the backend at any other address, once the shopper has typed enough.',
+    table: anyTable(SearchParameters),
+  },
+  'type:internal': {
+    about: 'Changes the state and the nodes of the page, and sends nothing.',
+    table: record('InternalParameters', {}),
+  },
+  'type:scrollTo': { about: 'Scrolls the page.', table: anyTable(ScrollParameters) },
+  'type:productProvider': { about: 'Asks the backend as "get" does.', table: anyTable(RequestParameters) },
+};
+
+const developers = developerActions(developerTools());
+
+/** Actions by the names that documents give as "type", and those of the app by what they give as "url". */
+export const names: readonly string[] = [
+  ...Object.keys(types),
+  ...actionNames,
+  ...Object.keys(developers).filter((name) => name.startsWith('action:')),
+];
+
+export async function findToldAction(name: string): Promise<ToldAction | undefined> {
+  const own = { examples: examples[name] ?? {} };
+  const type = types[name];
+  if (type) return { ...type, ...own };
+  const action = developers[name] ?? (await findAction(name));
+  return action && { ...action, ...own, about: aboutTable(name), table: { ...action.table, name } };
+}
+
+function anyTable(table: object): RecordType<Fields> {
+  return table as RecordType<Fields>;
+}

@@ -1,0 +1,22 @@
+import type { Answer, Call } from './call';
+import { type ActionExamples, column } from './nodes';
+import { topBar } from './parts';
+
+const files = import.meta.glob<ActionExamples>('../src/services/appActions/examples/*.ts', {
+  import: 'examples',
+  eager: true,
+});
+
+/** What actions do can only be seen in the app. So the gallery shows their examples there. */
+export function examplePage({ fields: { of: name = '', caption = '' } }: Call) {
+  const example = Object.values(files).find((examples) => Object.hasOwn(examples, name))?.[name]?.[caption];
+  if (!example) return undefined;
+  if ('body' in example) return example;
+  return { type: 'page', appBar: topBar(caption, []), body: [column([example].flat(), { padding: 'qx-space-4' })] };
+}
+
+/** GET and POST /api/example: says what has come. */
+export function repeat({ fields }: Call): Answer {
+  const told = Object.entries(fields).map(([name, value]) => `${name}: ${value}`);
+  return { action: { message: `The backend has got: ${told.join(', ') || 'nothing'}.` } };
+}

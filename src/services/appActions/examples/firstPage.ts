@@ -1,0 +1,38 @@
+import { type ActionExamples, node, press, text } from '../../../../sample-backend/nodes';
+
+const name = node('inputText', { label: 'Your name', formId: 'name', paddingBottom: 'qx-space-2' });
+
+export const examples: ActionExamples = {
+  'action:load_page': {
+    'Another page in the place of this one': press('Show the shop', 'action:load_page', { path: '/home' }),
+  },
+  'action:reload_page': {
+    'With a placeholder meanwhile': press('Load it again', 'action:reload_page', { skeleton: 'spinner' }),
+  },
+  'action:fetch_or_reload': {
+    'With what is filled in': [
+      name,
+      press('Send it', 'action:fetch_or_reload', { url: '/api/example', type: 'post', size: 'large' }),
+    ],
+  },
+  'action:update_page_parameters': {
+    'Another order of a list': press('Cheapest first', 'action:update_page_parameters', {
+      sort: 'price',
+      url: '/api/example',
+    }),
+  },
+  'action:update_page_content': {
+    'A page that is there at once': press('Show it', 'action:update_page_content', {
+      page_content: JSON.stringify({ type: 'page', body: [text('This page came with the button.')] }),
+    }),
+  },
+  'action:close_page': { 'The way back': press('Back', 'action:close_page') },
+  'Galvor:popScreen': {
+    'In what lies over the page': node('dialog', {
+      title: 'Free delivery',
+      description: 'On your first three orders.',
+      primaryButtonLabel: 'Close',
+      primaryButtonOnPressed: { type: 'get', url: 'Galvor:popScreen' },
+    }),
+  },
+};

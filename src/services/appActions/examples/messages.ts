@@ -1,0 +1,33 @@
+import { type ActionExamples, press } from '../../../../sample-backend/nodes';
+
+const question = {
+  message: 'Everything in it will be gone.',
+  confirmationLabel: 'Empty it',
+  confirmationEvent: '/api/cart/empty',
+  confirmationType: 'post',
+  discardLabel: 'Keep it',
+};
+
+export const examples: ActionExamples = {
+  'action:action_confirmation': {
+    'In a dialog': press('Empty the cart', 'action:action_confirmation', {
+      messageType: 'dialog',
+      title: 'Empty the cart?',
+      ...question,
+    }),
+    'In a banner': press('Empty the cart', 'action:action_confirmation', {
+      messageType: 'banner',
+      style: 'warning',
+      duration: '10',
+      ...question,
+    }),
+  },
+  'action:show_custom_alert': {
+    'A sheet': press('What is in it?', 'action:show_custom_alert', {
+      alertPayload: JSON.stringify({
+        type: 'bottomSheet',
+        data: { content: { type: 'text', parameters: { text: 'Water and carbon dioxide.' } } },
+      }),
+    }),
+  },
+};

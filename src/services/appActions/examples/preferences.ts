@@ -1,0 +1,31 @@
+import { type ActionExamples, node, press } from '../../../../sample-backend/nodes';
+
+const name = node('inputText', { label: 'Your name', formId: 'name', paddingBottom: 'qx-space-2' });
+
+export const examples: ActionExamples = {
+  'action:save_user_preference': {
+    'One choice': press('Always show prices with tax', 'action:save_user_preference', { key: 'tax', value: 'with' }),
+  },
+  'action:save_user_preferences_map': {
+    'What is filled in, and more': [name, press('Keep it', 'action:save_user_preferences_map', { greeting: 'short' })],
+  },
+  'action:save_selected_poc': {
+    'The shop around the corner': press('Harbour Street', 'action:save_selected_poc', { pocId: '12' }),
+  },
+  'action:event_change_reaction_values': {
+    'Opens all rows': [
+      ...['first', 'second'].map((row) =>
+        node('text', {
+          text: { value: '', reactivePath: 'state' },
+          context: { id: `row-${row}`, contextData: [{ path: 'state', value: `The ${row} row is closed` }] },
+        }),
+      ),
+      press('Open all', 'action:event_change_reaction_values', {
+        contextIdPrefix: 'row-',
+        path: 'state',
+        value: 'Open',
+        type: 'text',
+      }),
+    ],
+  },
+};

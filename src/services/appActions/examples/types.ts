@@ -1,0 +1,39 @@
+import { type ActionExamples, node, press, set, text, wrap } from '../../../../sample-backend/nodes';
+
+const name = node('inputText', { label: 'Your name', formId: 'name', paddingBottom: 'qx-space-2' });
+const order = { id: 'order', contextData: [{ path: 'size', value: 'Small' }] };
+const choice = (size: string) =>
+  node('button', { text: size, size: 'small', onTap: { type: 'internal', reactions: [set('order', 'size', size)] } });
+
+/** Of actions that documents name by their type. */
+export const examples: ActionExamples = {
+  'type:get': { 'Sends what is filled in': [name, press('Greet me', '/api/example', { greeting: 'Hello' })] },
+  'type:navigation': {
+    'A page over this one': press('Show the cart', '/cart', {}, 'navigation'),
+    'With nothing below': press('To the shop', '/home', { clearStack: 'true', introAnimation: 'fade' }, 'navigation'),
+  },
+  'type:search': {
+    'From the second letter on': node('search', {
+      hintText: 'Search for products',
+      formId: 'words',
+      onChanged: { type: 'search', url: '/search', parameters: { minCharToSearch: '2' } },
+    }),
+  },
+  'type:internal': {
+    'Changes what a text says': wrap([
+      choice('Small'),
+      choice('Large'),
+      node('text', { text: { value: '', reactivePath: 'size' }, context: order }),
+    ]),
+  },
+  'type:scrollTo': {
+    'To the end of a long page': [
+      press('What is at the end?', '', { widgetKey: 'end' }, 'scrollTo'),
+      node('sizedBox', { width: 0, height: 1200 }),
+      { ...text('That was all.'), key: 'end', scrollKey: 'end' },
+    ],
+  },
+  'type:productProvider': {
+    'Asks for a product': press('Is it there?', '/api/example', { id: 'cola' }, 'productProvider'),
+  },
+};
