@@ -11,6 +11,9 @@ import { RatingDefinition, RatingLegacyProperties } from './definitions';
 import css from './Rating.module.css';
 import { useSaved } from './useSaved';
 
+/** Nobody tells more stars apart, and thousands would hold up the page. */
+const mostStars = 100;
+
 /** A row of stars, or whatever the document has in their place. */
 export const rating = component(
   RatingDefinition,
@@ -22,6 +25,7 @@ export const rating = component(
       (stars) => ({ [formId]: String(stars) }),
     );
     const group = useId();
+    const count = Math.min(itemCount, mostStars);
     const { onChanged, onSaved, lowRatingThreshold = -1, highRatingThreshold = Number.POSITIVE_INFINITY } = properties;
     const now = choice.current();
     useSaved(() => {
@@ -62,13 +66,13 @@ export const rating = component(
         className={`${css.rating} ${row}`}
         data-testid={self.root['data-testid']}
       >
-        {Array.from({ length: itemCount }, (_, index) => index + 1).map((stars) => (
+        {Array.from({ length: count }, (_, index) => index + 1).map((stars) => (
           <label key={stars} className={css.item} data-testid={self.part(`rating_bar_rating_${stars}`)}>
             <input
               type="radio"
               name={group}
               className={css.input}
-              aria-label={`${stars} / ${itemCount}`}
+              aria-label={`${stars} / ${count}`}
               checked={stars === now}
               disabled={stars < minRating}
               onClick={() => rate(stars)}

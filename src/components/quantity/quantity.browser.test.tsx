@@ -267,6 +267,18 @@ test.each([
   await expect.poll(told).toEqual(['6', '200']);
 });
 
+test('a strip of very many numbers draws those around the middle', async () => {
+  vi.useRealTimers();
+  const strip = { minCount: 1, initialCount: 70_000, maxCount: 99_999, styleOverrides: { width: 92 } };
+  drawn = drawNodes([{ type: 'scrollableQuantifier', key: 'x', parameters: { ...actions, ...strip } }]);
+  const numbers = drawn.find('x_carousel_slider');
+  const inTheMiddle = () => numbers.querySelector('[aria-current]')?.textContent;
+  expect([inTheMiddle(), numbers.childElementCount]).toEqual(['70000', 300]);
+  numbers.scrollTo(numbers.scrollWidth, numbers.scrollHeight);
+  await expect.poll(() => drawn.runs.map(({ event }) => event.values?.value)).toEqual(['99999']);
+  expect([inTheMiddle(), numbers.childElementCount]).toEqual(['99999', 199]);
+});
+
 test('whoever listens hears the amount that a button leads to', async () => {
   drawn = drawNodes([{ type: 'quantity', key: 'x', parameters: { initialValue: 1 } }]);
   await act([plus, plus, { wait: 200 }]);

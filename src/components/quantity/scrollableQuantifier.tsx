@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { type CSSProperties, type KeyboardEvent, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { rem } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { ScrollableQuantifierStyle } from '../../design/styles/commerce';
@@ -11,6 +11,11 @@ import css from './scrollableQuantifier.module.css';
 import { useModel } from './useModel';
 import { ValueModel } from './valueModel';
 
+/** More numbers make a strip that is longer than browsers can lay out. */
+const mostNumbers = 100_000;
+/** So many are drawn at once, and as many before and after them. */
+const within = 100;
+
 /** Numbers to scroll through. Once they are at rest, the one in the middle is chosen. */
 export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (properties, self) => {
   const { minCount, maxCount, disabled, styleOverrides: own } = properties;
@@ -18,7 +23,10 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
   const { amount } = useSyncExternalStore(picker.subscribe, picker.view);
   const style = useStyle(ScrollableQuantifierStyle);
   const isSideways = (own?.scrollDirection ?? style.scrollDirection) === 'horizontal';
-  const strip = useStrip(amount - minCount, isSideways, (place) => picker.choose(minCount + place));
+  const count = Math.min(Math.max(0, maxCount - minCount + 1), mostNumbers);
+  const strip = useStrip(amount - minCount, count, isSideways, (place) => picker.choose(minCount + place));
+  const first = Math.max(0, within * (Math.floor(strip.middle / within) - 1));
+  const drawn = Math.max(0, Math.min(count - first, 3 * within));
   const [width, height] = [own?.width ?? style.width, own?.height ?? style.height];
   const box = look({
     width: rem(width),
@@ -45,6 +53,7 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
         {...strip.events}
         ref={strip.ref}
         className={`${css.strip} ${isSideways ? css.sideways : ''} ${disabled ? css.still : ''}`}
+        style={{ '--before': first, '--after': count - first - drawn } as CSSProperties}
         role="spinbutton"
         tabIndex={disabled ? undefined : 0}
         aria-label={`${minCount} – ${maxCount}`}
@@ -55,13 +64,8 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
         onKeyDown={step}
         data-testid={self.part('carousel_slider')}
       >
-        {Array.from({ length: Math.max(0, maxCount - minCount + 1) }, (_, place) => (
-          <div
-            // biome-ignore lint/suspicious/noArrayIndexKey: each place has its number
-            key={place}
-            className={css.number}
-            aria-current={place === strip.middle || undefined}
-          >
+        {Array.from({ length: drawn }, (_, index) => first + index).map((place) => (
+          <div key={place} className={css.number} aria-current={place === strip.middle || undefined}>
             <Text
               color="inherit"
               fontFamily={style.fontFamily}
@@ -81,34 +85,34 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
 });
 
 /** A row of equal parts of which one is in the middle. */
-function useStrip(chosen: number, isSideways: boolean, onRest: (place: number) => void) {
+function useStrip(chosen: number, count: number, isSideways: boolean, onRest: (place: number) => void) {
   const ref = useRef<HTMLDivElement>(null);
   const [middle, setMiddle] = useState(chosen);
   // Not after every drawing: while a finger moves the strip, other numbers are in the middle, but none is chosen yet.
   useLayoutEffect(() => {
     const strip = ref.current;
-    if (!strip || placeOf(strip, isSideways) === chosen) return;
-    const way = chosen * stepOf(strip, isSideways);
+    if (!strip || placeOf(strip, count, isSideways) === chosen) return;
+    const way = chosen * stepOf(strip, count, isSideways);
     if (isSideways) strip.scrollLeft = strip.matches(':dir(rtl)') ? -way : way;
     else strip.scrollTop = way;
-  }, [chosen, isSideways]);
+  }, [chosen, count, isSideways]);
   return {
     ref,
     middle,
     events: {
-      onScroll: () => ref.current && setMiddle(placeOf(ref.current, isSideways)),
-      onScrollEnd: () => ref.current && onRest(placeOf(ref.current, isSideways)),
+      onScroll: () => ref.current && setMiddle(placeOf(ref.current, count, isSideways)),
+      onScrollEnd: () => ref.current && onRest(placeOf(ref.current, count, isSideways)),
     },
   };
 }
 
-function placeOf(strip: Element, isSideways: boolean): number {
+function placeOf(strip: Element, count: number, isSideways: boolean): number {
   const gone = isSideways ? Math.abs(strip.scrollLeft) : strip.scrollTop;
-  return Math.round(gone / stepOf(strip, isSideways));
+  return Math.round(gone / stepOf(strip, count, isSideways));
 }
 
 /** How far it is from one part to the next: no whole number of pixels. */
-function stepOf(strip: Element, isSideways: boolean): number {
+function stepOf(strip: Element, count: number, isSideways: boolean): number {
   const way = isSideways ? strip.scrollWidth - strip.clientWidth : strip.scrollHeight - strip.clientHeight;
-  return way / (strip.childElementCount - 1) || 1;
+  return way / (count - 1) || 1;
 }
