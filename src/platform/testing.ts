@@ -48,6 +48,6 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     comeBack: vi.fn(async () => {}),
     speak: vi.fn(),
     closeWindow: vi.fn(),
-    phone: async () => phone,
+    phone: vi.fn(async () => phone),
   } satisfies Device;
 }

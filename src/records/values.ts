@@ -1,3 +1,5 @@
+import { ReadError } from './errors';
+
 /** Equal by value: texts, numbers, lists, maps and records; records only when they are of the same table. */
 export function equal(a: unknown, b: unknown): boolean {
   if (a === b) return true;
@@ -41,7 +43,7 @@ export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
-    throw new Error('The JSON is broken.');
+    throw new ReadError('The JSON is broken.');
   }
 }
 

@@ -1,7 +1,8 @@
+import { parseJson } from '../records/values';
 /** The list that a text holds as JSON; an empty one when it holds anything else. */
 export function listIn(text = ''): readonly unknown[] {
   try {
-    const list = JSON.parse(text);
+    const list = parseJson(text);
     return Array.isArray(list) ? list : [];
   } catch {
     return [];

@@ -3,6 +3,7 @@ import { type Settled, settle } from '../../engine/nodes/settle';
 import { ReadError } from '../../records/errors';
 import { isMap, type JsonMap } from '../../records/kinds';
 import type { Of } from '../../records/record';
+import { parseJson } from '../../records/values';
 import { MapsPin } from './definitions';
 import type { Position } from './positions';
 
@@ -31,7 +32,7 @@ interface Reading {
  * Throws when the text is no collection of features.
  */
 export function readGeoJson(text: string): Reading {
-  const document: unknown = JSON.parse(text);
+  const document: unknown = parseJson(text);
   if (!isMap(document) || !Array.isArray(document.features)) throw new ReadError('It has no list of features.');
   const pins: Pin[] = [];
   const lines: Layers['lines'][number][] = [];

@@ -2,7 +2,7 @@ import { plainText } from '../../records/values';
 import type { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
 import type { Deed, Question } from '../state/timeline';
-import { CallParameters, readGiven } from './callParameters';
+import { CallParameters } from './callParameters';
 import type { OnCall } from './event';
 import { InputValues } from './inputValues';
 import {
@@ -66,7 +66,7 @@ type Given = Readonly<Record<string, string | null>>;
  */
 export function actionCall(action: Source, own: Given, states: ContextDataStore, page = new InputValues()): ActionCall {
   const { url = '' } = action;
-  const steering = readGiven(CallParameters, own);
+  const steering = CallParameters.read(own, () => {});
   const sentStates = steering.fromContext.flatMap((id) => states.find(id) ?? []);
   const entries = Object.assign({}, ...sentStates.map(entriesOf));
   const isOwn = isInternal(url);

@@ -1,4 +1,4 @@
-import { type Fields, type Of, type RecordType, record } from '../../records/record';
+import { type Fields, type RecordType, record } from '../../records/record';
 import { parameter } from './parameters';
 
 /** Any action takes these besides its own. They count for its call only, and go no further than the app. */
@@ -21,12 +21,12 @@ export const CallParameters = record('CallParameters', {
 
 /** What any action wants done around its call. */
 export const CompanionParameters = record('CompanionParameters', {
-  /** An event to tell the outside services before the call: {"name": "...", "data": {...}}. */
-  analyticsData: parameter.text(),
+  /** An event to tell the outside services before the call, as a JSON text: {"name": "...", "data": {...}}. */
+  analyticsData: parameter.map(),
   /** One to tell them when it has gone well. */
-  analyticsDataSuccess: parameter.text(),
+  analyticsDataSuccess: parameter.map(),
   /** One to tell them when it has failed. */
-  analyticsDataFail: parameter.text(),
+  analyticsDataFail: parameter.map(),
   /** The page to open when it has gone well. */
   openPageSuccess: parameter.text(''),
   /** The page to open when it has failed. Nothing else says so then. */
@@ -94,9 +94,4 @@ export function steers(key: string): boolean {
 /** Whether a parameter is for the call of its own action, and not for the page to keep. */
 export function countsOnce(key: string): boolean {
   return Object.hasOwn(CallParameters.fields, key) || (steers(key) && !/^galvor:/i.test(key));
-}
-
-/** What has the wrong kind counts as not given. */
-export function readGiven<F extends Fields>(table: RecordType<F>, values: object): Of<RecordType<F>> {
-  return { ...table.defaults, ...table.given(values, () => {}) };
 }

@@ -3,7 +3,7 @@ import type { StateObserver } from '../nodes/node';
 import type { StateEngine, Variables } from '../state/engine';
 import { Deed } from '../state/timeline';
 import { type ActionCall, actionCall, changesSomething, isInternal } from './call';
-import { readGiven, ScrollParameters, SearchParameters } from './callParameters';
+import { ScrollParameters, SearchParameters } from './callParameters';
 import type { ActionEvent } from './event';
 import { InputValues } from './inputValues';
 import type { ActionDefinition, NodeReplacement } from './records';
@@ -145,12 +145,12 @@ export class ActionRunner {
     if (action.type === 'internal') return;
     const values = { ...this.inputValues.toRecord(), ...own };
     if (action.type === 'scrollTo') {
-      const { widgetKey, scrollExtentPercentage } = readGiven(ScrollParameters, values);
+      const { widgetKey, scrollExtentPercentage } = ScrollParameters.read(values, this.page.report);
       if (widgetKey !== undefined) this.page.scrollTo({ widgetKey, scrollExtentPercentage });
       return;
     }
     if (action.type === 'search') {
-      const { 'Galvor:minCharToSearch': least, minCharToSearch } = readGiven(SearchParameters, values);
+      const { 'Galvor:minCharToSearch': least, minCharToSearch } = SearchParameters.read(values, this.page.report);
       if ((tap.event.values?.searchString ?? '').length < (least ?? minCharToSearch)) return;
     }
     const { onCall, isFromForm, values: { index } = {} } = tap.event;

@@ -1,6 +1,6 @@
 import { wrongKind } from '../../records/errors';
 import { isMap, type JsonMap, milliseconds } from '../../records/kinds';
-import { plainText } from '../../records/values';
+import { parseJson, plainText } from '../../records/values';
 
 /*
  * What a value of another kind becomes where a document or the page's state gives one.
@@ -54,12 +54,4 @@ export function toList(value: unknown): readonly unknown[] {
 export function parseReal(text: string): number | undefined {
   const trimmed = text.trim();
   return /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(trimmed) ? Number(trimmed) : undefined;
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    throw wrongKind('a map written as JSON', text);
-  }
 }

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { calendarFile } from './calendar';
 import { localFiles } from './localFiles';
 import { push } from './push';
+import { showTransfer } from './transfer';
 
 const content = (text: string) => new Blob([text]).stream() as ReadableStream<Uint8Array<ArrayBuffer>>;
 
@@ -112,4 +113,14 @@ test('a phone takes messages for the shop’s newest key, where its browser has 
   registration.mockResolvedValue(undefined);
   expect(await push.isPossible()).toBe(false);
   vi.restoreAllMocks();
+});
+
+test('a line shows from the first moment that something is fetched, and how much of it has come', async () => {
+  const line = () => document.querySelector('progress');
+  await showTransfer(async (watch) => {
+    expect(line()?.position).toBe(-1);
+    await watch(content('half'), 8).getReader().read();
+    expect(line()?.value).toBe(0.5);
+  });
+  expect(line()).toBeNull();
 });

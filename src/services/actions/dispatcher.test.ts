@@ -58,6 +58,17 @@ test('a handler that breaks counts as a failed call', async () => {
   expect(app.report).toHaveBeenCalledOnce();
 });
 
+test.each([
+  'Failed to fetch dynamically imported module: https://shop.example/assets/phone.js',
+  'error loading dynamically imported module: https://shop.example/assets/phone.js',
+  'Unable to preload CSS for /assets/phone.css',
+])('a part of the app that doesn’t come is no answer, and asked for again: %s', async (problem) => {
+  const app = await testApp();
+  app.device.phone.mockRejectedValueOnce(new TypeError(problem));
+  const copy = () => app.run('action:send_to_clipboard', { text: 'SUMMER' });
+  expect([(await copy()).unanswered, (await copy()).failed]).toEqual([true, false]);
+});
+
 test('opening a page: its query wins, and what steers the action stays out', async () => {
   const app = await testApp();
   await app.run('/home', {}, 'navigation');

@@ -1,8 +1,8 @@
 import { type ActionCall, isInternal } from '../../engine/actions/call';
+import { CompanionParameters } from '../../engine/actions/callParameters';
 import type { Execute } from '../../engine/actions/queue';
-import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
-import { isMap, map } from '../../records/kinds';
-import { parseJson } from '../../records/values';
+import { type ActionResult, emptyResult, failedResult, unansweredResult } from '../../engine/actions/response';
+import { isMap, type JsonMap } from '../../records/kinds';
 import type { AppAction } from './action';
 import { loadFragment } from './fragment';
 import type { AppParts, Handler } from './handler';
@@ -26,10 +26,11 @@ export class ActionDispatcher {
   }
 
   readonly dispatch: Execute = async (calls) => {
-    for (const { parameters } of calls) this.track(parameters.analyticsData);
+    const events = calls.map(({ parameters }) => CompanionParameters.read(parameters, this.app.report));
+    for (const { analyticsData } of events) this.track(analyticsData);
     const results = await this.run(calls.map(withoutEvents));
-    for (const [index, { parameters }] of calls.entries()) {
-      this.track(results[index]?.failed ? parameters.analyticsDataFail : parameters.analyticsDataSuccess);
+    for (const [index, { analyticsDataFail, analyticsDataSuccess }] of events.entries()) {
+      this.track(results[index]?.failed ? analyticsDataFail : analyticsDataSuccess);
     }
     return results;
   };
@@ -69,21 +70,21 @@ export class ActionDispatcher {
       result = (await handler(request, this.app)) ?? emptyResult;
     } catch (error) {
       this.app.report(error);
+      if (hasNotCome(error)) result = unansweredResult;
     }
     this.onAnswer?.(call, startedAt);
     return result;
   }
 
   /** Sends the event that an action's parameters describe: {"name": "...", "data": {...}}. */
-  private track(description = ''): void {
-    if (description === '') return;
-    try {
-      const { name, data } = map.read(parseJson(description));
-      if (typeof name === 'string' && name && isMap(data) && Object.keys(data).length > 0) this.app.track(name, data);
-    } catch (error) {
-      this.app.report(error);
-    }
+  private track({ name, data }: JsonMap = {}): void {
+    if (typeof name === 'string' && name && isMap(data) && Object.keys(data).length > 0) this.app.track(name, data);
   }
+}
+
+/** The network has no answer either when it is a part of the app that doesn't come. Each browser says so in its own words. */
+function hasNotCome(error: unknown): boolean {
+  return error instanceof Error && /import(ed|ing).* module|preload CSS/i.test(error.message);
 }
 
 /** The events that go with a call are the app's business. */

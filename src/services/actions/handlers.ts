@@ -1,4 +1,3 @@
-import { unansweredResult } from '../../engine/actions/response';
 import { actions as firstPage } from '../appActions/firstPage';
 import type { AppAction } from './action';
 import type { Handler } from './handler';
@@ -27,13 +26,6 @@ export async function findAction(name: string): Promise<AppAction | undefined> {
   return (await files.get(name)?.())?.[name];
 }
 
-/** Whoever taps hears when the network has no answer, also when it is the app's own code that doesn't come. */
 export const handlers: Readonly<Record<string, Handler>> = Object.fromEntries(
-  actionNames.map((name) => [
-    name,
-    async (request, app) => {
-      const action = await findAction(name).catch(app.report);
-      return action ? action.run(request, app) : unansweredResult;
-    },
-  ]),
+  actionNames.map((name) => [name, async (request, app) => (await findAction(name))?.run(request, app)]),
 );

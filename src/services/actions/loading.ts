@@ -1,3 +1,4 @@
+import { RequestParameters } from '../../engine/actions/callParameters';
 import {
   type ActionResult,
   emptyResult,
@@ -14,7 +15,7 @@ import { specialRoutes } from '../navigation/specialRoutes';
 import { errorPage, missingPage, noNetworkPage } from '../pages/builtInPages';
 import { withTabBar } from '../pages/tabBar';
 import { clearSession, signOut } from '../session/signOut';
-import { type ActionRequest, type AppParts, isOn } from './handler';
+import type { ActionRequest, AppParts } from './handler';
 import { runPageChecks } from './pageChecks';
 import { renewResources } from './resources';
 
@@ -23,7 +24,7 @@ export async function callBackend(request: ActionRequest, app: AppParts): Promis
   const { target: url = '', method = 'get', preferNew } = request;
   // Only a body is read by nobody on the way.
   const parameters = hasBody(method) ? (request.parameters ?? {}) : withoutSecrets(request);
-  const force = isOn(parameters.forceUpdate);
+  const { forceUpdate: force, silentLogout } = RequestParameters.read(parameters, app.report);
   const result = await app.network.request({
     url,
     method,
@@ -33,7 +34,7 @@ export async function callBackend(request: ActionRequest, app: AppParts): Promis
     secretKeys: request.secretKeys,
     from: app.navigation.find(request.page)?.path,
   });
-  if (isOn(parameters.silentLogout) && app.device.isOnline()) await clearSession(app, { keepConfiguration: true });
+  if (silentLogout && app.device.isOnline()) await clearSession(app, { keepConfiguration: true });
   return result;
 }
 

@@ -1,11 +1,12 @@
 import { isInternal } from '../../engine/actions/call';
+import { OpeningParameters } from '../../engine/actions/callParameters';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { withoutSecrets } from '../../network/parameters';
 import { findRoute } from '../../network/routes';
 import { inAppOrigins } from '../links/deepLinkSettings';
 import { isOwnAddress, readAddress, readLink } from '../navigation/address';
 import { isOpenToLinks, specialRoutes } from '../navigation/specialRoutes';
-import { type ActionRequest, type AppParts, isOn } from './handler';
+import type { ActionRequest, AppParts } from './handler';
 import { reloadPage } from './loading';
 
 /** Opens the page or the outside address that the action names. */
@@ -24,9 +25,10 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
   const { path, query, address } = isLink ? readLink(target) : readAddress(target);
   if (isLink && !isOpenToLinks(path, app.device.store)) return failedResult;
   const route = await findRoute(app.device.documents.routes, path);
-  const { replaceRoute, routeToReplace = path } = parameters;
-  const { introAnimation = route?.introAnimation, deeplink, ...own } = { ...parameters, ...query };
-  for (const key of ['replaceRoute', 'routeToReplace', 'contextId']) delete own[key];
+  const given = { ...parameters, ...query };
+  const opening = OpeningParameters.read(given, app.report);
+  const { replaceRoute, routeToReplace = path, clearStack, introAnimation = route?.introAnimation } = opening;
+  const own = Object.fromEntries(Object.entries(given).filter(([key]) => !ownNames.has(key)));
   const { current } = navigation;
   if (isLink && current?.path === path) {
     navigation.update(current.id, { address, parameters: own });
@@ -37,17 +39,26 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
   if (isEntrance(path, app) && current?.id === request.page && current?.address === address) {
     // A tap on the page's own tab: the page stays, whatever comes of the request.
     app.runOnPage({ action: 'action:reload_page', type: 'get', parameters: {} });
-  } else if (navigation.bottomBarRoutes.includes(path) && !isOn(own.clearStack)) {
+  } else if (navigation.bottomBarRoutes.includes(path) && !clearStack) {
     navigation.openTab({ ...page, introAnimation: introAnimation ?? 'fade' });
-  } else if (isOn(own.clearStack) || isEntrance(path, app)) {
+  } else if (clearStack || isEntrance(path, app)) {
     navigation.pushAlone({ ...page, introAnimation: introAnimation ?? 'fade' });
-  } else if (replaceRoute === 'true' && navigation.pages.some((open) => open.path === path)) {
+  } else if (replaceRoute && navigation.pages.some((open) => open.path === path)) {
     navigation.pushInPlaceOf(routeToReplace, page);
   } else {
     navigation.push(page);
   }
   return emptyResult;
 }
+
+/** The backend has no use for them. */
+const ownNames: ReadonlySet<string> = new Set([
+  'replaceRoute',
+  'routeToReplace',
+  'introAnimation',
+  'deeplink',
+  'contextId',
+]);
 
 /** Nothing lies below the app's main pages. */
 function isEntrance(path: string, { navigation, device }: AppParts): boolean {

@@ -24,6 +24,8 @@ async function follow(
   { page = -1, parameters = {}, action = 'like', ...more }: Options = {},
 ) {
   const app = await testApp();
+  // A busy machine takes its time to load what dialogs are made of.
+  await import('../messages/MessageDialog');
   for (const path of pages) app.navigation.push({ path, address: path, parameters: {} });
   const call = { ...itemCall({ action, type: 'post', parameters }, app.engine.states), ...more };
   followResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.pages.at(page)?.id ?? '' }, app);
@@ -135,7 +137,7 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, told: stri
 test('an order whose answer is lost leads to where it would be, not to the page for failures', async () => {
   const parameters = { openPageUnsure: '/orders', openPageFail: '/failed' };
   const { navigation, paths } = await follow(['/home'], unsure, { parameters });
-  await expect.poll(() => navigation.entries.length, { timeout: 20_000 }).toBe(2);
+  await expect.poll(() => navigation.entries.length).toBe(2);
   expect(paths()).toEqual(['/home']);
 });
 
@@ -154,5 +156,5 @@ test('a late answer closes no dialog of another page', async () => {
 test('a dialog that comes with a reload is not closed by it', async () => {
   const overlayMessage = OverlayMessage.read({ type: 'dialog', message: 'Sold out' });
   const { navigation } = await follow(['/home'], { overlayMessage, closeModal: true });
-  await expect.poll(() => navigation.entries.length, { timeout: 20_000 }).toBe(2);
+  await expect.poll(() => navigation.entries.length).toBe(2);
 });

@@ -45,7 +45,7 @@ export const actions = {
       enabled: parameter.truth(false),
     },
     async ({ enabled }, app) => {
-      chooseAll(enabled, app).catch(app.report);
+      await chooseAll(enabled, app);
       app.navigation.back();
     },
   ),

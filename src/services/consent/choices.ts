@@ -3,6 +3,7 @@ import type { SecretStore } from '../../platform/secretStore';
 import { unsentMark } from '../../platform/settings';
 import { integer, listOf, mapOf, required, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
+import { parseJson } from '../../records/values';
 
 /** One way to be reached for one purpose, with what the shopper has chosen: 1 is yes, 0 no, -1 nothing yet. */
 export const Choice = record('PurposeOption', {
@@ -12,6 +13,9 @@ export const Choice = record('PurposeOption', {
   enabled: required(integer()),
 });
 export type Choice = Of<typeof Choice>;
+
+/** Is about all purposes, and chosen before the service has said which there are. */
+export const whole: Choice = { purposeId: '', purposeCategoryId: '', categoryOptionId: '', enabled: -1 };
 
 export function isSame(one: Choice, other: Choice): boolean {
   return (
@@ -45,7 +49,7 @@ const Choices = mapOf(listOf(Choice));
 /** What can't be read is lost, but must not keep anybody from choosing anew. */
 function choicesIn(stored = '{}'): Choices {
   try {
-    return Choices.read(JSON.parse(stored));
+    return Choices.read(parseJson(stored));
   } catch {
     return {};
   }

@@ -7,7 +7,7 @@ import { consentConfig, mergePreferences } from './consentService';
 import { isGranted, keepCategoryAnswers, keepTrackingAnswer } from './gate';
 import { allChoices, purposesOf } from './purposes';
 import { receipt } from './receipt';
-import { choose, sendWaiting, synchronise } from './sending';
+import { choose, chooseWhole, sendWaiting, spellOut, synchronise } from './sending';
 
 const choice = (purposeId: string, purposeCategoryId: string, categoryOptionId: string, enabled = -1): Choice => ({
   purposeId,
@@ -151,6 +151,21 @@ test('a choice is kept until the service has it, for whoever made it, and a quic
   expect(receipts).toEqual(['ana: CONFIRMED']);
   expect(await waitingChoices(device.secrets)).toMatchObject({ ana: [choice('P', 'C', 'a', 0)] });
   expect(isMarked()).toBe(true);
+});
+
+test('"everything" is kept before the service says what there is, and later choices count', async () => {
+  const device = testDevice();
+  await choose(device, 'ana', [choice('P', 'C', 's', 1)]);
+  await chooseWhole(device, 'ana', 0);
+  const broken = async () => Promise.reject(new Error('503'));
+  await expect(spellOut(device, broken)).rejects.toThrow('503');
+  expect(device.store.read(unsentMark)).toBeDefined();
+  await choose(device, 'ana', [choice('Q', 'C', 'e', 1)]);
+  await spellOut(device, async () => allChoices(culture));
+  const enabled = (await waitingChoices(device.secrets)).ana?.map((each) => Object.values(each).join(' '));
+  expect(enabled).toEqual(['P C s 0', 'P C e 0', 'Q C s 0', 'Q C e 1']);
+  // Nobody is asked again.
+  await spellOut(device, broken);
 });
 
 test('a receipt that the service refuses keeps no other back', async () => {

@@ -12,7 +12,7 @@ import { categoryAnswers, isBannerDue, isManaged, keepCategoryAnswers } from './
 import { Preferences } from './Preferences';
 import { allChoices, preferenceTexts, purposesOf } from './purposes';
 import { quietMoment } from './quietMoment';
-import { choose, ownChoices, sendWaiting, synchronise } from './sending';
+import { choose, chooseWhole, ownChoices, sendWaiting, spellOut, synchronise } from './sending';
 
 /** What the consent service knows of the app, by language and country. However many ask, it is asked once; a failure is not kept. */
 const known = new Map<string, Promise<JsonMap>>();
@@ -105,15 +105,15 @@ async function preferencesView(app: AppParts, identifier: string) {
 export async function chooseAll(enabled: boolean, app: AppParts): Promise<void> {
   const identifier = await identifierOf(app);
   if (identifier === undefined) return;
-  const choices = allChoices(await cultureOf(app)).map((choice) => ({ ...choice, enabled: enabled ? 1 : 0 }));
-  await choose(app.device, identifier, choices);
-  await sendChoices(app);
+  await chooseWhole(app.device, identifier, enabled ? 1 : 0);
+  sendChoices(app).catch(app.report);
 }
 
 /** Sends what waits, also from earlier days. What can't be sent now goes out with the next start or network. */
 export async function sendChoices(app: AppParts): Promise<void> {
   const { device, sections, report } = app;
   if (!device.isOnline()) return;
+  await spellOut(device, async () => allChoices(await cultureOf(app)));
   const config = consentConfig(await sections.read('privacy_config'), device.store);
   const rest = await sendWaiting(device, () => identifierOf(app), config);
   if (rest > 0) setTimeout(() => sendChoices(app).catch(report), rest);
@@ -122,6 +122,7 @@ export async function sendChoices(app: AppParts): Promise<void> {
 async function choicesOf(identifier: string, culture: JsonMap, app: AppParts): Promise<readonly Choice[]> {
   const { device, sections, report } = app;
   const all = allChoices(culture);
+  await spellOut(device, async () => all);
   const config = consentConfig(await sections.read('privacy_config'), device.store);
   return synchronise(device, identifier, all, config).catch(async (error) => {
     report(error);

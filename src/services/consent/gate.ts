@@ -1,6 +1,7 @@
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale } from '../../platform/settings';
 import { isMap, type JsonMap } from '../../records/kinds';
+import { parseJson } from '../../records/values';
 import type { Sections } from '../configuration/sections';
 
 /** What the shopper has said about the use of data, as it is now. */
@@ -31,7 +32,7 @@ export function keepTrackingAnswer(store: KeyValueStore, answer: string): void {
 
 export function categoryAnswers(store: KeyValueStore): Readonly<Record<string, unknown>> {
   try {
-    const stored: unknown = JSON.parse(store.read(categoriesKey) ?? '{}');
+    const stored: unknown = parseJson(store.read(categoriesKey) ?? '{}');
     return isMap(stored) ? stored : {};
   } catch {
     return {};

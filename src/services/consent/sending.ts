@@ -2,7 +2,16 @@ import type { Device } from '../../platform/device';
 import { oneAtATime } from '../../platform/oneAtATime';
 import type { SecretStore } from '../../platform/secretStore';
 import { equal } from '../../records/values';
-import { type Choice, isSame, keepWaiting, saveChoices, savedChoices, waitingChoices, withChanges } from './choices';
+import {
+  type Choice,
+  isSame,
+  keepWaiting,
+  saveChoices,
+  savedChoices,
+  waitingChoices,
+  whole,
+  withChanges,
+} from './choices';
 import { type ConsentConfig, preferences, sendReceipt } from './consentService';
 
 /** Changes that follow each other within so many milliseconds go out together. */
@@ -15,6 +24,29 @@ export function choose(device: Stores, identifier: string, changes: readonly Cho
   return oneAtATime('consent', async () => {
     const waiting = await waitingChoices(device.secrets);
     await keepWaiting(device, { ...waiting, [identifier]: withChanges(waiting[identifier] ?? [], changes) });
+  });
+}
+
+/** Keeps that the shopper wants everything, or nothing, whatever they have chosen before. */
+export function chooseWhole(device: Stores, identifier: string, enabled: number): Promise<void> {
+  return oneAtATime('consent', async () => {
+    const waiting = await waitingChoices(device.secrets);
+    await keepWaiting(device, { ...waiting, [identifier]: [{ ...whole, enabled }] });
+  });
+}
+
+/** Puts what there is to choose in the place of "everything" and "nothing". The service is asked only if it must be. */
+export async function spellOut(device: Stores, known: () => Promise<readonly Choice[]>): Promise<void> {
+  const isWhole = ([first]: readonly Choice[]) => first !== undefined && isSame(first, whole);
+  if (!Object.values(await waitingChoices(device.secrets)).some(isWhole)) return;
+  const all = await known();
+  return oneAtATime('consent', async () => {
+    const spelled = Object.entries(await waitingChoices(device.secrets)).map(([identifier, choices]) => {
+      const [{ enabled } = whole, ...later] = choices;
+      const chosen = all.map((choice) => ({ ...choice, enabled }));
+      return [identifier, isWhole(choices) ? withChanges(chosen, later) : choices];
+    });
+    await keepWaiting(device, Object.fromEntries(spelled));
   });
 }
 

@@ -9,7 +9,7 @@ import { type NodeScope, NodeScopeContext, type ShownPage } from '../../engine/n
 import { loadComponents } from '../../engine/pages/loadComponents';
 import { isMap, real, text, truth } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
-import { hash } from '../../records/values';
+import { hash, parseJson } from '../../records/values';
 
 /** Without its nodes. */
 const SheetAlert = record('BottomSheetAlert', {
@@ -29,7 +29,7 @@ const SheetAlert = record('BottomSheetAlert', {
 
 /** Shows an alert document of a page: {"type": "bottomSheet", "data": {...}}. Other types show nothing. */
 export async function showAlert(alert: string, scope: NodeScope): Promise<void> {
-  const document: unknown = JSON.parse(alert);
+  const document: unknown = parseJson(alert);
   if (!isMap(document) || document.type !== 'bottomSheet' || !isMap(document.data)) return;
   const { content, headerWidget = [] } = document.data;
   if (!isMap(content)) return;

@@ -1,6 +1,7 @@
 import { type ActionResult, emptyResult, failedResult, missingResult } from '../../engine/actions/response';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { type JsonMap, map } from '../../records/kinds';
+import { parseJson } from '../../records/values';
 import { ownText } from '../texts/ownText';
 
 /** Pages that the app can show without the backend. They are page documents like any other. */
@@ -51,7 +52,7 @@ export function noNetworkPage(store: KeyValueStore): ActionResult {
   const stored = store.read('no_network_page');
   if (stored !== undefined) {
     const [themeMode, themeName] = [store.read('no_network_theme_mode'), store.read('no_network_theme_type')];
-    return { ...emptyResult, offline: true, render: map.read(JSON.parse(stored)), themeMode, themeName };
+    return { ...emptyResult, offline: true, render: map.read(parseJson(stored)), themeMode, themeName };
   }
   const picture = 'assets/empty_states/empty_state_connection.svg';
   const render = {

@@ -2,6 +2,7 @@ import type { ActionCall } from '../../engine/actions/call';
 import { findRoute } from '../../network/routes';
 import type { DocumentStores } from '../../platform/documentStores';
 import { type JsonMap, map, text } from '../../records/kinds';
+import { parseJson } from '../../records/values';
 import type { AppParts } from '../actions/handler';
 import { loadingPage } from './builtInPages';
 import { withTabBar } from './tabBar';
@@ -18,7 +19,7 @@ export async function placeholderFor(
   const name = call.skeleton || (call.url === 'action:load_page' ? await skeletonOf(call, documents) : '');
   if (name === '') return undefined;
   const stored = await documents.skeletons.get(name);
-  const page = stored ? map.read(JSON.parse(text.read(stored.content))) : loadingPage;
+  const page = stored ? map.read(parseJson(text.read(stored.content))) : loadingPage;
   return withTabBar(page, path, navigation);
 }
 

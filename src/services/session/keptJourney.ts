@@ -2,6 +2,7 @@ import type { KeyValueStore } from '../../platform/keyValueStore';
 import { journeyAnswer } from '../../platform/settings';
 import { mapOf, required, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
+import { parseJson } from '../../records/values';
 import type { AppParts } from '../actions/handler';
 
 /** What a journey needs when the shopper comes back from it. */
@@ -51,7 +52,7 @@ export function takeJourney(tab: KeyValueStore): { journey: Journey; answer: URL
 
 function readJourney(tab: KeyValueStore): Journey | undefined {
   const kept = tab.read(journeyKey);
-  return kept ? Journey.read(JSON.parse(kept)) : undefined;
+  return kept ? Journey.read(parseJson(kept)) : undefined;
 }
 
 const wrongState = '"state" parameter in response doesn\'t correspond to the expected value';

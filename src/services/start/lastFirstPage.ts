@@ -2,6 +2,7 @@ import type { KeyValueStore } from '../../platform/keyValueStore';
 import { sessionMark } from '../../platform/settings';
 import { type JsonMap, map, required, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
+import { parseJson } from '../../records/values';
 import type { OpenPage } from '../navigation/navigation';
 import { specialRoutes } from '../navigation/specialRoutes';
 
@@ -22,7 +23,7 @@ export function lastFirstPage(address: string, store: KeyValueStore) {
   const kept = store.read(setting);
   if (!kept) return undefined;
   try {
-    const { owner, ...page } = LastFirstPage.read(JSON.parse(kept));
+    const { owner, ...page } = LastFirstPage.read(parseJson(kept));
     return owner === ownerOf(address, store) ? page : undefined;
   } catch {
     return undefined;
