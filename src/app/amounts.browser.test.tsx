@@ -275,6 +275,7 @@ function compare({ all, pages }: Screen, { cart }: Backend): string[] {
   const text = all('[data-testid="beer_text"]')[0];
   const inText = text ? differs('in the text', 'beer', text.textContent, shown.get('beer')) : [];
   const values = pages.top?.scope.inputValues;
+  values?.begin();
   const last = values?.get('identifier');
   const toSend = last ? differs('in the next request', last, values?.get('quantity'), shown.get(last)) : [];
   return [...onScreen, ...inText, ...toSend];

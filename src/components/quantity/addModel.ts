@@ -3,25 +3,25 @@ import { Report } from '../../engine/actions/reports';
 import type { Settled, Trigger } from '../../engine/nodes/settle';
 import type { Listener } from '../../engine/state/listeners';
 import type { Of } from '../../records/record';
+import { type Amount, together } from './amount';
 import type { QuantityAddDefinition } from './definitions';
 import { within } from './limits';
-import { type Around, type Change, Picker, type Reporting, type Terms } from './picker';
-import { correctValues, type PickerPage, warningAt } from './quantityModel';
+import { type Around, type Change, Picker, type PickerPage, type Terms } from './picker';
+import { warningAt } from './quantityModel';
 
 /** So many milliseconds after a change its action runs. */
 const pause = 800;
 
 type Definition = Settled<Of<typeof QuantityAddDefinition>>;
 export type AddProperties = Omit<Definition, 'forceSuggested'> & Partial<Definition>;
-export type Values = Readonly<Record<string, string>>;
+export type Values = Readonly<Record<string, string>> & { readonly quantity: string };
 
 /**
- * A "quantityAdd": the shopper chooses an amount, and puts it into the cart with a button. What the picker calls known is
- * what the cart has. The values that the page sends follow each change at once; the change's action runs later.
+ * A "quantityAdd": the shopper chooses an amount, and puts it into the cart with a button. What the backend is known to
+ * have is what the cart has. The values that the page sends follow each change at once; the change's action runs later.
  */
 export class AddModel {
   readonly picker: Picker;
-  protected readonly reporting: Reporting;
   private readonly changing: Report;
   private readonly adding: Report;
   private isChanged = false;
@@ -33,14 +33,9 @@ export class AddModel {
   ) {
     this.changing = new Report(page.reports);
     this.adding = new Report(page.reports);
-    this.reporting = bothOf(this.changing, this.adding);
-    this.picker = new Picker(termsOf(properties), around, this.reporting);
+    this.picker = new Picker(termsOf(properties), around, page);
     this.picker.onChange = (change) => this.follow(change);
-    this.picker.onTold = (amount) => correctValues(page, this.properties.identifier, amount);
-  }
-
-  get isAhead(): boolean {
-    return this.reporting.standing !== 'even';
+    this.picker.sent = () => this.sent();
   }
 
   attach(around: Around): () => void {
@@ -73,10 +68,13 @@ export class AddModel {
     return isUntouched || warningAt(this.picker.view().amount, this.properties) !== undefined;
   }
 
-  /** The cart has what the picker shows. */
-  protected get isInCart(): boolean {
-    const { amount, known } = this.picker.view();
-    return amount === known;
+  /** All that the button puts into the cart. */
+  protected get amounts(): readonly Amount[] {
+    return [this.picker.amount];
+  }
+
+  private get isInCart(): boolean {
+    return this.amounts.every(({ shown, known }) => shown === known);
   }
 
   /** The shopper puts the amount into the cart. */
@@ -84,42 +82,36 @@ export class AddModel {
     this.picker.endTyping();
     const { disabled, isLoading, onAddPressed } = this.properties;
     if (disabled || isLoading || this.isInCart) return;
-    const { amount, known } = this.picker.view();
-    const values = this.values(known);
-    this.tell(this.adding, onAddPressed, String(amount), values, this.putIntoCart());
+    const values = this.values(this.picker.view().known);
+    const telling = together(this.amounts.map((amount) => amount.promising()));
+    this.page.inputValues.follow(this.picker);
+    if (!onAddPressed) return;
+    const run = (onCall: OnCall) => onAddPressed(values, values.quantity, { onCall });
+    this.adding.tell({ run, ...telling });
   }
 
-  /** The result is for a cart that has not got it. */
-  protected putIntoCart(): () => void {
-    const { amount, known } = this.picker.view();
-    this.picker.agree(amount);
-    return () => void this.picker.disagree(known);
-  }
-
-  protected follow({ amount, before, method }: Change): void {
+  private follow({ before, method }: Change): void {
     this.isChanged = true;
     const { enableBlur, onBlur, onChanged } = this.properties;
-    this.tellChange(enableBlur ? onBlur : onChanged, String(amount), this.values(before, method));
+    this.tellChange(enableBlur ? onBlur : onChanged, this.picker, this.values(before, method));
   }
 
-  protected tellChange(action: Trigger | undefined, input: string, values: Values): void {
-    this.tell(this.changing, action, input, values);
+  /** The cart has not got it yet, so whatever comes of this takes nothing back. */
+  protected tellChange(action: Trigger | undefined, { amount }: Picker, values: Values): void {
+    this.page.inputValues.follow(this.picker);
+    if (!action) return;
+    const { shown } = amount;
+    const run = (onCall: OnCall) => action(values, String(shown), { onCall });
+    this.changing.tell({ run, isOver: () => amount.shown !== shown }, pause);
+  }
+
+  protected sent(): Values {
+    const { identifier, hType: type } = this.properties;
+    return { identifier, type, quantity: String(this.picker.view().amount) };
   }
 
   protected values(before: number, _method?: Change['method']): Values {
-    const { identifier, hType: type } = this.properties;
-    return { identifier, type, quantity: String(this.picker.view().amount), oldQuantity: String(before) };
-  }
-
-  private tell(report: Report, action: Trigger | undefined, input: string, values: Values, onRefused?: () => void) {
-    this.page.inputValues.add(values);
-    if (!action) return;
-    // It takes its own values along: another product may have changed the page's meanwhile, or the shopper the amount.
-    const run = (onCall: OnCall) => {
-      action(values, input, { onCall });
-      correctValues(this.page, this.properties.identifier, this.picker.view().amount);
-    };
-    report.tell({ run, onRefused, isOnce: onRefused !== undefined }, onRefused ? 0 : pause);
+    return { ...this.sent(), oldQuantity: String(before) };
   }
 }
 
@@ -127,22 +119,4 @@ function termsOf(properties: AddProperties): Terms {
   const { initialValue: known = 0, suggestValue = 0, forceSuggested } = properties;
   const limits = { ...properties, allowOverflow: false };
   return { ...limits, known, amount: known === 0 || forceSuggested ? within(suggestValue, limits) : known };
-}
-
-/** What the shopper sees is newer than the page's document as long as either is on its way. */
-function bothOf(changing: Report, adding: Report): Reporting {
-  return {
-    get standing() {
-      const { standing } = adding;
-      // An amount that is only looked at is not the cart's.
-      return standing === 'even' && changing.standing !== 'even' ? 'ahead' : standing;
-    },
-    get isLeft() {
-      return changing.isLeft;
-    },
-    forget() {
-      changing.forget();
-      adding.forget();
-    },
-  };
 }

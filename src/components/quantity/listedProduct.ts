@@ -1,4 +1,5 @@
-import { type Listener, Listeners } from '../../engine/state/listeners';
+import type { Listener } from '../../engine/state/listeners';
+import type { Amount, Telling } from './amount';
 import type { Pool } from './pool';
 
 /** What a list tells a product of it. */
@@ -12,76 +13,92 @@ interface Around {
 
 /** A product in a list. However often the list shows it, there is one amount of it. */
 export class ListedProduct {
-  private amount = 0;
-  private known = 0;
   private points = 0;
-  private isDescribed = false;
   private limit: Pool | undefined;
-  private readonly listeners = new Listeners();
+  private isDescribed = false;
+  /** How many the backend had when the list was last sent. A suggestion is still unknown there. */
+  private sent: number;
 
-  constructor(private readonly list: Around) {}
-
-  get quantity(): number {
-    return this.amount;
+  constructor(
+    private readonly list: Around,
+    private shared: Amount,
+  ) {
+    this.sent = shared.shown;
+    this.begin(0);
   }
 
-  /** What the backend has of it. A suggestion is still unknown there. */
-  get knownQuantity(): number {
-    return this.known;
+  get amount(): Amount {
+    return this.shared;
   }
 
-  set(quantity: number): void {
-    const more = quantity - this.amount;
-    if (more === 0) return;
-    this.amount = quantity;
-    for (const group of this.list.groups) group.take(more);
-    this.list.budget?.take(more * this.points);
-    this.list.follow(this);
-    this.listeners.tell();
+  get isChanged(): boolean {
+    return this.shared.shown !== this.sent;
   }
 
-  setKnown(quantity: number): void {
-    this.known = quantity;
-    this.list.follow(this);
-    this.listeners.tell();
-  }
-
-  /** The document says an amount. */
-  hear(quantity: number, known = quantity): void {
-    this.set(quantity);
-    this.setKnown(known);
-  }
-
-  /** What one of it costs in points, and the group that limits it. The result is true the first time. */
-  describe(points: number, limit: Pool | undefined): boolean {
+  /**
+   * A picker is on screen, and says what one costs in points, which group limits the product, and, if it is the first,
+   * how many there are. The result is true for the first.
+   */
+  describe(points: number, limit: Pool | undefined, amount: Amount, sent: number): boolean {
     const isFirst = !this.isDescribed;
-    this.list.budget?.take((points - this.points) * this.amount);
-    this.points = points;
-    this.limit = limit;
     this.isDescribed = true;
-    return isFirst;
+    this.limit = limit;
+    this.list.budget?.take((points - this.points) * this.shared.shown);
+    this.points = points;
+    if (!isFirst) return false;
+    const counted = this.shared.shown;
+    this.shared = amount;
+    this.sent = sent;
+    this.begin(counted);
+    return true;
+  }
+
+  /** The list is sent. What the shopper has chosen stays when it doesn't arrive, to be sent again. */
+  send(): Telling {
+    const { sent, shared } = this;
+    this.sent = shared.shown;
+    this.list.follow(this);
+    const onRefused = () => {
+      this.sent = sent;
+      this.list.follow(this);
+    };
+    return { ...shared.telling(), onRefused };
   }
 
   /** How many of `wanted` there can be. Points pay for as many as they can; a group refuses what is too much. */
   grant(wanted: number): number | undefined {
-    const more = wanted - this.amount;
+    const { shown } = this.shared;
     const { budget } = this.list;
+    const more = wanted - shown;
     if (more > 0 && this.limit && more > this.limit.left) return undefined;
     if (!budget || this.points <= 0 || more * this.points <= budget.left) return wanted;
-    return Math.max(0, this.amount + Math.floor(budget.left / this.points));
+    return Math.max(0, shown + Math.floor(budget.left / this.points));
   }
 
   allows(more: number): boolean {
     return this.needs(more).every(([pool, need]) => need <= pool.left);
   }
 
-  /** Tells of another amount, and when there is room for so many more or no longer. */
+  /** Tells when there is room for so many more, or no longer. */
   subscribe(more: number, listener: Listener): () => void {
     const ends = this.needs(more).map(([pool, need]) => pool.subscribe(need, listener));
-    ends.push(this.listeners.add(listener));
     return () => {
       for (const end of ends) end();
     };
+  }
+
+  private begin(counted: number): void {
+    this.shared.countFor((more, isTold) => {
+      if (isTold) this.sent = this.shared.shown;
+      this.count(more);
+    });
+    this.count(this.shared.shown - counted);
+  }
+
+  private count(more: number): void {
+    for (const group of this.list.groups) group.take(more);
+    this.list.budget?.take(more * this.points);
+    this.list.follow(this);
   }
 
   private needs(more: number): (readonly [pool: Pool, need: number])[] {

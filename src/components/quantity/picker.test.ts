@@ -1,22 +1,22 @@
 import { expect, test } from 'vitest';
+import { InputValues } from '../../engine/actions/inputValues';
+import { Reports } from '../../engine/actions/reports';
+import { Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/kinds';
 import { amountFormat } from './amountFormat';
-import { type Change, Picker, type Reporting, type Terms } from './picker';
+import { type Change, Picker, type Terms } from './picker';
 import { Product } from './product';
 import { ProductList } from './productList';
 
-type Writable<T> = { -readonly [K in keyof T]: T[K] };
-
 const terms: Terms = { identifier: 'cola', amount: 0, known: 0, start: 0, end: 9999, allowOverflow: false };
 
-/** A picker that has nothing under way at the backend. */
 function picker(given: Partial<Terms> = {}, { product, list }: { product?: Product; list?: ProductList } = {}) {
-  const report: Writable<Reporting> = { standing: 'even', isLeft: false, forget: () => {} };
-  const made = new Picker({ ...terms, known: given.amount ?? 0, ...given }, { product, list }, report);
+  const page = { reports: new Reports(), inputValues: new InputValues(), timeline: new Timeline() };
+  const made = new Picker({ ...terms, known: given.amount ?? 0, ...given }, { product, list }, page);
   const changes: [number, Change['method']][] = [];
   made.onChange = ({ amount, method }) => void changes.push([amount, method]);
   made.attach();
-  return { picker: made, report, changes, product, list };
+  return { picker: made, timeline: page.timeline, changes, product, list };
 }
 
 test.each<[before: string, text: string, after: string]>([
@@ -98,38 +98,53 @@ test('while a number is too small, only the field has it', () => {
   expect([made.view().text, made.view().amount, product?.quantity]).toEqual(['30', 30, 30]);
 });
 
-test.each<
-  [what: string, standing: Reporting['standing'], known: number, amount: number, isNew: boolean, shown: number]
->([
-  ['the same amount once more', 'even', 1, 1, true, 3],
-  ['the same amount although the backend had taken 3', 'even', 3, 1, true, 1],
-  ['the same amount when the page is drawn again', 'even', 3, 1, false, 3],
-  ['another amount', 'even', 1, 5, true, 5],
-  ['another amount while a change waits', 'ahead', 1, 5, true, 3],
-  ['another amount while a change is on its way', 'open', 1, 5, true, 3],
-  ['another amount from before the last change', 'old', 3, 5, true, 3],
-  ['another amount in the page’s state while a change is on its way', 'open', 1, 0, false, 0],
-])('the shopper has made 3 of 1, and then comes %s', (_, standing, known, amount, isNew, shown) => {
-  const { picker: made, report, product } = picker({ amount: 1 }, { product: new Product() });
+type Fate = 'untold' | 'waiting' | 'on its way' | 'arrived' | 'refused';
+
+test.each<[fate: Fate, asked: 'before' | 'after', says: number, shown: number]>([
+  ['untold', 'before', 5, 3],
+  ['untold', 'after', 5, 5],
+  ['untold', 'after', 1, 3],
+  ['waiting', 'after', 5, 3],
+  ['on its way', 'after', 5, 3],
+  ['arrived', 'before', 5, 3],
+  ['arrived', 'before', 1, 3],
+  ['arrived', 'after', 1, 1],
+  ['arrived', 'after', 3, 3],
+  ['refused', 'after', 1, 1],
+])('the shopper makes 3 of 1; that is %s when a document, asked for %s it, says %i: %i', (fate, asked, says, shown) => {
+  const { picker: made, timeline, product } = picker({ amount: 1 }, { product: new Product() });
+  const before = timeline.ask(false, []);
   act(made, ['+', '+']);
-  made.agree(known);
-  report.standing = standing;
-  made.update({ ...terms, amount, known: amount }, isNew);
+  const { deeds = [], onArrived, onRefused } = made.amount.telling();
+  if (fate === 'waiting') for (const deed of deeds) deed.isWaiting = true;
+  else if (fate !== 'untold') {
+    const telling = timeline.ask(true, deeds);
+    if (fate !== 'on its way') timeline.answer(telling, fate === 'refused');
+    if (fate === 'arrived') onArrived?.();
+    if (fate === 'refused') onRefused?.();
+  }
+  const source = asked === 'before' ? before : timeline.ask(false, []);
+  timeline.draw(source, undefined, () => made.update({ ...terms, amount: says, known: says }, true));
   expect([made.view().amount, product?.quantity]).toEqual([shown, shown]);
 });
 
-test('what the backend refuses goes back to what it has', () => {
-  const { picker: made, report } = picker({ amount: 2 });
+test('what the backend refuses goes back to what it has, as far as documents have told meanwhile', () => {
+  const { picker: made, timeline } = picker({ amount: 2 });
   act(made, ['+']);
-  made.agree(3);
+  const first = made.amount.telling();
   act(made, ['+', '+']);
-  made.goBack();
+  const second = made.amount.telling();
+  first.onArrived?.();
+  second.onRefused?.();
   expect(made.view().amount).toBe(3);
 
   act(made, ['+']);
-  report.standing = 'open';
-  made.update({ ...terms, amount: 7, known: 7 }, true);
-  made.goBack();
+  const { deeds = [], onRefused } = made.amount.telling();
+  timeline.ask(true, deeds);
+  const like = timeline.ask(false, []);
+  timeline.draw(like, undefined, () => made.update({ ...terms, amount: 7, known: 7 }, true));
+  expect(made.view().amount).toBe(4);
+  onRefused?.();
   expect(made.view().amount).toBe(7);
 });
 
@@ -182,14 +197,18 @@ test.each<[what: string, quantity: JsonMap, shown: number]>([
 
 test('a product that the document brings again keeps what the shopper has chosen, unless its amount is another', () => {
   const product = new Product({ quantity: 1, name: 'Cola' });
-  const { picker: made, report } = picker({}, { product });
+  const { picker: made } = picker({}, { product });
   act(made, ['+']);
   product.declare({ quantity: 1, name: 'Cola Zero' });
   expect([made.view().amount, product.current().name]).toEqual([2, 'Cola Zero']);
-  report.standing = 'open';
-  product.declare({ quantity: 7 });
-  expect([made.view().amount, product.quantity]).toEqual([2, 2]);
-  report.standing = 'even';
   product.declare({ quantity: 4 });
   expect([made.view().amount, product.quantity]).toEqual([4, 4]);
+});
+
+test('an amount that is no whole number counts as none', () => {
+  const list = new ProductList({ productsQuantity: { cola: 1.5 } });
+  const { picker: made, product } = picker({ amount: 3 }, { list, product: new Product({ quantity: 2.5 }) });
+  expect([made.view().amount, product?.quantity]).toEqual([0, 0]);
+  made.amount.set(1.5);
+  expect(made.view().amount).toBe(0);
 });

@@ -1,19 +1,17 @@
-import type { Report } from '../../engine/actions/reports';
+import type { PageInput } from '../../engine/actions/inputValues';
+import type { NodeScope } from '../../engine/nodes/scope';
 import { type Listener, Listeners } from '../../engine/state/listeners';
-import type { JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 import { wholeNumber } from '../fields/digits';
+import { Amount, type Told } from './amount';
 import { type Limits, mostOf, oneLess, oneMore, within } from './limits';
 import type { ListedProduct } from './listedProduct';
 import type { Product } from './product';
 import type { ProductList } from './productList';
 
 /** What the document says of a picker at the moment. */
-export interface Terms extends Limits {
+export interface Terms extends Limits, Told {
   readonly identifier: string;
-  /** The amount to begin with, and the one that the backend has. They differ where the document only suggests one. */
-  readonly amount: number;
-  readonly known: number;
 }
 
 export interface Change {
@@ -34,43 +32,31 @@ export interface PickerView {
   readonly canPlus: boolean;
 }
 
-/** What a picker reads and writes, too. */
+export type PickerPage = Pick<NodeScope, 'reports' | 'inputValues' | 'timeline'>;
+
+/** What a picker stands in. */
 export interface Around {
   readonly product?: Product | undefined;
   readonly list?: ProductList | undefined;
 }
 
-export type Reporting = Pick<Report, 'forget' | 'standing' | 'isLeft'>;
-
-/** What the document says of the amount, and of what the backend has. */
-interface Told {
-  readonly amount: number;
-  readonly known: number;
-}
-
-/**
- * The number in a picker, and the rules for changing it. All pickers share them. It is the same number in the field, in
- * the product and the list around it, and in what is reported.
- */
-export class Picker {
+/** The rules by which the shopper changes an amount. All pickers share them. */
+export class Picker implements PageInput {
   /** The shopper has changed the amount, or a limit has. */
   onChange: (change: Change) => void = () => {};
-  /** The document has, or another picker of the same product. */
-  onTold: (amount: number) => void = () => {};
+  /** What every request of the page says of it, once the shopper has changed it. */
+  sent: PageInput['sent'] = () => ({});
+  /** That another request carries it along puts nothing into the cart. */
+  readonly deed = undefined;
+  isShown = false;
 
-  private amount: number;
-  private known: number;
-  /** What a document has said while a change was on its way. */
-  private meanwhile: Told | undefined;
+  private shared: Amount;
+  /** The amount comes from the picker's own terms, and not from the product or the list around it. */
+  private isOwn: boolean;
   private typed: string | undefined;
   /** The amount before the typing began. */
   private before = 0;
-  /** What the document has last said of the product. */
-  private declared: JsonMap | undefined;
-  /** The amount comes from the picker's own terms, and not from the product or the list around it. */
-  private readonly isOwn: boolean;
   private listed: ListedProduct | undefined;
-  private listedKnown = 0;
   private watched: { readonly listed: ListedProduct; readonly step: number; end(): void } | undefined;
   private shown: PickerView;
   private readonly listeners = new Listeners();
@@ -78,13 +64,13 @@ export class Picker {
   constructor(
     private terms: Terms,
     private around: Around,
-    private readonly report: Reporting,
+    private readonly page: PickerPage,
   ) {
     const { product, list } = around;
-    const told = product?.declaredQuantity ?? (product && list?.quantityOf(terms.identifier));
-    this.isOwn = told === undefined;
-    this.amount = told ?? terms.amount;
-    this.known = told === undefined || product?.isSuggested ? terms.known : told;
+    const told = product?.told(terms.known);
+    const shared = product?.amount ?? (product && !told ? list?.amountOf(terms.identifier) : undefined);
+    this.shared = shared ?? new Amount(page.timeline, told ?? terms);
+    this.isOwn = !shared && !told;
     this.shown = this.look();
   }
 
@@ -92,19 +78,30 @@ export class Picker {
 
   readonly view = (): PickerView => this.shown;
 
+  get amount(): Amount {
+    return this.shared;
+  }
+
   /** The picker is on screen and takes part in the product and the list around it. The result ends that. */
   attach(around = this.around): () => void {
-    this.around = around;
     const { product, list } = around;
-    this.declared = product?.declared;
     const { identifier } = this.terms;
-    product?.set(this.amount);
-    if (product && list && identifier !== '') this.listed = list.register(identifier, product);
-    this.listedKnown = this.listed?.knownQuantity ?? 0;
-    const end = product?.subscribe(() => this.followProduct());
-    this.followList();
+    const earlier = this.around.product;
+    this.around = around;
+    let amount = product?.amount ?? this.shared;
+    if (product && list && identifier !== '') {
+      this.listed = list.register(identifier, product, amount);
+      amount = this.listed.amount;
+    }
+    this.isOwn &&= amount === this.shared;
+    this.shared = amount;
+    const ends = [product?.share(amount), amount.subscribe(() => this.refresh())];
+    product?.follow(earlier);
+    this.isShown = true;
+    this.refresh();
     return () => {
-      end?.();
+      this.isShown = false;
+      for (const end of ends) end?.();
       this.listed = undefined;
       this.watch();
     };
@@ -116,32 +113,23 @@ export class Picker {
    */
   update(terms: Terms, isNewDocument: boolean): void {
     const before = this.terms;
-    const isOther = terms.amount !== before.amount || terms.known !== before.known;
+    const isNew = terms.amount !== before.amount || terms.known !== before.known;
     this.terms = terms;
-    if (!isNewDocument) {
-      if (isOther && this.report.standing !== 'ahead') this.hear(terms);
-    } else if (isOther || (this.isOwn && terms.known !== this.known)) {
-      this.listen(terms);
-    }
+    if (isNewDocument && (isNew || this.isOwn)) this.shared.hear(terms, isNew);
+    else if (isNew) this.shared.follow(terms);
     // What the backend has is taken as it is, even if it is more than can be chosen.
-    if (this.amount > mostOf(terms) && mostOf(terms) < mostOf(before)) this.set(this.nearest(this.amount), 'edit');
+    if (this.shared.shown > mostOf(terms) && mostOf(terms) < mostOf(before)) this.choose(this.shared.shown);
     this.refresh();
-  }
-
-  /** Begins anew with what the document says. */
-  restart(terms: Terms): void {
-    this.terms = terms;
-    this.hear(terms);
   }
 
   readonly plus = (): void => {
     this.endTyping();
-    if (this.shown.canPlus) this.set(oneMore(this.amount, this.terms), 'plus');
+    if (this.shown.canPlus) this.set(oneMore(this.shared.shown, this.terms), 'plus');
   };
 
   readonly minus = (): void => {
     this.endTyping();
-    this.set(oneLess(this.amount, this.terms), 'minus');
+    this.set(oneLess(this.shared.shown, this.terms), 'minus');
   };
 
   /** The shopper takes an amount that is offered. */
@@ -152,7 +140,7 @@ export class Picker {
 
   /** What is typed counts at once when it is an amount. Less than the smallest one may be the beginning of more. */
   readonly type = (text: string): void => {
-    if (this.typed === undefined) this.before = this.amount;
+    if (this.typed === undefined) this.before = this.shared.shown;
     this.typed = text;
     const wanted = wholeNumber(text) ?? 0;
     if (wanted >= Math.max(this.terms.start, 1)) {
@@ -166,101 +154,27 @@ export class Picker {
   /** The shopper has left the field, or pressed Enter. */
   readonly endTyping = (): void => {
     if (this.typed === undefined) return;
-    const wanted = wholeNumber(this.typed) ?? this.amount;
+    const { shown } = this.shared;
+    const wanted = wholeNumber(this.typed) ?? shown;
     this.typed = undefined;
     // Whoever only looked into an empty field still wants none. Nothing is raised that the shopper can't see any more.
-    if (wanted !== this.amount && !this.report.isLeft)
+    if (wanted !== shown && !this.page.reports.isLeft)
       this.set(this.nearest(Math.max(wanted, this.terms.start)), 'edit');
     this.refresh();
   };
 
-  /** The backend has so many. */
-  agree(amount: number): void {
-    this.known = amount;
-    this.meanwhile = undefined;
-    this.refresh();
-  }
-
-  /** The backend has not taken the latest amount. The result is what it has instead. */
-  disagree(known = this.known): number {
-    this.agree(this.meanwhile?.known ?? known);
-    return this.known;
-  }
-
-  /** The backend has refused the latest amount, and so the picker goes back. */
-  goBack(): void {
-    const known = this.disagree();
-    this.hear({ amount: known, known });
-  }
-
   private set(amount: number, method: Change['method']): void {
-    const before = this.amount;
-    this.put(amount);
+    const before = this.shared.shown;
+    if (amount !== before) this.shared.set(amount);
     this.refresh();
     if (amount !== before) this.onChange({ amount, before, method });
-  }
-
-  private put(amount: number): void {
-    this.amount = amount;
-    this.around.product?.set(amount);
-    this.listed?.set(amount);
-  }
-
-  /** A document says something new. */
-  private listen(told: Told): void {
-    const { standing } = this.report;
-    if (standing === 'even') this.hear(told);
-    else if (standing === 'ahead') this.known = told.known;
-    else if (standing === 'open') this.meanwhile = told;
-  }
-
-  private hear({ amount, known }: Told): void {
-    this.report.forget();
-    this.known = known;
-    this.meanwhile = undefined;
-    this.put(amount);
-    this.listed?.setKnown(amount);
-    this.onTold(amount);
-    this.refresh();
-  }
-
-  /** Another picker of the product has changed the amount, and reports it. */
-  private follow(amount: number): void {
-    this.report.forget();
-    this.put(amount);
-    this.onTold(amount);
-    this.refresh();
-  }
-
-  private followProduct(): void {
-    const { product } = this.around;
-    if (!product) return;
-    const { declared, declaredQuantity: told, isSuggested } = product;
-    const before = this.declared;
-    this.declared = declared;
-    if (declared === before || told === undefined) {
-      if (product.quantity !== this.amount) this.follow(product.quantity);
-      return;
-    }
-    const known = isSuggested ? this.known : told;
-    if (told !== before?.quantity || known !== this.known) this.listen({ amount: told, known });
-    product.set(this.amount);
-  }
-
-  private followList(): void {
-    const { quantity = this.amount, knownQuantity = this.listedKnown } = this.listed ?? {};
-    // The whole list has been sent.
-    if (knownQuantity !== this.listedKnown) this.known = knownQuantity;
-    this.listedKnown = knownQuantity;
-    if (quantity !== this.amount) this.follow(quantity);
-    this.refresh();
   }
 
   /** The amount that the shopper can have in place of a wanted one. */
   private nearest(wanted: number): number {
     const possible = within(wanted, this.terms);
     const granted = this.listed ? this.listed.grant(possible) : possible;
-    if (granted === undefined) return this.typed === undefined ? this.amount : this.before;
+    if (granted === undefined) return this.typed === undefined ? this.shared.shown : this.before;
     return granted < this.terms.start ? 0 : granted;
   }
 
@@ -273,10 +187,11 @@ export class Picker {
   }
 
   private look(): PickerView {
-    const { amount, typed } = this;
+    const { typed } = this;
+    const { shown: amount, known } = this.shared;
     return {
       amount,
-      known: this.known,
+      known,
       text: typed ?? String(amount),
       isTyping: typed !== undefined,
       canMinus: amount > 0,
@@ -286,13 +201,15 @@ export class Picker {
 
   /** So many more a plus brings. */
   private get step(): number {
-    return oneMore(this.amount, this.terms) - this.amount;
+    const { shown } = this.shared;
+    return oneMore(shown, this.terms) - shown;
   }
 
+  /** What others take of the list's points and groups may leave no room for a plus. */
   private watch(): void {
     const { listed, step } = this;
     if (listed === this.watched?.listed && step === this.watched?.step) return;
     this.watched?.end();
-    this.watched = listed && { listed, step, end: listed.subscribe(step, () => this.followList()) };
+    this.watched = listed && { listed, step, end: listed.subscribe(step, () => this.refresh()) };
   }
 }

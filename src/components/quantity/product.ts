@@ -1,44 +1,65 @@
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
+import type { Amount, Told } from './amount';
 
 /** What a "productProvider" holds of its product. The pickers, prices and texts in it all go by one amount. */
 export class Product {
+  private shared: Amount | undefined;
   private values: JsonMap;
   private readonly listeners = new Listeners();
 
-  /** `declared` is what the document says. */
-  constructor(public declared: JsonMap = {}) {
-    this.values = { quantity: 0, ...declared };
+  constructor(private declared: JsonMap = {}) {
+    this.values = declared;
   }
 
-  readonly current = (): JsonMap => this.values;
+  readonly current = (): JsonMap => ({ ...this.values, quantity: this.quantity });
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  get quantity(): number {
-    return wholeNumber(this.values.quantity) ?? 0;
+  /** The first picker brings it. */
+  get amount(): Amount | undefined {
+    return this.shared;
   }
 
-  /** The amount in the document, where that says one. */
-  get declaredQuantity(): number | undefined {
-    return wholeNumber(this.declared.quantity);
+  get quantity(): number {
+    return this.shared?.shown ?? wholeNumber(this.declared.quantity) ?? 0;
+  }
+
+  /** What the document says of the amount, if it does. The backend has as many, or only `known` where it suggests them. */
+  told(known: number): Told | undefined {
+    const amount = wholeNumber(this.declared.quantity);
+    return amount === undefined ? undefined : { amount, known: this.isSuggested ? known : amount };
   }
 
   get isSuggested(): boolean {
     return this.values.suggested === true;
   }
 
-  set(quantity: number): void {
-    if (quantity !== this.values.quantity) this.add({ quantity });
+  /** A picker of it is on screen, and this is their amount. The result ends that. */
+  share(amount: Amount): () => void {
+    this.shared = amount;
+    this.listeners.tell();
+    return amount.subscribe(() => this.listeners.tell());
   }
 
-  /** The document brings its values once more. What it said before changes nothing, unless a picker knows better. */
+  /** The document brings its values once more. What it said before changes nothing, unless the backend knows better. */
   declare(values: JsonMap): void {
     if (values === this.declared) return;
-    const news = Object.entries(values).filter(([key, value]) => !equal(value, this.declared[key]));
+    const before = this.declared;
     this.declared = values;
-    this.add(Object.fromEntries(news));
+    this.add(Object.fromEntries(Object.entries(values).filter(([key, value]) => !equal(value, before[key]))));
+    this.tellAmount(before);
+  }
+
+  /** The pickers of the product have moved here, together with what the shopper has chosen. */
+  follow(earlier: Product | undefined): void {
+    if (earlier !== this) this.tellAmount(earlier?.declared);
+  }
+
+  private tellAmount({ quantity: before }: JsonMap = {}): void {
+    const told = this.shared && this.told(this.shared.known);
+    if (told) this.shared?.hear(told, told.amount !== before);
   }
 
   add(changes: JsonMap): void {

@@ -1,11 +1,20 @@
 import { expect, test } from 'vitest';
+import { Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/kinds';
+import { Amount } from './amount';
 import { Product } from './product';
 import { type ListState, ProductList } from './productList';
 
+/** A picker comes on screen; the result is the amount that it shows. */
+function add(list: ProductList, identifier: string, values: JsonMap = {}): Amount {
+  const amount = Number(values.quantity ?? 0);
+  const own = new Amount(new Timeline(), { amount, known: amount });
+  return list.register(identifier, new Product(values), own).amount;
+}
+
 /** Sends the list, or gives a product another amount. */
 type Step =
-  'send' | 'undo' | readonly [identifier: string, quantity: number] | { readonly [identifier: string]: JsonMap };
+  'send' | 'refuse' | readonly [identifier: string, quantity: number] | { readonly [identifier: string]: JsonMap };
 
 test.each<[what: string, data: JsonMap, steps: readonly Step[], states: readonly ListState[]]>([
   ['an empty list', {}, [], ['disabled']],
@@ -32,18 +41,18 @@ test.each<[what: string, data: JsonMap, steps: readonly Step[], states: readonly
   [
     'a list that did not arrive',
     { productsQuantity: { a: 2 } },
-    ['send', 'undo', 'send', ['a', 3], 'send', ['a', 4], 'undo'],
+    ['send', 'refuse', 'send', ['a', 3], 'send', ['a', 4], 'refuse'],
     ['enabled', 'pressed', 'enabled', 'pressed', 'update', 'pressed', 'update', 'update'],
   ],
 ])('%s', (_, data, steps, states) => {
   const list = new ProductList(data);
-  let undo = () => {};
+  let refuse: (() => void) | undefined;
   const seen = [list.state()];
   for (const step of steps) {
-    if (step === 'send') undo = list.send().undo;
-    else if (step === 'undo') undo();
-    else if (Array.isArray(step)) list.register(step[0], new Product()).set(step[1]);
-    else for (const [identifier, values] of Object.entries(step)) list.register(identifier, new Product(values));
+    if (step === 'send') refuse = list.send().telling.onRefused;
+    else if (step === 'refuse') refuse?.();
+    else if (Array.isArray(step)) add(list, step[0]).set(step[1]);
+    else for (const [identifier, values] of Object.entries(step)) add(list, identifier, values);
     seen.push(list.state());
   }
   expect(seen).toEqual(states);
@@ -56,7 +65,7 @@ test('what is sent names the products in the order in which they came', () => {
     ['7', 0],
     ['a', 12],
   ] as const) {
-    list.register(identifier, new Product({ quantity }));
+    add(list, identifier, { quantity });
   }
   expect(list.send().values).toEqual({
     identifier: 'weekly',
@@ -71,7 +80,7 @@ test('what is sent names the products in the order in which they came', () => {
 test('texts see the points that are spent', () => {
   const list = new ProductList({ enablePoints: true, maxPoints: 50, points: 8, name: 'Bonus' });
   expect(list.current()).toMatchObject({ points: 8, name: 'Bonus' });
-  const cola = list.register('cola', new Product({ points: 3, quantity: 2 }));
+  const cola = add(list, 'cola', { points: 3, quantity: 2 });
   expect(list.current()).toMatchObject({ points: 6 });
   cola.set(5);
   expect(list.current()).toMatchObject({ points: 15, maxPoints: 50 });

@@ -1,6 +1,8 @@
 import { type Listener, Listeners } from '../../engine/state/listeners';
+import { Timeline } from '../../engine/state/timeline';
 import { isMap, type JsonMap } from '../../records/kinds';
 import { plainText } from '../../records/values';
+import { Amount, type Telling, together } from './amount';
 import { ListedProduct } from './listedProduct';
 import { Pool } from './pool';
 import { type Product, wholeNumber } from './product';
@@ -35,14 +37,15 @@ export class ProductList {
   private values: JsonMap;
   private readonly listeners = new Listeners();
 
-  constructor(data: JsonMap) {
+  constructor(data: JsonMap, timeline = new Timeline()) {
+    this.values = { points: 0, maxPoints: 0, ...data };
     const { productsQuantity, maxPoints, enablePoints, combinations } = data;
     if (enablePoints === true) this.budget = new Pool(wholeNumber(maxPoints) ?? 0);
     this.combinations = Array.isArray(combinations) ? combinations.filter(isMap).map(readCombination) : [];
     for (const [identifier, quantity] of Object.entries(isMap(productsQuantity) ? productsQuantity : {})) {
-      this.product(identifier).hear(wholeNumber(quantity) ?? 0);
+      const amount = wholeNumber(quantity) ?? 0;
+      this.add(identifier, new Amount(timeline, { amount, known: amount }));
     }
-    this.values = { points: 0, maxPoints: 0, ...data };
   }
 
   /** What texts show of it. */
@@ -58,34 +61,36 @@ export class ProductList {
     return this.hasSuggestion ? 'enabled' : 'update';
   };
 
-  /** The amount of a product that has been named already. */
-  quantityOf(identifier: string): number | undefined {
-    return this.products.get(identifier)?.quantity;
+  /** None for a product that has not been named yet. */
+  amountOf(identifier: string): Amount | undefined {
+    return this.products.get(identifier)?.amount;
   }
 
-  private product(identifier: string): ListedProduct {
-    const known = this.products.get(identifier);
-    if (known) return known;
+  private add(identifier: string, amount: Amount): ListedProduct {
     const groups = this.combinations.filter(({ identifiers }) => identifiers.has(identifier)).map(({ pool }) => pool);
-    const product = new ListedProduct({ budget: this.budget, groups, follow: (changed) => this.follow(changed) });
+    const product = new ListedProduct(
+      { budget: this.budget, groups, follow: (changed) => this.follow(changed) },
+      amount,
+    );
     this.products.set(identifier, product);
     return product;
   }
 
   /** A picker has come on screen. What the shopper has chosen elsewhere in the list holds for it, too. */
-  register(identifier: string, product: Product): ListedProduct {
-    const listed = this.product(identifier);
+  register(identifier: string, product: Product, amount: Amount): ListedProduct {
+    const listed = this.products.get(identifier) ?? this.add(identifier, amount);
     const { points, groupIndex } = product.current();
-    const isFirst = listed.describe(wholeNumber(points) ?? 0, this.combinations[wholeNumber(groupIndex) ?? -1]?.pool);
-    if (isFirst) listed.hear(product.quantity, product.isSuggested ? 0 : product.quantity);
-    if (isFirst && product.isSuggested && product.quantity > 0) this.hasSuggestion = true;
+    const limit = this.combinations[wholeNumber(groupIndex) ?? -1]?.pool;
+    const sent = product.isSuggested ? 0 : amount.shown;
+    const isFirst = listed.describe(wholeNumber(points) ?? 0, limit, amount, sent);
+    if (isFirst && amount.shown > sent) this.hasSuggestion = true;
     return listed;
   }
 
-  /** The shopper sends the list: what the backend gets, all in texts. The result takes back that it was sent. */
-  send(): { readonly values: Readonly<Record<string, string>>; readonly undo: () => void } {
+  /** The shopper sends the list: what the backend gets, all in texts. */
+  send(): { readonly values: Readonly<Record<string, string>>; readonly telling: Telling } {
     const { identifier, type } = this.values;
-    const amounts = [...this.products].map(([name, { quantity }]) => [name, String(quantity)] as const);
+    const amounts = [...this.products].map(([name, { amount }]) => [name, String(amount.shown)] as const);
     const values = {
       identifier: plainText(identifier),
       type: plainText(type),
@@ -93,23 +98,21 @@ export class ProductList {
       ...Object.fromEntries(amounts),
     };
     const { wasSent, hasSuggestion } = this;
-    const known = [...this.changed].map((product) => [product, product.knownQuantity] as const);
     this.wasSent = true;
     this.hasSuggestion = false;
-    for (const [product] of known) product.setKnown(product.quantity);
+    const products = [...this.changed].map((product) => product.send());
     this.listeners.tell();
-    const undo = () => {
+    const onRefused = () => {
       this.wasSent = wasSent;
       this.hasSuggestion ||= hasSuggestion;
-      for (const [product, quantity] of known) product.setKnown(quantity);
       this.listeners.tell();
     };
-    return { values, undo };
+    return { values, telling: together([...products, { onRefused }]) };
   }
 
   private follow(product: ListedProduct): void {
-    put(this.chosen, product, product.quantity > 0);
-    put(this.changed, product, product.quantity !== product.knownQuantity);
+    put(this.chosen, product, product.amount.shown > 0);
+    put(this.changed, product, product.isChanged);
     if (this.budget && this.budget.total !== this.values.points) {
       this.values = { ...this.values, points: this.budget.total };
     }

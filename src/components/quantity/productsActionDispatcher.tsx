@@ -1,5 +1,7 @@
 import { useSyncExternalStore } from 'react';
-import { component } from '../../engine/nodes/component';
+import type { OnCall } from '../../engine/actions/event';
+import { Report } from '../../engine/actions/reports';
+import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { WholePress } from '../overlays/WholePress';
 import { ProductsActionDispatcherDefinition } from './definitions';
@@ -13,16 +15,13 @@ export const productsActionDispatcher = component(
   ProductsActionDispatcherDefinition,
   ({ action, ...children }, self) => {
     const { list = noList } = useAround();
+    const { reports } = useNodeScope();
     const state = useSyncExternalStore(list.subscribe, list.state);
     const send = () => {
-      const { values, undo } = list.send();
-      action?.(values, undefined, {
-        isAlone: true,
-        onCall:
-          () =>
-          ({ failed }) =>
-            failed ? undo() : undefined,
-      });
+      const { values, telling } = list.send();
+      if (!action) return;
+      const run = (onCall: OnCall) => action(values, undefined, { isAlone: true, onCall });
+      new Report(reports).tell({ run, ...telling });
     };
     return (
       <WholePress

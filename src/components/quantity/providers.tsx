@@ -1,5 +1,5 @@
 import { type ReactNode, use, useLayoutEffect, useMemo, useState } from 'react';
-import { component } from '../../engine/nodes/component';
+import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { equal } from '../../records/values';
 import { type Providers, ProvidersContext } from '../text/providedValues';
@@ -26,8 +26,9 @@ export const productProvider = component(
 export const productsProvider = component(
   ProductsProviderDefinition,
   ({ data, child }, { wrapped }) => {
-    const [held, setHeld] = useState(() => ({ data, list: new ProductList(data) }));
-    if (!equal(held.data, data)) setHeld({ data, list: new ProductList(data) });
+    const { timeline } = useNodeScope();
+    const [held, setHeld] = useState(() => ({ data, list: new ProductList(data, timeline) }));
+    if (!equal(held.data, data)) setHeld({ data, list: new ProductList(data, timeline) });
     return (
       <Provided name="productsProvider" value={held.list}>
         {wrapped ?? <NodeView node={child} />}

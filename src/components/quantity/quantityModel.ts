@@ -1,13 +1,9 @@
 import { Report } from '../../engine/actions/reports';
-import type { NodeScope } from '../../engine/nodes/scope';
 import type { Settled } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
 import type { QuantityDefinition } from './definitions';
 import { within } from './limits';
-import { type Around, Picker, type Terms } from './picker';
-
-/** The page that a picker tells of its amounts. */
-export type PickerPage = Pick<NodeScope, 'reports' | 'inputValues'>;
+import { type Around, Picker, type PickerPage, type Terms } from './picker';
 
 export type QuantityProperties = Settled<Of<typeof QuantityDefinition>>;
 
@@ -20,17 +16,13 @@ export class QuantityModel {
 
   constructor(
     private properties: QuantityProperties,
-    page: PickerPage,
+    private readonly page: PickerPage,
     around: Around,
   ) {
     this.report = new Report(page.reports);
-    this.picker = new Picker(termsOf(properties), around, this.report);
-    this.picker.onChange = ({ amount }) => this.tell(amount);
-    this.picker.onTold = (amount) => correctValues(page, this.properties.identifier, amount);
-  }
-
-  get isAhead(): boolean {
-    return this.report.standing !== 'even';
+    this.picker = new Picker(termsOf(properties), around, page);
+    this.picker.onChange = () => this.tell();
+    this.picker.sent = () => this.sent();
   }
 
   attach(around: Around): () => void {
@@ -54,33 +46,32 @@ export class QuantityModel {
     const { amount, known } = this.picker.view();
     // A suggestion is not the shopper's yet.
     const isSure = amount === known && amount === within(amount, this.properties);
-    if (this.properties.initialValidation && isSure && this.told !== this.stateOf(amount)) this.tell(amount);
+    if (this.properties.initialValidation && isSure && this.told !== this.state) this.tell();
   }
 
-  private stateOf(amount: number): string {
+  private get state(): string {
     const { start, end, allowOverflow } = this.properties;
-    return [amount, start, end, allowOverflow].join();
+    return [this.picker.view().amount, start, end, allowOverflow].join();
   }
 
-  private tell(amount: number): void {
-    const { identifier, hType: type, initialValue, enableBlur, debounceMs } = this.properties;
-    this.told = this.stateOf(amount);
-    // The warning's action would send it first, and it is out of date.
-    this.report.forget();
-    if (this.properties.eventOnWarning) {
-      const warning = warningAt(amount, this.properties) ?? '';
-      this.properties.onWarning?.({ warningMessage: warning }, warning);
+  private sent() {
+    const { identifier, hType: type } = this.properties;
+    return { identifier, type, quantity: String(this.picker.view().amount) };
+  }
+
+  private tell(): void {
+    const { enableBlur, debounceMs, eventOnWarning, onWarning, onBlur, onChanged } = this.properties;
+    this.told = this.state;
+    if (eventOnWarning) {
+      const warning = warningAt(this.picker.view().amount, this.properties) ?? '';
+      onWarning?.({ warningMessage: warning }, warning);
     }
-    const action = enableBlur ? this.properties.onBlur : this.properties.onChanged;
+    const action = enableBlur ? onBlur : onChanged;
     if (!action) return;
-    const quantity = String(amount);
+    this.page.inputValues.follow(this.picker);
+    const values = { ...this.sent(), oldQuantity: String(this.properties.initialValue) };
     this.report.tell(
-      {
-        run: (onCall) =>
-          action({ identifier, type, oldQuantity: String(initialValue), quantity }, quantity, { onCall }),
-        onArrived: () => this.picker.agree(amount),
-        onRefused: () => this.picker.goBack(),
-      },
+      { run: (onCall) => action(values, values.quantity, { onCall }), ...this.picker.amount.telling() },
       debounceMs,
     );
   }
@@ -97,10 +88,4 @@ interface Warning {
 
 export function warningAt(amount: number, { warningValue, warningMessage }: Warning): string | undefined {
   return amount >= warningValue ? warningMessage : undefined;
-}
-
-/** All that a page sends carries the product that was changed last. Its amount must be the one that holds. */
-export function correctValues({ inputValues }: PickerPage, identifier: string, amount: number): void {
-  const isLast = inputValues.get('quantity') !== undefined && inputValues.get('identifier') === identifier;
-  if (isLast) inputValues.add({ quantity: String(amount) });
 }

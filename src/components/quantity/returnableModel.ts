@@ -2,9 +2,9 @@ import type { Settled } from '../../engine/nodes/settle';
 import type { Listener } from '../../engine/state/listeners';
 import type { Of } from '../../records/record';
 import { AddModel, type Values } from './addModel';
+import type { Amount } from './amount';
 import type { CustomQuantityAddDefinition } from './definitions';
-import { type Around, type Change, Picker, type Terms } from './picker';
-import type { PickerPage } from './quantityModel';
+import { type Around, type Change, Picker, type PickerPage, type Terms } from './picker';
 
 type Properties = Settled<Of<typeof CustomQuantityAddDefinition>>;
 
@@ -23,7 +23,7 @@ export class ReturnableModel extends AddModel {
     around: Around,
   ) {
     super(properties, page, around);
-    this.returned = new Picker(this.returnedTerms(), {}, this.reporting);
+    this.returned = new Picker(this.returnedTerms(), {}, page);
     this.returned.onChange = (change) => this.followReturned(change);
   }
 
@@ -35,13 +35,9 @@ export class ReturnableModel extends AddModel {
   }
 
   override update(properties: Properties): void {
-    const { parameters, initialValue, packSize } = this.properties;
-    const isOther = properties.initialValue !== initialValue || properties.packSize !== packSize;
+    const isNewDocument = properties.parameters !== this.properties.parameters;
     super.update(properties);
-    this.quietly(() => {
-      if (isOther && this.reporting.standing === 'even') this.returned.restart(this.returnedTerms());
-      else this.returned.update(this.returnedTerms(), properties.parameters !== parameters);
-    });
+    this.quietly(() => this.returned.update(this.returnedTerms(), isNewDocument));
   }
 
   override subscribe(listener: Listener): () => void {
@@ -51,38 +47,29 @@ export class ReturnableModel extends AddModel {
     };
   }
 
-  protected override get isInCart(): boolean {
-    const { amount, known } = this.returned.view();
-    return super.isInCart && amount === known;
+  protected override get amounts(): readonly Amount[] {
+    return [...super.amounts, this.returned.amount];
   }
 
-  protected override putIntoCart(): () => void {
-    const { amount, known } = this.returned.view();
-    const takeBack = super.putIntoCart();
-    this.returned.agree(amount);
-    return () => {
-      takeBack();
-      this.returned.disagree(known);
-    };
+  protected override sent(): Values {
+    return { ...super.sent(), quantity_returnable: String(Math.min(this.returned.view().amount, this.mostReturned)) };
   }
 
   protected override values(before: number, method?: Change['method']): Values {
-    const { amount, known } = this.returned.view();
     return {
       ...(method && { interactionMethod: method }),
       ...super.values(before),
-      quantity_returnable: String(Math.min(amount, this.mostReturned)),
       // A change of the product says nothing about them. The backend knows this word.
-      oldQuantity_returnable: method ? 'null' : String(known),
+      oldQuantity_returnable: method ? 'null' : String(this.returned.view().known),
     };
   }
 
-  private followReturned({ amount, before, method }: Change): void {
+  private followReturned({ before, method }: Change): void {
     if (this.isFollowing) return;
     const { enableBlur, onReturnableBlur, onReturnableChanged } = this.properties;
     const values = this.values(this.picker.view().amount, method);
     const action = enableBlur ? onReturnableBlur : onReturnableChanged;
-    this.tellChange(action, String(amount), { ...values, oldQuantity_returnable: String(before) });
+    this.tellChange(action, this.returned, { ...values, oldQuantity_returnable: String(before) });
   }
 
   private returnedTerms(): Terms {
@@ -99,10 +86,9 @@ export class ReturnableModel extends AddModel {
     if (!this.picker.view().isTyping) this.quietly(() => this.returned.update(this.returnedTerms(), false));
   }
 
-  private quietly<T>(change: () => T): T {
+  private quietly(change: () => void): void {
     this.isFollowing = true;
-    const result = change();
+    change();
     this.isFollowing = false;
-    return result;
   }
 }

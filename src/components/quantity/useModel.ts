@@ -1,12 +1,10 @@
 import { use, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import type { Reports } from '../../engine/actions/reports';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import type { JsonMap } from '../../records/kinds';
 import { ProvidersContext } from '../text/providedValues';
-import type { Around } from './picker';
+import type { Around, PickerPage } from './picker';
 import { Product } from './product';
 import { ProductList } from './productList';
-import type { PickerPage } from './quantityModel';
 
 interface Properties {
   /** The node's parameters as they came. The same map says nothing new. */
@@ -17,8 +15,6 @@ interface Properties {
 
 /** What a component holds and does, without its looks. */
 interface Model<P> {
-  /** The shopper has changed something that the page's document can't know yet. */
-  readonly isAhead: boolean;
   /** It is on screen; the result ends that. */
   attach(around: Around): () => void;
   update(properties: P): void;
@@ -52,14 +48,15 @@ export function useModel<P extends Properties, M extends Model<P>>(type: ModelTy
   const [model, setModel] = useState(() => new type(properties, page, { product, list }));
   const latest = useRef(properties);
   useLayoutEffect(() => {
-    const earlier = takeLeft(page.reports, type, latest.current);
+    const left = page.memory.keep('pickers', () => new Set<Left>());
+    const earlier = takeFrom(left, type, latest.current);
     if (earlier && earlier !== model) return setModel(earlier);
     const end = model.attach({ product, list });
     return () => {
       end();
-      leave(page.reports, { model, properties: latest.current });
+      left.add({ model, properties: latest.current });
     };
-  }, [page.reports, type, model, product, list]);
+  }, [page.memory, type, model, product, list]);
   useLayoutEffect(() => {
     latest.current = properties;
     model.update(properties);
@@ -69,23 +66,16 @@ export function useModel<P extends Properties, M extends Model<P>>(type: ModelTy
 
 /** A model whose component has gone from the page. */
 interface Left {
-  readonly model: { readonly isAhead: boolean };
+  readonly model: unknown;
   readonly properties: Properties;
 }
 
-const left = new WeakMap<Reports, Set<Left>>();
-
-function leave(page: Reports, model: Left): void {
-  const models = left.get(page) ?? new Set();
-  left.set(page, models.add(model));
-}
-
-function takeLeft<P, M>(page: Reports, type: ModelType<P, M>, { parameters, ...names }: Properties): M | undefined {
-  for (const found of left.get(page) ?? []) {
-    const { model, properties } = found;
-    const isSame = properties.parameters === parameters || (Boolean(names.identifier) && model.isAhead);
+function takeFrom<P, M>(all: Set<Left>, type: ModelType<P, M>, { parameters, ...names }: Properties): M | undefined {
+  for (const left of all) {
+    const { model, properties } = left;
+    const isSame = properties.parameters === parameters || Boolean(names.identifier);
     if (!(model instanceof type) || !isSame || nameOf(properties) !== nameOf({ parameters, ...names })) continue;
-    left.get(page)?.delete(found);
+    all.delete(left);
     return model;
   }
   return undefined;

@@ -1,10 +1,10 @@
+import type { OnCall } from '../../engine/actions/event';
 import { Report } from '../../engine/actions/reports';
 import type { Settled } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
 import type { QuantifierDefinition, ScrollableQuantifierDefinition } from './definitions';
 import { largest } from './limits';
-import { Picker, type Terms } from './picker';
-import type { PickerPage } from './quantityModel';
+import { Picker, type PickerPage, type Terms } from './picker';
 
 type Properties = Settled<Of<typeof QuantifierDefinition>> | Settled<Of<typeof ScrollableQuantifierDefinition>>;
 
@@ -18,12 +18,8 @@ export class ValueModel {
     page: PickerPage,
   ) {
     this.report = new Report(page.reports);
-    this.picker = new Picker(termsOf(properties), {}, this.report);
+    this.picker = new Picker(termsOf(properties), {}, page);
     this.picker.onChange = ({ amount }) => this.tell(amount);
-  }
-
-  get isAhead(): boolean {
-    return this.report.standing !== 'even';
   }
 
   attach(): () => void {
@@ -40,11 +36,8 @@ export class ValueModel {
     const { onChanged } = this.properties;
     if (!onChanged) return;
     const value = String(amount);
-    this.report.tell({
-      run: (onCall) => onChanged({ value }, value, { onCall }),
-      onArrived: () => this.picker.agree(amount),
-      onRefused: () => this.picker.goBack(),
-    });
+    const run = (onCall: OnCall) => onChanged({ value }, value, { onCall });
+    this.report.tell({ run, ...this.picker.amount.telling() });
   }
 }
 

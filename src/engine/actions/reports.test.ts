@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openPage } from '../pages/testing';
+import { Deed } from '../state/timeline';
 import { itemCall } from './call';
 import { ActionDefinition } from './records';
 import { Report } from './reports';
@@ -16,14 +17,16 @@ async function pageWithNumber() {
   const report = new Report(scope.reports);
   const run = (url: string, event = {}) => scope.run(ActionDefinition.read({ type: 'post', url }), event);
   const heard: string[] = [];
+  const deed = new Deed();
   return {
     ...opened,
-    report,
+    deed,
     run,
     heard,
     set(number: number) {
       report.tell(
         {
+          deeds: [deed],
           run: (onCall) => run('/number', { onCall, values: { number: String(number) } }),
           onArrived: () => heard.push(`${number} arrived`),
           onRefused: () => heard.push(`${number} refused`),
@@ -92,28 +95,27 @@ test('what had no answer is told again with the next thing that the page sends; 
   expect([calls(), heard]).toEqual([['action:reload_page'], ['1 refused', '2 refused']]);
 });
 
-test('a document says something about a change when the backend has written it after that', async () => {
-  const { set, page, report, answer, tell } = await pageWithNumber();
+test('an answer knows of a change when the backend has written it after that', async () => {
+  const { set, page, deed, answer, tell } = await pageWithNumber();
   const parameters = { page_load_interaction: 'true' };
   const ask = (action: string) => void page.run(itemCall({ action, type: 'get', parameters }, page.scope.states));
-  let standing = '';
+  let isKnown = false;
   page.content.subscribe(() => {
-    standing = report.standing;
+    isKnown = page.scope.timeline.knows(deed);
   });
   const document = async (url: string) => {
     await answer(url, { render: { body: [], key: url } });
-    return standing;
+    return isKnown;
   };
   ask('/before');
-  expect(report.standing).toBe('even');
   set(1);
-  expect(report.standing).toBe('ahead');
+  ask('/too-early');
+  expect(await document('/too-early')).toBe(false);
   vi.advanceTimersByTime(1000);
-  expect(report.standing).toBe('open');
   ask('/meanwhile');
   await vi.advanceTimersByTimeAsync(5000);
   await tell();
-  expect([await document('/before'), await document('/meanwhile')]).toEqual(['old', 'old']);
+  expect([await document('/before'), await document('/meanwhile')]).toEqual([false, false]);
   ask('/after');
-  expect(await document('/after')).toBe('even');
+  expect(await document('/after')).toBe(true);
 });

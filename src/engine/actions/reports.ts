@@ -1,4 +1,4 @@
-import { type Question, Timeline } from '../state/timeline';
+import type { Deed } from '../state/timeline';
 import type { OnCall } from './event';
 import type { ActionResult } from './response';
 
@@ -6,6 +6,10 @@ import type { ActionResult } from './response';
 export interface Message {
   /** Runs the action. Its event takes `onCall` along. */
   run(onCall: OnCall): void;
+  /** What the shopper has done, where the backend hears of it by this. */
+  readonly deeds?: readonly Deed[];
+  /** Something newer holds by now, so nobody needs to hear of it. */
+  readonly isOver?: (() => boolean) | undefined;
   readonly onArrived?: () => void;
   /** The backend has not taken it, and is not told again. */
   readonly onRefused?: (() => void) | undefined;
@@ -23,10 +27,7 @@ export class Reports {
   private isElsewhere = false;
 
   /** `askAgain` is for when nobody can know what has arrived: it loads the page once more. */
-  constructor(
-    readonly timeline = new Timeline(),
-    readonly askAgain: () => void = () => {},
-  ) {}
+  constructor(readonly askAgain: () => void = () => {}) {}
 
   /** The shopper is on another page. */
   get isLeft(): boolean {
@@ -68,19 +69,17 @@ export class Report {
   private next: Message | undefined;
   private onItsWay: Message | undefined;
   private openCalls = 0;
-  /** The latest call that may have changed something. */
-  private told: Question | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
   /** Its pause is over, but not the call before it. */
   private isDue = false;
   /** A call had no answer. The backend may have done what it said. */
   private isUnsure = false;
-  private isRepeated = false;
 
   constructor(private readonly reports: Reports) {}
 
   tell(message: Message, pause = 0): void {
     this.put(message);
+    for (const deed of message.deeds ?? []) deed.isWaiting = true;
     if (this.reports.isLeft) this.send();
     else if (pause > 0) this.timer = setTimeout(() => this.sendInTurn(), pause);
     else this.sendInTurn();
@@ -88,32 +87,12 @@ export class Report {
 
   /** Tells what waits at once. On their way such calls keep their order, as all of them have the same `onCall`. */
   send(): void {
-    if (!this.next) return;
-    this.onItsWay = this.next;
+    const message = this.next;
     this.put(undefined);
-    this.reports.run(this.onItsWay, this.onCall);
-  }
-
-  /** Something else holds by now. */
-  forget(): void {
-    this.put(undefined);
-    this.onItsWay = undefined;
-  }
-
-  /** The shopper is on another page. */
-  get isLeft(): boolean {
-    return this.reports.isLeft;
-  }
-
-  /**
-   * How the page's document stands to what the shopper has set: "even", it knows all. "ahead", the shopper has changed
-   * something since. "open", a call is on its way, and the document holds only if that fails. "old", it may have been
-   * written before an earlier call arrived: requests that are on their way together can change places.
-   */
-  get standing(): 'even' | 'ahead' | 'open' | 'old' {
-    if (this.told && !this.reports.timeline.knows(this.told)) return 'old';
-    if (this.openCalls > 0) return 'open';
-    return this.next && !this.isRepeated ? 'ahead' : 'even';
+    if (!message || message.isOver?.()) return;
+    this.onItsWay = message;
+    for (const deed of message.deeds ?? []) deed.isWaiting = false;
+    this.reports.run(message, this.onCall);
   }
 
   private sendInTurn(): void {
@@ -124,18 +103,16 @@ export class Report {
   private readonly onCall: OnCall = (question) => {
     const message = this.onItsWay;
     this.openCalls++;
+    for (const deed of message?.deeds ?? []) deed.told = question;
     return (result) => {
       this.openCalls--;
-      // A call that was refused has changed nothing.
-      if (!result.failed || result.unanswered) this.told = question;
       this.end(message, result);
     };
   };
 
-  private put(message: Message | undefined, isRepeated = false): void {
+  private put(message: Message | undefined): void {
     clearTimeout(this.timer);
     this.isDue = false;
-    this.isRepeated = isRepeated;
     this.next = message;
     this.reports.wait(this, message !== undefined);
   }
@@ -150,7 +127,7 @@ export class Report {
 
   private fail(message: Message, unanswered: boolean): void {
     if (unanswered && !message.isOnce && !this.reports.isLeft) {
-      this.put(message, true);
+      this.put(message);
       return;
     }
     message.onRefused?.();

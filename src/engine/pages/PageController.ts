@@ -53,7 +53,7 @@ export class PageController {
 
   private readonly requests = new Requests();
   private readonly timeline = new Timeline();
-  private readonly reports = new Reports(this.timeline, () => this.loadAgain());
+  private readonly reports = new Reports(() => this.loadAgain());
   private readonly placeholder: Placeholder;
   private readonly pollings: Pollings;
   private readonly lifecycle = new LifecycleActions();

@@ -6,6 +6,8 @@ export class Deed {
   readonly at = ++latest;
   /** The latest call that has told the backend of it. */
   told: Question | undefined;
+  /** It is going to be told. No answer can know of it before. */
+  isWaiting = false;
 
   /** So many runs of observers in a row have led to it: none to what the shopper does. */
   constructor(readonly distance = 0) {}
@@ -48,7 +50,7 @@ export class Question {
   /** Whether its answer has been written with this in mind, so that it may take the place of what came of it. */
   knows(other: Moment): boolean {
     if (other === this) return true;
-    if (other instanceof Deed) return other.told ? this.knows(other.told) : this.at > other.at;
+    if (other instanceof Deed) return other.told ? this.knows(other.told) : !other.isWaiting && this.at > other.at;
     // Changes go out in turn, and nothing that was only asked for meanwhile is newer than the answer to one.
     if (this.isChange && (!other.isChange || this.at > other.at)) return true;
     return this.leftAt > other.knownFrom;
