@@ -1,5 +1,5 @@
 import { type DeveloperTools, developerTools } from '../developer/tools';
-import type { StoredTemplate } from '../engine/nodes/templates';
+import { addTemplates, type StoredTemplate } from '../engine/nodes/templates';
 import { createNetwork } from '../network/network';
 import type { NetworkParts } from '../network/parts';
 import { appInfo } from '../platform/appInfo';
@@ -7,7 +7,6 @@ import { buildSettings } from '../platform/buildSettings';
 import { browserDevice } from '../platform/device';
 import { storedLocale, storeLocale } from '../platform/settings';
 import type { AppParts } from '../services/actions/handler';
-import { addTemplates } from '../services/actions/resources';
 import { networkSettings } from '../services/configuration/networkSettings';
 import { Sections } from '../services/configuration/sections';
 import { serviceHeaders } from '../services/configuration/serviceHeaders';

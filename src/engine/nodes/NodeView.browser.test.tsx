@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import { components, type Drawn, drawNodes } from '../../components/testing';
 import type { DrawnComponent } from './registry';
 import { problemText } from './scope';
-import { StoredTemplate } from './templates';
+import { addTemplates, StoredTemplate } from './templates';
 
 let drawn: Drawn;
 afterEach(() => drawn.remove());
@@ -98,6 +98,17 @@ test.each([false, true])(
     );
   },
 );
+
+test('a node appears as soon as its template has come', async () => {
+  const identity = { name: 'card', version: '2' };
+  const templates: StoredTemplate[] = [];
+  drawn = drawNodes([text('above'), { key: 'offer', template: { identity, parameters: [{}] } }], { templates });
+  expect(drawn.element.textContent).toBe('above');
+  addTemplates(templates, [StoredTemplate.read({ identity: { name: 'row', version: '2' }, value: text('row') })]);
+  addTemplates(templates, [StoredTemplate.read({ identity, value: text('card') })]);
+  await expect.poll(() => drawn?.element.textContent).toBe('abovecard');
+  expect(drawn.problems).toHaveLength(1);
+});
 
 test('texts never become elements, and nodes with the same key stay apart', () => {
   const nodes = ['<img src="x">', '<b>', '__proto__'].map((words) => ({ ...text(words), key: '"><b>' }));

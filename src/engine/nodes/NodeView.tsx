@@ -19,7 +19,7 @@ import { reportFault, Stateful } from './Stateful';
 import { type NodeScope, NodeScopeContext } from './scope';
 import { isLive } from './settle';
 import { SiblingNames } from './siblingNames';
-import { expandTemplate } from './templates';
+import { expandTemplate, findTemplate, whenStored } from './templates';
 
 interface ListProps extends Pick<Props, 'as'> {
   readonly nodes: readonly NodeDefinition[];
@@ -151,6 +151,8 @@ function draw(node: NodeDefinition, scope: NodeScope, drawAgain: () => void, as?
       </Stateful>
     );
   } catch (error) {
+    if (node.template && !findTemplate(scope.templates, node))
+      return <UntilStored node={node} error={error} then={drawAgain} />;
     return <EmptyBox node={node} error={error} />;
   }
 }
@@ -198,6 +200,13 @@ function UntilLoaded(props: FaultyProps & { loading: Promise<void>; then: () => 
     loading.then(then, (error) => setFailure({ error }));
   }, [loading, then]);
   return failure && <EmptyBox node={node} error={failure.error} />;
+}
+
+/** The backend may have a new template since, which is on its way to the app. */
+function UntilStored({ node, error, then }: FaultyProps & { error: unknown; then: () => void }): ReactNode {
+  const { templates } = useNodeScope();
+  useEffect(() => whenStored(templates, node, then), [templates, node, then]);
+  return <EmptyBox node={node} error={error} />;
 }
 
 function EmptyBox({ node, error }: FaultyProps & { error: unknown }): ReactNode {

@@ -1,6 +1,7 @@
 import { isMap, type JsonMap, map, required } from '../../records/kinds';
 import { nested, type Of, record, tableOf } from '../../records/record';
 import { equal, hash } from '../../records/values';
+import { type Listener, Listeners } from '../state/listeners';
 import { type NodeDefinition, node, TemplateIdentity } from './node';
 
 /** A node that documents name instead of spelling it out. */
@@ -9,6 +10,31 @@ export const StoredTemplate = record('StoredTemplate', {
   value: required(map()),
 });
 export type StoredTemplate = Of<typeof StoredTemplate>;
+
+const followers = new WeakMap<readonly StoredTemplate[], Listeners>();
+
+/** A newer template takes the place of the one with the same name and version. */
+export function addTemplates(stored: StoredTemplate[], added: readonly StoredTemplate[]): void {
+  for (const template of added) {
+    const place = stored.findIndex(({ identity }) => equal(identity, template.identity));
+    stored.splice(place < 0 ? stored.length : place, 1, template);
+  }
+  followers.get(stored)?.tell();
+}
+
+/** Calls `then` once the template is there for which a node waits. The result ends that. */
+export function whenStored(stored: readonly StoredTemplate[], node: NodeDefinition, then: Listener): () => void {
+  const listeners = followers.get(stored) ?? new Listeners();
+  followers.set(stored, listeners);
+  return listeners.add(() => {
+    if (findTemplate(stored, node)) then();
+  });
+}
+
+/** What a node with a template asks for. */
+export function findTemplate(stored: readonly StoredTemplate[], { template }: NodeDefinition) {
+  return stored.find(({ identity }) => equal(identity, template?.identity));
+}
 
 /** A template filled in once, with one set of parameters. */
 interface Use {
@@ -39,7 +65,7 @@ export function expandTemplate(stored: readonly StoredTemplate[], node: NodeDefi
   const known = expansions.get(node);
   if (known || !template) return known ?? [];
   const { identity, parameters, conditions } = template;
-  const found = stored.find((other) => equal(other.identity, identity));
+  const found = findTemplate(stored, node);
   if (!found) throw new Error(`There is no template "${identity.name}" of the version "${identity.version}".`);
   const made = parameters.map((variables, index) => {
     const within = usesAround.get(variables);

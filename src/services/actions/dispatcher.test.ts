@@ -152,6 +152,17 @@ test('a covered page that loads again gets itself, not the page on top', async (
   expect(app.asked().map(({ url }) => url)).toEqual(['backend:/product']);
 });
 
+test.each(['action:reload_page', 'action:update_page_parameters'])(
+  'a page that asks for %s while it closes leaves it to the one below',
+  async (action) => {
+    const app = await testApp();
+    await app.run('/cart', {}, 'navigation');
+    await app.run(action, {}, 'get', { page: 'closed' });
+    expect(app.asked()).toEqual([]);
+    expect(app.runOnPage.mock.calls.map(([{ action }]) => action)).toEqual(['action:reload_page']);
+  },
+);
+
 test('an app that has lost its routes starts over', async () => {
   const app = await testApp();
   await app.device.documents.routes.replace(new Map());

@@ -66,6 +66,11 @@ export interface AppParts {
   readonly report: (error: unknown) => void;
 }
 
+/** The page that the shopper sees loads again. */
+export function reloadTop({ runOnPage }: Pick<AppParts, 'runOnPage'>, parameters: Texts = {}): void {
+  runOnPage({ action: 'action:reload_page', type: 'get', parameters });
+}
+
 /** Most yes/no parameters are written in any letter case. */
 export function isOn(parameter: string | undefined): boolean {
   return parameter?.toLowerCase() === 'true';

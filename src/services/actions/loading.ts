@@ -15,7 +15,7 @@ import { specialRoutes } from '../navigation/specialRoutes';
 import { errorPage, missingPage, noNetworkPage } from '../pages/builtInPages';
 import { withTabBar } from '../pages/tabBar';
 import { clearSession, signOut } from '../session/signOut';
-import type { ActionRequest, AppParts } from './handler';
+import { type ActionRequest, type AppParts, reloadTop } from './handler';
 import { runPageChecks } from './pageChecks';
 import { renewResources } from './resources';
 
@@ -54,10 +54,14 @@ export async function loadPage(path: string, parameters: Texts, app: AppParts): 
   return hasNothingToShow(result) ? standIn(app, path) : result;
 }
 
-/** Loads the page that asks for it again, past the cache. */
+/** Loads the page that asks for it again, past the cache. One that asks while it closes means the page below. */
 export async function reloadPage(id: string | undefined, app: AppParts): Promise<ActionResult> {
   const { navigation, device } = app;
   const page = navigation.find(id) ?? navigation.current;
+  if (id && page && page.id !== id) {
+    reloadTop(app);
+    return emptyResult;
+  }
   const routes = await device.documents.routes.all();
   // Whoever came with a link still wants its page.
   if (routes.length < 2) return keepingLink(app, () => signOut(app));
@@ -84,7 +88,7 @@ export async function updatePageParameters(request: ActionRequest, app: AppParts
   if (!page || request.isFollowed) return emptyResult;
   const { url, type, contextId, ...own } = withoutSecrets(request);
   navigation.update(page.id, { parameters: own });
-  return fetchOrReload({ ...request, page: page.id }, app);
+  return fetchOrReload({ ...request, page: request.page ?? page.id }, app);
 }
 
 async function askForPage(path: string, parameters: Texts, app: AppParts): Promise<ActionResult> {

@@ -6,7 +6,7 @@ import { findRoute } from '../../network/routes';
 import { inAppOrigins } from '../links/deepLinkSettings';
 import { isOwnAddress, readAddress, readLink } from '../navigation/address';
 import { isOpenToLinks, specialRoutes } from '../navigation/specialRoutes';
-import type { ActionRequest, AppParts } from './handler';
+import { type ActionRequest, type AppParts, reloadTop } from './handler';
 import { reloadPage } from './loading';
 
 /** Opens the page or the outside address that the action names. */
@@ -38,7 +38,7 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
   const page = { path, address, parameters: own, introAnimation };
   if (isEntrance(path, app) && current?.id === request.page && current?.address === address) {
     // A tap on the page's own tab: the page stays, whatever comes of the request.
-    app.runOnPage({ action: 'action:reload_page', type: 'get', parameters: {} });
+    reloadTop(app);
   } else if (navigation.bottomBarRoutes.includes(path) && !clearStack) {
     navigation.openTab({ ...page, introAnimation: introAnimation ?? 'fade' });
   } else if (clearStack || isEntrance(path, app)) {

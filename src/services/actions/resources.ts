@@ -1,10 +1,9 @@
-import { StoredTemplate } from '../../engine/nodes/templates';
+import { addTemplates, StoredTemplate } from '../../engine/nodes/templates';
 import { findRoute, offlinePath, Route } from '../../network/routes';
 import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale, storeLocale } from '../../platform/settings';
 import { type JsonMap, listOf } from '../../records/kinds';
-import { equal } from '../../records/values';
 import { listIn } from '../listIn';
 import { applyLocale } from '../texts/ownText';
 import type { AppParts } from './handler';
@@ -68,14 +67,6 @@ function storeOwnLocale(store: KeyValueStore): void {
 async function loadTemplates({ device, templates, report }: Parts): Promise<void> {
   const stored = await device.documents.templates.all();
   addTemplates(templates, listOf(StoredTemplate).read(stored, report));
-}
-
-/** A newer template takes the place of the one with the same name and version. */
-export function addTemplates(memory: StoredTemplate[], added: readonly StoredTemplate[]): void {
-  for (const template of added) {
-    const place = memory.findIndex(({ identity }) => equal(identity, template.identity));
-    memory.splice(place < 0 ? memory.length : place, 1, template);
-  }
 }
 
 /** A shop with one language in one country leaves no choice. */

@@ -28,7 +28,7 @@ async function follow(
   await import('../messages/MessageDialog');
   for (const path of pages) app.navigation.push({ path, address: path, parameters: {} });
   const call = { ...itemCall({ action, type: 'post', parameters }, app.engine.states), ...more };
-  followResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.pages.at(page)?.id ?? '' }, app);
+  followResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.pages.at(page)?.id ?? 'gone' }, app);
   await new Promise((resolve) => setTimeout(resolve));
   expect(app.report).not.toHaveBeenCalled();
   return app;
@@ -57,6 +57,13 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, pages: rea
     { parameters: { openPageSuccess: '/offer', openPageFail: '/c' } },
     [...abc, '/c'],
   ],
+  ['another page after an order on a covered page', { goTo: '/offer' }, { page: 1 }, [...abc, '/offer']],
+  [
+    'another page where only something was looked for on a covered one',
+    { goTo: '/offer' },
+    { page: 1, type: 'get' },
+    abc,
+  ],
   ['an action in place of a page', { goTo: 'action:logout' }, {}, abc],
   [
     'another page than the one that loads',
@@ -76,6 +83,14 @@ test.each<[result: Partial<ActionResult>, valid: readonly boolean[]]>([
 ])('after %j these pages are still valid', async (result, valid) => {
   const { navigation } = await follow(abc, result);
   expect(navigation.pages.map((page) => page.valid)).toEqual(valid);
+});
+
+test.each<[what: string, pages: readonly string[], result: Partial<ActionResult>, page: number, times: number]>([
+  ['the only page is refreshed', ['/home'], { refreshPreviousPage: true }, -1, 1],
+  ['all pages are outdated by one that the shopper has left', abc, { invalidateStack: true }, 9, 1],
+  ['all others are outdated', abc, { invalidateStack: true }, -1, 0],
+])('what is on screen loads again when %s', async (_, pages, result, page, times) => {
+  expect((await follow(pages, result, { page })).runOnPage).toHaveBeenCalledTimes(times);
 });
 
 test('a reload runs on the page, or waits until a covered page is seen again', async () => {

@@ -5,7 +5,7 @@ import { isMap, type JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 import { keepFirstPage } from '../start/lastFirstPage';
 import { ownText } from '../texts/ownText';
-import type { AppParts } from './handler';
+import { type AppParts, reloadTop } from './handler';
 import { openPage } from './opening';
 import { renewResources } from './resources';
 
@@ -72,8 +72,13 @@ async function cleanStack({ result }: Answer, { navigation }: AppParts): Promise
   navigation.invalidate({ keepTop: true });
 }
 
-async function invalidateStack({ result }: Answer, { navigation }: AppParts): Promise<void> {
-  if (result.invalidateStack) navigation.invalidate({ keepTop: result.goTo === undefined });
+async function invalidateStack({ result, page }: Answer, app: AppParts): Promise<void> {
+  const { navigation } = app;
+  if (!result.invalidateStack) return;
+  navigation.invalidate({ keepTop: result.goTo === undefined });
+  // The shopper was back before the answer came.
+  const isBack = page !== '' && !navigation.find(page);
+  if (isBack && result.goTo === undefined && !result.refreshPreviousPage) reloadTop(app);
 }
 
 /** Comes before the messages: a dialog that the same answer opens must stay. */
@@ -125,14 +130,14 @@ async function rememberFirstPage({ result, call, page }: Answer, { navigation, d
 }
 
 /** A covered page loads again when the shopper comes back to it. */
-async function reload({ result, page }: Answer, { navigation, device, runOnPage }: AppParts): Promise<void> {
+async function reload({ result, page }: Answer, app: AppParts): Promise<void> {
+  const { navigation, device } = app;
   if (!result.reload) return;
   const isOnTop = navigation.current?.id === page;
   navigation.invalidate({ keepTop: isOnTop });
   if (!isOnTop) return;
   const route = await findRoute(device.documents.routes, navigation.current?.path ?? '/');
-  const parameters: Record<string, string> = route ? { skeleton: route.skeleton ?? 'spinner' } : {};
-  runOnPage({ action: 'action:reload_page', type: 'get', parameters });
+  reloadTop(app, route ? { skeleton: route.skeleton ?? 'spinner' } : {});
 }
 
 /**
@@ -145,15 +150,19 @@ async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<vo
   const { navigation } = app;
   const isLoad = call.url === 'action:load_page' || call.url === 'action:reload_page';
   const here = isLoad ? navigation.find(page)?.address : undefined;
+  // Nobody who has opened a page since is taken off it by what they had only looked for.
+  const isLate = !changesSomething(call) && !call.inBackground && (isLoad || !isInternal(call.url));
+  const mayOpen = !isLate || !navigation.find(page) || navigation.current?.id === page;
   // What may have gone well has not failed yet.
   const next = !failed ? openPageSuccess : unsure && openPageUnsure ? '' : openPageFail;
   for (const target of [goTo, next, openPageFinish]) {
-    if (target.trim() !== '' && target !== here) await openPage({ target }, app);
+    if (mayOpen && target.trim() !== '' && target !== here) await openPage({ target }, app);
   }
   // A page without content that leads elsewhere would do so again on the way back.
   const wasDetour = call.url === 'action:load_page' && !result.render && navigation.current?.id !== page;
   const pages = navigation.pages;
   const below = pages[pages.findIndex(({ id }) => id === page) - 1];
   if (refreshPreviousPage && below) navigation.update(below.id, { valid: false });
+  else if (refreshPreviousPage) reloadTop(app);
   if (refreshPreviousPage || closePage || wasDetour) navigation.close(page);
 }

@@ -1,7 +1,7 @@
 import { type ActionResult, emptyResult, failedResult, unansweredResult } from '../../engine/actions/response';
 import { withoutSecrets } from '../../network/parameters';
 import { storedLocale } from '../../platform/settings';
-import type { ActionRequest, AppParts } from '../actions/handler';
+import { type ActionRequest, type AppParts, reloadTop } from '../actions/handler';
 import { fetchOrReload } from '../actions/loading';
 import { endJourney } from './journeyEnd';
 import { journeyAddress, randomState } from './journeyRequest';
@@ -64,6 +64,6 @@ async function travel(
   const end = await endJourney({}, journey, app);
   // Something may have changed on the way. The page stays while it is asked for again.
   navigation.invalidate({ keepTop: true });
-  app.runOnPage({ action: 'action:reload_page', type: 'get', parameters: {} });
+  reloadTop(app);
   return { ...end, reload: false, unanswered: !hasCome };
 }
