@@ -1,7 +1,7 @@
 import * as tokens from '../src/design/tokens';
 import { parameter } from '../src/engine/actions/parameters';
 import { ActionDefinition } from '../src/engine/actions/records';
-import { toInteger, toMap, toMilliseconds, toReal, toText, toTruth } from '../src/engine/nodes/convert';
+import { toInteger, toMap, toMilliseconds, toReal, toText, toTruth, toWords } from '../src/engine/nodes/convert';
 import { bound } from '../src/engine/nodes/fields';
 import type { Older, Rule } from '../src/engine/nodes/merge';
 import { header, NodeDefinition, node } from '../src/engine/nodes/node';
@@ -78,6 +78,7 @@ const pages = new Map<unknown, string>([
 
 const words = new Map<unknown, string>([
   [toText, 'text'],
+  [toWords, 'text'],
   [text.read, 'text'],
   [toReal, 'number'],
   [real.read, 'number'],

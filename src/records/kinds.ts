@@ -74,7 +74,7 @@ export const text = fieldKind<string>({
 });
 
 export const real = fieldKind<number>({
-  read: (value) => (typeof value === 'number' ? value : fail('a number', value)),
+  read: (value) => (Number.isFinite(value) ? (value as number) : fail('a number', value)),
   write: same,
   text: (value) => (Number.isInteger(value) ? value.toFixed(1) : String(value)),
 });

@@ -116,6 +116,17 @@ test.each([
   remove();
 });
 
+test.each([
+  ['Go', true],
+  ['', false],
+])('a link with the words "%s" takes the taps around it: %s', (text, takes) => {
+  const link = { type: 'textLink', key: 'x', parameters: { text, onTap } };
+  const { find, remove } = drawNodes([{ type: 'container', parameters: { margin: '40', child: link } }]);
+  const { left, top } = find('x').getBoundingClientRect();
+  expect(find('x').contains(document.elementFromPoint(left + 2, top - 2))).toBe(takes);
+  remove();
+});
+
 test('beside a long text a button keeps its width', () => {
   const button = (key: string) => ({ type: 'button', key, parameters: { text: 'Add', onTap } });
   const text = { type: 'text', parameters: { text: 'Organic bananas from the sunny side of the green island' } };

@@ -63,7 +63,7 @@ export const ChipDefinition = record('ChipDefinition', {
   selected: bound.truth(false),
   semanticLabel: bound.text(),
   variant: bound.oneOf(oneOf(['nonRemovable', 'removable']))('nonRemovable'),
-  formId: bound.text(''),
+  formId: bound.name(''),
   styleOverrides: nested(ChipStyleOverrides)(),
 });
 
@@ -153,9 +153,9 @@ export const ToggleDefinition = record('ToggleDefinition', {
 
 export const RadioGroupItem = record('RadioGroupItem', {
   ...header,
-  selectedValue: required(bound.text()),
+  selectedValue: required(bound.name()),
   label: required(bound.text()),
-  value: required(bound.text()),
+  value: required(bound.name()),
   onChanged: action(),
   errorMessage: bound.text(''),
 });
@@ -163,8 +163,8 @@ export const RadioGroupItem = record('RadioGroupItem', {
 export const RadioGroupDefinition = record('RadioGroupDefinition', {
   ...header,
   radios: required(listOf(RadioGroupItem)()),
-  groupValue: bound.text(''),
-  formId: bound.text(),
+  groupValue: bound.name(''),
+  formId: bound.name(),
   onChanged: action(),
   onSaved: action(),
 });
@@ -192,7 +192,7 @@ export const RatingDefinition = record('RatingDefinition', {
   lowRatingCallback: action(),
   highRatingCallback: action(),
   unselectedCallback: action(),
-  formId: bound.text(''),
+  formId: bound.name(''),
   allowUnselect: bound.truth(true),
   styleOverrides: nested(RatingStyleOverrides)(),
 });
@@ -212,7 +212,7 @@ export const CheckboxStyleOverrides = record('CheckboxStyleOverrides', {
 export const CheckboxDefinition = record('CheckboxDefinition', {
   ...header,
   text: bound.text(''),
-  formId: bound.text(''),
+  formId: bound.name(''),
   initialValue: bound.truth(false),
   enabled: bound.truth(true),
   tristate: bound.truth(false),
@@ -341,7 +341,7 @@ export const OptionSelectDefinition = record('OptionSelectDefinition', {
 export const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
   ...header,
   children: required(bound.nodes()),
-  selectedValue: bound.text(''),
+  selectedValue: bound.name(''),
   variant: bound.oneOf(optionSelectVariant)('single'),
   kind: bound.oneOf(optionSelectKind)('defaultState'),
 });

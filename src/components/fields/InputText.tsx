@@ -2,7 +2,7 @@ import { type ReactNode, useId, useLayoutEffect, useState } from 'react';
 import { InputTextStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
-import { toText } from '../../engine/nodes/convert';
+import { toWords } from '../../engine/nodes/convert';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { Settled } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
@@ -100,7 +100,7 @@ function useInputText(properties: Properties, self: Self<Properties>): TypedText
     // Nobody can mend what is locked.
     validators: properties.enabled ? properties.validators : undefined,
     property: 'initialValue',
-    provided: readOnly && value !== undefined && value !== null ? toText(value) : undefined,
+    provided: readOnly && value !== undefined && value !== null ? toWords(value) : undefined,
     write: (text) => ({ [formId]: text, value: text }),
     onTyped: (text) => properties.onChanged?.({ value: text }, text),
     onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),

@@ -82,13 +82,13 @@ const InputTextProperties = record('InputTextDefinition', {
   onChanged: action(),
   optionalText: bound.text(),
   /** The name under which requests carry the text. */
-  formId: bound.text(''),
+  formId: bound.name(''),
   initialValue: bound.text(''),
   textAlign: bound.oneOf(textAlign)('left'),
   inputAction: bound.oneOf(textInputAction)(),
   keyboardType: bound.oneOf(textInputType)('text'),
   /** What a field that is read only shows of the "productProvider" around it. */
-  keyProvider: bound.text(),
+  keyProvider: bound.name(),
   placeHolder: bound.text(),
   showPasswordText: bound.text(),
   hidePasswordText: bound.text(),
@@ -127,7 +127,7 @@ export const InputTextDefinition: typeof InputTextProperties = {
 
 export const SearchOption = record('SearchOption', {
   label: required(bound.text()),
-  value: required(bound.text()),
+  value: required(bound.name()),
   prefixIcon: nested(IconDefinition)(),
   extra: mapOf(text)(),
   semanticLabel: bound.text(),
@@ -148,7 +148,7 @@ export const SearchStyleOverrides = record('SearchStyleOverrides', {
 
 export const SearchDefinition = record('SearchDefinition', {
   ...header,
-  formId: bound.text(''),
+  formId: bound.name(''),
   text: bound.text(),
   size: bound.oneOf(smallOrLarge)('large'),
   disabled: bound.truth(false),
@@ -231,7 +231,7 @@ export const InputTextAreaDefinition = record('InputTextAreaDefinition', {
   onFocusChange: action(),
   optionalText: bound.text(),
   initialValue: bound.text(),
-  formId: bound.text(''),
+  formId: bound.name(''),
   allowEmoji: bound.truth(false),
   styleOverrides: nested(InputTextAreaStyleOverrides)(),
 });

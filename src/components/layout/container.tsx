@@ -52,11 +52,11 @@ export const container = component(
 
 type Insets = readonly [left: number, top: number, right: number, bottom: number];
 
-/** "8" for all sides, or "left, top, right, bottom". Anything else adds no space. */
+/** "8" for all sides, or "left, top, right, bottom". Anything else adds no space, and none can be taken from neighbours. */
 function insets(text: string | undefined): Insets | undefined {
   const parts = text?.split(',').map(parseReal) ?? [];
   const sides = parts.length === 4 ? parts : [0, 0, 0, 0].map(() => parts[0]);
-  return sides.includes(undefined) ? undefined : (sides as unknown as Insets);
+  return sides.every((side) => side !== undefined && side >= 0) ? (sides as unknown as Insets) : undefined;
 }
 
 function pixels([left, top, right, bottom]: Insets): string {

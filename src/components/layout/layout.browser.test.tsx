@@ -114,6 +114,11 @@ test.each<[name: string, node: unknown, places: Places]>([
     { row: [0, 0, 390, 90], a: [10, 20, 60, 30], b: [15, 25, 50, 20] },
   ],
   [
+    'a container that would take room from its neighbours',
+    column([box('b', 50, 20), { type: 'container', key: 'a', parameters: { margin: '-30', child: box('c', 50, 20) } }]),
+    { b: [170, 0, 50, 20], c: [170, 20, 50, 20] },
+  ],
+  [
     'a container with a limit',
     column([
       { type: 'container', key: 'a', parameters: { constraints: { maxWidth: 200, minHeight: 50 }, child: row([]) } },

@@ -103,7 +103,7 @@ export const MapsDefinition = record('MapsDefinition', {
   onPositionConfirm: action(),
   confirmButtonText: bound.text(),
   /** Points, lines and polygons in place of "pins" and "polylines". Points may have the "asset" and "styleOverrides" of a pin, and a "name". */
-  geojsonString: bound.text(),
+  geojsonString: bound.name(),
   styleOverrides: nested(MapsStyleOverrides)(),
   centerPinStylesOverrides: nested(PavoMapsPinStyleOverrides)(),
 });

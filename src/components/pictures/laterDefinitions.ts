@@ -13,7 +13,7 @@ export const QrCodeStyleOverrides = record('QrCodeStyleOverrides', {
 
 export const QrCodeDefinition = record('QrCodeDefinition', {
   ...header,
-  data: required(bound.text()),
+  data: required(bound.name()),
   roundEdges: bound.truth(false),
   semanticLabel: bound.text(),
   styleOverrides: nested(QrCodeStyleOverrides)(),
@@ -47,7 +47,7 @@ export const FileUploaderDefinition = record('FileUploaderDefinition', {
 
 export const BarcodeDefinition = record('BarcodeDefinition', {
   ...header,
-  data: required(bound.text()),
+  data: required(bound.name()),
   color: bound.oneOf(color)(),
   backgroundColor: bound.oneOf(color)(),
   width: bound.real(),

@@ -35,8 +35,8 @@ export const QuantityAddSuggestedItem = record('QuantityAddSuggestedItem', {
 });
 
 const quantityAddFields = {
-  identifier: bound.text(''),
-  hType: bound.text(''),
+  identifier: bound.name(''),
+  hType: bound.name(''),
   additionalInfo: bound.textMap(),
   initialValue: bound.integer(),
   suggestValue: bound.integer(),
@@ -60,7 +60,7 @@ const quantityAddFields = {
   isSelected: bound.truth(false),
   onAddPressed: action(),
   suggestedItems: listOf(QuantityAddSuggestedItem)(),
-  replacementKey: bound.text(),
+  replacementKey: bound.name(),
 };
 
 export const CustomQuantityAddDefinition = record('CustomQuantityAddDefinition', {
@@ -126,8 +126,8 @@ export const ScrollableQuantifierDefinition = record('ScrollableQuantifierDefini
 export const QuantityDefinition = record('QuantityDefinition', {
   ...header,
   size: bound.oneOf(smallOrMedium)('small'),
-  identifier: bound.text(''),
-  hType: bound.text(''),
+  identifier: bound.name(''),
+  hType: bound.name(''),
   additionalInfo: bound.textMap(),
   initialValue: bound.integer(0),
   suggestValue: bound.integer(),
@@ -147,7 +147,7 @@ export const QuantityDefinition = record('QuantityDefinition', {
   allowOverflow: bound.truth(false),
   semanticLabel: bound.text(),
   debounceMs: bound.integer(1000),
-  replacementKey: bound.text(),
+  replacementKey: bound.name(),
   minusDisabled: bound.truth(false),
   plusDisabled: bound.truth(false),
 });

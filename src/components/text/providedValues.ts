@@ -1,5 +1,5 @@
 import { createContext, use, useCallback, useSyncExternalStore } from 'react';
-import { toText } from '../../engine/nodes/convert';
+import { toWords } from '../../engine/nodes/convert';
 import type { Listener } from '../../engine/state/listeners';
 import type { JsonMap } from '../../records/kinds';
 import type { Of } from '../../records/record';
@@ -64,7 +64,7 @@ export function fillValues(text: string, rules: Rules, data: ProvidedData, hasTh
     if (widgetAttribute !== 'text' || !isProvider(provider)) continue;
     const value = converted(data[provider]?.[field], fieldType);
     if (value === undefined) missing.push(replace);
-    else filled = put(filled, replace, hasThousandSeparator ? grouped(value) : toText(value));
+    else filled = put(filled, replace, hasThousandSeparator ? grouped(value) : toWords(value));
   }
   return missing.reduce((rest, name) => put(rest, name, ''), filled);
 }
@@ -79,7 +79,7 @@ function isProvider(name: string): name is keyof ProvidedData {
 
 function converted(value: unknown, fieldType: string | undefined): unknown {
   if (value === undefined || value === null) return undefined;
-  if (fieldType === 'string') return toText(value);
+  if (fieldType === 'string') return toWords(value);
   return fieldType === 'int' ? toNumber(value) : value;
 }
 
@@ -90,7 +90,7 @@ function toNumber(value: unknown): number | undefined {
 
 function grouped(value: unknown): string {
   const number = toNumber(value);
-  if (number === undefined) return toText(value);
+  if (number === undefined) return toWords(value);
   thousands ??= new Intl.NumberFormat('de', { maximumFractionDigits: 3 });
   return thousands.format(number);
 }

@@ -15,9 +15,15 @@ export function toText(value: unknown): string {
   throw wrongKind('a text', value);
 }
 
+/** What shoppers can read of a value: no source text, and no number without an end. */
+export function toWords(value: unknown): string {
+  const isSource = typeof value === 'object' && value !== null;
+  return isSource || (typeof value === 'number' && !Number.isFinite(value)) ? '' : toText(value);
+}
+
 export function toReal(value: unknown): number {
   const number = typeof value === 'string' ? parseReal(value) : value;
-  if (typeof number === 'number') return number;
+  if (Number.isFinite(number)) return number as number;
   throw wrongKind('a number', value);
 }
 

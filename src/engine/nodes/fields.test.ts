@@ -14,8 +14,11 @@ const node = { type: 'text', parameters: { text: 'Hi' } };
 test.each<[kind: string, field: Field<unknown>, value: unknown, expected: unknown]>([
   ['text', bound.text(), 7, '7'],
   ['text', bound.text(), true, 'true'],
-  ['text', bound.text(), { a: 1 }, '{"a":1}'],
-  ['text', bound.text(), ['a', 1], '[a, 1]'],
+  ['text', bound.text(), { a: 1 }, ''],
+  ['text', bound.text(), ['a', 1], ''],
+  ['text', bound.text(), Number.POSITIVE_INFINITY, ''],
+  ['name', bound.name(), { a: 1 }, '{"a":1}'],
+  ['name', bound.name(), ['a', 1], '[a, 1]'],
   ['real', bound.real(), '12.5', 12.5],
   ['integer', bound.integer(), '12', 12],
   ['integer', bound.integer(), -12.9, -12],
@@ -38,6 +41,7 @@ test.each<[kind: string, field: Field<unknown>, value: unknown, expected: unknow
 test.each<[kind: string, field: Field<unknown>, value: unknown]>([
   ['integer', bound.integer(), '12.5'],
   ['real', bound.real(), ''],
+  ['real', bound.real(), '1e999'],
   ['truth', bound.truth(), 1],
   ['map', bound.map(), '[1]'],
   ['node', bound.node(), 'Hi'],

@@ -2,7 +2,7 @@ import { resolveColorName } from '../../design/colors';
 import { type ColorToken, type SpaceToken, space, spaceFor } from '../../design/tokens';
 import { type FieldKind, fieldKind, type Kind, mapOf, type Names, real } from '../../records/kinds';
 import { plainText } from '../../records/values';
-import { parseReal, toInteger, toMap, toMilliseconds, toReal, toText, toTruth } from './convert';
+import { parseReal, toInteger, toMap, toMilliseconds, toReal, toText, toTruth, toWords } from './convert';
 import { node, nodes } from './node';
 import { type Bindable, bindable, bindableList, ReactiveValue } from './reactive';
 
@@ -11,7 +11,10 @@ import { type Bindable, bindable, bindableList, ReactiveValue } from './reactive
  * and may give it in another kind: the number 5 for a text, the text "12" for a number.
  */
 export const bound = {
-  text: bindable(converted(toText)),
+  /** Words for the shopper. */
+  text: bindable(converted(toWords)),
+  /** What only the backend and other components read, made of any value. */
+  name: bindable(converted(toText)),
   real: bindable(converted(toReal)),
   integer: bindable(converted(toInteger)),
   milliseconds: bindable(converted(toMilliseconds)),
@@ -19,7 +22,7 @@ export const bound = {
   map: bindable(converted(toMap)),
   any: bindable(converted((value) => value)),
   node: bindable(node),
-  texts: bindableList(converted(toText)),
+  texts: bindableList(converted(toWords)),
   integers: bindableList(converted(toInteger)),
   maps: bindableList(converted(toMap)),
   nodes: bindable(nodes, 'values'),

@@ -35,12 +35,17 @@ export function Frame(props: FrameProps): ReactNode {
         className={`${css.frame} ${appBar ? css.topped : ''} ${look({ background: props.background })}`}
         data-testid={props.testId}
       >
-        {appBar && <div className={css.top}>{appBar}</div>}
+        {appBar && (
+          <div ref={limitHeight} className={css.top}>
+            {appBar}
+          </div>
+        )}
         {high && floating}
         {children}
         {!high && floating}
         {bottomBar && (
           <div
+            ref={limitHeight}
             className={`${css.bottom} ${props.bottomColor ? css.colored : ''} ${look({ background: props.bottomColor })}`}
           >
             {bottomBar}
@@ -50,6 +55,19 @@ export function Frame(props: FrameProps): ReactNode {
       </div>
     </MenuContext>
   );
+}
+
+/** A bar that would leave the body no room scrolls by itself. Any other doesn't: that would cut off its shadow. */
+function limitHeight(bar: HTMLElement | null): (() => void) | undefined {
+  if (!bar) return undefined;
+  const review = () => {
+    const room = bar.parentElement?.clientHeight ?? 0;
+    bar.toggleAttribute('data-tall', bar.scrollHeight > 0.4 * room);
+  };
+  // It must not change the size that is just being told.
+  const observer = new ResizeObserver(() => requestAnimationFrame(review));
+  observer.observe(bar);
+  return () => observer.disconnect();
 }
 
 function useMenu(drawer: NodeDefinition | undefined) {

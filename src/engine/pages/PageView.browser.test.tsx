@@ -36,6 +36,14 @@ test.each([
   }
 });
 
+test('bars that are taller than the screen leave room for the page, and scroll', async () => {
+  draw({ body: [box('first', 100)], appBar: box('top', 3000), bottomBar: box('bottom', 3000) });
+  const shown = () => document.elementFromPoint(20, 422)?.closest('[data-testid]');
+  await expect.poll(shown).toBe(find('first'));
+  find('bottom').parentElement?.scrollTo(0, 3000);
+  expect(find('bottom').getBoundingClientRect().bottom).toBeCloseTo(844, 0);
+});
+
 test('a swipe from the edge opens the drawer, a tap beside it closes it', async () => {
   draw({ body: [box('first', 100)], drawer: box('menu', 100) });
   swipe(find('first'), 200, 300);
