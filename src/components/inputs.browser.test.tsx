@@ -1,12 +1,5 @@
-import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
-import { ThemeScope } from '../design/ThemeScope';
-import { findTheme } from '../design/theme';
-import { ActionDefinition } from '../engine/actions/records';
-import { TestOverlays } from '../engine/overlays/testing';
-import { PageHost } from '../engine/pages/PageHost';
-import { openPage } from '../engine/pages/testing';
-import { components } from './testing';
+import { type Opened, openOnScreen } from './testing';
 
 /** One kind of input: what a document says, what a shopper does, and what is read out. */
 interface Kind {
@@ -138,8 +131,8 @@ interface Entry {
   isHidden: boolean;
 }
 
-let end: (() => void) | undefined;
-afterEach(() => end?.());
+let page: Opened | undefined;
+afterEach(() => page?.close());
 
 test.each([1, 2, 3, 4])(
   'whatever is set, moved, hidden and loaded again, requests carry what the screen shows (seed %i)',
@@ -153,7 +146,8 @@ test.each([1, 2, 3, 4])(
         }),
       ),
     );
-    const { host, element, run } = open();
+    page = openOnScreen();
+    const { host, element, run } = page;
     let lines = 0;
     const steps: string[] = [];
     const content = () => {
@@ -228,7 +222,8 @@ test.each([1, 2, 3, 4])(
 test.each(['inputText', 'inputTextArea', 'search'])(
   'a late answer to the first letters takes none of the next ones out of a %s',
   async (type) => {
-    const { host, element } = open();
+    page = openOnScreen();
+    const { host, element } = page;
     const onChanged = { type: 'post', url: '/typed' };
     const given = type === 'search' ? 'text' : 'initialValue';
     const node = (text: string) => ({
@@ -259,27 +254,6 @@ test.each(['inputText', 'inputTextArea', 'search'])(
     await expect.poll(() => input().value).toBe('1.25');
   },
 );
-
-/** A page on screen, with its trays. */
-function open() {
-  const { cover, Around } = new TestOverlays();
-  const host = openPage({ components, cover });
-  const element = document.body.appendChild(document.createElement('div'));
-  const root = createRoot(element);
-  end = () => {
-    host.page.close();
-    root.unmount();
-    element.remove();
-  };
-  root.render(
-    <ThemeScope theme={findTheme()}>
-      <Around>
-        <PageHost controller={host.page} />
-      </Around>
-    </ThemeScope>,
-  );
-  return { host, element, run: (action: object) => host.page.scope.run(ActionDefinition.read(action), {}) };
-}
 
 /** The same numbers for the same seed, each from 0 up to the limit. */
 function randomFrom(seed: number): (below: number) => number {

@@ -5,13 +5,15 @@ import { ThemeScope } from '../design/ThemeScope';
 import { findTheme } from '../design/theme';
 import type { ActionEvent } from '../engine/actions/event';
 import type { InputValues } from '../engine/actions/inputValues';
-import type { ActionDefinition } from '../engine/actions/records';
+import { ActionDefinition } from '../engine/actions/records';
 import { NodeList } from '../engine/nodes/NodeView';
 import { NodeDefinition } from '../engine/nodes/node';
 import { type NodeScope, NodeScopeContext, type Problem } from '../engine/nodes/scope';
 import type { StoredTemplate } from '../engine/nodes/templates';
 import { TestOverlays } from '../engine/overlays/testing';
+import { PageHost } from '../engine/pages/PageHost';
 import { PageView } from '../engine/pages/PageView';
+import { openPage } from '../engine/pages/testing';
 import { ContextDataStore } from '../engine/state/contextData';
 import type { JsonMap } from '../records/kinds';
 import { lonelyScope } from './lonelyScope';
@@ -102,6 +104,33 @@ function draw<C>(
       return found;
     },
     remove() {
+      root.unmount();
+      element.remove();
+    },
+  };
+}
+
+export type Opened = ReturnType<typeof openOnScreen>;
+
+/** A page as shoppers see it, with its trays. Its calls wait until the test answers them. */
+export function openOnScreen() {
+  const { cover, Around } = new TestOverlays();
+  const host = openPage({ components, cover });
+  const element = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(element);
+  root.render(
+    <ThemeScope theme={findTheme()}>
+      <Around>
+        <PageHost controller={host.page} />
+      </Around>
+    </ThemeScope>,
+  );
+  return {
+    host,
+    element,
+    run: (action: object) => host.page.scope.run(ActionDefinition.read(action), {}),
+    close() {
+      host.page.close();
       root.unmount();
       element.remove();
     },

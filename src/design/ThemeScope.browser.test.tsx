@@ -121,7 +121,7 @@ test('tokens stand in the forms that style sheets need', () => {
   );
 
   expect(styleOf('text')).toMatchObject({
-    color: 'rgb(0, 0, 0)',
+    color: 'rgba(0, 0, 0, 0.898)',
     fontSize: '16px',
     fontWeight: '600',
     lineHeight: '24px',

@@ -33,7 +33,8 @@ function declarations(tokens: PTokens, mode: ThemeMode): string {
     elevation: tokens.elevation,
     color: tokens.modes[mode] ?? {},
   };
-  let text = `display:contents;color-scheme:${mode === 'dark' ? 'dark' : 'light'};`;
+  // What names no colour of its own, an icon say, has that of texts.
+  let text = `display:contents;color:var(--qx-color-interface-label-primary);color-scheme:${mode === 'dark' ? 'dark' : 'light'};`;
   for (const family of Object.keys(tokenValues) as Family[]) {
     const css = cssValues[family] as (value: unknown) => string;
     for (const [token, value] of Object.entries(tokenValues[family])) {

@@ -74,7 +74,10 @@ export function PressArea(props: PressAreaProps): ReactNode {
       className={`${css.area} ${className}`}
       data-testid={testId}
       onClick={(event) => {
-        if (isOwnPress(event)) onPress();
+        if (!isOwnPress(event)) return;
+        // An option around it would be chosen as well.
+        event.preventDefault();
+        onPress();
       }}
     >
       <button

@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useId, useState } from 'react';
+import { type MouseEvent, type ReactNode, useId, useRef, useState } from 'react';
 import { rem } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { RangeSliderStyle } from '../../design/styles/choices';
@@ -44,6 +44,8 @@ export const rangeSlider = component(
       choice.set(next);
       rest.begin(own?.debounceDurationMs ?? style.debounceDurationMs);
     };
+    /** While a finger is down: the dot that it moves, once that is known. */
+    const grip = useRef<'start' | 'end' | 'any'>(undefined);
     /** Neither end passes the other. */
     const moves = {
       start: (start: number) => move({ start: Math.min(start, choice.current().end), end: choice.current().end }),
@@ -54,6 +56,15 @@ export const rangeSlider = component(
       onSaved?.({}, jsonOf(choice.current()), { isFromForm: true });
     });
     const ends = ['start', 'end'] as const;
+    /** Of two dots on one place the direction of the drag decides which one goes. */
+    const slide = (end: 'start' | 'end', number: number) => {
+      const { start, end: last } = choice.current();
+      if (grip.current === 'any') grip.current = start !== last ? end : number < start ? 'start' : 'end';
+      moves[grip.current ?? end](number);
+    };
+    const letGo = () => {
+      grip.current = undefined;
+    };
     const looks = look({
       '--dot': own?.sliderDotColor ?? style.sliderDotColor,
       '--line': own?.sliderInactiveColor ?? style.sliderInactiveColor,
@@ -82,6 +93,11 @@ export const rangeSlider = component(
             const number = numberAt(stepOf(min + placeOf(event) * (max - min)));
             moves[Math.abs(number - range.start) < Math.abs(number - range.end) ? 'start' : 'end'](number);
           }}
+          onPointerDown={() => {
+            grip.current = 'any';
+          }}
+          onPointerUp={letGo}
+          onPointerCancel={letGo}
           className={`${css.range} ${looks}`}
           style={{ '--start': stepOf(range.start) / steps, '--end': stepOf(range.end) / steps } as object}
           data-testid={self.part('slider')}
@@ -97,7 +113,7 @@ export const rangeSlider = component(
               min={0}
               max={steps}
               value={stepOf(range[end])}
-              onChange={({ target }) => moves[end](numberAt(target.valueAsNumber))}
+              onChange={({ target }) => slide(end, numberAt(target.valueAsNumber))}
             />
           ))}
         </div>

@@ -76,6 +76,12 @@ export const rating = component(
               checked={stars === now}
               disabled={stars < minRating}
               onClick={() => rate(stars)}
+              // Browsers make no click of it where the radio is chosen already.
+              onKeyUp={(event) => {
+                if (event.key !== ' ' || stars !== now) return;
+                event.preventDefault();
+                rate(stars);
+              }}
               onChange={() => {}}
             />
             {symbol(stars <= now)}

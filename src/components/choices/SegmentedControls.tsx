@@ -25,6 +25,7 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
   useChange(items.length, () => {
     if (items.length > 0) choose(0);
   });
+  if (items.length === 0) return null;
   const bar = look({
     minHeight: style.containerHeight,
     background: style.containerColor,

@@ -1,15 +1,14 @@
-import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { ThemeScope } from '../../design/ThemeScope';
-import { findTheme } from '../../design/theme';
-import { TestOverlays } from '../../engine/overlays/testing';
-import { PageHost } from '../../engine/pages/PageHost';
-import { openPage } from '../../engine/pages/testing';
-import { components, type Drawn, drawNodes } from '../testing';
+import { drag } from '../finger';
+import { type Drawn, drawNodes, type Opened, openOnScreen } from '../testing';
 
 let drawn: Drawn | undefined;
-afterEach(() => drawn?.remove());
+let opened: Opened | undefined;
+afterEach(() => {
+  drawn?.remove();
+  opened?.close();
+});
 
 const go = (url: string) => ({ type: 'post', url });
 const node = (type: string, parameters: object, key = 'x') => ({ type, key, parameters });
@@ -211,14 +210,8 @@ test('a form sends what is chosen and what the same tap has changed, and asks fo
   const bound = { value: false, reactivePath: 'cold' };
   const clear = { targetId: 'page', path: 'cold', expression: { operation: 'set', value: false } };
   const hold = { children: options, formId: 'time', onItemSelected: go('/never') };
-  const host = openPage({ components, cover: new TestOverlays().cover });
-  const element = document.body.appendChild(document.createElement('div'));
-  const root = createRoot(element);
-  root.render(
-    <ThemeScope theme={findTheme()}>
-      <PageHost controller={host.page} />
-    </ThemeScope>,
-  );
+  opened = openOnScreen();
+  const { host, element } = opened;
   const children = [
     node('checkbox', { text: 'Cold', formId: 'cold', initialValue: bound, context: state }, 'cold'),
     node('checkbox', { text: 'Over 18', formId: 'age', requireText: 'Needed' }, 'age'),
@@ -238,7 +231,65 @@ test('a form sends what is chosen and what the same tap has changed, and asks fo
   const [[, sent] = []] = host.sent();
   expect(sent).toMatchObject({ age: 'true', cold: 'false', time: 'b', 'Galvor:index': '1' });
   expect(sent).not.toHaveProperty('off');
-  host.page.close();
-  root.unmount();
-  element.remove();
+});
+
+test('a dropdown that asks for a choice keeps back nothing, and says what the backend says again', async () => {
+  opened = openOnScreen();
+  const { host, element } = opened;
+  const refused = () =>
+    node('singleSelectionDropdown', { nodeId: 'size', children: options, errorText: 'Sold out' }, 'size');
+  const children = [
+    node('chip', { label: 'Vegan', formId: 'vegan', selected: true }, 'chip'),
+    node('singleSelectionDropdown', { children: options, formId: 'time', required: true }, 'time'),
+    refused(),
+    node('button', { text: 'Send', onTap: go('/send') }, 'send'),
+  ];
+  await host.answer('action:load_page', { render: { body: [{ type: 'form', parameters: { children } }] } });
+  await expect.poll(() => element.querySelector('[data-testid=send_button]')).toBeTruthy();
+  await press('send_button');
+  expect(host.sent()).toMatchObject([['/send', { vegan: 'true' }]]);
+  await expect.poll(() => find('time_text_form_field').ariaInvalid).toBe('true');
+  // Whoever has looked at the options has seen what is wrong.
+  await press('size_text_form_field');
+  await press('b');
+  await expect.poll(() => find('size').textContent).toBe('B');
+  await host.answer('/send', { partialUpdates: [{ targetNodeId: 'size', widget: refused() }] });
+  await expect.poll(() => find('size').textContent).toBe('Sold outB');
+});
+
+test('what is inside an option and takes a tap itself chooses nothing', async () => {
+  const details = node(
+    'inkWell',
+    { action: go('/details'), child: node('text', { text: 'Details' }, 'details') },
+    'more',
+  );
+  const child = node('column', { children: [node('text', { text: 'Cash' }, 'cash'), details] }, 'all');
+  drawn = drawNodes([node('optionSelect', { value: 'cash', formId: 'pay', onTap: go('/tap'), child })]);
+  await press('details');
+  expect([chosen().slice(0, 1), ...(told() ?? [])]).toEqual(['0', '/details undefined undefined']);
+  await press('cash');
+  expect([chosen().slice(0, 1), told()?.length]).toEqual(['1', 2]);
+});
+
+test('the space bar takes a rating back as a tap does', async () => {
+  drawn = drawNodes([node('rating', { formId: 'f', itemCount: 3 })]);
+  await press('x_rating_bar_rating_2');
+  expect(drawn.inputValues.get('f')).toBe('2');
+  await userEvent.keyboard(' ');
+  expect([chosen(), drawn.inputValues.get('f')]).toEqual(['0 0 0', '0']);
+});
+
+test('a range is sent as soon as it is dragged, and told even when its tray has closed by then', async () => {
+  const parameters = { formId: 'f', max: 60, steps: 60, initialValue: { start: 30, end: 30 }, onChanged };
+  drawn = drawNodes([node('rangeSlider', { ...parameters, styleOverrides: { debounceDurationMs: 500 } })]);
+  // Both dots are on one place: the direction says which one is meant.
+  const [, , start, end] = drawn.element.querySelectorAll('input');
+  await drag(end as Element, -80, 0);
+  expect(Number(start?.value)).toBeLessThan(30);
+  await drag(end as Element, 80, 0);
+  expect(Number(end?.value)).toBeGreaterThan(30);
+  const sent = `{start: ${start?.value}.0, end: ${end?.value}.0}`;
+  expect(drawn.inputValues.get('f')).toBe(sent);
+  drawn.redraw([]);
+  await expect.poll(() => told()?.at(-1)).toContain(sent);
 });

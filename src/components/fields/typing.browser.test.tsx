@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import { type Drawn, drawNodes } from '../testing';
 
 let drawn: Drawn | undefined;
@@ -114,6 +114,32 @@ test('What an input method composes is left alone until it is done', () => {
   expect(input.value).toBe('ni');
   input.dispatchEvent(new CompositionEvent('compositionend'));
   expect(input.value).toBe('i');
+});
+
+test('Phones compose what is typed: it is told as it will stand there, and Enter sends it', async () => {
+  const onChanged = { url: '/typed' };
+  drawn = drawNodes([
+    { type: 'inputText', parameters: { formId: 'price', inputFormatters: price, onChanged } },
+    { type: 'search', parameters: { formId: 'words', onSubmitted: { url: '/search' } } },
+  ]);
+  const told = () => drawn?.runs.map(({ action, event }) => `${action.url} ${event.input}`);
+  const [amount, words] = drawn.element.querySelectorAll('input');
+  const compose = (text: string) =>
+    cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+  const press = (windowsVirtualKeyCode: number) =>
+    cdp().send('Input.dispatchKeyEvent', { type: 'keyDown', key: 'Enter', windowsVirtualKeyCode });
+  amount?.focus();
+  for (const text of ['5', '53', '537']) await compose(text);
+  expect([amount?.value, told()]).toEqual(['537', ['/typed 0,05', '/typed 0,53', '/typed 5,37']]);
+  await press(13);
+  expect([amount?.value, document.activeElement]).toEqual(['5,37', document.body]);
+  words?.focus();
+  await compose('tea');
+  // It chooses one of the words that the keyboard offers.
+  await press(229);
+  expect(told()).toHaveLength(3);
+  await press(13);
+  expect(told()?.slice(3)).toEqual(['/search tea']);
 });
 
 test('A number below the least one is mended when the shopper goes on', async () => {

@@ -62,7 +62,7 @@ export const TextViewTemplateDefinition = record('TextViewTemplateDefinition', {
   text: bound.text(),
   fontSize: bound.oneOf(fontSize)('qx-font-size-3'),
   color: bound.oneOf(color)('qx-custom-label-primary'),
-  align: bound.oneOf(textAlign)('left'),
+  align: bound.oneOf(textAlign)(),
   decorations: bound.texts([]),
   bold: bound.truth(false),
   italic: bound.truth(false),
