@@ -35,6 +35,29 @@ test('a large number in large letters stays within its tab and leaves its icon t
   remove();
 });
 
+test('beside a camera bars reach to the edge of the screen, and what is in them begins next to it', () => {
+  const item = { key: 'item', parameters: { icon: { iconName: 'home' } } };
+  const title = { type: 'sizedBox', key: 'title', parameters: { width: 80, height: 20 } };
+  const bars = {
+    appBar: { type: 'topNavigation', key: 'top', parameters: { title, hideLogo: true, alignment: 'centerLeft' } },
+    bottomBar: { type: 'navBottomBar', key: 'tabs', parameters: { children: [item, item] } },
+  };
+  const price = { type: 'bottomBarFlex', key: 'price', parameters: { child: title } };
+  for (const [page, names] of [
+    [bars, ['top', 'title', 'tabs', 'tabs_gesture_detector_0']],
+    [{ bottomBar: price }, ['price', 'title']],
+  ] as const) {
+    const { element, find, remove } = drawPage({ type: 'page', body: [], ...page });
+    element.style.setProperty('--inset-left', '40px');
+    for (const name of names) {
+      const { left, right } = find(name).getBoundingClientRect();
+      const isBar = ['top', 'tabs', 'price'].includes(name);
+      expect([name, isBar ? left : left >= 40, right <= 390]).toEqual([name, isBar ? 0 : true, true]);
+    }
+    remove();
+  }
+});
+
 test('title and arrow of a top bar open its choices, and the one tapped is told', async () => {
   const selectorItems = [label('Home'), { type: 'button', parameters: { text: 'Office', onTap: { url: '/no' } } }];
   const parameters = { title: 'To', selectorItems, selectorAction: { url: '/to' } };

@@ -16,7 +16,6 @@ type BottomBarProps = Props<typeof BottomBarFlexDefinition, { readonly children:
 export function BottomBar({ styleOverrides: own, testId, children }: BottomBarProps): ReactNode {
   const style = useStyle(BottomBarFlexStyle);
   const surface = look({
-    boxSizing: 'border-box',
     alignItems: 'center',
     minHeight: style.minimumHeight,
     paddingInline: own?.horizontalPadding ?? 0,

@@ -14,12 +14,28 @@ interface Props {
 /** Lets a box be swiped away. It lies in a box that scrolls and snaps to it or to the free room beside it. */
 export function Swipe({ direction, onStart, onEnd, children }: Props): ReactNode {
   const isMoving = useRef(false);
+  const size = useRef('');
+  /** In a room of another size, on a phone that is turned say, the box would be elsewhere. False when it has the same. */
+  const putInPlace = (room: HTMLElement) => {
+    const now = `${room.clientWidth} ${room.clientHeight}`;
+    if (now === size.current) return false;
+    size.current = now;
+    const { x, y } = wayBack(room);
+    room.scrollBy(x, y);
+    return true;
+  };
   return (
     <div
-      ref={putInPlace}
+      ref={(room) => {
+        if (!room) return;
+        putInPlace(room);
+        const observer = new ResizeObserver(() => putInPlace(room));
+        observer.observe(room);
+        return () => observer.disconnect();
+      }}
       className={`${css.room} ${css[direction]}`}
       onScroll={({ currentTarget: room }) => {
-        if (isMoving.current || isInPlace(room)) return;
+        if (isMoving.current || putInPlace(room) || isInPlace(room)) return;
         isMoving.current = true;
         onStart?.();
       }}
@@ -34,13 +50,11 @@ export function Swipe({ direction, onStart, onEnd, children }: Props): ReactNode
   );
 }
 
-function putInPlace(room: HTMLElement | null): void {
-  if (!room) return;
-  const { x, y } = distance(room.firstElementChild ?? room, room);
-  room.scrollBy(x, y);
+function isInPlace(room: HTMLElement): boolean {
+  const { x, y } = wayBack(room);
+  return Math.abs(x) + Math.abs(y) < 3;
 }
 
-function isInPlace(room: HTMLElement): boolean {
-  const { x, y } = distance(room.firstElementChild ?? room, room);
-  return Math.abs(x) + Math.abs(y) < 3;
+function wayBack(room: HTMLElement) {
+  return distance(room.firstElementChild ?? room, room);
 }

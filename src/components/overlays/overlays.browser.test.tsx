@@ -169,6 +169,29 @@ test('a snackbar has neither icon nor close button, and tells once how far it wa
   expect(drawn.runs.at(-1)?.event.values).toEqual({ dismissed: 'true' });
 });
 
+test.each(['vertical', 'horizontal', 'endToStart', 'startToEnd', 'up', 'down', 'none'])(
+  'an alert that can be swiped away "%s" stays when the phone is turned',
+  async (dismissDirection) => {
+    const alert = { message: 'Saved', variant: 'toast', dismissable: 'on', onDismissEnd: go('/end') };
+    const data = { styles: { alerts: { dismissDirection } } };
+    const column = { crossAxisAlignment: 'stretch', children: [node('alerts', 'toast', alert)] };
+    drawn = drawNodes([node('theme', 'theme', { data, child: node('column', 'column', column) })]);
+    const toast = drawn.find('toast');
+    const place = () => {
+      const { x, y, width } = toast.getBoundingClientRect();
+      return [x, y, width];
+    };
+    for (const width of [390, 200, 390]) {
+      drawn.element.style.width = `${width}px`;
+      await expect.poll(place).toEqual([0, 0, width]);
+      // What has been scrolled is told with the next frame.
+      await new Promise(requestAnimationFrame);
+      await new Promise(requestAnimationFrame);
+    }
+    expect([place(), sent()]).toEqual([[0, 0, 390], []]);
+  },
+);
+
 test('a button with many words leaves the alert its own', () => {
   const words = 'Two for one on everything cold until the end of this sunny week';
   const actions = [{ text: words, onTap: go('/cart') }];
