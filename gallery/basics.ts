@@ -4,6 +4,7 @@ import { ActionDefinition } from '../src/engine/actions/records';
 import { ActionResponse } from '../src/engine/actions/response';
 import { NodeDefinition } from '../src/engine/nodes/node';
 import { PageScaffold } from '../src/engine/pages/scaffold';
+import { AppConfiguration } from '../src/network/configuration';
 import type { Fields, RecordType } from '../src/records/record';
 import { type Table, tablesOf } from './tables';
 
@@ -72,9 +73,12 @@ export const basics: Readonly<Record<string, Basic>> = {
   },
   answer: {
     about:
-      'What the backend answers to an action. It can bring a page, change parts of the one on screen and its state, say something, and lead on.',
+      'What the backend answers to an action. It can bring a page, change parts of the one on screen and its state, say something, and lead on: {"action": {"message": "Thank you!", "goTo": "/orders"}}.',
     examples: {},
-    tables: () => tablesOf(anyRecord(ActionResponse)),
+    tables: () => [
+      ...tablesOf(anyRecord(ActionResponse)),
+      ...tablesOf(anyRecord(AppConfiguration), undefined, 'action.save'),
+    ],
   },
 };
 

@@ -32,15 +32,24 @@ const PayloadTemplate = record('PayloadTemplate', {
 
 /** The app's navigation, looks and offline behaviour, as an answer of the backend may set them. */
 export const AppConfiguration = record('AppConfiguration', {
+  /** The route of the first page for shoppers who are signed in. The routes count only together with this and the next five. */
   initialPrivate: text(),
+  /** That of everybody else. */
   initialPublic: text(),
+  /** Where shoppers choose country and language. */
   initialPublicConfig: text(),
   reauthRoute: text(),
+  /** The page to keep for times without a network. */
   offlineData: text(),
+  /** Where shoppers who are signed in, but have no address yet, give one. */
   onboardingRoute: text(),
+  /** The page for those who have deleted their account. It signs them out. */
   userDeletedRoute: text(),
+  /** The page that asks how the shop may reach the shopper. The app has one of its own. */
   notificationPreferenceRoute: text(),
+  /** Where "action:identify" sends what product analytics know of the phone. */
   analyticsIdentifyRoute: text(),
+  /** Where the app asks whether the shopper has an address. */
   onboardingValidationRoute: text(),
   routes: listOf(RouteDocument)([]),
   availableCountries: listOf(text)([]),

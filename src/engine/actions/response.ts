@@ -5,7 +5,13 @@ import { ExpressionBindingDocument, NodeReplacement } from './records';
 
 /** What the backend's answers say, and what a page is told to do by them. */
 
-const itemFields = { action: text(''), type: text(''), parameters: mapOf(text)({}) };
+const itemFields = {
+  /** An address, or the name of something that the app does. */
+  action: text(''),
+  /** "get", "post", "navigation" ... */
+  type: text(''),
+  parameters: mapOf(text)({}),
+};
 
 /** An action in short: an address or "action:..." name, and the name of its type. */
 export const ActionItem = record('ActionItem', itemFields);
@@ -26,13 +32,18 @@ export type ButtonItem = Of<typeof ButtonItem>;
 export const OverlayMessage = record(
   'OverlayMessage',
   {
+    /** Stands above the message of a dialog. */
     title: text(''),
     message: text(''),
+    /** So long a short note stays. */
     waitForSeconds: seconds(),
     type: text(''),
+    /** Of a banner: "info", "warning", "error" or "success". */
     style: text(''),
+    /** Its buttons: two, or one on a short note. */
     actions: listOf(ButtonItem)([]),
     maxLines: integer(4),
+    /** So long a banner stays. */
     durationInSeconds: seconds(),
   },
   { writeNull: true },
@@ -51,30 +62,52 @@ const answeredReplacement = prepared(NodeReplacement, (document) => {
 const parameters = record(
   'ActionParameters',
   {
+    /** Forgets the answers that the app could still use. */
     cleanAllCache: truth(false),
+    /** The route to open. */
     goTo: text(),
     /** A new configuration of the app. */
     save: map(),
+    /** "light" or "dark", for this page. */
     themeMode: text(),
+    /** The theme that this page wears. */
     themeName: text(),
+    /** Closes the pages between the first one and this. */
     cleanStack: truth(false),
+    /** Lets the other open pages load again when they are next seen. */
     invalidateStack: truth(false),
+    /** A short note over the page. */
     message: text(),
+    /** What outside services are told, as far as the shopper lets them know. */
     trackDataList: listOf(TrackingEvent)([]),
+    /** Loads the page again. */
     reload: truth(false),
+    /** Closes the page that has asked. */
     closePage: truth(false),
     overlayMessage: nested(OverlayMessage)(),
+    /** Closes what lies over the page. */
     closeModal: truth(false),
+    /** Nodes of the page that take the place of others. */
     partialUpdates: listOf(answeredReplacement)([]),
+    /** New values for the state of the page. */
     reactions: listOf(ExpressionBindingDocument)([]),
+    /** Actions that run once, after a time. */
     pollings: listOf(TimedAction)([]),
+    /** Actions that run whenever the shopper leaves the app. */
     onAppPaused: listOf(ActionItem)([]),
+    /** Whenever they come back to it. */
     onAppResumed: listOf(ActionItem)([]),
+    /** Whenever they come back to the page. */
     onPageResumed: listOf(ActionItem)([]),
+    /** Whenever another page covers this one. */
     onPagePaused: listOf(ActionItem)([]),
+    /** When the page has closed, whatever has closed it. */
     onPageClosed: listOf(ActionItem)([]),
+    /** When the shopper goes back from the page. */
     onPagePopped: listOf(ActionItem)([]),
+    /** Goes back to the page before this one, which loads again. */
     refreshPreviousPage: truth(false),
+    /** A sheet over the page, as "action:show_custom_alert" takes it. */
     customAppAlert: text(),
   },
   { writeNull: true },
@@ -91,12 +124,15 @@ export type ActionParameters = Of<typeof ActionParameters>;
 export const ActionResponse = record(
   'ActionResponse',
   {
+    /** What is to be done besides. */
     action: nested(ActionParameters)(),
     /** For so many seconds the answer may be used again. */
     lifeTime: integer(0),
+    /** 200 to 299 is a success. That of the answer itself when not given. */
     responseCode: integer(-1),
     /** The version of the app's resources; "" says nothing about them. */
     version: text(''),
+    /** The page, or the part of it that was asked for: the first of the list. */
     render: listOf(map)(),
   },
   { writeNull: true },
