@@ -1,11 +1,16 @@
 import { wrongKind } from '../../records/errors';
-import { isMap, type JsonMap, milliseconds } from '../../records/kinds';
+import { isMap, type JsonMap, type Kind, milliseconds } from '../../records/kinds';
 import { parseJson, plainText } from '../../records/values';
 
 /*
  * What a value of another kind becomes where a document or the page's state gives one.
  * Each function returns the converted value or throws.
  */
+
+/** The kind whose values one of these functions reads. */
+export function converted<T>(read: (value: unknown) => T): Kind<T> {
+  return { read, write: (value) => value, text: plainText };
+}
 
 export function toText(value: unknown): string {
   if (typeof value === 'string') return value;

@@ -1,8 +1,7 @@
 import { resolveColorName } from '../../design/colors';
 import { type ColorToken, type SpaceToken, space, spaceFor } from '../../design/tokens';
 import { type FieldKind, fieldKind, type Kind, mapOf, type Names, real } from '../../records/kinds';
-import { plainText } from '../../records/values';
-import { parseReal, toInteger, toMap, toMilliseconds, toReal, toText, toTruth, toWords } from './convert';
+import { converted, parseReal, toInteger, toMap, toMilliseconds, toReal, toText, toTruth, toWords } from './convert';
 import { node, nodes } from './node';
 import { type Bindable, bindable, bindableList, ReactiveValue } from './reactive';
 
@@ -82,8 +81,4 @@ function unfailing<T>(kind: Kind<T>): FieldKind<T> {
     }
   };
   return fieldKind({ ...kind, read });
-}
-
-function converted<T>(read: (value: unknown) => T): Kind<T> {
-  return { read, write: (value) => value, text: plainText };
 }
