@@ -1,7 +1,7 @@
 import type { ActionCall } from '../engine/actions/call';
 import { interactionKind } from '../engine/actions/interactions';
-import { mask, masked } from '../records/masked';
-import { Log } from './log';
+import { masked } from '../records/masked';
+import { Log, maskedForm } from './log';
 
 /** An action that the app has answered, as developers look at it. */
 export interface ActionEvent {
@@ -16,14 +16,13 @@ export interface ActionEvent {
 export class EventLog extends Log<ActionEvent> {
   readonly record = (call: ActionCall, startedAt: Date): void => {
     const { type, url, parameters, secretKeys } = call;
-    const fields = Object.entries(parameters).map(([key, value]) => [key, secretKeys.includes(key) ? mask : value]);
     this.add({
       type,
       name: interactionKind(call),
       url: masked(url),
       elapsed: `${Date.now() - startedAt.getTime()} ms`,
       time: startedAt.toISOString(),
-      detail: JSON.stringify(masked(Object.fromEntries(fields)), null, 2),
+      detail: JSON.stringify(maskedForm(parameters, secretKeys), null, 2),
     });
   };
 }

@@ -1,4 +1,6 @@
 import { Listeners } from '../engine/state/listeners';
+import type { Texts } from '../network/parts';
+import { mask, masked } from '../records/masked';
 
 const longest = 50;
 
@@ -17,4 +19,10 @@ export class Log<Entry> {
     if (this.entries.length > longest) this.entries.shift();
     this.changes.tell();
   }
+}
+
+/** What is sent, but for hidden text. Several forms may have come together in one text. */
+export function maskedForm(form: Texts, secretKeys: readonly string[]): Texts {
+  const isHidden = (key: string) => secretKeys.includes(key) || (key === 'agregated' && secretKeys.length > 0);
+  return masked(Object.fromEntries(Object.entries(form).map(([key, value]) => [key, isHidden(key) ? mask : value])));
 }

@@ -1,6 +1,6 @@
 import type { Exchange } from '../network/parts';
-import { mask, masked } from '../records/masked';
-import { Log } from './log';
+import { masked } from '../records/masked';
+import { Log, maskedForm } from './log';
 
 /** A request of the app with its answer, as developers look at it. */
 export interface NetworkLogEntry {
@@ -21,7 +21,6 @@ export interface NetworkLogEntry {
 export class RequestLog extends Log<NetworkLogEntry> {
   readonly record = ({ request, headers, response, text, startedAt }: Exchange): void => {
     const { method, address, form = {}, secretKeys = [] } = request;
-    const fields = Object.entries(form).map(([key, value]) => [key, secretKeys.includes(key) ? mask : value]);
     this.add({
       statusCode: response?.status ?? -1,
       milliseconds: Date.now() - startedAt,
@@ -30,7 +29,7 @@ export class RequestLog extends Log<NetworkLogEntry> {
       requestHeaders: JSON.stringify(masked(Object.fromEntries(headers))),
       responseHeaders: JSON.stringify(masked(Object.fromEntries(response?.headers ?? []))),
       responseBody: masked(text),
-      requestBody: method === 'GET' ? '' : JSON.stringify(masked(Object.fromEntries(fields))),
+      requestBody: method === 'GET' ? '' : JSON.stringify(maskedForm(form, secretKeys)),
       requestTime: new Date(startedAt).toISOString(),
       contentLength: new TextEncoder().encode(text).length,
     });

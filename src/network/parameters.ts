@@ -1,7 +1,7 @@
 import type { Position } from '../platform/phone/position';
 import { isSecret } from '../platform/settings';
-import { listOf, mapOf, real, text } from '../records/kinds';
-import { parseJson } from '../records/values';
+import { anything, isMap, type JsonMap, listOf, real } from '../records/kinds';
+import { parseJson, plainText } from '../records/values';
 import type { NetworkParts, Texts } from './parts';
 
 type Sources = Pick<NetworkParts, 'device' | 'report'>;
@@ -19,7 +19,7 @@ export async function fillParameters(parameters: Texts, sources: Sources, defaul
 
 interface Parameters {
   readonly parameters?: Texts;
-  /** Those that hold hidden text. */
+  /** Those that hold hidden text, also in each set of "agregated". */
   readonly secretKeys?: readonly string[] | undefined;
 }
 
@@ -33,8 +33,17 @@ export function withoutSecrets({ parameters = {}, secretKeys = [] }: Parameters)
   return { ...shown(parameters), agregated: JSON.stringify(setsIn(agregated).map(shown)) };
 }
 
-function setsIn(agregated: string): readonly Texts[] {
-  return listOf(mapOf(text)).read(parseJson(agregated));
+/** Several sets of parameters, as they come together under "agregated". */
+export function setsIn(agregated: string): readonly Texts[] {
+  const sets = listOf(anything).read(parseJson(agregated));
+  return sets.map((set) => (isMap(set) ? texts(set) : {}));
+}
+
+/** The values as texts. Null becomes the empty text. */
+export function texts(values: JsonMap): Texts {
+  return Object.fromEntries(
+    Object.entries(values).map(([key, value]) => [key, value === null ? '' : plainText(value)]),
+  );
 }
 
 async function fillOne(parameters: Texts, { device, report }: Sources, defaults: Texts): Promise<Texts> {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { ActionCall } from '../../engine/actions/call';
+import { type ActionCall, itemCall } from '../../engine/actions/call';
 import { missingResult } from '../../engine/actions/response';
 import { testApp } from '../testing';
 
@@ -211,6 +211,13 @@ test('hidden text is sent in a body only, and no page keeps it', async () => {
     ['seen', undefined],
     ['paid', '1234'],
   ]);
+});
+
+test('hidden text of calls that come together is known as such', async () => {
+  const app = await testApp();
+  const call = itemCall({ action: '/pay', type: 'post', parameters: { pin: '1234' } }, app.engine.states);
+  await app.dispatcher.dispatch([{ ...call, queue: 'pay', secretKeys: ['pin'] }]);
+  expect(app.asked()).toMatchObject([{ parameters: { agregated: '[{"pin":"1234"}]' }, secretKeys: ['pin'] }]);
 });
 
 test('preferences are stored, but nobody is signed in by a page', async () => {

@@ -1,9 +1,7 @@
 import type { ActionCall } from '../../engine/actions/call';
+import { RequestParameters } from '../../engine/actions/callParameters';
 import { hasBody } from '../../network/network';
-import { withoutSecrets } from '../../network/parameters';
-import type { Texts } from '../../network/parts';
-import { anything, isMap, type JsonMap, listOf } from '../../records/kinds';
-import { parseJson, plainText } from '../../records/values';
+import { setsIn, withoutSecrets } from '../../network/parameters';
 import { type ActionRequest, isOn } from './handler';
 import { sentParameters } from './loading';
 
@@ -17,11 +15,13 @@ export function together(calls: readonly ActionCall[]): ActionCall {
   const isHidden = calls.every(({ type }) => hasBody(type));
   const sets = calls.map((call) => sentParameters(isHidden ? call.parameters : withoutSecrets(call)));
   const agregated = JSON.stringify(sets);
-  const steering = ['forceUpdate', 'silentLogout'].filter((key) => calls.some((call) => isOn(call.parameters[key])));
+  const steering = Object.keys(RequestParameters.fields).filter((key) =>
+    calls.some((call) => isOn(call.parameters[key])),
+  );
   return {
     ...(calls.at(-1) as ActionCall),
     parameters: { agregated, ...Object.fromEntries(steering.map((key) => [key, 'true'])) },
-    secretKeys: isHidden && calls.some(({ secretKeys }) => secretKeys.length > 0) ? ['agregated'] : [],
+    secretKeys: isHidden ? calls.flatMap(({ secretKeys }) => secretKeys) : [],
   };
 }
 
@@ -29,19 +29,11 @@ export function together(calls: readonly ActionCall[]): ActionCall {
 export function apart(request: ActionRequest): readonly ActionRequest[] {
   const { agregated, ...own } = request.parameters ?? {};
   if (agregated === undefined || agregated === 'true') return [{ ...request, parameters: own }];
-  const sets = listOf(anything).read(parseJson(agregated));
-  return sets.map((set, index) => ({
+  return setsIn(agregated).map((parameters, index, sets) => ({
     ...request,
-    parameters: isMap(set) ? texts(set) : {},
+    parameters,
     filledIn: {},
     inList: true,
     isFollowed: request.isFollowed || index < sets.length - 1,
   }));
-}
-
-/** The values as texts. Null becomes the empty text. */
-export function texts(values: JsonMap): Texts {
-  return Object.fromEntries(
-    Object.entries(values).map(([key, value]) => [key, value === null ? '' : plainText(value)]),
-  );
 }

@@ -1,8 +1,8 @@
 import { parameter } from '../../engine/actions/parameters';
 import { type ButtonItem, emptyResult } from '../../engine/actions/response';
+import { texts } from '../../network/parameters';
 import type { JsonMap } from '../../records/kinds';
 import { action } from '../actions/action';
-import { texts } from '../actions/together';
 
 export const actions = {
   /** Asks the shopper something. Each of the two buttons runs an action. */
