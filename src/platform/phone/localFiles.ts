@@ -1,4 +1,3 @@
-import { randomId } from '../randomId';
 import { handOver } from './handOver';
 
 /** Files that pages have downloaded, until the shopper signs out. They lie where no other site and no other app looks. */
@@ -10,25 +9,23 @@ export const localFiles = {
   /** Ends when the shopper signs out. A file that they have asked for is nobody's then. */
   owner: (): AbortSignal => owner.signal,
 
-  /** Keeps the content as it arrives. A file is there whole or not at all. */
+  /** Keeps the content as it arrives. The file stays empty until all of it is there. */
   async save(name: string, content: ReadableStream<Uint8Array>, signal = owner.signal): Promise<void> {
     const documents = await folder();
-    const arriving = `${randomId()}${unfinished}`;
-    const file = (await documents.getFileHandle(arriving, { create: true })) as MovableFile;
+    const file = await documents.getFileHandle(checked(name), { create: true });
     try {
       await content.pipeTo(await file.createWritable(), { signal });
       signal.throwIfAborted();
       if ((await file.getFile()).size === 0) throw new Error('There is nothing in the file.');
-      await file.move(checked(name));
     } catch (error) {
-      await documents.removeEntry(arriving).catch(() => {});
+      await documents.removeEntry(name).catch(() => {});
       throw error;
     }
   },
 
   /** Shows what the browser can show safely. Everything else goes to the phone's downloads. */
   async open(name: string): Promise<void> {
-    const file = await (await find(name))?.getFile();
+    const file = await find(name);
     if (!file) throw new Error('The file is gone.');
     // Without a viewer of its own a browser shows an empty window, and keeps the file under a name that says nothing.
     const isShown = harmless.test(file.type) && (file.type !== 'application/pdf' || navigator.pdfViewerEnabled);
@@ -42,21 +39,15 @@ export const localFiles = {
     const documents = await folder();
     for await (const name of documents.keys()) {
       // What was still arriving can't be removed yet, and goes by itself.
-      await documents.removeEntry(name).catch((error) => {
-        if (!name.includes(unfinished)) throw error;
+      await documents.removeEntry(name).catch(async (error) => {
+        if (await find(name)) throw error;
       });
     }
   },
 };
 
-/** Browsers can rename a file, which the types don't know yet. */
-interface MovableFile extends FileSystemFileHandle {
-  move(name: string): Promise<void>;
-}
-
 let owner = new AbortController();
 
-const unfinished = '.part';
 /** Web pages and drawings with scripts would run as a part of the app. */
 const harmless = /^(application\/pdf|image\/(png|jpeg|gif|webp)|text\/plain)$/;
 
@@ -65,9 +56,12 @@ async function folder(): Promise<FileSystemDirectoryHandle> {
   return root.getDirectoryHandle('documents', { create: true });
 }
 
-async function find(name: string): Promise<FileSystemFileHandle | undefined> {
+/** An empty file is none: its content has not come, and may never. */
+async function find(name: string): Promise<File | undefined> {
   const documents = await folder();
-  return documents.getFileHandle(checked(name)).catch(() => undefined);
+  const handle = await documents.getFileHandle(checked(name)).catch(() => undefined);
+  const file = await handle?.getFile();
+  return file?.size ? file : undefined;
 }
 
 /** A name leads to no other folder. */
