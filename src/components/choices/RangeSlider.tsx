@@ -5,6 +5,7 @@ import { RangeSliderStyle } from '../../design/styles/choices';
 import { InputTextStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
+import { isRightToLeft } from '../../platform/isRightToLeft';
 import { real } from '../../records/kinds';
 import { plainDigits, wholeNumber } from '../fields/digits';
 import { FieldBox } from '../fields/FieldBox';
@@ -194,7 +195,7 @@ function NumberField({ label, value, most, onTyped, testId }: NumberFieldProps):
 function placeOf({ currentTarget: line, clientX }: MouseEvent<HTMLElement>): number {
   const { left, width } = line.getBoundingClientRect();
   const place = (clientX - left - 22) / (width - 44);
-  return line.matches(':dir(rtl)') ? 1 - place : place;
+  return isRightToLeft(line) ? 1 - place : place;
 }
 
 function jsonOf({ start, end }: Range): string {

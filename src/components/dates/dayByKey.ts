@@ -1,9 +1,10 @@
 import type { KeyboardEvent } from 'react';
+import { isRightToLeft } from '../../platform/isRightToLeft';
 import { type Day, monthsLater, weekOf } from './day';
 
 /** The day to which a key leads from another one, as in every calendar; undefined for all other keys. */
 export function dayByKey({ key, shiftKey, currentTarget }: KeyboardEvent, day: Day): Day | undefined {
-  const onwards = getComputedStyle(currentTarget).direction === 'rtl' ? 'ArrowLeft' : 'ArrowRight';
+  const onwards = isRightToLeft(currentTarget) ? 'ArrowLeft' : 'ArrowRight';
   switch (key) {
     case 'ArrowLeft':
     case 'ArrowRight':

@@ -1,5 +1,6 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { isRightToLeft } from '../../platform/isRightToLeft';
 
 /** Follows a row of leaves while it scrolls, and turns them. */
 export function useLeaves(scroller: RefObject<HTMLElement | null>, first: number) {
@@ -41,8 +42,7 @@ export function useLeaves(scroller: RefObject<HTMLElement | null>, first: number
 
 function scrollTo(box: HTMLElement | null, place: number, behavior?: ScrollBehavior): void {
   if (!box) return;
-  const isRightToLeft = getComputedStyle(box).direction === 'rtl';
-  box.scrollTo({ left: (isRightToLeft ? -1 : 1) * place * widthOf(box), behavior });
+  box.scrollTo({ left: (isRightToLeft(box) ? -1 : 1) * place * widthOf(box), behavior });
 }
 
 function placeOf(box: HTMLElement): number {

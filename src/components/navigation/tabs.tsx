@@ -4,6 +4,7 @@ import { TabsStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { isRightToLeft } from '../../platform/isRightToLeft';
 import { Pressable } from '../buttons/Pressable';
 import { positionOf } from '../scrolling/pages';
 import { Text } from '../text/Text';
@@ -134,7 +135,7 @@ function useSwipedPages(count: number) {
 
 /** The tab to which a key leads. */
 function neighbour({ key, currentTarget }: KeyboardEvent, index: number, count: number): number | undefined {
-  const forth = getComputedStyle(currentTarget).direction === 'rtl' ? 'ArrowLeft' : 'ArrowRight';
+  const forth = isRightToLeft(currentTarget) ? 'ArrowLeft' : 'ArrowRight';
   if (key === 'Home') return 0;
   if (key === 'End') return count - 1;
   if (key === forth) return (index + 1) % count;

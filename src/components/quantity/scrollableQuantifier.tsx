@@ -4,6 +4,7 @@ import { look } from '../../design/look';
 import { ScrollableQuantifierStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
+import { isRightToLeft } from '../../platform/isRightToLeft';
 import { boxShadow } from '../cards/boxShadow';
 import { Text } from '../text/Text';
 import { ScrollableQuantifierDefinition } from './definitions';
@@ -93,7 +94,7 @@ function useStrip(chosen: number, count: number, isSideways: boolean, onRest: (p
     const strip = ref.current;
     if (!strip || placeOf(strip, count, isSideways) === chosen) return;
     const way = chosen * stepOf(strip, count, isSideways);
-    if (isSideways) strip.scrollLeft = strip.matches(':dir(rtl)') ? -way : way;
+    if (isSideways) strip.scrollLeft = isRightToLeft(strip) ? -way : way;
     else strip.scrollTop = way;
   }, [chosen, count, isSideways]);
   return {

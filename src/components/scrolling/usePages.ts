@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { isRightToLeft } from '../../platform/isRightToLeft';
 import { distance, positionOf } from './pages';
 
 interface Options {
@@ -33,7 +34,7 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
   const follow = () => {
     if (!scroller.current) return;
     const { page, x } = positionOf(scroller.current);
-    const leansBack = x * readingDirection(scroller.current) > 2;
+    const leansBack = (isRightToLeft(scroller.current) ? -x : x) > 2;
     if (page === shown && leansBack === position.leansBack) return;
     if (page !== shown && isByHand.current) navigator.vibrate?.(10);
     setPosition({ shown: page, place: placeOf(page), leansBack });
@@ -68,7 +69,7 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
     const width = scroller.current.children[page]?.clientWidth ?? 0;
     // "scrollBy" would stop at the page that is still on its way.
     scroller.current.scrollTo({
-      left: scroller.current.scrollLeft + x + by * width * readingDirection(scroller.current),
+      left: scroller.current.scrollLeft + x + (isRightToLeft(scroller.current) ? -by : by) * width,
     });
   };
 
@@ -108,8 +109,4 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
 function isWatched(box: Element): boolean {
   const { top, bottom } = box.getBoundingClientRect();
   return !document.hidden && bottom > 0 && top < innerHeight && !box.matches(':focus-within, [inert] *');
-}
-
-function readingDirection(box: Element): 1 | -1 {
-  return getComputedStyle(box).direction === 'rtl' ? -1 : 1;
 }

@@ -1,4 +1,5 @@
 import { type ReactNode, type RefObject, useEffect, useEffectEvent, useRef } from 'react';
+import { isRightToLeft } from '../../platform/isRightToLeft';
 import { useNodeScope } from '../nodes/component';
 import { NodeView } from '../nodes/NodeView';
 import type { NodeDefinition } from '../nodes/node';
@@ -70,7 +71,7 @@ function followEdgeSwipes(frame: HTMLElement, side: 'start' | 'end', open: () =>
   let start: Touch | undefined;
   const onStart = ({ touches: [touch] }: TouchEvent) => {
     const { left, right } = frame.getBoundingClientRect();
-    const fromLeft = (getComputedStyle(frame).direction === 'ltr') === (side === 'start');
+    const fromLeft = isRightToLeft(frame) === (side === 'end');
     const distance = touch && (fromLeft ? touch.clientX - left : right - touch.clientX);
     start = distance !== undefined && distance < edge ? touch : undefined;
   };
