@@ -25,7 +25,7 @@ export const container = component(
       ...limits(properties.constraints, margin),
       ...(alignment && placing(alignment)),
       width: width ?? (fills || properties.screenWidthSize ? 'var(--fill-width, 100vw)' : undefined),
-      height: height ?? (fills ? 'var(--fill-height)' : undefined),
+      height,
       margin: margin && pixels(margin),
       padding: padding && pixels(padding),
       backgroundColor: color ?? decoration?.color,
@@ -37,6 +37,7 @@ export const container = component(
     const classes = [
       alignment ? css.aligned : css.box,
       width === undefined ? '' : css.sized,
+      fills && height === undefined ? css.tall : '',
       isLimited ? css.limited : '',
       properties.clipBehavior === 'none' ? '' : css.clipped,
       box,

@@ -20,16 +20,16 @@ export const row = component(RowDefinition, (properties, self) => {
   const { mainAxisAlignment: main, crossAxisAlignment: cross, textDirection, verticalDirection, children } = properties;
   const size = fillsRoom(properties) ? css.wide : css.hugging;
   const direction = textDirection === 'rtl' ? css.fromRight : '';
+  const height = cross === 'stretch' ? css.tall : '';
   const isPlain = main === 'start' && cross === 'center';
   const placing = isPlain
     ? ''
     : look({
         justifyContent: places[main],
         alignItems: places[verticalDirection === 'up' ? opposite(cross) : cross],
-        height: cross === 'stretch' ? 'var(--fill-height)' : undefined,
       });
   return (
-    <div {...self.root} className={`${css.row} ${size} ${direction} ${placing} ${parts(children)}`}>
+    <div {...self.root} className={`${css.row} ${size} ${height} ${direction} ${placing} ${parts(children)}`}>
       {offering({ all: 'all', shares: 'none', none: 'none' }, <NodeList nodes={children} />)}
     </div>
   );
