@@ -255,6 +255,47 @@ test.each(['inputText', 'inputTextArea', 'search'])(
   },
 );
 
+test('what was chosen in a tray is sent as long as the page has that tray, open or closed', async () => {
+  page = openOnScreen();
+  const { host, element, run } = page;
+  const render = (title: string, ...trays: object[]) => ({
+    render: { body: [{ type: 'text', parameters: { text: title } }, ...trays] },
+  });
+  const box = { type: 'checkbox', parameters: { formId: 'gift', text: 'As a gift' } };
+  const child = { type: 'text', parameters: { text: 'Wishes' } };
+  const tray = () => ({ type: 'tray', key: 'tray', parameters: { child, content: structuredClone(box) } });
+  const gift = async () => {
+    run({ type: 'post', url: '/order' });
+    const [, sent] = host.sent().at(-1) ?? [];
+    await host.answer('/order', {});
+    return sent?.gift;
+  };
+  const input = () => document.querySelector<HTMLInputElement>('input[type=checkbox]');
+  const open = async () => {
+    [...element.querySelectorAll('span')].find(({ textContent }) => textContent === 'Wishes')?.click();
+    await expect.poll(input).not.toBe(null);
+  };
+  const reload = async (title: string, ...trays: object[]) => {
+    host.page.reload();
+    await host.answer('action:reload_page', render(title, ...trays));
+    await expect.poll(() => element.textContent).toContain(title);
+  };
+  await host.answer('action:load_page', render('1 product', tray()));
+  await expect.poll(() => element.textContent).toContain('Wishes');
+  await open();
+  input()?.click();
+  page.closeTrays();
+  await expect.poll(input).toBe(null);
+  await reload('2 products', tray());
+  expect(await gift()).toBe('true');
+  await open();
+  expect(input()?.checked).toBe(true);
+  page.closeTrays();
+  await expect.poll(input).toBe(null);
+  await reload('No products');
+  expect(await gift()).toBe(undefined);
+});
+
 /** The same numbers for the same seed, each from 0 up to the limit. */
 function randomFrom(seed: number): (below: number) => number {
   let state = seed;

@@ -114,7 +114,7 @@ export type Opened = ReturnType<typeof openOnScreen>;
 
 /** A page as shoppers see it, with its trays. Its calls wait until the test answers them. */
 export function openOnScreen() {
-  const { cover, Around } = new TestOverlays();
+  const { cover, closeAll: closeTrays, Around } = new TestOverlays();
   const host = openPage({ components, cover });
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
@@ -128,6 +128,7 @@ export function openOnScreen() {
   return {
     host,
     element,
+    closeTrays,
     run: (action: object) => host.page.scope.run(ActionDefinition.read(action), {}),
     close() {
       host.page.close();

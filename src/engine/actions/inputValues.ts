@@ -108,11 +108,15 @@ export class InputValues {
     this.isNew = true;
   }
 
-  /** The document is on screen. Inputs that are not part of it any more have nothing to say. */
-  settle(): void {
-    if (!this.isNew) return;
+  /** The document is on screen. Inputs that are not part of it any more have nothing to say; those in a closed tray do. */
+  settle(page: unknown): void {
+    const gone = this.isNew ? [...this.inputs].filter(([, input]) => !input.isShown) : [];
     this.isNew = false;
-    for (const [name, input] of this.inputs) if (!input.isShown) this.inputs.delete(name);
+    const written = gone.length > 0 ? JSON.stringify(page) : '';
+    for (const [name] of gone) {
+      const isThere = name !== '' && !commonNames.has(name) && written.includes(JSON.stringify(name));
+      if (!isThere) this.inputs.delete(name);
+    }
   }
 
   /** What the shopper has typed and chosen. */

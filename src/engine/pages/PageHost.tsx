@@ -39,7 +39,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
     makeRoomForKeyboard(page?.resizeToAvoidBottomInset !== false && !frame.querySelector('[data-keyboard=above]'));
   }, [page, placeholder, paused, scopeClass]);
 
-  useLayoutEffect(() => controller.scope.inputValues.settle());
+  useLayoutEffect(() => controller.scope.inputValues.settle(page));
 
   useLayoutEffect(() => (remembered && screen.current ? hideNumbers(screen.current) : undefined), [remembered]);
 

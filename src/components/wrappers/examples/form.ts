@@ -1,6 +1,7 @@
 import { type Examples, heading, node, note, send, space } from '../../../../sample-backend/nodes';
 
-export const about = 'A column for the fields of a page. The page looks at them before it sends anything.';
+export const about =
+  'A column for the fields of a page. The page looks at them before it sends anything, and sends what is in them. Of fields elsewhere it sends what shoppers have changed.';
 
 const field = (label: string, formId: string, more: object = {}) =>
   node(
