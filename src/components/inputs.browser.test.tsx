@@ -237,15 +237,16 @@ test.each(['inputText', 'inputTextArea', 'search'])(
     const input = () => element.querySelector('input, textarea') as HTMLInputElement;
     await expect.poll(input).not.toBe(null);
     input().focus();
-    const asked = () => host.sent().map(([, { price }]) => price);
-    const typed = ['1', '12', '125'];
-    for (const [index, text] of typed.entries()) {
-      document.execCommand('insertText', false, text.at(-1));
-      await expect.poll(asked).toEqual(typed.slice(0, index + 1));
-    }
-    const answer = (text: string) =>
+    const asked = async () => {
+      await expect.poll(() => host.sent().length).toBe(1);
+      return host.sent()[0]?.[1].price;
+    };
+    const answer = (text = '') =>
       host.answer('/typed', { partialUpdates: [{ targetNodeId: 'price', widget: node(text) }] });
-    for (const text of ['1', '12']) {
+    document.execCommand('insertText', false, '1');
+    const first = await asked();
+    for (const letter of '25') document.execCommand('insertText', false, letter);
+    for (let text = first; text !== '125'; text = await asked()) {
       await answer(text);
       expect(input().value).toBe('125');
     }
@@ -262,8 +263,10 @@ test('what was chosen in a tray is sent as long as the page has that tray, open 
     render: { body: [{ type: 'text', parameters: { text: title } }, ...trays] },
   });
   const box = { type: 'checkbox', parameters: { formId: 'gift', text: 'As a gift' } };
-  const child = { type: 'text', parameters: { text: 'Wishes' } };
-  const tray = () => ({ type: 'tray', key: 'tray', parameters: { child, content: structuredClone(box) } });
+  const tray = (text = 'Wishes') => ({
+    type: 'tray',
+    parameters: { child: { type: 'text', parameters: { text } }, content: structuredClone(box) },
+  });
   const gift = async () => {
     run({ type: 'post', url: '/order' });
     const [, sent] = host.sent().at(-1) ?? [];
@@ -271,27 +274,32 @@ test('what was chosen in a tray is sent as long as the page has that tray, open 
     return sent?.gift;
   };
   const input = () => document.querySelector<HTMLInputElement>('input[type=checkbox]');
-  const open = async () => {
-    [...element.querySelectorAll('span')].find(({ textContent }) => textContent === 'Wishes')?.click();
+  const open = async (text = 'Wishes') => {
+    [...element.querySelectorAll('span')].find(({ textContent }) => textContent === text)?.click();
     await expect.poll(input).not.toBe(null);
+  };
+  const close = async () => {
+    page?.closeTrays();
+    await expect.poll(input).toBe(null);
   };
   const reload = async (title: string, ...trays: object[]) => {
     host.page.reload();
     await host.answer('action:reload_page', render(title, ...trays));
     await expect.poll(() => element.textContent).toContain(title);
   };
-  await host.answer('action:load_page', render('1 product', tray()));
+  await host.answer('action:load_page', render('1 product', tray(), tray('Other wishes')));
   await expect.poll(() => element.textContent).toContain('Wishes');
   await open();
   input()?.click();
-  page.closeTrays();
-  await expect.poll(input).toBe(null);
-  await reload('2 products', tray());
+  await close();
+  await open('Other wishes');
+  expect(input()?.checked).toBe(false);
+  await close();
+  await reload('2 products', tray(), tray('Other wishes'));
   expect(await gift()).toBe('true');
   await open();
   expect(input()?.checked).toBe(true);
-  page.closeTrays();
-  await expect.poll(input).toBe(null);
+  await close();
   await reload('No products');
   expect(await gift()).toBe(undefined);
 });

@@ -67,7 +67,9 @@ export const optionSelect = component(
     }
     const chosen = useSyncExternalStore(rivals.choice.subscribe, rivals.choice.current);
     const isChosen = several ? tick.current() : chosen === text;
-    useSaved(() => (several ? tick : rivals.choice).save());
+    useSaved(() => {
+      if (enabled) (several ? tick : rivals.choice).save();
+    });
     const choose = () => {
       if (several) tick.set(!tick.current());
       else rivals.choice.set(text);
@@ -133,7 +135,8 @@ export const optionSelect = component(
 /** Options one below the other. */
 export const optionSelectGroup = component(OptionSelectGroupDefinition, (properties, self) => {
   // The names under which its options are sent tell it from other groups.
-  const identity = self.identity ?? JSON.stringify(properties.children.map(({ parameters }) => parameters.formId));
+  const names = properties.children.flatMap(({ parameters }) => parameters.formId ?? []);
+  const identity = self.identity ?? (names.length > 0 ? JSON.stringify(names) : undefined);
   return <OptionGroup {...properties} key={identity} self={self} identity={identity} />;
 });
 
@@ -141,7 +144,7 @@ type GroupProperties = Settled<Of<typeof OptionSelectGroupDefinition>>;
 
 interface OptionGroupProps extends Pick<GroupProperties, 'children' | 'variant' | 'kind'> {
   readonly self: Self<GroupProperties>;
-  readonly identity: string;
+  readonly identity: string | undefined;
 }
 
 function OptionGroup({ children, variant, kind, self, identity }: OptionGroupProps): ReactNode {

@@ -22,6 +22,8 @@ export class InputValues {
   private readonly chosen = new Map<string, string | null>();
   /** Who holds the value of a name. It is read when it is asked for, so requests carry what the screen shows. */
   private readonly inputs = new Map<string, PageInput>();
+  /** Those that nobody has set, but that are on screen while the one that holds their name isn't. */
+  private readonly standIns = new Map<string, PageInput>();
   private readonly secrets = new Set<string>();
   private isNew = false;
 
@@ -30,7 +32,9 @@ export class InputValues {
   }
 
   get(key: string): string | undefined {
-    const value = this.values.has(key) ? this.values.get(key) : this.inputs.get(key)?.sent()[key];
+    const standIn = this.standIns.get(key);
+    const input = standIn?.isShown ? standIn : this.inputs.get(key);
+    const value = this.values.has(key) ? this.values.get(key) : input?.sent()[key];
     return value ?? undefined;
   }
 
@@ -52,6 +56,7 @@ export class InputValues {
   follow(input: PageInput, names: readonly string[] = Object.keys(input.sent())): void {
     for (const name of names) {
       this.values.delete(name);
+      this.standIns.delete(name);
       this.inputs.set(name, input);
     }
   }
@@ -66,12 +71,11 @@ export class InputValues {
     return [...new Set(this.inputs.values())].flatMap(({ deed }) => deed ?? []);
   }
 
-  /** The input has come on screen. It takes the place of one that has gone and had the same name. */
+  /** The input has come on screen. It speaks for one that has gone and has the same name. */
   enter(input: PageInput): void {
-    this.follow(
-      input,
-      ownNames(input).filter((name) => this.inputs.get(name)?.isShown === false),
-    );
+    for (const name of ownNames(input)) {
+      if (this.inputs.get(name)?.isShown === false) this.standIns.set(name, input);
+    }
   }
 
   /** Another action begins. What the one before has given in place of an input's value was for itself. */
@@ -83,6 +87,7 @@ export class InputValues {
   remove(key: string): void {
     this.values.delete(key);
     this.chosen.delete(key);
+    this.standIns.delete(key);
     this.inputs.delete(key);
   }
 
@@ -115,7 +120,7 @@ export class InputValues {
     const written = gone.length > 0 ? JSON.stringify(page) : '';
     for (const [name] of gone) {
       const isThere = name !== '' && !commonNames.has(name) && written.includes(JSON.stringify(name));
-      if (!isThere) this.inputs.delete(name);
+      if (!isThere) this.remove(name);
     }
   }
 

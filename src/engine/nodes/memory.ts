@@ -1,4 +1,4 @@
-/** What the components of a page keep there, each under a name of its own, when they go from the screen. */
+/** What the components of a page, or of a tray over it, keep there under names of their own while they are off the screen. */
 export class Memory {
   private readonly kept = new Map<string, unknown>();
 

@@ -3,6 +3,7 @@ import { createPortal } from 'react-dom';
 import { useScopeClass } from '../../design/ThemeScope';
 import { randomId } from '../../platform/randomId';
 import { useNodeScope } from '../nodes/component';
+import { Memory } from '../nodes/memory';
 import { type Ground, type NodeScope, NodeScopeContext, type Overlay } from '../nodes/scope';
 
 interface Control {
@@ -22,6 +23,8 @@ export function useOverlay(): Control {
   const scope = useNodeScope();
   const scopeClass = useScopeClass();
   const [id] = useState(randomId);
+  /** Inputs of the same name in the overlay of another component are others. */
+  const [memory] = useState(() => new Memory());
   const place = useRef<ReactNode>(undefined);
   const [opened, setOpened] = useState<{ place: HTMLElement; scope: NodeScope }>();
   useEffect(() => opened?.scope.ground.close, [opened]);
@@ -31,7 +34,7 @@ export function useOverlay(): Control {
       <div
         ref={(element) => {
           if (!element) return;
-          setOpened({ place: element, scope: { ...scope, ground } });
+          setOpened({ place: element, scope: { ...scope, ground, memory } });
           return () => setOpened(undefined);
         }}
       />

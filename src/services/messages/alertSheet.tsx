@@ -4,6 +4,7 @@ import { Tray } from '../../components/overlays/Tray';
 import { spaceFor } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { plain } from '../../engine/nodes/fields';
+import { Memory } from '../../engine/nodes/memory';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { type NodeScope, NodeScopeContext, type ShownPage } from '../../engine/nodes/scope';
 import { loadComponents } from '../../engine/pages/loadComponents';
@@ -51,7 +52,7 @@ export async function showAlert(alert: string, scope: NodeScope): Promise<void> 
       const nodes = scope.adopt([content, headerWidget].flat());
       end = nodes.end;
       return (
-        <NodeScopeContext value={{ ...scope, ground }}>
+        <NodeScopeContext value={{ ...scope, ground, memory: new Memory() }}>
           <AlertSheet {...sheet} modal={modal} nodes={nodes.content} />
         </NodeScopeContext>
       );
