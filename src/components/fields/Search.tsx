@@ -9,6 +9,7 @@ import type { Of } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { older } from '../older';
 import { Icon } from '../pictures/Icon';
+import { useInput } from '../useInput';
 import { useRest } from '../useRest';
 import { SearchDefinition, TextFieldProperties } from './definitions';
 import { FieldBox } from './FieldBox';
@@ -78,7 +79,7 @@ export const search = component(
               options={properties.options}
               onItemSelected={properties.onItemSelected}
               disabled={disabled}
-              testId={self.part('single_selection_dropdown')}
+              self={self}
             />
           )}
           <label htmlFor={id} className={`${css.icon} ${look({ marginInlineEnd: icon.paddingRight })}`}>
@@ -147,25 +148,32 @@ function useSearch(properties: Properties, self: Self<Properties>): { typed: Typ
 
 interface OptionsProps extends Pick<Properties, 'onItemSelected' | 'disabled'> {
   readonly options: NonNullable<Properties['options']>;
-  readonly testId: string | undefined;
+  readonly self: Self;
 }
 
 /** Where to search. The phone shows the list in its own way. */
-function Options({ options, disabled, onItemSelected, testId }: OptionsProps): ReactNode {
+function Options({ options, disabled, onItemSelected, self }: OptionsProps): ReactNode {
+  const chosen = useInput(
+    self,
+    () => 0,
+    (place) => ({ selectedItem: String(place) }),
+    self.identity && `${self.identity} options`,
+  );
   const { searchFeldOptionsWidgetStyle: style } = useStyle(SearchStyle);
   return (
     <div className={`${css.options} ${look({ maxWidth: style.width })}`}>
       <select
         disabled={disabled}
         aria-label={options[0]?.semanticLabel ?? options[0]?.label}
+        value={chosen.current()}
         onChange={({ target }) => {
-          const place = String(target.selectedIndex);
-          onItemSelected?.({ selectedItem: place }, place);
+          chosen.set(target.selectedIndex);
+          onItemSelected?.(chosen.sent(), String(target.selectedIndex));
         }}
-        data-testid={testId}
+        data-testid={self.part('single_selection_dropdown')}
       >
         {options.map(({ label, value, key }, index) => (
-          <option key={key ?? `${value} ${index}`} value={value}>
+          <option key={key ?? `${value} ${index}`} value={index}>
             {label}
           </option>
         ))}

@@ -95,6 +95,18 @@ test('Enter sends a search that is still waiting where nothing else is tied to i
   drawn.remove();
 });
 
+test('Where a search looks stays as it was chosen, and is sent', async () => {
+  const options = ['all', 'beer'].map((value) => ({ value, label: value }));
+  const search = { type: 'search', key: 'x', parameters: { options, onItemSelected: { url: '/in' } } };
+  const drawn = drawNodes([search]);
+  await userEvent.selectOptions(drawn.find('x_single_selection_dropdown'), 'beer');
+  drawn.redraw([]);
+  drawn.redraw([search]);
+  expect((drawn.find('x_single_selection_dropdown') as HTMLSelectElement).selectedIndex).toBe(1);
+  expect([drawn.runs[0]?.event.input, drawn.inputValues.get('selectedItem')]).toEqual(['1', '1']);
+  drawn.remove();
+});
+
 test('The counter counts characters as people do', async () => {
   const { element, input, remove } = draw('inputTextArea', { maxCharacter: 10, counter: true, initialValue: 'a' });
   await userEvent.type(input, 'cafe\u0301');
