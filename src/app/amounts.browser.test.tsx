@@ -62,6 +62,10 @@ class Random {
 class Backend {
   readonly cart = new Map(names.map((name) => [name, 0]));
   readonly faults: string[] = [];
+  /** The amounts that were on screen each time that the shopper has ordered. */
+  readonly wanted: ReadonlyMap<string, number>[] = [];
+  /** What it has refused politely. An order that waits for that is for what the screen shows then. */
+  private readonly refused = new Set<string>();
   isOnline = true;
   losesSome = true;
 
@@ -84,18 +88,41 @@ class Backend {
   }
 
   private take(what: string, page: string, parameters: BackendCall['parameters']): ActionResult {
-    const { identifier = '', quantity = '' } = parameters;
+    const { identifier = '', quantity = '', agregated } = parameters;
+    // Changes of a queue come together, and are taken or refused together.
+    if (agregated) return this.takeAll(what, page, JSON.parse(agregated));
     const [start = 0, end = 0] = products[identifier] ?? [];
     const amount = Number(quantity);
     if (what === 'like') return this.partly(page, this.random.of(names));
+    if (what === 'order') return this.order();
     if (amount !== 0 && !(amount >= start && amount <= end)) this.faults.push(`${identifier}: ${quantity}`);
     if (what === 'look') return emptyResult;
     if (this.random.chance(0.1)) return failedResult;
-    // It may say so politely, too.
-    if (this.random.chance(0.1)) return this.partly(page, identifier);
+    const isPolite = this.random.chance(0.1);
+    if (isPolite) this.refused.add(identifier);
+    else this.refused.delete(identifier);
+    if (isPolite) return this.partly(page, identifier);
     this.cart.set(identifier, amount);
     const answers = [emptyResult, this.partly(page, identifier), { ...emptyResult, render: this.page(page) }];
     return this.random.of(answers);
+  }
+
+  private takeAll(what: string, page: string, changes: readonly BackendCall['parameters'][]): ActionResult {
+    const before = new Map(this.cart);
+    const results = changes.map((change) => this.take(what, page, change));
+    const refusal = results.find(({ failed }) => failed);
+    if (refusal) for (const [name, amount] of before) this.cart.set(name, amount);
+    // The answer tells of each that was politely refused.
+    const partialUpdates = changes.flatMap(({ identifier = '' }) => this.partly(page, identifier).partialUpdates);
+    return refusal ?? { ...emptyResult, partialUpdates };
+  }
+
+  private order(): ActionResult {
+    const isWanted = this.wanted.some((amounts) =>
+      [...amounts].every(([name, amount]) => this.refused.has(name) || this.cart.get(name) === amount),
+    );
+    if (!isWanted) this.faults.push(`ordered ${[...this.cart]}, not ${this.wanted.map((amounts) => [...amounts])}`);
+    return emptyResult;
   }
 
   private partly(page: string, name: string): ActionResult {
@@ -103,18 +130,20 @@ class Backend {
   }
 
   private page(page: string) {
-    const like = {
+    const button = (text: string, url: string) => ({
       type: 'button',
-      key: 'like',
-      parameters: { text: 'Like', onTap: { type: 'post', url: `like/${page}` } },
-    };
-    return { type: 'page', body: [like, ...names.map((name) => this.row(page, name))] };
+      key: text,
+      parameters: { text, onTap: { type: 'post', url } },
+    });
+    const buttons = [button('Like', `like/${page}`), ...(page === 'cart' ? [button('Order', 'order')] : [])];
+    return { type: 'page', body: [...buttons, ...names.map((name) => this.row(page, name))] };
   }
 
   private row(page: string, name: string) {
     const [start, end] = products[name] ?? [];
     const initialValue = this.cart.get(name);
-    const tell = (what: string) => ({ type: 'post', url: `${what}/${page}` });
+    const queue = name === 'cola' || name === 'milk' ? 'cart' : undefined;
+    const tell = (what: string) => ({ type: 'post', url: `${what}/${page}`, queue });
     const picker = { nodeId: name === 'beer' ? undefined : name, identifier: name, start, end, initialValue };
     if (page === 'home' && name === 'wine') {
       const suggestedItems = [2, 6, 50].map((value) => ({ label: `${value}`, value }));
@@ -226,19 +255,22 @@ function type(field: HTMLInputElement, text: string): void {
   }
 }
 
-function leaveFields({ all }: Screen): void {
+async function leaveFields({ all }: Screen): Promise<void> {
   for (const field of all<HTMLInputElement>('input'))
     field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+  await wait(0);
 }
 
 async function act(screen: Screen, backend: Backend, random: Random): Promise<void> {
   const what = random.next();
-  if (what > 0.25) leaveFields(screen);
+  if (what > 0.25) await leaveFields(screen);
   if (what < 0.25) {
     const field = random.of(screen.all<HTMLInputElement>('input:enabled'));
     if (field) type(field, String(random.upTo(random.of([3, 15, 99999]))));
   } else if (what < 0.85) {
-    random.of(screen.all<HTMLButtonElement>('button:enabled'))?.click();
+    const button = random.of(screen.all<HTMLButtonElement>('button:enabled'));
+    if (button?.textContent === 'Order') backend.wanted.push(cartOn(screen));
+    button?.click();
   } else if (what < 0.93) {
     if (screen.navigation.pages.length > 1) screen.back();
     else if (backend.isOnline) screen.go('/cart');
@@ -251,7 +283,7 @@ async function act(screen: Screen, backend: Backend, random: Random): Promise<vo
 
 /** The shopper puts the phone down, and the network is good. */
 async function rest(screen: Screen, backend: Backend): Promise<void> {
-  leaveFields(screen);
+  await leaveFields(screen);
   await wait(60_000);
   backend.isOnline = true;
   backend.losesSome = false;
@@ -260,25 +292,32 @@ async function rest(screen: Screen, backend: Backend): Promise<void> {
   backend.losesSome = true;
 }
 
-/** Each amount that is seen somewhere, beside the one in the cart. */
-function compare({ all, pages }: Screen, { cart }: Backend): string[] {
-  const shown = new Map(
-    names.map((name) => [name, all<HTMLInputElement>(`[data-testid^="${name}_"] input`)[0]?.value]),
+function amountsOn({ all }: Screen): ReadonlyMap<string, number> {
+  return new Map(
+    names.map((name) => [name, Number(all<HTMLInputElement>(`[data-testid^="${name}_"] input`)[0]?.value)]),
   );
-  const differs = (where: string, name: string, amount: string | null | undefined, wanted: string | undefined) =>
-    amount === wanted ? [] : [`${where}: ${amount} ${name}, not ${wanted}`];
-  const onScreen = names.flatMap((name) => {
-    // What has not been put into the cart yet may be any amount.
-    const isOpen = all(`[data-testid="${name}_upsert"]`)[0]?.ariaPressed === null;
-    return isOpen ? [] : differs('on screen', name, shown.get(name), String(cart.get(name)));
-  });
-  const text = all('[data-testid="beer_text"]')[0];
-  const inText = text ? differs('in the text', 'beer', text.textContent, shown.get('beer')) : [];
-  const values = pages.top?.scope.inputValues;
+}
+
+/** Without what has not been put into the cart yet, which may be any amount. */
+function cartOn(screen: Screen): ReadonlyMap<string, number> {
+  const isOpen = (name: string) => screen.all(`[data-testid="${name}_upsert"]`)[0]?.ariaPressed === null;
+  return new Map([...amountsOn(screen)].filter(([name]) => !isOpen(name)));
+}
+
+/** Each amount that is seen somewhere, beside the one that it should be. */
+function compare(screen: Screen, { cart }: Backend): string[] {
+  const shown = amountsOn(screen);
+  const differs = (where: string, name: string, amount: unknown, wanted: number | undefined) =>
+    Number(amount) === wanted ? [] : [`${where}: ${amount} ${name}, not ${wanted}`];
+  const text = screen.all('[data-testid="beer_text"]')[0];
+  const values = screen.pages.top?.scope.inputValues;
   values?.begin();
   const last = values?.get('identifier');
-  const toSend = last ? differs('in the next request', last, values?.get('quantity'), shown.get(last)) : [];
-  return [...onScreen, ...inText, ...toSend];
+  return [
+    ...[...cartOn(screen)].flatMap(([name, amount]) => differs('on screen', name, amount, cart.get(name))),
+    ...(text ? differs('in the text', 'beer', text.textContent, shown.get('beer')) : []),
+    ...(last ? differs('in the next request', last, values?.get('quantity'), shown.get(last)) : []),
+  ];
 }
 
 test.each(Array.from({ length: runs }, (_, run) => firstSeed + run))('seed %i', async (seed) => {
@@ -289,6 +328,7 @@ test.each(Array.from({ length: runs }, (_, run) => firstSeed + run))('seed %i', 
   for (let round = 0; round < 8; round++) {
     for (let step = random.upTo(12); step >= 0; step--) await act(screen, backend, random);
     await rest(screen, backend);
+    backend.wanted.length = 0;
     expect([...compare(screen, backend), ...backend.faults], `in round ${round}`).toEqual([]);
   }
   expect(screen.report).not.toHaveBeenCalled();

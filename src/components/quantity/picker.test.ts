@@ -146,6 +146,12 @@ test('what the backend refuses goes back to what it has, as far as documents hav
   expect(made.view().amount).toBe(4);
   onRefused?.();
   expect(made.view().amount).toBe(7);
+
+  act(made, ['+']);
+  const adding = made.amount.promising();
+  expect(made.view()).toMatchObject({ amount: 8, known: 8 });
+  adding.onRefused?.();
+  expect(made.view()).toMatchObject({ amount: 7, known: 7 });
 });
 
 const group = (limits: JsonMap) => ({ combinations: [{ products: [{ id: 'cola' }, { id: 'beer' }], ...limits }] });
