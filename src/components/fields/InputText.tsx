@@ -114,7 +114,7 @@ function useInputText(properties: Properties, self: Self<Properties>): TypedText
     },
   });
   useLayoutEffect(() => {
-    if (obscure) inputValues.markSecret(formId, 'value');
+    if (obscure) inputValues.markSecret(formId);
   }, [inputValues, formId, obscure]);
   return typed;
 }

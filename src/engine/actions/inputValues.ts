@@ -92,18 +92,14 @@ export class InputValues {
   }
 
   /** The key holds hidden text, now or later: it is sent, but never shown and never stored. */
-  markSecret(...keys: readonly string[]): void {
-    for (const key of keys) this.secrets.add(key);
+  markSecret(key: string): void {
+    this.secrets.add(key);
   }
 
-  isSecret(key: string): boolean {
-    return this.secrets.has(key);
-  }
-
-  /** The keys that hold hidden text: its own, and those under which a page has copied it. */
+  /** The keys of these values that hold hidden text, under whatever name. */
   secretsIn(values: Readonly<Record<string, string>>): string[] {
     const hidden = [...this.secrets].map((key) => this.get(key)).filter(Boolean);
-    return Object.keys(values).filter((key) => this.isSecret(key) || hidden.includes(values[key]));
+    return Object.keys(values).filter((key) => hidden.includes(values[key]));
   }
 
   /** A new document has come. Secrets stay secret: their fields may still be there. */
@@ -132,7 +128,9 @@ export class InputValues {
 
   /** Those that may be shown. */
   toShow(): Record<string, string> {
-    return Object.fromEntries(Object.entries(this.toRecord()).filter(([key]) => !this.isSecret(key)));
+    const values = this.toRecord();
+    const secrets = this.secretsIn(values);
+    return Object.fromEntries(Object.entries(values).filter(([key]) => !secrets.includes(key)));
   }
 
   /** The entries that have a value. */

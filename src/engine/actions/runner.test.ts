@@ -141,9 +141,12 @@ test('hidden text is known under every name that a page gives it', async () => {
   const parameters = { fromContext: 'page', sendContextData: 'true' };
   run({ type: 'post', url: '/order', parameters }, { values: { value: '1234' } });
   run({ type: 'get', url: 'action:track_event', parameters }, { values: { value: '1234' } });
+  // What the document itself says is no secret.
+  run({ type: 'get', url: 'action:save_user_preference', parameters: { key: 'pin', value: 'none' } });
   expect(sent.map(({ secretKeys }) => [...secretKeys].sort())).toEqual([
     ['contextData', 'copy', 'pin', 'value'],
     ['contextData', 'copy', 'pin', 'value'],
+    ['copy', 'pin'],
   ]);
 });
 

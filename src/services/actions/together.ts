@@ -32,6 +32,8 @@ export function apart(request: ActionRequest): readonly ActionRequest[] {
   return setsIn(agregated).map((parameters, index, sets) => ({
     ...request,
     parameters,
+    // They stand in the document.
+    secretKeys: [],
     filledIn: {},
     inList: true,
     isFollowed: request.isFollowed || index < sets.length - 1,
