@@ -22,7 +22,10 @@ export function useGrowth(views: readonly ReactElement[]) {
   const isWhole = count >= views.length;
   useEffect(() => {
     if (isWhole || !end.current) return;
-    return whenNear(end.current, ahead, (more) => startTransition(() => setGrown({ views, count: count + more })));
+    // On a busy phone the list may have grown or changed meanwhile.
+    const grow = (more: number) => (now: typeof grown) =>
+      now.views === views ? { views, count: Math.max(now.count, count + more) } : now;
+    return whenNear(end.current, ahead, (more) => startTransition(() => setGrown(grow(more))));
   }, [views, count, isWhole, ahead]);
   return { count, end };
 }
