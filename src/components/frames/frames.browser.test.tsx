@@ -73,7 +73,9 @@ test('a page hears when its menu opens and closes', async () => {
   drawn = drawPage(
     node('scaffold', { body: box('body', 50), drawer: box('menu', 50), onDrawerChanged: { url: '/menu' } }),
   );
-  drawn.element.querySelector<HTMLElement>('[aria-haspopup=dialog]')?.click();
+  const openers = drawn.element.querySelectorAll<HTMLElement>('[aria-haspopup=dialog]');
+  expect(openers).toHaveLength(1);
+  openers[0]?.click();
   await expect.poll(() => document.querySelector('dialog')).not.toBeNull();
   const tapBeside = () => {
     document.querySelector('dialog')?.parentElement?.click();

@@ -32,12 +32,6 @@ export const scaffold = component(
         <div className={`${css.body} ${extendBody ? css.extended : ''}`}>
           <NodeView node={body} />
         </div>
-        {drawer && (
-          <Drawer
-            node={drawer}
-            onChange={(isOpen) => onDrawerChanged?.({ isOpened: String(isOpen) }, String(isOpen))}
-          />
-        )}
         {endDrawer && <Drawer node={endDrawer} side="end" />}
       </FrameInPage>
     );

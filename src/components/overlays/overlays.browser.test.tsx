@@ -102,6 +102,19 @@ test('a tray opens by itself, unless its opener has gone before', async () => {
   expect([...panels()].map(({ textContent }) => textContent)).toEqual(['last']);
 });
 
+test('a tray in a tab that is not shown opens when the shopper comes there', async () => {
+  const opening = tray('tray', { openOnLoad: true, openOnLoadDelay: 0 });
+  drawn = drawNodes([
+    node('tabs', 'tabs', { titles: ['A', 'B'], contents: [tray('first', { openOnLoad: true }), opening] }),
+  ]);
+  const shown = () => [...panels()].map(({ textContent }) => textContent);
+  await expect.poll(shown).toEqual(['first']);
+  await pressBeside();
+  await expect.poll(shown).toEqual([]);
+  await userEvent.click(drawn.find('tabs_tab_1'));
+  await expect.poll(shown).toEqual(['tray']);
+});
+
 test.each([
   ['none', undefined],
   ['a text', 'Sort by price'],

@@ -1,4 +1,4 @@
-import { use, useEffect, useEffectEvent, useMemo } from 'react';
+import { type ReactNode, use, useEffect, useEffectEvent, useMemo, useRef } from 'react';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { useShowable } from '../../engine/nodes/useShowable';
@@ -26,7 +26,6 @@ export const tray = component(
     useMistake('tray', self, content ? undefined : 'It has no "content" that can be read.');
     const [shown] = useShowable(useMemo(() => (content ? [content] : []), [content]));
     const open = shown && tray.open;
-    useOpeningOnLoad(open, properties);
     return (
       <>
         <WholePress
@@ -36,6 +35,7 @@ export const tray = component(
         >
           <NodeView node={child} />
         </WholePress>
+        {properties.openOnLoad && <OpeningOnLoad open={open} delay={properties.openOnLoadDelay} />}
         {tray.draw(<NodeView node={shown} />)}
       </>
     );
@@ -70,16 +70,37 @@ function useProductAround(): () => void {
   };
 }
 
-interface OpeningOnLoad {
-  readonly openOnLoad: boolean;
-  readonly openOnLoadDelay: number;
+interface OpeningProps {
+  readonly open: (() => void) | undefined;
+  /** In milliseconds, from when the shopper has come there. */
+  readonly delay: number;
 }
 
-function useOpeningOnLoad(open: (() => void) | undefined, { openOnLoad, openOnLoadDelay }: OpeningOnLoad): void {
+/** Opens the tray once its place can be reached: another tab or page may show at first, or something lie over it. */
+function OpeningOnLoad({ open, delay }: OpeningProps): ReactNode {
+  const place = useRef<HTMLTemplateElement>(null);
   const openNow = useEffectEvent(() => open?.());
   useEffect(() => {
-    if (!openOnLoad) return;
-    const timer = setTimeout(() => openNow(), openOnLoadDelay);
-    return () => clearTimeout(timer);
-  }, [openOnLoad, openOnLoadDelay]);
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const start = () => {
+      observer.disconnect();
+      openNow();
+    };
+    const look = () => {
+      if (!place.current?.closest('[inert]')) {
+        timer ??= setTimeout(start, delay);
+      } else {
+        clearTimeout(timer);
+        timer = undefined;
+      }
+    };
+    const observer = new MutationObserver(look);
+    observer.observe(document, { attributeFilter: ['inert'], subtree: true });
+    look();
+    return () => {
+      observer.disconnect();
+      clearTimeout(timer);
+    };
+  }, [delay]);
+  return <template ref={place} />;
 }
