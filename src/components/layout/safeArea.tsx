@@ -28,7 +28,7 @@ export const bottomSafeArea = component(
     const around = look({ background: styleOverrides?.safeAreaColor ?? style.safeAreaColor });
     const inside = look({ background: styleOverrides?.containerColor ?? style.containerColor });
     return (
-      <div {...self.root} className={`${layout.box} ${css.left} ${css.right} ${css.bottom} ${around}`}>
+      <div {...self.root} className={`${layout.box} ${css.left} ${css.right} ${css.bottom} ${css.ground} ${around}`}>
         <div className={`${layout.box} ${inside}`} data-testid={self.part('safe_area')}>
           <NodeView node={child} />
         </div>

@@ -84,6 +84,11 @@ test.each([
   const selectorItems = [text('Home'), text('Work')];
   drawn = drawPage({ body: [node(type, { title: 'Shop', selectorItems, selectorAction: { url: '/go' }, ...more })] });
   const find = (words: string) => [...document.querySelectorAll('span')].find((one) => one.textContent === words);
+  const { x, y, width, height } = (find('Where to') as Element).getBoundingClientRect();
+  for (const part of [0.1, 0.5, 0.9]) {
+    const touched = document.elementFromPoint(x + width / 2, y + part * height);
+    expect(touched?.closest('[data-testid$=_selector], div')?.textContent).toBe('Where to');
+  }
   find('Where to')?.click();
   await expect.poll(() => find('Work')).toBeTruthy();
   find('Work')?.click();

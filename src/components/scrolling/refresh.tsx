@@ -57,6 +57,7 @@ export const sliverRefreshIndicator = component(
         armedAt={refreshTriggerPullDistance}
         extent={refreshIndicatorExtent}
         onRefresh={refresh}
+        isPages={!onRefresh && page !== undefined}
         testId={self.root['data-testid']}
       >
         {() => <NodeView node={child} />}

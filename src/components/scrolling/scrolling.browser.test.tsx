@@ -59,11 +59,25 @@ test('a pulled page keeps the first part of its scroll view in place, and asks o
   const body = [node('customScrollView', { children: [row('head'), row('first'), row('second')] })];
   const pullToRefreshAction = { type: 'get', url: '/refresh' };
   const { sent, topOf, find } = await open({ pullToRefresh: true, pullToRefreshAction, body });
-  pull(find('second'), 200);
+  // Below the last part, where the page is empty
+  pull(find('second').closest('main') as HTMLElement, 200);
   await expect.poll(() => ['head', 'first', 'second'].map(topOf)).toEqual([0, 164, 264]);
   await expect.poll(sent).toEqual([['/refresh', {}]]);
   await expect.poll(() => topOf('first')).toBe(100);
   expect(sent()).toHaveLength(1);
+});
+
+test('a short layer stays at the bottom while the other one scrolls', async () => {
+  const layer = (key: string, parameters: object) => node('section', { ...parameters, children: [row(key)] });
+  const rows = Array.from({ length: 20 }, (_, index) => row(`row ${index}`));
+  const children = [node('section', { children: rows }), layer('short', { shrinkWrap: true })];
+  const body = [node('sliverStackLinkedScroll', { alignment: 'bottomStart', children })];
+  const { topOf, find } = await open({ physics: 'never', body });
+  for (const scrolled of [100, 300, 1000]) {
+    const scroller = find('row 0').parentElement?.parentElement as HTMLElement;
+    scroller.scrollTop = scrolled;
+    expect([topOf('row 0'), topOf('short')]).toEqual([-scrolled, 744]);
+  }
 });
 
 /** Opens a page as the app does. */

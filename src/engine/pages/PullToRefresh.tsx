@@ -14,25 +14,26 @@ export interface PullToRefreshProps {
   /** Runs when the shopper has pulled far enough; the spinner stays until the promise ends. */
   readonly onRefresh: () => Promise<void>;
   readonly background?: ColorToken | undefined;
+  /** It is the page's: wherever that is pulled down, also where it is empty, the control shows. */
+  readonly isPages?: boolean | undefined;
 }
 
 /** Lets all that follows it in its parent be pulled down, and shows a spinner in the gap. */
-export function PullToRefresh({ onRefresh, background }: PullToRefreshProps): ReactNode {
+export function PullToRefresh({ onRefresh, background, isPages }: PullToRefreshProps): ReactNode {
   const style = useStyle(RefreshIndicatorStyle);
   const colors = look({ background: background ?? style.backgroundColor, paddingBottom: style.bottomPadding });
   return (
-    <PullControl armedAt={style.indicatorSize} onRefresh={onRefresh} className={colors}>
+    <PullControl armedAt={style.indicatorSize} onRefresh={onRefresh} isPages={isPages} className={colors}>
       {(isPulled) => isPulled && <NodeView node={spinner} />}
     </PullControl>
   );
 }
 
-interface ControlProps {
+interface ControlProps extends Pick<PullToRefreshProps, 'onRefresh' | 'isPages'> {
   /** So many pixels down, letting go starts the refresh. */
   readonly armedAt: number;
   /** So far down everything stays meanwhile; as far as above when not given. */
   readonly extent?: number | undefined;
-  readonly onRefresh: () => Promise<void>;
   readonly className?: string;
   readonly testId?: string | undefined;
   /** What shows in the gap. */
@@ -43,6 +44,7 @@ export function PullControl({
   armedAt,
   extent = armedAt,
   onRefresh,
+  isPages = false,
   className = '',
   ...props
 }: ControlProps): ReactNode {
@@ -52,10 +54,11 @@ export function PullControl({
   const refresh = useEffectEvent(() => onRefresh());
   useEffect(() => {
     if (!control.current) return;
-    const options = { armedAt, extent, refresh: () => refresh(), onActive: setIsPulled };
+    const area = isPages ? control.current.closest('main') : undefined;
+    const options = { armedAt, extent, area, refresh: () => refresh(), onActive: setIsPulled };
     pull.current = followPull(control.current, options);
     return pull.current.end;
-  }, [armedAt, extent]);
+  }, [armedAt, extent, isPages]);
   return (
     <div ref={control} className={css.control} data-testid={props.testId}>
       <div className={`${css.band} ${className}`}>{props.children(isPulled)}</div>

@@ -23,7 +23,7 @@ export function usePagePull(page: PageScaffold, onPull: (() => Promise<void>) | 
   const { ground } = useNodeScope();
   const onRefresh = page.pullToRefresh ? onPull : undefined;
   const pull = useMemo(
-    () => onRefresh && { onRefresh, background, ground, take },
+    () => onRefresh && { onRefresh, background, isPages: true, ground, take },
     [onRefresh, background, ground, take],
   );
   return { pull, isTaken: takers > 0 };

@@ -1,4 +1,6 @@
 interface Pull {
+  /** Where it begins; the parent of the control when not given. */
+  readonly area?: HTMLElement | null | undefined;
   /** So many pixels down, letting go starts the refresh. */
   readonly armedAt: number;
   /** So far down everything stays meanwhile. */
@@ -18,8 +20,8 @@ const turn = 12;
  * Lets the shopper pull down what is in `control` and all that follows it, while everything that scrolls around the
  * finger is at its top. `refresh` does the same without a finger, and `end` ends that.
  */
-export function followPull(control: HTMLElement, { armedAt, extent, refresh, onActive }: Pull) {
-  const area = control.parentElement ?? control;
+export function followPull(control: HTMLElement, { armedAt, extent, refresh, onActive, ...pull }: Pull) {
+  const area = pull.area ?? control.parentElement ?? control;
   let start: Touch | undefined;
   let furthest = 0;
   let refreshing = false;

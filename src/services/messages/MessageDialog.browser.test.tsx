@@ -1,0 +1,43 @@
+import { createRoot } from 'react-dom/client';
+import { afterEach, expect, test } from 'vitest';
+import { ThemeScope } from '../../design/ThemeScope';
+import { findTheme } from '../../design/theme';
+import type { Ground } from '../../engine/nodes/scope';
+import { MessageDialog } from './MessageDialog';
+
+const ground: Ground = { close: () => {}, guard: () => () => {}, depth: () => 0, subscribe: () => () => {} };
+let remove = () => {};
+afterEach(() => remove());
+
+test.each([
+  ['100%', false],
+  ['200%', true],
+])(
+  'in letters of %s a long question can be read beside its answers, or scrolls with them: %s',
+  async (letters, scrolls) => {
+    document.documentElement.style.fontSize = letters;
+    const element = document.body.appendChild(document.createElement('div'));
+    element.style.cssText = 'position: absolute; inset: 0; height: 640px; width: 360px';
+    const root = createRoot(element);
+    remove = () => {
+      root.unmount();
+      element.remove();
+      document.documentElement.style.fontSize = '';
+    };
+    const description =
+      'Everything in it will be gone, and you would have to put it all into the cart once more. '.repeat(2);
+    const answers = { primaryButtonLabel: 'Keep everything', secondaryButtonLabel: 'Empty the cart' };
+    root.render(
+      <ThemeScope theme={findTheme()}>
+        <MessageDialog title="Empty the cart?" description={description} {...answers} ground={ground} />
+      </ThemeScope>,
+    );
+    await expect.poll(() => element.querySelector('section')).toBeTruthy();
+    const box = element.querySelector('section') as HTMLElement;
+    const [, question, buttons] = box.children as unknown as HTMLElement[];
+    expect(question?.scrollHeight).toBe(question?.clientHeight);
+    expect([box.scrollHeight > box.clientHeight, box.scrollWidth]).toEqual([scrolls, box.clientWidth]);
+    box.scrollTop = 1e6;
+    expect(buttons?.getBoundingClientRect().bottom).toBeLessThan(box.getBoundingClientRect().bottom);
+  },
+);
