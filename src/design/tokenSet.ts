@@ -57,7 +57,8 @@ function values<F extends Family, T>(family: F, item: Kind<T>): FieldKind<Readon
       const entries = Object.entries(document).flatMap(([member, value]) => {
         const token = tokenName(member);
         if (value === null || !token || !Object.hasOwn(tokenValues[family], token)) return [];
-        return readPart(item, value, member, report).map((read) => [token, read]);
+        const read = readPart(item, value, member, report);
+        return read === undefined ? [] : [[token, read]];
       });
       return Object.fromEntries(entries);
     },

@@ -132,7 +132,8 @@ export function listOf<T>(item: Kind<T>): FieldKind<readonly T[]> {
   return fieldKind<readonly T[]>({
     read(value, report) {
       if (!Array.isArray(value)) throw wrongKind('a list', value);
-      return value.flatMap((entry, index) => readPart(item, entry, index, report));
+      const read = value.map((entry, index) => readPart(item, entry, index, report) as T);
+      return report ? read.filter((entry) => entry !== undefined) : read;
     },
     write: (value) => value.map((entry) => item.write(entry)),
     text: (value) => `[${value.map((entry) => item.text(entry)).join(', ')}]`,
@@ -145,9 +146,8 @@ export function mapOf<T>(item: Kind<T>): FieldKind<Readonly<Record<string, T>>> 
   return fieldKind<Readonly<Record<string, T>>>({
     read(value, report) {
       if (!isMap(value)) throw wrongKind('a map', value);
-      return Object.fromEntries(
-        Object.entries(value).flatMap(([key, entry]) => readPart(item, entry, key, report).map((read) => [key, read])),
-      );
+      const read = Object.entries(value).map(([key, entry]) => [key, readPart(item, entry, key, report) as T] as const);
+      return Object.fromEntries(report ? read.filter(([, entry]) => entry !== undefined) : read);
     },
     write: (value) => Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, item.write(entry)])),
     text: (value) =>
@@ -164,29 +164,29 @@ export function isMap(value: unknown): value is JsonMap {
 
 /** Reads each entry by itself: one that can't be read is reported and costs no other. */
 export function readEach<T, R>(entries: readonly T[], read: (entry: T) => R, report: Report): readonly R[] {
-  return entries.flatMap((entry, place) => readPart({ read: () => read(entry) }, entry, place, report));
+  return entries.flatMap((entry, place) => readPart({ read: () => read(entry) }, entry, place, report) ?? []);
 }
 
-/** One part of a list or map, or none when it is wrong and there is a `report`. */
+/** One part of something larger; undefined when it is wrong and there is a `report`. */
 export function readPart<T>(
   item: Pick<Kind<T>, 'read'>,
   value: unknown,
   place: string | number,
   report?: Report,
-): readonly T[] {
+): T | undefined {
   try {
-    return [item.read(value, reportFrom(place, report))];
+    return item.read(value, report && reportFrom(place, report));
   } catch (error) {
     const fault = located(error, place);
     if (!report) throw fault;
     report(fault);
-    return [];
+    return undefined;
   }
 }
 
 /** What a part reports gets its place in the whole. */
-export function reportFrom(place: string | number, report: Report | undefined): Report | undefined {
-  return report && ((error) => report(located(error, place)));
+export function reportFrom(place: string | number, report: Report): Report {
+  return (error) => report(located(error, place));
 }
 
 export function located(error: unknown, place: string | number): unknown {

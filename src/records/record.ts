@@ -136,7 +136,7 @@ function fill(
     const value = source[key];
     if (!field || value === undefined || (value === null && !field.required)) continue;
     try {
-      const read = field.kind.read(value, reportFrom(key, report));
+      const read = field.kind.read(value, report && reportFrom(key, report));
       if (read !== undefined) values[key] = read;
     } catch (error) {
       pass(key, located(error, key));
