@@ -41,7 +41,7 @@ async function storedTheme(name: string, app: AppParts): Promise<Theme | undefin
   }
   if (!document) return undefined;
   const { ThemeDocument } = await import('../design/themeDocument');
-  const theme = read.get(document) ?? ThemeDocument.read(document, app.report);
+  const theme = read.get(document) ?? ThemeDocument.read(document);
   read.set(document, theme);
   return theme;
 }

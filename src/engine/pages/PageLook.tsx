@@ -5,19 +5,22 @@ import type { JsonMap } from '../../records/kinds';
 import { useNodeScope } from '../nodes/component';
 import { pageLookTable } from './pageLookTable';
 
-/** Shows a page in tokens and styles of its own. What can't be read is reported, and stays as in the app's theme. */
+/** Shows a page in tokens and styles of its own. Those that can't be read are reported, and the app's theme stays. */
 export function PageLook({ look, children }: { look: JsonMap; children: ReactNode }): ReactNode {
   const { report } = useNodeScope();
-  const { override, faults } = useMemo(() => read(look), [look]);
+  const { override, error } = useMemo(() => read(look), [look]);
   useEffect(() => {
-    for (const error of faults) report({ type: 'page', error });
-  }, [faults, report]);
+    if (error) report({ type: 'page', error });
+  }, [error, report]);
   return <ThemeOverride {...override}>{children}</ThemeOverride>;
 }
 
-function read(look: JsonMap): { override: ThemeDataOverride | undefined; faults: readonly unknown[] } {
-  const faults: unknown[] = [];
-  const table = pageLookTable();
-  if (!table) faults.push(new Error("What reads a page's own look could not be loaded in time."));
-  return { override: table?.read(look, (error) => faults.push(error)), faults };
+function read(look: JsonMap): { override?: ThemeDataOverride | undefined; error?: unknown } {
+  try {
+    const table = pageLookTable();
+    if (!table) throw new Error("What reads a page's own look could not be loaded in time.");
+    return { override: table.read(look) };
+  } catch (error) {
+    return { error };
+  }
 }
