@@ -279,6 +279,20 @@ test('a strip of very many numbers draws those around the middle', async () => {
   expect([inTheMiddle(), numbers.childElementCount]).toEqual(['99999', 199]);
 });
 
+test.each([
+  ['beside', 390],
+  ['below', 180],
+])('the button that adds stands %s the number on %i pixels, also when it says something else', async (where, width) => {
+  drawn = drawNodes([{ type: 'quantityAdd', key: 'x', parameters: { initialValue: 2 } }], { width });
+  const places = () => ['x_quantity_quantifier', 'x_upsert'].map((name) => drawn.find(name).getBoundingClientRect());
+  for (const text of ['', 'Update']) {
+    const [number, button] = places();
+    expect(drawn.find('x_upsert').textContent).toBe(text);
+    expect((button?.top ?? 0) >= (number?.bottom ?? 0) ? 'below' : 'beside').toBe(where);
+    await act([add('plus')]);
+  }
+});
+
 test('whoever listens hears the amount that a button leads to', async () => {
   drawn = drawNodes([{ type: 'quantity', key: 'x', parameters: { initialValue: 1 } }]);
   await act([plus, plus, { wait: 200 }]);
