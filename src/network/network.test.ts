@@ -148,6 +148,7 @@ test.each<[what: string, method: string, outcome: string, sent: number, answer: 
   ['an error with a page', 'post', 'failed with page', 1, () => json({ render: [{ type: 'page' }] }, 500)],
   ['an error without body', 'post', 'failed', 1, () => other('', 'application/json', 500)],
   ['an error of its own in a good answer', 'get', 'failed', 1, () => json({ responseCode: 422 })],
+  ['an error in HTML', 'post', 'unsure, but answered', 1, () => other('<html>secret', 'text/html', 502)],
   ['a broken document', 'post', 'unsure', 1, () => other('{"pin":secret}', 'application/json', 200)],
   ['a list', 'post', 'unsure', 1, () => json([])],
   ['a wrong kind', 'post', 'done', 1, () => json({ action: { goTo: { secret: 7 } } })],
@@ -161,7 +162,15 @@ test.each<[what: string, method: string, outcome: string, sent: number, answer: 
   store.write(sessionMark, 'false');
   const result = await request(home, { method, parameters: { pin: 'secret' } });
   const found = [
-    signsOut(result) ? 'signed out' : result.unsure ? 'unsure' : result.failed ? 'failed' : 'done',
+    signsOut(result)
+      ? 'signed out'
+      : result.unsure
+        ? result.unanswered
+          ? 'unsure'
+          : 'unsure, but answered'
+        : result.failed
+          ? 'failed'
+          : 'done',
     ...(result.render ? ['with page'] : []),
   ];
   expect(found.join(' ')).toBe(outcome);

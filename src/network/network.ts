@@ -58,7 +58,7 @@ export function createNetwork(parts: NetworkParts): Network {
         parts.report(error);
         return unansweredResult;
       });
-      return { ...result, unsure: result.unanswered && hasLeft && hasBody(call.method) };
+      return { ...result, unsure: result.unsure || (result.unanswered && hasLeft && hasBody(call.method)) };
     },
     download: async (call) => download(new URL(await wholeAddress(call, parts)), parts),
   };
@@ -76,8 +76,10 @@ async function request(given: BackendCall, parts: NetworkParts): Promise<ActionR
   const fresh = cached ? asking && (await inTime(asking, parts)) : await (asking ?? askBackend(call, parts));
   const document = fresh ?? (cached as JsonMap);
   if (Object.hasOwn(document, 'exception')) {
-    if (!isRefused(document)) return unansweredResult;
-    return wasSignedIn ? logoutResult : failedResult;
+    if (isRefused(document)) return wasSignedIn ? logoutResult : failedResult;
+    // An error is an answer in whatever words it comes: to tell the change once more leads nowhere.
+    const isError = hasBody(call.method) && Number(document.responseCode) >= 400;
+    return isError ? { ...failedResult, unsure: true } : unansweredResult;
   }
 
   const response = ActionResponse.read(document, parts.report);

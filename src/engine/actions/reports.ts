@@ -72,7 +72,7 @@ export class Report {
   private timer: ReturnType<typeof setTimeout> | undefined;
   /** Its pause is over, but not the call before it. */
   private isDue = false;
-  /** A call had no answer. The backend may have done what it said. */
+  /** A call had no answer, or a strange one. The backend may have done what it said. */
   private isUnsure = false;
 
   constructor(private readonly reports: Reports) {}
@@ -117,8 +117,8 @@ export class Report {
     this.reports.wait(this, message !== undefined);
   }
 
-  private end(message: Message | undefined, { failed, unanswered }: ActionResult): void {
-    this.isUnsure = failed && (this.isUnsure || unanswered);
+  private end(message: Message | undefined, { failed, unanswered, unsure }: ActionResult): void {
+    this.isUnsure = failed && (this.isUnsure || unanswered || unsure);
     if (!failed) message?.onArrived?.();
     else if (message && message === this.onItsWay && !this.next) this.fail(message, unanswered);
     // The answer comes first: it may say more.

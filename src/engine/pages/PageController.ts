@@ -275,7 +275,7 @@ export class PageController {
     const isOvertaken = this.requests.isOvertaken(request);
     this.requests.end(request);
     if (this.more === question) this.more = undefined;
-    this.timeline.answer(question, answer.failed && !answer.unanswered);
+    this.timeline.answer(question, answer.failed && !answer.unanswered && !answer.unsure);
     if (call.url === 'action:reload_page' && answer.unanswered) this.standsIn = true;
     request.onAnswer?.(answer);
     this.engine.applyReactions(answer.reactions, question);

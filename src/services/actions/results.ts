@@ -119,7 +119,7 @@ function hasAskedBackend({ tap, type, url }: ActionCall): boolean {
 }
 
 function saysNothing(result: ActionResult): boolean {
-  return equal({ ...result, missing: false, versionChanged: false }, failedResult);
+  return equal({ ...result, missing: false, versionChanged: false, unsure: false }, failedResult);
 }
 
 async function rememberFirstPage({ result, call, page }: Answer, { navigation, device }: AppParts): Promise<void> {
