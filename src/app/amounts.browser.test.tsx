@@ -1,18 +1,7 @@
-import { type ReactNode, useSyncExternalStore } from 'react';
-import { flushSync } from 'react-dom';
-import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { components } from '../components/testing';
-import { ThemeScope } from '../design/ThemeScope';
-import { builtInTheme } from '../design/theme';
-import { itemCall } from '../engine/actions/call';
-import { ActionQueues } from '../engine/actions/queue';
 import { type ActionResult, emptyResult, failedResult, unansweredResult } from '../engine/actions/response';
-import { PageController } from '../engine/pages/PageController';
-import { PageHost } from '../engine/pages/PageHost';
 import type { BackendCall } from '../network/network';
-import { testApp } from '../services/testing';
-import { OpenPages } from './openPages';
+import { lose, openShop, pause, Random, type Screen, seeds, wait } from './trial';
 
 /*
  * A shopper in a hurry on a poor network: taps, typed numbers, suggestions, pages that open and close, while requests are
@@ -21,9 +10,6 @@ import { OpenPages } from './openPages';
  *
  * `VITE_SEED=7 VITE_RUNS=500` runs others, and more of them.
  */
-const firstSeed = Number(import.meta.env.VITE_SEED ?? Math.floor(Math.random() * 1e6));
-const runs = Number(import.meta.env.VITE_RUNS ?? 5);
-
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
 
@@ -35,29 +21,6 @@ const products: Readonly<Record<string, readonly [start: number, end: number]>> 
   wine: [2, 12],
 };
 const names = Object.keys(products);
-
-class Random {
-  constructor(private seed: number) {}
-
-  next(): number {
-    this.seed = (this.seed + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(this.seed ^ (this.seed >>> 15), 1 | this.seed);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  }
-
-  upTo(limit: number): number {
-    return Math.floor(this.next() * (limit + 1));
-  }
-
-  chance(part: number): boolean {
-    return this.next() < part;
-  }
-
-  of<T>(items: readonly T[]): T {
-    return items[this.upTo(items.length - 1)] as T;
-  }
-}
 
 class Backend {
   readonly cart = new Map(names.map((name) => [name, 0]));
@@ -159,95 +122,6 @@ class Backend {
   }
 }
 
-function pause(milliseconds: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, milliseconds));
-}
-
-async function lose(): Promise<ActionResult> {
-  await pause(10_000);
-  return unansweredResult;
-}
-
-function Layers({ pages }: { pages: OpenPages }): ReactNode {
-  const layers = useSyncExternalStore(pages.subscribe, pages.layers);
-  return layers.map(({ page, controller }) => (
-    <section key={page.id}>
-      <PageHost controller={controller} />
-    </section>
-  ));
-}
-
-/** The app without its frame: pages, requests and what is on screen. */
-async function open(backend: Backend) {
-  const app = await testApp();
-  app.network.request.mockImplementation(backend.request);
-  const queues = new ActionQueues(app.dispatcher.dispatch, app.report);
-  const pages = new OpenPages(
-    app.navigation,
-    ({ id, path, parameters }) =>
-      new PageController({
-        ...{ id, path, parameters, components, queues, templates: [], states: app.engine.states },
-        locale: { country: 'CO', language: 'es' },
-        cover: (overlay) => app.navigation.cover(overlay, id),
-        ground: app.navigation.groundOf(id),
-        report: ({ error }) => app.report(error),
-        follow: async () => {},
-        standIn: () => ({ body: [] }),
-        showAlert: () => {},
-        placeholder: async () => undefined,
-        closeLabel: 'Close',
-        retryLabel: 'Try again',
-        measure: () => () => {},
-      }),
-  );
-  app.runOnPage.mockImplementation((action) => void pages.top?.run(itemCall(action, app.engine.states)));
-  const element = document.body.appendChild(document.createElement('div'));
-  const root = createRoot(element);
-  flushSync(() =>
-    root.render(
-      <ThemeScope theme={builtInTheme}>
-        <Layers pages={pages} />
-      </ThemeScope>,
-    ),
-  );
-  const go = (path: string) => {
-    app.navigation.push({ path, address: path, parameters: {} });
-    pages.arrived();
-  };
-  go('/home');
-  return {
-    ...app,
-    pages,
-    go,
-    back() {
-      const [below] = app.navigation.pages;
-      if (below) app.navigation.update(below.id, { valid: false });
-      app.navigation.back();
-      pages.arrived();
-    },
-    /** What is on the page on top. */
-    all: <E extends HTMLElement>(selector: string) => [
-      ...element.querySelectorAll<E>(`section:last-of-type ${selector}`),
-    ],
-    close() {
-      root.unmount();
-      element.remove();
-    },
-  };
-}
-
-type Screen = Awaited<ReturnType<typeof open>>;
-
-/** Time passes, and React draws. */
-async function wait(milliseconds: number): Promise<void> {
-  await vi.advanceTimersByTimeAsync(milliseconds);
-  await new Promise((resolve) => {
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = resolve;
-    port2.postMessage(undefined);
-  });
-}
-
 function type(field: HTMLInputElement, text: string): void {
   for (let end = 0; end <= text.length; end++) {
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, text.slice(0, end));
@@ -320,10 +194,10 @@ function compare(screen: Screen, { cart }: Backend): string[] {
   ];
 }
 
-test.each(Array.from({ length: runs }, (_, run) => firstSeed + run))('seed %i', async (seed) => {
+test.each(seeds)('seed %i', async (seed) => {
   const random = new Random(seed);
   const backend = new Backend(random);
-  const screen = await open(backend);
+  const screen = await openShop(backend.request);
   await wait(10_000);
   for (let round = 0; round < 8; round++) {
     for (let step = random.upTo(12); step >= 0; step--) await act(screen, backend, random);

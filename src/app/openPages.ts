@@ -55,8 +55,9 @@ export class OpenPages {
       const controller = this.controllers.get(id);
       if (!controller) continue;
       controller.scope.reports.sendAll();
-      if (valid && !controller.isStandIn) controller.retryParts();
-      else if (controller === this.top) controller.reload({ inBackground: true });
+      controller.retryParts();
+      if (valid && !controller.isStandIn) continue;
+      if (controller === this.top) controller.reload({ inBackground: true });
       else this.navigation.update(id, { valid: false });
     }
   }

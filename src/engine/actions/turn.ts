@@ -48,7 +48,7 @@ export class Turn {
 
   /**
    * Ends when the call can go out. The result is for one that must not, because an amount that was set before has not
-   * arrived. `loadAgain` is for what will come without a change that was made before it.
+   * arrived. `loadAgain` is for a page that will come without a change that was made before it.
    */
   async wait(loadAgain: () => void): Promise<ActionResult | undefined> {
     const { call, earlier } = this;
@@ -62,7 +62,7 @@ export class Turn {
     const results = Promise.all(earlier.map((other) => other.result));
     const limit = amounts.length > 0 ? patience : shortPatience;
     const isLate = await Promise.race([results.then(() => false), pause(limit)]);
-    if (isLate) void results.then(loadAgain);
+    if (isLate && bringsPage(call)) void results.then(loadAgain);
     return undefined;
   }
 
@@ -79,9 +79,12 @@ function isChange(call: ActionCall): boolean {
   return call.onCall !== undefined || (changesSomething(call) && asksBackend(call));
 }
 
-function asksBackend({ url, type }: ActionCall): boolean {
-  const isOwn = isInternal(url) || type === 'navigation';
-  return !isOwn || /^action:(load_page|reload_page|fetch_or_reload|update_page_parameters)$/.test(url);
+function asksBackend(call: ActionCall): boolean {
+  return bringsPage(call) || !(isInternal(call.url) || call.type === 'navigation');
+}
+
+function bringsPage({ url }: ActionCall): boolean {
+  return /^action:(load_page|reload_page|fetch_or_reload|update_page_parameters)$/.test(url);
 }
 
 function pause(milliseconds: number): Promise<true> {

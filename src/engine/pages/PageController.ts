@@ -61,6 +61,8 @@ export class PageController {
   private closed = false;
   private isOutdated = false;
   private standsIn = false;
+  /** The latest call by which the page has asked for itself once more. */
+  private again: Question | undefined;
   /** The call for the next part of the page, while it is on its way. */
   private more: Question | undefined;
   private emptyAnswers = 0;
@@ -215,9 +217,13 @@ export class PageController {
     this.placeholder.stop();
   }
 
+  /** What the page shows may be outdated. */
   private loadAgain(): void {
     this.isOutdated = this.content.paused;
-    if (!this.isOutdated) this.reload({ inBackground: true });
+    if (this.isOutdated || this.closed || this.again?.isWaiting) return;
+    const request = this.begin({ ...this.callOf('action:reload_page'), inBackground: true });
+    this.again = request.question;
+    void this.send(request);
   }
 
   private callOf(url: string): ActionCall {
@@ -283,6 +289,8 @@ export class PageController {
     if (this.closed) return this.followAfterwards(answer, call);
     if (hasFailed) this.content.takeBack(call.partialUpdates, question);
     if (answer.unanswered && (call.loadMore || call.pageLoadingInteraction)) this.lacksPart = true;
+    // Nobody knows what it has changed. Amounts ask by themselves.
+    if (answer.unsure && !call.onCall) this.loadAgain();
     if (isOvertaken) return this.placeholder.remove();
 
     const result = this.whatCounts(answer, call);

@@ -37,7 +37,11 @@ export class Question {
     this.distance = cause?.distance ? cause.distance + wayToBackend : 0;
   }
 
-  /** It has had to wait for earlier ones. */
+  /** It is still here, behind earlier ones. */
+  get isWaiting(): boolean {
+    return this.leftAt === this.at;
+  }
+
   leave(): void {
     this.leftAt = ++latest;
   }
@@ -51,9 +55,11 @@ export class Question {
   knows(other: Moment): boolean {
     if (other === this) return true;
     if (other instanceof Deed) return other.told ? this.knows(other.told) : !other.isWaiting && this.at > other.at;
-    // Changes go out in turn, and nothing that was only asked for meanwhile is newer than the answer to one.
-    if (this.isChange && (!other.isChange || this.at > other.at)) return true;
-    return this.leftAt > other.knownFrom;
+    // Nothing that was only asked for meanwhile is newer than the answer to a change.
+    if (this.isChange && !other.isChange) return true;
+    // Changes go out in turn: the next one may leave before the answer comes, but not before the request.
+    const wasBefore = this.isChange && !other.isWaiting && other.leftAt < this.leftAt;
+    return wasBefore || other.knownFrom < this.leftAt;
   }
 }
 

@@ -1,0 +1,136 @@
+import { type ReactNode, useSyncExternalStore } from 'react';
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import { vi } from 'vitest';
+import { components } from '../components/testing';
+import { ThemeScope } from '../design/ThemeScope';
+import { builtInTheme } from '../design/theme';
+import { itemCall } from '../engine/actions/call';
+import { ActionQueues } from '../engine/actions/queue';
+import { type ActionResult, unansweredResult } from '../engine/actions/response';
+import { PageController } from '../engine/pages/PageController';
+import { PageHost } from '../engine/pages/PageHost';
+import type { Network } from '../network/network';
+import { followResult } from '../services/actions/results';
+import { testApp } from '../services/testing';
+import { OpenPages } from './openPages';
+
+/*
+ * For trials with random shoppers and a backend in memory. They run on fake timers, and each has its seed:
+ * `VITE_SEED=7 VITE_RUNS=500` runs others, and more of them.
+ */
+const firstSeed = Number(import.meta.env.VITE_SEED ?? Math.floor(Math.random() * 1e6));
+const runs = Number(import.meta.env.VITE_RUNS ?? 5);
+export const seeds = Array.from({ length: runs }, (_, run) => firstSeed + run);
+
+export class Random {
+  constructor(private seed: number) {}
+
+  next(): number {
+    this.seed = (this.seed + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(this.seed ^ (this.seed >>> 15), 1 | this.seed);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  }
+
+  upTo(limit: number): number {
+    return Math.floor(this.next() * (limit + 1));
+  }
+
+  chance(part: number): boolean {
+    return this.next() < part;
+  }
+
+  of<T>(items: readonly T[]): T {
+    return items[this.upTo(items.length - 1)] as T;
+  }
+}
+
+export function pause(milliseconds: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, milliseconds));
+}
+
+export async function lose(): Promise<ActionResult> {
+  await pause(10_000);
+  return unansweredResult;
+}
+
+function Layers({ pages }: { pages: OpenPages }): ReactNode {
+  const layers = useSyncExternalStore(pages.subscribe, pages.layers);
+  return layers.map(({ page, controller }) => (
+    <section key={page.id}>
+      <PageHost controller={controller} />
+    </section>
+  ));
+}
+
+/** The app without its frame: pages, requests and what is on screen. */
+export async function openShop(request: Network['request']) {
+  const app = await testApp();
+  app.network.request.mockImplementation(request);
+  const queues = new ActionQueues(app.dispatcher.dispatch, app.report);
+  const pages = new OpenPages(
+    app.navigation,
+    ({ id, path, parameters }) =>
+      new PageController({
+        ...{ id, path, parameters, components, queues, templates: [], states: app.engine.states },
+        locale: { country: 'CO', language: 'es' },
+        cover: (overlay) => app.navigation.cover(overlay, id),
+        ground: app.navigation.groundOf(id),
+        report: ({ error }) => app.report(error),
+        follow: (result, call) => followResult({ result, call, page: id }, app),
+        standIn: () => ({ body: [] }),
+        showAlert: () => {},
+        placeholder: async () => undefined,
+        closeLabel: 'Close',
+        retryLabel: 'Try again',
+        measure: () => () => {},
+      }),
+  );
+  app.runOnPage.mockImplementation((action) => void pages.top?.run(itemCall(action, app.engine.states)));
+  const element = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(element);
+  flushSync(() =>
+    root.render(
+      <ThemeScope theme={builtInTheme}>
+        <Layers pages={pages} />
+      </ThemeScope>,
+    ),
+  );
+  const go = (path: string) => {
+    app.navigation.push({ path, address: path, parameters: {} });
+    pages.arrived();
+  };
+  go('/home');
+  return {
+    ...app,
+    pages,
+    go,
+    back() {
+      const [below] = app.navigation.pages;
+      if (below) app.navigation.update(below.id, { valid: false });
+      app.navigation.back();
+      pages.arrived();
+    },
+    /** What is on the page on top. */
+    all: <E extends HTMLElement>(selector: string) => [
+      ...element.querySelectorAll<E>(`section:last-of-type ${selector}`),
+    ],
+    close() {
+      root.unmount();
+      element.remove();
+    },
+  };
+}
+
+export type Screen = Awaited<ReturnType<typeof openShop>>;
+
+/** Time passes, and React draws. */
+export async function wait(milliseconds: number): Promise<void> {
+  await vi.advanceTimersByTimeAsync(milliseconds);
+  await new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = resolve;
+    port2.postMessage(undefined);
+  });
+}
