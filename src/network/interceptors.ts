@@ -3,7 +3,7 @@ import { StoredTemplate } from '../engine/nodes/templates';
 import { isMap, type JsonMap } from '../records/kinds';
 import { AppConfiguration, ThemeDocument } from './configuration';
 import type { NetworkParts } from './parts';
-import { Route, replaceRoutes } from './routes';
+import { Route, storeRoutes } from './routes';
 
 /** An answer fresh from the backend. */
 interface Received {
@@ -69,13 +69,14 @@ const furtherPaths = {
   onboarding_validation_route: 'onboardingValidationRoute',
 } as const;
 
-async function saveRoutes({ configuration, device }: Interception): Promise<void> {
+async function saveRoutes({ configuration, response, device }: Interception): Promise<void> {
   if (Object.values(neededPaths).some((key) => configuration[key] === undefined)) return;
   const routes = configuration.routes.map(({ processedUrl, private: isPrivate, path, skeleton, introAnimation }) =>
     Route.read({ url: processedUrl, isPrivate, path, skeleton, introAnimation }),
   );
-  // One without routes changes none: an app that knew none could open no page at all.
-  if (routes.length > 0) await replaceRoutes(device.documents.routes, routes);
+  const given = response.action?.save?.routes;
+  const areAll = Array.isArray(given) && given.length === routes.length;
+  await storeRoutes(device.documents.routes, routes, areAll);
   for (const [setting, key] of Object.entries({ ...neededPaths, ...furtherPaths })) {
     device.store.write(setting, configuration[key]);
   }

@@ -450,12 +450,23 @@ test('a special route that is missing stores no routes and costs no page', async
   expect(report).not.toHaveBeenCalled();
 });
 
-test('a configuration that names no routes leaves the known ones', async () => {
+test.each([
+  ['names no routes', [], ['/home']],
+  [
+    'has a route that can’t be read',
+    [
+      { ...route, path: '/cart' },
+      { ...route, url: 5 },
+    ],
+    ['/cart', '/home'],
+  ],
+  ['names others', [{ ...route, path: '/cart' }], ['/cart']],
+])('a configuration that %s keeps the routes that the app needs', async (_what, routes, paths) => {
   const { request, documents } = phone(
-    [{ ...save }, { ...save, routes: [] }].map((each) => () => json({ action: { save: each } })),
+    [save, { ...save, routes }].map((each) => () => json({ action: { save: each } })),
   );
   for (let visit = 0; visit < 2; visit++) await request(home);
-  expect(await documents.routes.all()).toHaveLength(1);
+  expect((await documents.routes.all()).map(({ path }) => path)).toEqual(paths);
 });
 
 test('themes, templates and skeletons that are no list cost only themselves', async () => {

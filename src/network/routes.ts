@@ -27,8 +27,10 @@ export async function findRoute(routes: DocumentStore, path: string): Promise<Ro
 /** The app's own page for times without a network. The backend knows nothing of it. */
 export const offlinePath = '/local_offline';
 
-export async function replaceRoutes(store: DocumentStore, routes: readonly Route[]): Promise<void> {
+/** They take the place of those before, unless there are others that can't be read: an app that knew none could open no page. */
+export async function storeRoutes(store: DocumentStore, routes: readonly Route[], areAll: boolean): Promise<void> {
   const documents = new Map(routes.map((route) => [route.path, Route.write(route) as JsonMap]));
+  if (!areAll || routes.length === 0) return store.put(documents);
   const offline = await store.get(offlinePath);
   if (offline) documents.set(offlinePath, offline);
   await store.replace(documents);
