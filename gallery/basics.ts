@@ -41,7 +41,7 @@ export const basics: Readonly<Record<string, Basic>> = {
   },
   node: {
     about:
-      'A node draws one component. The type names it, the parameters are its properties, and the key is the name by which tests and other parts of the page know it.',
+      'A node draws one component. The type names it, the parameters are its properties, and the key is the name by which tests and other parts of the page know it. A component that can’t be read is left out, and the console says why.',
     examples: {
       'A text': node('text', { text: 'Free delivery today' }, 'offer'),
       'A text that follows the state of the page': node('text', {
@@ -73,7 +73,7 @@ export const basics: Readonly<Record<string, Basic>> = {
   },
   answer: {
     about:
-      'What the backend answers to an action. It can bring a page, change parts of the one on screen and its state, say something, and lead on: {"action": {"message": "Thank you!", "goTo": "/orders"}}.',
+      'What the backend answers to an action. It can bring a page, change parts of the one on screen and its state, say something, and lead on: {"action": {"message": "Thank you!", "goTo": "/orders"}}. What has the wrong kind, there or in the frame of a page, counts as not given: the browser’s console says which field it was, and the rest holds.',
     examples: {},
     tables: () => [
       ...tablesOf(anyRecord(ActionResponse)),

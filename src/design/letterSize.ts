@@ -1,6 +1,9 @@
+/** What is longer than this would put all that follows it out of reach. In pixels. */
+export const longest = 30_000;
+
 /** Pixels as a length that grows with the letter size that the shopper has set on the phone. */
 export function rem(pixels: number): string {
-  return `${pixels / usual}rem`;
+  return `${Math.min(pixels, longest) / usual}rem`;
 }
 
 /** The same for letters: a part of the page may follow the phone's letter size only so far. */

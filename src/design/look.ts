@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react';
+import { longest } from './letterSize';
 import { type Token, tokenVar } from './tokens';
 
 export type Declarations = CSSProperties & { readonly [property: `--${string}`]: string | number | undefined };
@@ -62,5 +63,7 @@ function addRule(declarations: Declarations): string {
 
 function cssValue(property: string, value: string | number): string {
   if (typeof value === 'string') return value.replace(/(?<!\S)qx-\S+/g, (token) => tokenVar(token as Token));
-  return !property.startsWith('--') && CSS.supports(property, String(value)) ? String(value) : `${value}px`;
+  return !property.startsWith('--') && CSS.supports(property, String(value))
+    ? String(value)
+    : `${Math.min(value, longest)}px`;
 }
