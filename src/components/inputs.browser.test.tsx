@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { cdp } from 'vitest/browser';
 import { type Opened, openOnScreen } from './testing';
 
 /** One kind of input: what a document says, what a shopper does, and what is read out. */
@@ -15,10 +16,12 @@ interface Kind {
 const truths = ['false', 'true'];
 const letters = ['', 'a', 'b', 'c'];
 
-function type(control: HTMLElement | undefined, text: string): void {
+/** As phones do, which compose each word and leave it so until the shopper goes on. */
+function type(control: HTMLElement | undefined, text: string): unknown {
   control?.focus();
   (control as HTMLInputElement).select();
-  document.execCommand(text ? 'insertText' : 'delete', false, text);
+  if (!text) return document.execCommand('delete');
+  return cdp().send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
 }
 
 function field(name: string, property: string): Kind {
@@ -106,9 +109,9 @@ const kinds: Readonly<Record<string, Kind>> = {
         { type: 'rangeSlider', parameters: { formId, max: 9, steps: 9, initialValue: { start, end }, onChanged: {} } },
       ];
     },
-    set([start, end], value) {
+    async set([start, end], value) {
       for (const [index, control] of [end, start, end].entries()) {
-        type(control, value.split(' ')[(index + 1) % 2] ?? '');
+        await type(control, value.split(' ')[(index + 1) % 2] ?? '');
         control?.blur();
       }
     },
@@ -125,6 +128,7 @@ interface Entry {
   readonly kind: Kind;
   readonly isInForm: boolean;
   readonly isInRow: boolean;
+  readonly hasKey: boolean;
   given: string;
   value: string;
   isSet: boolean;
@@ -134,14 +138,20 @@ interface Entry {
 let page: Opened | undefined;
 afterEach(() => page?.close());
 
-test.each([1, 2, 3, 4])(
+test.each(Array.from({ length: 20 }, (_, i) => i + 100))(
   'whatever is set, moved, hidden and loaded again, requests carry what the screen shows (seed %i)',
   async (seed) => {
     const random = randomFrom(seed);
     const entries = Object.entries(kinds).flatMap(([name, kind]) =>
       [0, 1, 2, 3].map(
         (variant): Entry => ({
-          ...{ name: `${name}${variant}`, kind, isInForm: variant > 1, isInRow: variant % 2 > 0 },
+          ...{
+            name: `${name}${variant}`,
+            kind,
+            isInForm: variant > 1,
+            isInRow: variant % 2 > 0,
+            hasKey: random(2) === 0,
+          },
           ...{ given: kind.values[0] ?? '', value: kind.values[0] ?? '', isSet: false, isHidden: false },
         }),
       ),
@@ -155,8 +165,11 @@ test.each([1, 2, 3, 4])(
         ...Array.from({ length: lines }, (_, line) => ({ type: 'text', parameters: { text: `Line ${line}` } })),
         ...entries
           .filter((entry) => entry.isInForm === isInForm && !entry.isHidden)
-          .flatMap(({ name, kind, isInRow, given }) => {
-            const nodes = [{ type: 'text', parameters: { text: `#${name}` } }, ...kind.nodes(name, given)];
+          .flatMap(({ name, kind, isInRow, hasKey, given }) => {
+            const inputs = kind
+              .nodes(name, given)
+              .map((node, place) => (hasKey ? { ...node, key: `${name} ${place}` } : node));
+            const nodes = [{ type: 'text', parameters: { text: `#${name}` } }, ...inputs];
             return isInRow ? [{ type: 'column', parameters: { children: nodes } }] : nodes;
           }),
       ];
