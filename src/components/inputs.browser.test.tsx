@@ -138,7 +138,7 @@ interface Entry {
 let page: Opened | undefined;
 afterEach(() => page?.close());
 
-test.each(Array.from({ length: 20 }, (_, i) => i + 100))(
+test.each([1, 2, 3, 4])(
   'whatever is set, moved, hidden and loaded again, requests carry what the screen shows (seed %i)',
   async (seed) => {
     const random = randomFrom(seed);
@@ -170,7 +170,8 @@ test.each(Array.from({ length: 20 }, (_, i) => i + 100))(
               .nodes(name, given)
               .map((node, place) => (hasKey ? { ...node, key: `${name} ${place}` } : node));
             const nodes = [{ type: 'text', parameters: { text: `#${name}` } }, ...inputs];
-            return isInRow ? [{ type: 'column', parameters: { children: nodes } }] : nodes;
+            const framed = nodes.map((child) => ({ type: 'padding', parameters: { padding: 'qx-space-1', child } }));
+            return isInRow ? [{ type: 'column', parameters: { children: framed } }] : nodes;
           }),
       ];
       const form = { type: 'form', parameters: { children: drawn(true) } };

@@ -1,20 +1,10 @@
-import {
-  createContext,
-  type ReactNode,
-  useContext,
-  useId,
-  useLayoutEffect,
-  useMemo,
-  useState,
-  useSyncExternalStore,
-} from 'react';
+import { createContext, useContext, useId, useLayoutEffect, useMemo, useSyncExternalStore } from 'react';
 import { look } from '../../design/look';
 import { OptionSelectStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
-import type { Settled } from '../../engine/nodes/settle';
-import { copy, type Of } from '../../records/record';
+import { copy } from '../../records/record';
 import { plainText } from '../../records/values';
 import { Input, type Sent } from '../Input';
 import { Icon } from '../pictures/Icon';
@@ -133,23 +123,13 @@ export const optionSelect = component(
 );
 
 /** Options one below the other. */
-export const optionSelectGroup = component(OptionSelectGroupDefinition, (properties, self) => {
+export const optionSelectGroup = component(OptionSelectGroupDefinition, ({ children, variant, kind }, self) => {
   // The names under which its options are sent tell it from other groups.
-  const names = properties.children.flatMap(({ parameters }) => parameters.formId ?? []);
+  const names = children.flatMap(({ parameters }) => parameters.formId ?? []);
   const identity = self.identity ?? (names.length > 0 ? JSON.stringify(names) : undefined);
-  return <OptionGroup {...properties} key={identity} self={self} identity={identity} />;
-});
-
-type GroupProperties = Settled<Of<typeof OptionSelectGroupDefinition>>;
-
-interface OptionGroupProps extends Pick<GroupProperties, 'children' | 'variant' | 'kind'> {
-  readonly self: Self<GroupProperties>;
-  readonly identity: string | undefined;
-}
-
-function OptionGroup({ children, variant, kind, self, identity }: OptionGroupProps): ReactNode {
   const name = useId();
-  const [options] = useState((): Options => new Map());
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another group has other options
+  const options = useMemo((): Options => new Map(), [identity]);
   const choice = useInput(
     self,
     (now) => now.selectedValue,
@@ -168,7 +148,7 @@ function OptionGroup({ children, variant, kind, self, identity }: OptionGroupPro
       </GroupContext>
     </div>
   );
-}
+});
 
 /** Options without a group are rivals when the page sends them under one name. */
 function useRivals({ identity, document }: Self, formId: string): Rivals {

@@ -13,7 +13,7 @@ import { hash } from '../../records/values';
 import { useComingStates } from './comingStates';
 import { useNodeScope } from './component';
 import { screenful, useGrowth } from './growth';
-import { identityOf, mistakeIn, type NodeDefinition, nodes } from './node';
+import { mistakeIn, type NodeDefinition, nodes } from './node';
 import { type AnyDefinition, buildNode, type DrawnComponent } from './registry';
 import { reportFault, Stateful } from './Stateful';
 import { type NodeScope, NodeScopeContext } from './scope';
@@ -136,7 +136,7 @@ function draw(node: NodeDefinition, scope: NodeScope, drawAgain: () => void, as?
     const loading = as ? undefined : scope.components.load(type);
     if (loading) return <UntilLoaded node={node} loading={loading} then={drawAgain} />;
     const { component, record, padding } = buildNode(scope.components, node, scope.templates, as);
-    const own = viewOf(component, record, undefined, node);
+    const own = viewOf(component, record, undefined, node.parameters);
     const view = padding ? (
       <Wrapper type="padding" parameters={padding}>
         {own}
@@ -179,14 +179,9 @@ export function Wrapper({ type, parameters, children }: WrapperProps): ReactNode
   return wrapper ? viewOf(wrapper, wrapper.definition.read(parameters) as AnyDefinition, children) : children;
 }
 
-function viewOf(
-  component: DrawnComponent,
-  record: AnyDefinition,
-  wrapped?: ReactNode,
-  node?: NodeDefinition,
-): ReactNode {
+function viewOf(component: DrawnComponent, record: AnyDefinition, wrapped?: ReactNode, document?: JsonMap): ReactNode {
   const View = isLive(record) ? component.LiveView : component.StillView;
-  return <View key={node && identityOf(node)} record={record} wrapped={wrapped} document={node?.parameters} />;
+  return <View record={record} wrapped={wrapped} document={document} />;
 }
 
 interface FaultyProps {
