@@ -6,6 +6,7 @@ import app from './package.json' with { type: 'json' };
 import { sendTile } from './sample-backend/map/tiles.ts';
 import { sendFile } from './sample-backend/pictures.ts';
 import { icons } from './scripts/assets/icons.ts';
+import { builtFiles } from './scripts/builtFiles.ts';
 import { builtPage } from './scripts/builtPage.ts';
 import { typeNames } from './scripts/typeNames.ts';
 
@@ -19,15 +20,13 @@ const sampleFiles: Plugin = {
 };
 
 export default defineConfig({
-  plugins: [react(), builtPage(), typeNames(), icons(), sampleFiles],
+  plugins: [react(), builtPage(), builtFiles(), typeNames(), icons(), sampleFiles],
   publicDir: 'assets',
   build: {
     target: app.browserslist.map((browser) => browser.replace(' ', '')),
     reportCompressedSize: false,
     // The gallery comes in one file.
     chunkSizeWarningLimit: 1000,
-    // The service worker keeps every file of this list for times without a network.
-    manifest: 'files.json',
     // For the app's page /licenses.
     license: { fileName: 'licenses.json' },
     modulePreload: { polyfill: false },

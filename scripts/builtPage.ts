@@ -1,4 +1,5 @@
 import type { Plugin } from 'vite';
+import { hashOf } from './builtFiles.ts';
 
 /**
  * Only the app's own code runs, whatever finds its way into a page. Documents name pictures, films, requests and frames
@@ -33,7 +34,9 @@ export function builtPage(): Plugin {
     transformIndexHtml: {
       order: 'post',
       handler(html, { bundle = {} }) {
-        const rules = Object.entries(policy).map((rule) => rule.join(' '));
+        const [, ownScript = ''] = /<script>(.*?)<\/script>/s.exec(html) ?? [];
+        const allowed = { ...policy, 'script-src': `${policy['script-src']} '${hashOf(ownScript)}'` };
+        const rules = Object.entries(allowed).map((rule) => rule.join(' '));
         const tags = [`<meta http-equiv="Content-Security-Policy" content="${rules.join('; ')}" />`];
         for (const name of soon) {
           const found = Object.values(bundle).find((file) => file.type === 'chunk' && file.name === name);

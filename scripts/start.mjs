@@ -1,5 +1,6 @@
 // npm start: the app with the sample backend, on one port. `npm run dev` also reloads the code as it changes.
 import { pathToFileURL } from 'node:url';
+import { buildApp } from './build.mjs';
 import { ensurePackages, root } from './setup.mjs';
 
 /** Serves the app with the sample backend: built anew or, for development, as Vite builds it while it goes. */
@@ -23,22 +24,6 @@ export async function startApp({ port, dev = false }) {
       await modules.close();
     },
   };
-}
-
-/** Builds the app as it is shipped. The gallery is built apart from it, so that the app doesn't grow by it. */
-export async function buildApp(outDir) {
-  const vite = await import('vite');
-  await vite.build({ root, logLevel: 'warn', build: { outDir, emptyOutDir: true } });
-  const gallery = { input: `${root}/gallery/index.html` };
-  const beside = {
-    outDir,
-    emptyOutDir: false,
-    copyPublicDir: false,
-    manifest: false,
-    license: false,
-    rollupOptions: gallery,
-  };
-  await vite.build({ root, logLevel: 'warn', build: beside });
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1]).href) {

@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import type { BrowserContext, Page, Route } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, inject, test } from 'vitest';
-import { badNetwork } from './badNetwork';
 import { startShop } from './shop';
+import { staticHost } from './staticHost';
 
 /** The whole app with its sample backend, as a shopper meets it on a phone. */
 let server: Awaited<ReturnType<typeof startShop>>;
@@ -182,8 +182,8 @@ test('a tap that needs the network says so, and later does what it should', asyn
   await page.getByRole('button', { name: '+ Cola', exact: true }).waitFor();
 });
 
-test('after one visit the app starts without a network, and a newer one takes its place at the visit after next', async () => {
-  const network = await badNetwork(server.address);
+test('after one visit the app starts without a network', async () => {
+  const network = await staticHost(server.address);
   const phone = await server.newPhone();
   const shop = await phone.newPage();
   await shop.goto(network.address);
@@ -191,13 +191,6 @@ test('after one visit the app starts without a network, and a newer one takes it
   const keepsPicture = () =>
     shop.evaluate(async () => Boolean(await caches.match('/api/pictures/cola.svg', { ignoreSearch: true })));
   await expect.poll(keepsPicture, { timeout: 30_000 }).toBe(true);
-
-  network.change = (html) => html.replace('<html', '<html class="newer"');
-  const isNewer = () => shop.locator('html').evaluate(({ className }) => className === 'newer');
-  const nextVisit = () => shop.reload().then(isNewer);
-  expect(await nextVisit()).toBe(false);
-  // The app has time to look for it between two visits.
-  await expect.poll(nextVisit, { interval: 6000, timeout: 90_000 }).toBe(true);
 
   network.answers = false;
   await shop.reload({ waitUntil: 'commit' });

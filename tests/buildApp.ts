@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { TestProject } from 'vitest/node';
 // @ts-expect-error plain JavaScript, so that it can install what is missing
-import { buildApp } from '../scripts/start.mjs';
+import { buildApp } from '../scripts/build.mjs';
 
 declare module 'vitest' {
   interface ProvidedContext {

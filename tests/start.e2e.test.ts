@@ -74,6 +74,10 @@ test('a link to a private page waits for the sign-in, one to any other opens ove
 });
 
 test('an app whose code can’t be loaded says so, and starts with one tap', async () => {
+  // It would mend that by itself.
+  await page.addInitScript(() => {
+    navigator.serviceWorker.register = () => new Promise(() => {});
+  });
   await page.route('**/assets/screen-*.js', (route) => route.abort());
   await page.goto(shop.address);
   const retry = page.getByRole('button', { name: 'Try again' });

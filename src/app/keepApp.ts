@@ -1,6 +1,6 @@
-import { hash } from '../records/values';
+import type { Started } from './serviceWorker';
 
-/** Lets the app start without a network from now on. */
+/** Lets the app start without a network from now on, and as its newest version. */
 export async function keepApp(): Promise<void> {
   const { serviceWorker } = navigator;
   if (import.meta.env.DEV) {
@@ -8,25 +8,18 @@ export async function keepApp(): Promise<void> {
     for (const registration of await serviceWorker.getRegistrations()) await registration.unregister();
     return;
   }
-  const { controller } = serviceWorker;
-  // The newest app's page names its files. Each build has a worker of its own, which the browser knows by its address.
-  const newest = await fetch('/', { cache: 'no-cache' });
-  if (!newest.ok) return;
-  const build = hash(await newest.text()).toString(36);
-  const address = `/service-worker.js?${build}`;
-  if (controller?.scriptURL.endsWith(address)) return;
   // Without it the next start only takes longer.
   serviceWorker.addEventListener('controllerchange', () => compileStart().catch(() => {}), { once: true });
-  await serviceWorker.register(address, { type: 'module' });
-  if (controller) return;
+  await serviceWorker.register('/service-worker.js');
   const { active } = await serviceWorker.ready;
   const loaded = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
   const pictures = loaded.filter(({ initiatorType }) => initiatorType === 'img' || initiatorType === 'css');
-  active?.postMessage(pictures.map(({ name }) => name));
+  const { src = '' } = document.querySelector<HTMLScriptElement>('script[src]') ?? {};
+  active?.postMessage({ script: src, seen: pictures.map(({ name }) => name) } satisfies Started);
 }
 
 /** The scripts of every start, as `vite.config.ts` names them. */
-const first = /^assets\/(connection|opening|screen)-.*\.js$/;
+const first = /^\/assets\/(connection|opening|screen)-.*\.js$/;
 /** So long a cheap phone may take to compile them, in milliseconds. */
 const enough = 10_000;
 
@@ -36,10 +29,9 @@ const enough = 10_000;
  */
 async function compileStart(): Promise<void> {
   const list = await fetch('/files.json');
-  const files: readonly { file: string }[] = Object.values(await list.json());
-  const scripts = files.filter(({ file }) => first.test(file)).map(({ file }) => `${location.origin}/${file}`);
+  const scripts = Object.keys(await list.json()).filter((file) => first.test(file));
   // Away from a screen they end early.
-  const code = scripts.map((script) => `import('${script}').catch(() => {});`).join('\n');
+  const code = scripts.map((script) => `import('${location.origin}${script}').catch(() => {});`).join('\n');
   const address = URL.createObjectURL(new Blob([code], { type: 'text/javascript' }));
   const worker = new Worker(address, { type: 'module' });
   setTimeout(() => {

@@ -11,12 +11,29 @@ import { openApp, showPush } from './serviceWorkerPush';
 
 declare const self: ServiceWorkerGlobalScope;
 
-/** The page names its build in this script's address, so that each build has a worker and a cache of its own. */
-const appCache = `app ${self.location.search}`;
+/**
+ * The hash of the list of the build's files, which `scripts/builtFiles.ts` writes at the top of this one. So the file
+ * differs with each build, and browsers, which look at it after every start, find the newest app whatever the one before
+ * does.
+ */
+declare const build: string;
+
+const builds = 'app ';
+const ownCache = builds + build;
 /** Every address of the app is this one file. */
 const shell = '/';
+/** When a page of the build last started. */
+const lastStart = '/last-start';
 /** Drawn where there is no network, so it can't wait until it is needed. */
 const offlinePicture = '/trelliq_zuvo/empty_states/empty_state_connection.svg';
+
+/** What a page tells when it has started. */
+export interface Started {
+  /** Its first script, which no other build has. */
+  readonly script: string;
+  /** The pictures and fonts that it has loaded, maybe before this worker was there. */
+  readonly seen: readonly string[];
+}
 
 /** Newer browsers take files from the cache without waking the worker, which takes a cheap phone its time. */
 interface InstallEvent extends ExtendableEvent {
@@ -26,13 +43,14 @@ interface InstallEvent extends ExtendableEvent {
 self.addEventListener('install', (event: InstallEvent) => {
   event.addRoutes?.([
     { condition: { urlPattern: { pathname: '/assets/*' } }, source: 'cache' },
-    { condition: { urlPattern: { pathname: shell }, requestMode: 'navigate' }, source: { cacheName: appCache } },
+    { condition: { urlPattern: { pathname: shell }, requestMode: 'navigate' }, source: { cacheName: ownCache } },
   ]);
-  event.waitUntil(keepApp().then(() => self.skipWaiting()));
+  event.waitUntil(keepBuild().then(() => self.skipWaiting()));
+  event.waitUntil(picture(new Request(offlinePicture), event));
 });
 
 self.addEventListener('activate', (event) => {
-  event.waitUntil(dropOldCaches().then(() => self.clients.claim()));
+  event.waitUntil(dropOldBuilds().then(() => self.clients.claim()));
 });
 
 self.addEventListener('fetch', (event) => {
@@ -40,16 +58,14 @@ self.addEventListener('fetch', (event) => {
   if (request.method !== 'GET' || !isAppPage(request.url)) return;
   // Web pages that stand in a page of the app are none of its own.
   if (request.destination === 'document') event.respondWith(keptShell(request));
-  else if (isPartOfApp(request)) event.respondWith(partOfApp(request, event));
-  else if (request.destination === 'image') event.respondWith(picture(request, event));
+  else if (/^(image|font)$/.test(request.destination)) event.respondWith(picture(request, event));
+  else if (request.url.startsWith(`${self.location.origin}/assets/`)) event.respondWith(keptCode(request));
 });
 
-/** The first page tells what it had loaded before this worker was there. */
 self.addEventListener('message', (event) => {
-  const addresses: readonly string[] = event.data;
-  const requests = addresses.map((address) => new Request(address, { mode: 'no-cors' }));
-  const kept = requests.map((request) => (isPartOfApp(request) ? partOfApp : picture)(request, event));
-  event.waitUntil(Promise.allSettled(kept));
+  const { script, seen }: Started = event.data;
+  const pictures = seen.map((address) => picture(new Request(address, { mode: 'no-cors' }), event));
+  event.waitUntil(Promise.allSettled([markStart(script), ...pictures]));
 });
 
 self.addEventListener('push', (event) => event.waitUntil(showPush(event.data?.text())));
@@ -59,48 +75,58 @@ self.addEventListener('notificationclick', (event) => {
   event.waitUntil(openApp(event.notification.data));
 });
 
-interface BuiltFile {
-  readonly file: string;
-  readonly css?: readonly string[];
+/**
+ * Also the parts that no page has needed yet: without a network they could not be loaded. All of them or none: in the
+ * middle of a release a server may give files of another build, or half of one. The browser then tries again after the
+ * next start.
+ */
+async function keepBuild(): Promise<void> {
+  const cache = await caches.open(ownCache);
+  // It is kept last.
+  if (await cache.match(shell)) return;
+  const list: Readonly<Record<string, string>> = await (await fetchBuilt('/files.json', build)).json();
+  const files = Object.entries(list).map(async ([path, hash]) => [path, await fetchBuilt(path, hash)] as const);
+  const { [shell]: page, ...code } = Object.fromEntries(await Promise.all(files));
+  await Promise.all(Object.entries(code).map(([path, file]) => cache.put(path, file)));
+  if (page) await cache.put(shell, page);
 }
 
-/** Also the parts that no page has needed yet: without a network they could not be loaded. All of them or none. */
-async function keepApp(): Promise<void> {
-  const list = await fetch('/files.json');
-  const built: BuiltFile[] = Object.values(await list.json());
-  const files = built.flatMap(({ file, css = [] }) => [file, ...css]).filter((file) => /\.(js|css)$/.test(file));
-  const cache = await caches.open(appCache);
-  await cache.addAll([shell, offlinePicture, ...new Set(files.map((file) => `/${file}`))]);
+/** The file, when it is whole and of this build. The browser's own cache may have kept another one for good. */
+async function fetchBuilt(path: string, integrity: string): Promise<Response> {
+  const get = async (cache: RequestCache) => {
+    const answer = await fetch(path, { integrity, cache, redirect: 'error' });
+    const [, ending = 'html'] = /\.(\w+)$/.exec(path) ?? [];
+    const type = ending === 'js' ? 'javascript' : ending;
+    if (answer.headers.get('content-type')?.includes(type)) return answer;
+    throw new TypeError(`${path} has come as something else.`);
+  };
+  return get('default').catch(() => get('reload'));
 }
 
-/** The build before this one stays: pages that are still open may need more of it. */
-async function dropOldCaches(): Promise<void> {
-  const oldestFirst = await caches.keys();
-  const apps = oldestFirst.filter((name) => name.startsWith('app ')).slice(0, -2);
-  await Promise.all(apps.map((name) => caches.delete(name)));
+/** Of the other builds the one that started last stays: pages that are still open may need more of it. */
+async function dropOldBuilds(): Promise<void> {
+  const others = (await caches.keys()).filter((name) => name.startsWith(builds) && name !== ownCache);
+  const starts = await Promise.all(
+    others.map(async (cacheName) => Number(await (await caches.match(lastStart, { cacheName }))?.text())),
+  );
+  const latest = Math.max(...starts.filter(Boolean));
+  await Promise.all(others.filter((_, index) => starts[index] !== latest).map((name) => caches.delete(name)));
 }
 
-/** The app starts as it is here, whatever the network does. It looks for a newer one when the first page is there. */
+/** The page may be older than this worker. */
+async function markStart(script: string): Promise<void> {
+  for (const name of await caches.keys()) {
+    const isItsBuild = name.startsWith(builds) && (await caches.match(script, { cacheName: name }));
+    if (isItsBuild) await (await caches.open(name)).put(lastStart, new Response(String(Date.now())));
+  }
+}
+
+/** The app starts as it is here, whatever the network does. */
 async function keptShell(request: Request): Promise<Response> {
-  return (await caches.match(shell, { cacheName: appCache })) ?? fetch(request);
+  return (await caches.match(shell, { cacheName: ownCache })) ?? fetch(request);
 }
 
-async function partOfApp(request: Request, event: ExtendableEvent): Promise<Response> {
-  // Names in this folder change with their content, so those of the build before are still right.
-  const isNamedByContent = new URL(request.url).pathname.startsWith('/assets/');
-  const kept = await caches.match(request, { ...(!isNamedByContent && { cacheName: appCache }), ignoreVary: true });
-  if (kept) return kept;
-  const answer = await fetch(request);
-  if (answer.ok) event.waitUntil(keep(request, answer.clone()));
-  return answer;
-}
-
-async function keep(request: Request, answer: Response): Promise<void> {
-  const app = await caches.open(appCache);
-  await app.put(request, answer);
-}
-
-function isPartOfApp({ url }: Request): boolean {
-  const { origin, pathname } = new URL(url);
-  return origin === self.location.origin && /^\/(assets|icons|trelliq_\w+)\//.test(pathname);
+/** Names of code change with its content, so that of other builds is still right. */
+async function keptCode(request: Request): Promise<Response> {
+  return (await caches.match(request, { ignoreVary: true })) ?? fetch(request);
 }

@@ -1,9 +1,9 @@
-import { pictureCache, tileCache, tileMark } from '../platform/pictureCache';
+import { lookCache, pictureCache, tileCache, tileMark } from '../platform/pictureCache';
 
-/* The pictures and map tiles that the shopper has seen. Part of the service worker. */
+/* The pictures, icons, fonts and map tiles that the shopper has seen. Part of the service worker. */
 
 const week = 7 * 24 * 60 * 60 * 1000;
-/** In each of the two caches. */
+/** In each of the caches. */
 const mostPictures = 300;
 const keptAt = 'kept-at';
 
@@ -12,18 +12,24 @@ const closedHosts = new Set<string>();
 
 /** Gives the picture as it was kept, or fetches and keeps it. After a week it is fetched anew, if that can be done. */
 export async function picture(request: Request, event: Pick<ExtendableEvent, 'waitUntil'>): Promise<Response> {
-  const pictures = await caches.open(request.url.endsWith(tileMark) ? tileCache : pictureCache);
+  const pictures = await caches.open(cacheFor(request.url));
   const kept = await pictures.match(request, { ignoreVary: true });
   if (kept && isFresh(kept)) return kept;
   try {
     const answer = await fetchPicture(request);
-    const isPicture = answer.ok && answer.headers.get('content-type')?.startsWith('image/');
+    const isPicture = answer.ok && /^(image|font)\//.test(answer.headers.get('content-type') ?? '');
     if (isPicture) event.waitUntil(keep(pictures, request, answer.clone()));
     return kept && answer.status >= 400 ? kept : answer;
   } catch (error) {
     if (kept) return kept;
     throw error;
   }
+}
+
+function cacheFor(address: string): string {
+  const { origin, pathname } = new URL(address);
+  if (address.endsWith(tileMark)) return tileCache;
+  return origin === location.origin && /^\/(assets|icons|trelliq_\w+)\//.test(pathname) ? lookCache : pictureCache;
 }
 
 async function fetchPicture(request: Request): Promise<Response> {

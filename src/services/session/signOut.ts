@@ -1,5 +1,6 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import type { KeyValueStore } from '../../platform/keyValueStore';
+import { forgetPictures } from '../../platform/pictureCache';
 import type { AppParts } from '../actions/handler';
 import { beginServices } from '../start/afterFirstPage';
 import { launch } from '../start/launch';
@@ -43,6 +44,7 @@ export async function clearSession(app: AppParts, { keepConfiguration = false } 
   const stores = keepConfiguration ? shoppers : [...shoppers, documents.routes, documents.skeletons];
   const results = await Promise.allSettled([
     cache.clear(),
+    forgetPictures(),
     ...stores.map((each) => each.replace(new Map())),
     app.device.phone().then(({ files }) => files.clear()),
     import('../actions/push').then(({ endPush }) => endPush(app)),

@@ -1,0 +1,64 @@
+import { readFileSync } from 'node:fs';
+import { request as ask, createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { inject } from 'vitest';
+import { hashOf } from '../scripts/builtFiles';
+
+/** The files of a release by their addresses. Whatever else the app asks for is the same in all of them. */
+export type Release = Pick<ReadonlyMap<string, string>, 'get'>;
+
+/** The built app under another name: no release has code that another one has, too. */
+export function release(name: string, change = (_path: string, content: string) => content): Map<string, string> {
+  const read = (path: string) => readFileSync(inject('app') + path, 'utf8');
+  const rename = (text: string) => text.replaceAll(/-[\w-]{8}(?=\.(js|css)\b)/g, `$&${name}`);
+  const list = read('/files.json');
+  const built = Object.keys(JSON.parse(list)).map((path) => {
+    const content = rename(read(path === '/' ? '/index.html' : path)).replace('<html', `<html class="${name}"`);
+    return [rename(path), change(path, content)] as const;
+  });
+  const newList = JSON.stringify(Object.fromEntries(built.map(([path, content]) => [path, hashOf(content)])));
+  const worker = read('/service-worker.js').replace(hashOf(list), hashOf(newList));
+  return new Map([...built, ['/files.json', newList], ['/service-worker.js', worker]]);
+}
+
+/** A host that only has files, with the shop behind it. It can also leave all requests without an answer. */
+export async function staticHost(shop: string) {
+  const host = { answers: true, files: release('first') as Release };
+  const server = createServer((request, response) => {
+    const { pathname } = new URL(request.url ?? '', shop);
+    if (!host.answers) return;
+    const isPage = request.headers['sec-fetch-dest'] === 'document' && !pathname.startsWith('/api/');
+    const path = isPage ? '/' : pathname;
+    const content = host.files.get(path);
+    if (content !== undefined) send(path, content, response);
+    else if (/^\/assets\/.*\.(js|css)$/.test(path)) response.writeHead(404).end();
+    else passOn(shop, request, response);
+  });
+  await new Promise<void>((resolve) => server.listen(0, resolve));
+  const { port } = server.address() as AddressInfo;
+  return Object.assign(host, {
+    address: `http://localhost:${port}`,
+    close() {
+      server.closeAllConnections();
+      server.close();
+    },
+  });
+}
+
+const types: Readonly<Record<string, string>> = { js: 'text/javascript', css: 'text/css', json: 'application/json' };
+
+function send(path: string, content: string, response: ServerResponse): void {
+  const type = content.startsWith('<') ? 'text/html' : types[path.split('.')[1] ?? ''];
+  const lasts = path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache';
+  response.writeHead(200, { 'content-type': type, 'cache-control': lasts }).end(content);
+}
+
+function passOn(shop: string, request: IncomingMessage, response: ServerResponse): void {
+  const { method, url, headers } = request;
+  const passedOn = ask(shop + url, { method, headers }, (answer) => {
+    response.writeHead(answer.statusCode ?? 502, answer.headers);
+    answer.pipe(response);
+  });
+  passedOn.on('error', () => response.destroy());
+  request.pipe(passedOn);
+}
