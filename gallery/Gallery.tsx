@@ -2,9 +2,12 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { findTopic, groups, nameIn, type Topic } from './catalogue';
 import css from './Gallery.module.css';
+import { IntoTheWorld } from './IntoTheWorld';
 import { Start } from './Start';
 import { Tokens } from './Tokens';
 import { TopicPage } from './TopicPage';
+
+const chapters: Readonly<Record<string, () => ReactNode>> = { tokens: Tokens, 'into the world': IntoTheWorld };
 
 interface Place {
   readonly name: string;
@@ -18,6 +21,7 @@ export function Gallery({ first }: { first: Place }): ReactNode {
     document.getElementById(decodeURIComponent(location.hash.slice(1)))?.scrollIntoView();
     return followLinks(show);
   }, []);
+  const Chapter = chapters[name] ?? Start;
   return (
     <div className={css.gallery} data-start={name === '' || undefined}>
       <header className={css.top}>
@@ -25,7 +29,7 @@ export function Gallery({ first }: { first: Place }): ReactNode {
       </header>
       <Index current={name} />
       <main key={name} className={css.page}>
-        {topic ? <TopicPage name={name} topic={topic} /> : name === 'tokens' ? <Tokens /> : <Start />}
+        {topic ? <TopicPage name={name} topic={topic} /> : <Chapter />}
       </main>
     </div>
   );

@@ -14,7 +14,8 @@ export function Start(): ReactNode {
         Begin with a <a href="/gallery/page">page</a>, a <a href="/gallery/node">node</a>, an{' '}
         <a href="/gallery/action">action</a> and the backend’s <a href="/gallery/answer">answer</a> to one. What actions
         can do stands at the end of the list. Colours, sizes and spaces have names: the{' '}
-        <a href="/gallery/tokens">tokens</a>.
+        <a href="/gallery/tokens">tokens</a>. When the shop is ready, it goes{' '}
+        <a href="/gallery/into the world">into the world</a>.
       </p>
     </div>
   );

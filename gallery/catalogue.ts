@@ -31,9 +31,12 @@ const components = Object.entries(files).map(([path, load]) => {
   return { name, family, load };
 });
 
+/** Pages that are written and not made of tables. */
+export const chapters: readonly string[] = ['tokens', 'into the world'];
+
 /** The names of all pages but the first, by the headings of the list. */
 export const groups: ReadonlyMap<string, readonly string[]> = new Map([
-  ['basics', [...Object.keys(basics), 'tokens']],
+  ['basics', [...Object.keys(basics), ...chapters]],
   ...[...new Set(components.map(({ family }) => family))].map(
     (title) => [title, components.filter(({ family }) => family === title).map(({ name }) => name)] as const,
   ),

@@ -4,9 +4,9 @@ import type { ComponentType } from '../src/engine/nodes/registry';
 import { isMap, type JsonMap, map } from '../src/records/kinds';
 import { equal } from '../src/records/values';
 import { actionNames, findAction } from '../src/services/actions/handlers';
-import { findTopic, groups, registry } from './catalogue';
+import { chapters, findTopic, groups, registry } from './catalogue';
 
-const names = [...groups.values()].flat().filter((name) => name !== 'tokens');
+const names = [...groups.values()].flat().filter((name) => !chapters.includes(name));
 
 test('every component type has a page, its own or that of its other name', async () => {
   await Promise.all(registry.types.map((type) => registry.load(type)));

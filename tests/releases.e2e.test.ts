@@ -25,9 +25,19 @@ const broken = release('broken', (path, content) => (path.includes('/connection-
 const notice: Release = { get: () => '<h1>Back at 6:00</h1>' };
 
 async function newPhone() {
-  const context = await shop.newPhone();
-  const page = await context.newPage();
-  return { context, page, start: () => page.goto(host.address) };
+  const page = await (await shop.newPhone()).newPage();
+  return { page, start: () => page.goto(host.address) };
+}
+
+/** One that has the first release, and something in the cart. */
+async function knownPhone() {
+  const phone = await newPhone();
+  await phone.page.clock.install();
+  await phone.start();
+  await phone.page.getByRole('button', { name: 'Add Cola', exact: true }).tap();
+  await isAtHome(phone.page, 'first');
+  await keeps(phone.page, first);
+  return phone;
 }
 
 /** Something is in the cart, and the page takes taps. */
@@ -53,18 +63,26 @@ async function keeps(page: Page, files: Release): Promise<void> {
   await expect.poll(isKept, { timeout: 60_000 }).toBe(true);
 }
 
-test('a phone takes each release at the second start, and gets out of a broken one by itself', async () => {
-  const { page, start } = await newPhone();
-  await start();
-  await page.getByRole('button', { name: 'Add Cola', exact: true }).tap();
-  await keeps(page, first);
+/** Runs in the page. */
+async function iconsAreThere(): Promise<boolean> {
+  const masks = [...document.querySelectorAll('*')].map((element) => getComputedStyle(element).maskImage);
+  const addresses = masks.flatMap((mask) => /^url\("(.*)"\)$/.exec(mask)?.[1] ?? []);
+  const icons = addresses.map((src) => Object.assign(new Image(), { src }).decode());
+  return icons.length > 0 && (await Promise.allSettled(icons)).every(({ status }) => status === 'fulfilled');
+}
 
+test('a phone takes each release at the second start, and gets out of a broken one by itself', async () => {
+  const { page, start } = await knownPhone();
   host.files = second;
   await start();
   await isAtHome(page, 'first');
   await keeps(page, second);
+  await page.context().setOffline(true);
   await start();
   await isAtHome(page, 'second');
+  // What looks the same in both has stayed.
+  expect(await page.evaluate(iconsAreThere)).toBe(true);
+  await page.context().setOffline(false);
 
   host.files = broken;
   await start();
@@ -76,11 +94,7 @@ test('a phone takes each release at the second start, and gets out of a broken o
 });
 
 test('who comes in the middle of a release, or before it, has the new version once it is complete', async () => {
-  const [known, stranger] = [await newPhone(), await newPhone()];
-  await known.start();
-  await known.page.getByRole('button', { name: 'Add Cola', exact: true }).tap();
-  await keeps(known.page, first);
-
+  const [known, stranger] = [await knownPhone(), await newPhone()];
   // One script has come by half, and for one that is missing the host gives the page. Browsers keep both for a year.
   const partly = release('second');
   for (const [path, content] of partly) {
@@ -102,11 +116,7 @@ test('who comes in the middle of a release, or before it, has the new version on
 });
 
 test('a notice that everything is down goes with the notice', async () => {
-  const [known, stranger] = [await newPhone(), await newPhone()];
-  await known.start();
-  await known.page.getByRole('button', { name: 'Add Cola', exact: true }).tap();
-  await keeps(known.page, first);
-
+  const [known, stranger] = [await knownPhone(), await newPhone()];
   host.files = notice;
   await known.start();
   await isAtHome(known.page, 'first');
@@ -119,4 +129,36 @@ test('a notice that everything is down goes with the notice', async () => {
   await keeps(known.page, second);
   await known.start();
   await isAtHome(known.page, 'second');
+});
+
+test('an app that stays open for a week changes when nobody would notice', async () => {
+  const { page, start } = await knownPhone();
+  await start();
+  await isAtHome(page, 'first');
+  host.files = second;
+  const comeBack = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.clock.fastForward(7 * 24 * 60 * 60 * 1000);
+  await comeBack();
+  await keeps(page, second);
+
+  await page.getByRole('button', { name: 'Open the cart' }).tap();
+  await page.getByText('Cola').last().waitFor();
+  await comeBack();
+  await page.goBack();
+  await isAtHome(page, 'first');
+  await comeBack();
+  await isAtHome(page, 'second');
+});
+
+test('a page whose code has gone with a release says so, and comes with the newest app', async () => {
+  const { page, start } = await newPhone();
+  // The phone has no time to keep the app.
+  host.files = new Map([...first, ['/service-worker.js', '']]);
+  await start();
+  await page.getByRole('button', { name: 'Add Cola', exact: true }).tap();
+  await isAtHome(page, 'first');
+  host.files = second;
+  await page.getByRole('button', { name: 'Open the cart' }).tap();
+  await page.getByRole('button', { name: 'Try again' }).tap();
+  await page.locator('html.second').getByRole('spinbutton', { name: 'Cola' }).waitFor();
 });

@@ -27,8 +27,8 @@ export async function staticHost(shop: string) {
   const server = createServer((request, response) => {
     const { pathname } = new URL(request.url ?? '', shop);
     if (!host.answers) return;
-    const isPage = request.headers['sec-fetch-dest'] === 'document' && !pathname.startsWith('/api/');
-    const path = isPage ? '/' : pathname;
+    if (pathname.includes('/api/')) return passOn(shop, request, response);
+    const path = request.headers['sec-fetch-dest'] === 'document' ? '/' : pathname;
     const content = host.files.get(path);
     if (content !== undefined) send(path, content, response);
     else if (/^\/assets\/.*\.(js|css)$/.test(path)) response.writeHead(404).end();

@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useRef, useSyncExternalStore } from 'react';
+import { Component, memo, type ReactNode, useRef, useSyncExternalStore } from 'react';
 import { ThemeScope } from '../design/ThemeScope';
 import type { Theme } from '../design/theme';
 import { Overlays } from '../engine/overlays/Overlays';
@@ -7,6 +7,7 @@ import { Notices } from '../services/messages/Notices';
 import { isPage, takesPart } from '../services/navigation/navigation';
 import css from './AppView.module.css';
 import type { App } from './createApp';
+import { failedStart } from './failedStart';
 import type { Layer } from './openPages';
 import { usePageTheme } from './pageTheme';
 import { useCalm } from './useCalm';
@@ -61,10 +62,39 @@ function PageLayer({ layer, isOnTop, inForce, app }: LayerProps): ReactNode {
         inert={!isOnTop}
         onAnimationEnd={({ target }) => target === sheet.current && app.pages.arrived()}
       >
-        <Overlays overlays={overlays} className={css.page}>
-          <Host controller={controller} />
-        </Overlays>
+        <WholePage app={app}>
+          <Overlays overlays={overlays} className={css.page}>
+            <Host controller={controller} />
+          </Overlays>
+        </WholePage>
       </section>
     </ThemeScope>
   );
+}
+
+interface WholePageProps {
+  readonly app: App;
+  readonly children: ReactNode;
+}
+
+/** A page whose code can't come is not shown in part. The others stay, and so does what is in the cart. */
+class WholePage extends Component<WholePageProps, { readonly isBroken: boolean }> {
+  override state = { isBroken: false };
+
+  static getDerivedStateFromError() {
+    return { isBroken: true };
+  }
+
+  override componentDidCatch(error: unknown): void {
+    this.props.app.report(error);
+  }
+
+  override render(): ReactNode {
+    const { app, children } = this.props;
+    return this.state.isBroken ? (
+      <div ref={(place) => place?.replaceChildren(failedStart(app.device.store))} />
+    ) : (
+      children
+    );
+  }
 }

@@ -8,12 +8,16 @@ import { receiveLink } from '../services/links/links';
 import { tellOutside } from '../services/start/afterFirstPage';
 import { tellOfLeaving, tellOfReturn } from '../services/start/lifeEvents';
 import { isStillRight } from '../services/start/startRoute';
+import { followReleases } from './newestApp';
 import type { OpenPages } from './openPages';
 
 /** Follows the app's life outside its pages: it goes to the background and comes back, and links reach it. */
 export function followLife(app: AppParts, pages: OpenPages): void {
   const { navigation, device, life, runOnPage, report } = app;
+  const lookForNewest = followReleases(() => pages.areAtRest);
   async function comeBack(): Promise<void> {
+    // Without a network there is nothing to find.
+    lookForNewest().catch(() => {});
     tellOfReturn(app);
     sendUnsentChoices(app).catch(report);
     if (await isStillRight(app)) pages.signal('onAppResumed');

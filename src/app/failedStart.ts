@@ -1,8 +1,11 @@
 import type { KeyValueStore } from '../platform/keyValueStore';
 import { ownText } from '../services/texts/ownText';
 
-/** Stands in for the whole app when it can't start or be drawn. What draws the app may be what is missing. */
-export function showFailedStart(store: KeyValueStore): void {
+/**
+ * Stands in for the app when it can't start, and for a page whose code can't come. What draws pages may be what is
+ * missing, and only the newest app is sure to have all of it.
+ */
+export function failedStart(store: KeyValueStore): HTMLElement {
   const page = document.createElement('main');
   page.className = 'failed-start';
   const text = document.createElement('p');
@@ -11,5 +14,5 @@ export function showFailedStart(store: KeyValueStore): void {
   button.textContent = ownText('offlineRetryButton', store);
   button.onclick = () => location.reload();
   page.append(text, button);
-  document.getElementById('app')?.replaceChildren(page);
+  return page;
 }

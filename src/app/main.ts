@@ -3,7 +3,7 @@ import { journeyAnswer } from '../platform/settings';
 import { loadResources } from '../services/actions/resources';
 import { returnPath } from '../services/session/parts';
 import { openConnection } from './connection';
-import { showFailedStart } from './failedStart';
+import { failedStart } from './failedStart';
 import { keepApp } from './keepApp';
 
 /** The first page comes first; after so many milliseconds there is time to keep the app for times without a network. */
@@ -41,7 +41,7 @@ async function logoSeen(): Promise<void> {
 
 function showFailure(error: unknown): void {
   report(error);
-  showFailedStart(browserKeyValueStore());
+  document.getElementById('app')?.replaceChildren(failedStart(browserKeyValueStore()));
   endSplash();
 }
 

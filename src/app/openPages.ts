@@ -44,6 +44,11 @@ export class OpenPages {
     return this.controllers.get(this.pages.at(-1)?.id ?? '');
   }
 
+  /** Only a main page is open, and the shopper loses nothing when the app begins anew. */
+  get areAtRest(): boolean {
+    return this.navigation.entries.length === 1 && [...this.controllers.values()].every(({ isAtRest }) => isAtRest);
+  }
+
   /** The app goes away or comes back. */
   signal(moment: 'onAppPaused' | 'onAppResumed'): void {
     for (const controller of this.controllers.values()) controller.signal(moment);

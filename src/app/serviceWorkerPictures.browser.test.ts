@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { pictureCache } from '../platform/pictureCache';
+import { forgetPictures, pictureCache } from '../platform/pictureCache';
 import { picture } from './serviceWorkerPictures';
 
 const day = 24 * 60 * 60 * 1000;
@@ -57,4 +57,13 @@ test('the tiles of maps are kept apart from the pictures, which they would push 
   await show(tile, { read: () => image() });
   expect(await caches.open(pictureCache).then((pictures) => pictures.keys())).toEqual([]);
   expect(await show(tile, { read: offline })).toEqual(['lime', 0]);
+});
+
+test('a sign-out forgets what the shopper has seen, and nothing of the app’s own', async () => {
+  const seen = ['https://a.example/lime.png?customer=alex', 'https://a.example/18/3/7.png#tile'];
+  const own = `${location.origin}/icons/PavoIcons/home.svg`;
+  for (const address of [...seen, own]) await show(address, { read: () => image() });
+  await forgetPictures();
+  const stay = await Promise.all([...seen, own].map(async (address) => (await caches.match(address)) !== undefined));
+  expect(stay).toEqual([false, false, true]);
 });

@@ -30,6 +30,10 @@ export class ActionQueues {
     private readonly report: (error: unknown) => void,
   ) {}
 
+  get areBusy(): boolean {
+    return this.open.length > 0;
+  }
+
   /**
    * Runs a call, at once or when its queue has come to it. One that breaks counts as failed. `loadAgain` is called after
    * the answer when that has been written without a change that the shopper had made before.

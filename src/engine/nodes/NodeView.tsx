@@ -15,7 +15,7 @@ import { useNodeScope } from './component';
 import { screenful, useGrowth } from './growth';
 import { mistakeIn, type NodeDefinition, nodes } from './node';
 import { type AnyDefinition, buildNode, type DrawnComponent } from './registry';
-import { reportFault, Stateful } from './Stateful';
+import { ownFault, reportFault, Stateful } from './Stateful';
 import { type NodeScope, NodeScopeContext } from './scope';
 import { isLive } from './settle';
 import { SiblingNames } from './siblingNames';
@@ -91,9 +91,7 @@ export class NodeView extends Component<Props, State> {
   override state: State = { node: this.props.node };
   private shown: ReactNode = null;
 
-  static getDerivedStateFromError(fault: unknown): Partial<State> {
-    return { fault };
-  }
+  static getDerivedStateFromError = ownFault;
 
   static getDerivedStateFromProps({ node }: Props, state: State): State | null {
     return node === state.node ? null : { node, fault: undefined };
@@ -134,7 +132,7 @@ function draw(node: NodeDefinition, scope: NodeScope, drawAgain: () => void, as?
     if (node.template) return <NodeList nodes={nodes.read(expandTemplate(scope.templates, node))} />;
     const type = node.type ?? '';
     const loading = as ? undefined : scope.components.load(type);
-    if (loading) return <UntilLoaded node={node} loading={loading} then={drawAgain} />;
+    if (loading) return <UntilLoaded loading={loading} then={drawAgain} />;
     const { component, record, padding } = buildNode(scope.components, node, scope.templates, as);
     const own = viewOf(component, record, undefined, node.parameters);
     const view = padding ? (
@@ -188,13 +186,13 @@ interface FaultyProps {
   readonly node: NodeDefinition;
 }
 
-function UntilLoaded(props: FaultyProps & { loading: Promise<void>; then: () => void }): ReactNode {
-  const { node, loading, then } = props;
+function UntilLoaded({ loading, then }: { loading: Promise<void>; then: () => void }): ReactNode {
   const [failure, setFailure] = useState<{ error: unknown }>();
   useEffect(() => {
     loading.then(then, (error) => setFailure({ error }));
   }, [loading, then]);
-  return failure && <EmptyBox node={node} error={failure.error} />;
+  if (failure) throw failure.error;
+  return null;
 }
 
 /** The backend may have a new template since, which is on its way to the app. */

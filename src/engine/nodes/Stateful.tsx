@@ -2,6 +2,7 @@ import { Component, type ReactNode, useLayoutEffect, useRef, useState } from 're
 import type { ContextState } from '../state/contextState';
 import { useNodeScope } from './component';
 import { keyText, type NodeContext, type NodeDefinition, type StateObserver } from './node';
+import { MissingCode } from './registry';
 import { type NodeScope, NodeScopeContext } from './scope';
 
 interface StatefulProps {
@@ -52,9 +53,7 @@ class Guard extends Component<GuardProps, GuardState> {
   override state: GuardState = { children: this.props.children };
   private reported = new Map<NodeDefinition, string>();
 
-  static getDerivedStateFromError(fault: unknown): Partial<GuardState> {
-    return { fault };
-  }
+  static getDerivedStateFromError = ownFault;
 
   static getDerivedStateFromProps({ children }: GuardProps, state: GuardState): GuardState | null {
     return children === state.children ? null : { children, fault: undefined };
@@ -78,6 +77,12 @@ class Guard extends Component<GuardProps, GuardState> {
 function UntilChange({ state, then }: { state: ContextState; then: () => void }): ReactNode {
   useLayoutEffect(() => state.subscribeAll(then), [state, then]);
   return null;
+}
+
+/** A fault harms only its own node. What has no code is another matter: nobody may order what they can't see. */
+export function ownFault(fault: unknown): { readonly fault: unknown } {
+  if (fault instanceof MissingCode) throw fault;
+  return { fault };
 }
 
 export function reportFault(scope: NodeScope, node: NodeDefinition, error: unknown): void {

@@ -35,6 +35,9 @@ export interface DrawnComponent extends ComponentType {
   readonly LiveView: ReactType<ViewProps>;
 }
 
+/** The code of a component can't come: the network has failed, or there has been a release since the app was opened. */
+export class MissingCode extends Error {}
+
 type Family<C> = Readonly<Record<string, C>>;
 
 /** All component types by their names in page documents. Some families are loaded when a page first needs them. */
@@ -57,7 +60,7 @@ export class ComponentRegistry<C extends ComponentType> {
         (family) => void this.add(family),
         (error) => {
           loading = undefined;
-          throw error;
+          throw new MissingCode(`${types.join(', ')}: ${error}`, { cause: error });
         },
       );
       return loading;

@@ -210,7 +210,7 @@ test('only another document starts with new input values', async () => {
   expect(page.scope.inputValues.get('name')).toBeUndefined();
 });
 
-test('a page appears in one go once its components are loaded, but does not wait for ever', async () => {
+test('a page appears in one go once all of its components are loaded', async () => {
   const components = boxes();
   let load = () => {};
   const loading = new Promise<void>((resolve) => {
@@ -233,8 +233,8 @@ test('a page appears in one go once its components are loaded, but does not wait
   page.reload();
   await answer('action:reload_page', { render: { body: [{ type: 'never', key: 'b' }] } });
   expect(keys(page)).toEqual(['a']);
-  await vi.advanceTimersByTimeAsync(3000);
-  expect(keys(page)).toEqual(['b']);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(keys(page)).toEqual(['a']);
 });
 
 test('a document that cannot be read is reported and changes nothing', async () => {

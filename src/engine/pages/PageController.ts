@@ -137,6 +137,11 @@ export class PageController {
     return this.standsIn;
   }
 
+  /** Nothing is on its way, and nothing set that only the page knows. */
+  get isAtRest(): boolean {
+    return !this.options.queues.areBusy && this.scope.inputValues.deeds.length === 0;
+  }
+
   start(): void {
     const { path, parameters, remembered } = this.options;
     if (remembered) this.content.remember(remembered);

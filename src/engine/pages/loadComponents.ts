@@ -2,13 +2,11 @@ import { isNode } from '../nodes/node';
 import type { ComponentRegistry, ComponentType } from '../nodes/registry';
 import { loadPageLookTable } from './pageLookTable';
 
-/** So long a page waits for its components, in milliseconds. Then it shows what it has. */
-const patience = 3000;
 /** What is in a drawer is not seen yet. It loads after so many milliseconds, behind the page. */
 const calm = 2500;
 
 /**
- * Loads the components that a document needs, so that it appears in one go and nothing jumps when they come in.
+ * Loads the components that a document needs, so that it appears in one go and nobody orders what they can't see yet.
  * Undefined when all are there already.
  */
 export function loadComponents(
@@ -28,12 +26,5 @@ export function loadComponents(
     }
   };
   visit(document);
-  if (loading.size === 0) return undefined;
-  return new Promise((resolve) => {
-    const timer = setTimeout(resolve, patience);
-    void Promise.allSettled(loading).then(() => {
-      clearTimeout(timer);
-      resolve(undefined);
-    });
-  });
+  return loading.size > 0 ? Promise.allSettled(loading) : undefined;
 }

@@ -1,0 +1,23 @@
+/** So often an app that stays open asks for a newer one at most, in milliseconds. */
+const pause = 60 * 60 * 1000;
+
+/**
+ * For an app that is never closed. Call the result when the shopper comes back: it asks for a newer app, and changes to
+ * one that has come since, as long as nobody would notice.
+ */
+export function followReleases(isAtRest: () => boolean): () => Promise<void> {
+  const { serviceWorker } = navigator;
+  let [askedAt, isOutdated] = [Date.now(), false];
+  let worker = serviceWorker?.controller;
+  serviceWorker?.addEventListener('controllerchange', () => {
+    // The first one has kept this app.
+    isOutdated ||= worker !== null;
+    worker = serviceWorker.controller;
+  });
+  return async () => {
+    if (isOutdated && isAtRest()) return location.reload();
+    if (!serviceWorker || Date.now() - askedAt < pause) return;
+    askedAt = Date.now();
+    await (await serviceWorker.getRegistration())?.update();
+  };
+}
