@@ -113,7 +113,7 @@ test.each<[what: string, parameters: object, report: string | undefined]>([
     {
       pins: [
         [95, 190],
-        [Infinity, Infinity],
+        [1e300, -1e300],
       ].map(([latitude, longitude]) => ({ point: { latitude, longitude } })),
     },
     'off the earth: 2',
