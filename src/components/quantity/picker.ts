@@ -109,11 +109,12 @@ export class Picker implements PageInput {
 
   /**
    * The page's document describes the picker anew, or its state does. A new document also counts when it says once more
-   * what the first one said: the backend has not taken what it was told since, or has been told otherwise.
+   * what the first one said: the backend has not taken what it was told since, or has been told otherwise. `isOther`: it
+   * speaks of something else now, even if the amount is the same.
    */
-  update(terms: Terms, isNewDocument: boolean): void {
+  update(terms: Terms, isNewDocument: boolean, isOther = false): void {
     const before = this.terms;
-    const isNew = terms.amount !== before.amount || terms.known !== before.known;
+    const isNew = isOther || terms.amount !== before.amount || terms.known !== before.known;
     this.terms = terms;
     if (isNewDocument && (isNew || this.isOwn)) this.shared.hear(terms, isNew);
     else if (isNew) this.shared.follow(terms);

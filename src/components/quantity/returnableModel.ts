@@ -35,9 +35,10 @@ export class ReturnableModel extends AddModel {
   }
 
   override update(properties: Properties): void {
-    const isNewDocument = properties.parameters !== this.properties.parameters;
+    const { parameters, initialValue, packSize } = this.properties;
+    const isOther = properties.initialValue !== initialValue || properties.packSize !== packSize;
     super.update(properties);
-    this.quietly(() => this.returned.update(this.returnedTerms(), isNewDocument));
+    this.quietly(() => this.returned.update(this.returnedTerms(), properties.parameters !== parameters, isOther));
   }
 
   override subscribe(listener: Listener): () => void {
