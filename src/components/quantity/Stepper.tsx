@@ -13,6 +13,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
 import { announce } from '../../platform/announce';
 import { IconButton } from '../buttons/IconButton';
+import { leaveOnEnter } from '../fields/keyboard';
 import { followTyping } from '../fields/typing';
 import layout from '../layout/layout.module.css';
 import { amountFormat } from './amountFormat';
@@ -153,7 +154,7 @@ function NumberField(props: NumberFieldProps): ReactNode {
           picker.endTyping();
           onLeave?.();
         }}
-        onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.blur()}
+        onKeyDown={leaveOnEnter}
         data-testid={testId}
       />
     </span>
