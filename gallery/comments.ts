@@ -42,7 +42,7 @@ function tablesIn(source: string): readonly (readonly [name: string, table: Tabl
     const table = {
       about: start[1] && plain(start[1]),
       fields: new Map(fields.map(([, words = '', name, quoted = '']) => [name ?? quoted, plain(words)])),
-      others: [...text.matchAll(/\.\.\.(\w+)/g)].map(([, name = '']) => name),
+      others: [...text.matchAll(/(?:\.\.\.|ction\()(\w+)/g)].map(([, name = '']) => name),
     };
     return [start[3] ?? start[2] ?? '', table];
   });

@@ -26,6 +26,17 @@ test('every action has a page, and all that do something have an example', async
   expect(poor.map(([name]) => name)).toEqual([]);
 });
 
+test('tables tell of parameters that several actions share, and of the type of an action', async () => {
+  const told = async (name: string) => {
+    const [table] = (await findTopic(name))?.tables ?? [];
+    return table?.properties.map((property) => [property.name, property.about !== undefined]);
+  };
+  const shared = ['url', 'type', '*'].map((name) => [name, true]);
+  expect(await told('action:fetch_or_reload')).toEqual(shared);
+  expect(await told('action:change_country')).toEqual([['country', true], ...shared]);
+  expect(await told('action')).toContainEqual(['type', true]);
+});
+
 test.each(names)('the examples of "%s" use properties that there are', async (name) => {
   const unknown: string[] = [];
   const visit = async (value: unknown): Promise<void> => {

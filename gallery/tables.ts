@@ -45,7 +45,7 @@ export function tablesOf(type: RecordType<Fields>, older: Older = { record: type
   const tables = new Map<string, Table>();
   const add = (record: RecordType<Fields>, path: string): void => {
     if (tables.has(record.name)) return;
-    const own = Object.entries(record.fields).filter(([name]) => record === anyNode || !(name in header));
+    const own = Object.entries(record.fields).filter(([, field]) => record === anyNode || !common.includes(field));
     const properties = own.map(([name, field]) => ({
       name,
       about: aboutField(record.name, name),
@@ -68,6 +68,8 @@ export function tablesOf(type: RecordType<Fields>, older: Older = { record: type
   return [...tables.values()];
 }
 
+/** What every component has is told on the page of the node. */
+const common: readonly unknown[] = Object.values(header);
 const anyNode = NodeDefinition as unknown as RecordType<Fields>;
 
 /** Records that have a page of their own in the gallery. */

@@ -168,15 +168,28 @@ export interface ActionDefinition {
 export const ActionDefinition = record(
   'ActionDefinition',
   {
+    /** "get", "post", "put", "patch" and "delete" ask the backend, "navigation" opens a page, "internal" sends nothing. */
     type: oneOf(actionTypes)('navigation'),
+    /** The address to ask, the route to open, or the name of something that the app does: "action:share_text". */
     url: text(),
+    /** All of them are texts. */
     parameters: mapOf(textOrNull())({}),
+    /** New values for the state of the page, at once. */
     reactions: listOf(ExpressionBinding)(),
+    /** Those for when it fails. */
     reactionsFallback: listOf(ExpressionBinding)(),
+    /** Nodes of the page that take the place of others, at once. */
     partialUpdates: listOf(NodeReplacement)(),
+    /** Those for when it fails. */
     partialUpdatesFallback: listOf(NodeReplacement)(),
+    /**
+     * What has the same queue is sent one after the other. Calls of one address that have waited come together, with a JSON
+     * list of their parameters under "agregated".
+     */
     queue: text(),
+    /** Conditions on the state of the page, each with the actions that follow. */
     logicReactions: listOf(LogicReaction)([]),
+    /** Calculations, before all else. */
     mathematicalReactions: listOf(Calculation)([]),
   },
   { dropEmptyLists: true },
