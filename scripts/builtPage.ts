@@ -17,7 +17,8 @@ const policy = {
   'img-src': "'self' https: data: blob:",
   'media-src': "'self' https: data: blob:",
   'connect-src': "'self' https: data: blob:",
-  'frame-src': "'self' https: data: blob:",
+  // In a frame without an address Firefox doesn't know what "self" is.
+  'frame-src': "'self' http://localhost:* https: data: blob:",
 };
 
 /**

@@ -32,7 +32,7 @@ export function followLife(app: AppParts, pages: OpenPages): void {
   });
   window.addEventListener('pageshow', ({ persisted }) => {
     // The shopper had turned back from the sign-in, and then gone on with it.
-    if (!persisted || life.isSigningIn || !device.tab.read(journeyAnswer)) return;
+    if (!persisted || life.isSigningIn || !device.store.read(journeyAnswer)) return;
     runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: { skeleton: 'spinner' } });
   });
   addEventListener('online', () => {

@@ -14,12 +14,12 @@ import type { App } from './createApp';
 /** Opens what the browser's address names: what was open before a reload, a page over the first one, or the first. */
 export async function openFirstPage(app: App, resources?: ReturnType<typeof loadResources>): Promise<void> {
   const { navigation } = app;
-  const { store, tab } = app.device;
+  const { store } = app.device;
   applyLocale(app.device).catch(app.report);
   // Whoever has just signed out was spared the question for consent, until this start.
   store.write('runNextExecution', 'false');
   if (location.pathname === returnPath) await leaveRedirect(app);
-  const isBack = tab.read(journeyAnswer) !== undefined;
+  const isBack = store.read(journeyAnswer) !== undefined;
   const goOn = isBack ? await (await import('./returnFromJourney')).returnFromJourney(app) : undefined;
 
   const start = await launch(app, resources);

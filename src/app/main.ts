@@ -21,7 +21,7 @@ async function start(): Promise<void> {
   const [parts, opening, drawing] = [import('./createApp'), import('./firstPage'), import('./screen')];
   const connection = openConnection(report, (...event) => void creation.then(({ track }) => track(...event), report));
   // Whoever comes back from signing in is a stranger for a moment still.
-  const isBack = location.pathname === returnPath || connection.device.tab.read(journeyAnswer) !== undefined;
+  const isBack = location.pathname === returnPath || connection.device.store.read(journeyAnswer) !== undefined;
   const resources = isBack ? undefined : loadResources(connection);
   const creation = parts.then(({ createApp }) => createApp(connection));
   const [app, { openFirstPage }] = await Promise.all([creation, opening]);

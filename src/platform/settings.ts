@@ -39,7 +39,10 @@ export function isLocaleKey(key: string | null): boolean {
 /** There while somebody is signed in; "true" when their tokens are to be renewed at the next chance. */
 export const sessionMark = 'pending_refresh_token';
 
-/** In it lies what the authorization server has answered, until the tab's journey ends with it. */
+/**
+ * In it lies what the authorization server has answered, until the journey ends with it. All tabs see it: a page that the
+ * browser has kept meanwhile may know only what its own tab had when the shopper left.
+ */
 export const journeyAnswer = 'journey_answer';
 
 /** There while choices about consent wait to be sent. They outlast a sign-out, and so does this. */
@@ -61,6 +64,7 @@ const secretKeys: ReadonlySet<string> = new Set([
   ...tokens,
   ...tokens.map((key) => `old_${key}`),
   sessionMark,
+  journeyAnswer,
   'x-token',
   'x-token-type',
   'x-device-token',

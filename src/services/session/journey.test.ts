@@ -47,6 +47,12 @@ async function shopper(parameters: Parameters, country = 'US') {
 
 afterEach(() => void vi.unstubAllGlobals());
 
+test('a page that the browser has kept ends the journey, though it sees nothing that its tab got meanwhile', async () => {
+  const { app, comeBack } = await shopper({});
+  vi.spyOn(app.device.tab, 'write').mockImplementation(() => {});
+  expect(await comeBack('code=c')).toMatchObject({ journey: { name: 'sign_in_US' } });
+});
+
 test('a page adds to what the authorization server is asked, but changes nothing of the protocol', async () => {
   const { left } = await shopper({
     'additional-prevent-zone': '1',

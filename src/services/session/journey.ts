@@ -54,7 +54,7 @@ async function travel(
   if (!address) return unansweredResult;
   // Whoever has turned back meanwhile no longer wants to sign in.
   if (navigation.current?.id !== page) return emptyResult;
-  keepJourney(journey, device.tab);
+  keepJourney(journey, device);
   const hasCome = await device.leaveFor(address);
   // What follows may lead to the next journey.
   life.isSigningIn = false;

@@ -13,7 +13,7 @@ export interface ReturnedJourney {
 
 /** Ends the journey whose answer waits in this tab; undefined when none does. */
 export function takeUpJourney(app: AppParts): ReturnedJourney | undefined {
-  const taken = takeJourney(app.device.tab);
+  const taken = takeJourney(app.device);
   return taken && { journey: taken.journey, result: resultOf(taken.journey, taken.answer, app) };
 }
 

@@ -21,9 +21,14 @@ export type Journey = Of<typeof Journey>;
 
 const journeyKey = 'journey';
 
+interface Stores {
+  readonly tab: KeyValueStore;
+  readonly store: KeyValueStore;
+}
+
 /** Each tab has one journey at most, and only the latest can come back. */
-export function keepJourney(journey: Journey, tab: KeyValueStore): void {
-  tab.remove(journeyAnswer);
+export function keepJourney(journey: Journey, { tab, store }: Stores): void {
+  store.remove(journeyAnswer);
   tab.write(journeyKey, JSON.stringify(Journey.write(journey)));
 }
 
@@ -34,7 +39,7 @@ export function keepJourney(journey: Journey, tab: KeyValueStore): void {
 export async function bringAnswer({ search, searchParams }: URL, { device, report }: AppParts): Promise<void> {
   const state = searchParams.get('state');
   if (state && readJourney(device.tab)?.state === state) {
-    device.tab.write(journeyAnswer, search);
+    device.store.write(journeyAnswer, search);
     await device.comeBack();
   } else {
     report(new Error(state ? wrongState : missing('state')));
@@ -42,12 +47,13 @@ export async function bringAnswer({ search, searchParams }: URL, { device, repor
 }
 
 /** The answer is there once. There is none when the shopper has turned back, who may still go on again. */
-export function takeJourney(tab: KeyValueStore): { journey: Journey; answer: URLSearchParams } | undefined {
+export function takeJourney({ tab, store }: Stores): { journey: Journey; answer: URLSearchParams } | undefined {
   const journey = readJourney(tab);
-  const answer = tab.read(journeyAnswer);
-  if (!journey || !answer) return undefined;
-  for (const key of [journeyKey, journeyAnswer]) tab.remove(key);
-  return { journey, answer: new URLSearchParams(answer) };
+  const answer = new URLSearchParams(store.read(journeyAnswer));
+  if (!journey || answer.get('state') !== journey.state) return undefined;
+  tab.remove(journeyKey);
+  store.remove(journeyAnswer);
+  return { journey, answer };
 }
 
 function readJourney(tab: KeyValueStore): Journey | undefined {
