@@ -271,6 +271,11 @@ test('what is inside an option and takes a tap itself chooses nothing', async ()
   expect([chosen().slice(0, 1), told()?.length]).toEqual(['1', 2]);
 });
 
+test('segments without words are nothing', () => {
+  drawn = drawNodes([node('segmentedControls', { items: [] })]);
+  expect(drawn.element.offsetHeight).toBe(0);
+});
+
 test('the space bar takes a rating back as a tap does', async () => {
   drawn = drawNodes([node('rating', { formId: 'f', itemCount: 3 })]);
   await press('x_rating_bar_rating_2');

@@ -137,6 +137,19 @@ test.each<[place: string, height: number, put: (text: unknown) => unknown]>([
   remove();
 });
 
+test.each(['text', 'textViewTemplate'])('in Arabic a %s begins on the right, unless it says "left"', (type) => {
+  const text = (key: string, more: object) => ({ type, key, parameters: { text: 'نعم', ...more } });
+  const column = { crossAxisAlignment: 'stretch', children: [text('right', {}), text('left', { align: 'left' })] };
+  const { element, remove } = drawNodes([{ type: 'column', parameters: column }], { direction: 'rtl' });
+  const [right, left] = [...element.querySelectorAll('[data-testid]')].map((shown) => {
+    const range = document.createRange();
+    range.selectNodeContents(shown);
+    return range.getBoundingClientRect().left > 195;
+  });
+  expect([right, left]).toEqual([true, false]);
+  remove();
+});
+
 test.each<[direction: 'ltr' | 'rtl', text: string, order: string]>([
   ['ltr', '$ 3 - 5 %', '$ 3 - 5 %'],
   ['rtl', '$ 3 - 5 %', '$ 3 - 5 %'],

@@ -16,9 +16,10 @@ export class SiblingNames {
     const known = new Map(this.nameless.map(({ type }) => [type, [] as string[]]));
     for (const { type, name } of this.nameless) known.get(type)?.push(name);
     // The first of a type is still the first of that type.
-    const names = nodes.map((node) => {
-      const identity = identityOf(node);
-      if (identity === undefined) return known.get(node.type)?.shift();
+    const identities = nodes.map(identityOf);
+    const names = nodes.map(({ type }, index) => {
+      const identity = identities[index];
+      if (identity === undefined) return known.get(type)?.shift();
       const count = seen.get(identity) ?? 0;
       seen.set(identity, count + 1);
       return `${count} ${identity}`;
@@ -26,9 +27,9 @@ export class SiblingNames {
     // What is new stands in the place of what has gone, which stays until its successor can be drawn.
     const gone = [...known.values()].flat();
     const all = names.map((name) => name ?? gone.shift() ?? String(this.made++));
-    this.nameless = nodes.flatMap((node, index) =>
-      identityOf(node) === undefined ? { type: node.type, name: all[index] ?? '' } : [],
-    );
+    this.nameless = nodes
+      .map(({ type }, index) => ({ type, name: all[index] ?? '' }))
+      .filter((_, index) => identities[index] === undefined);
     return all;
   }
 }
