@@ -257,6 +257,26 @@ test('a dropdown that asks for a choice keeps back nothing, and says what the ba
   await expect.poll(() => find('size').textContent).toBe('Sold outB');
 });
 
+test('whoever is quick applies the range that is on the screen, and after it was told', async () => {
+  opened = openOnScreen();
+  const { host, element } = opened;
+  const get = (url: string) => ({ type: 'get', url });
+  const body = [
+    node('rangeSlider', { ...range(1), formId: 'price', onChanged: get('/count') }),
+    node('button', { text: 'Apply', onTap: get('/apply') }, 'apply'),
+  ];
+  await host.answer('action:load_page', { render: { body } });
+  await expect.poll(() => element.querySelector('input[type=range]')).toBeTruthy();
+  element.querySelector<HTMLElement>('input[type=range]')?.focus();
+  await userEvent.keyboard('{ArrowRight}');
+  find('apply_button').click();
+  const price = '{start: 2.0, end: 4.0}';
+  expect(host.sent()).toMatchObject([
+    ['/count', { price }],
+    ['/apply', { price }],
+  ]);
+});
+
 test('what is inside an option and takes a tap itself chooses nothing', async () => {
   const details = node(
     'inkWell',
