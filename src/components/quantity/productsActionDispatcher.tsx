@@ -18,6 +18,8 @@ export const productsActionDispatcher = component(
     const { reports } = useNodeScope();
     const state = useSyncExternalStore(list.subscribe, list.state);
     const send = () => {
+      // What its pickers have still to tell goes ahead of it.
+      reports.sendAll();
       const { values, telling } = list.send();
       if (!action) return;
       const run = (onCall: OnCall) => action(values, undefined, { isAlone: true, onCall });

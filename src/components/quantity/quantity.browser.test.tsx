@@ -241,6 +241,7 @@ test('a page’s own list: its pickers, totals and the button that sends it', as
   drawn.find('send').click();
   await act([]);
   expect(drawn.runs.map(({ event }) => event.values)).toEqual([
+    { identifier: 'cola', type: 'drink', oldQuantity: '0', quantity: '3' },
     { identifier: 'list', type: 'combo', itemIdentifiers: 'cola', cola: '3' },
   ]);
   await act([{ wait: 0 }]);

@@ -54,7 +54,7 @@ export function useModel<P extends Properties, M extends Model<P>>(type: ModelTy
     const end = model.attach({ product, list });
     return () => {
       end();
-      left.add({ model, properties: latest.current });
+      left.add({ type, model, properties: latest.current });
     };
   }, [page.memory, type, model, product, list]);
   useLayoutEffect(() => {
@@ -66,17 +66,17 @@ export function useModel<P extends Properties, M extends Model<P>>(type: ModelTy
 
 /** A model whose component has gone from the page. */
 interface Left {
+  readonly type: unknown;
   readonly model: unknown;
   readonly properties: Properties;
 }
 
 function takeFrom<P, M>(all: Set<Left>, type: ModelType<P, M>, { parameters, ...names }: Properties): M | undefined {
   for (const left of all) {
-    const { model, properties } = left;
-    const isSame = properties.parameters === parameters || Boolean(names.identifier);
-    if (!(model instanceof type) || !isSame || nameOf(properties) !== nameOf({ parameters, ...names })) continue;
+    const isSame = left.properties.parameters === parameters || Boolean(names.identifier);
+    if (left.type !== type || !isSame || nameOf(left.properties) !== nameOf({ parameters, ...names })) continue;
     all.delete(left);
-    return model;
+    return left.model as M;
   }
   return undefined;
 }
