@@ -10,7 +10,7 @@ export const actions = {
     await device.cache.clear();
   }),
 
-  /** Closes the app. A browser closes only what was opened by the app. */
+  /** Closes the installed app. It fails in a window of the browser. */
   'action:close_app': action({}, async (_, { device }) => {
     device.closeWindow();
   }),

@@ -33,7 +33,7 @@ export const actions = {
     },
   ),
 
-  /** Shows what the shopper lets the shop do with their data, to be changed. */
+  /** Shows what the shopper lets the shop do with their data, to be changed. It fails when nobody knows what there is. */
   'action:change_privacy_permission': action({}, (_, app) => answered(showBanner(app), app)),
 
   /** Shows the ways in which the shop may reach the shopper, to be changed. Only those who are signed in have them. */

@@ -39,7 +39,10 @@ export const actions = {
     },
   ),
 
-  /** Lets the shopper take or choose a picture, and sends it to the backend. It fails when there is none. */
+  /**
+   * Lets the shopper take or choose a picture, and sends it to the backend, whose answer counts as for any request. It
+   * fails when there is no picture.
+   */
   'action:get_image_and_upload': formAction(
     {
       ...pictureFields,
@@ -58,7 +61,10 @@ export const actions = {
     },
   ),
 
-  /** Keeps a file on the phone until the shopper signs out. What is there already is not fetched again. */
+  /**
+   * Keeps a file on the phone until the shopper signs out. What is there already is not fetched again. It fails when the
+   * file can't be had, or opened.
+   */
   'action:download_file': action(
     {
       downloadUrl: required(parameter.text()),

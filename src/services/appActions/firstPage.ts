@@ -21,7 +21,7 @@ export const actions = {
   /** Loads the page again, past what the app has kept of it. */
   'action:reload_page': action({}, (_, app, { page }) => reloadPage(page, app)),
 
-  /** Asks the backend for something, or loads the page again. */
+  /** Asks the backend for something, whose answer counts as for any request, or loads the page again. */
   'action:fetch_or_reload': formAction(next, (_, app, request) => fetchOrReload(request, app)),
 
   /** Gives the page other parameters, and asks for it with them. */

@@ -39,12 +39,12 @@ export const actions = {
     },
   ),
 
-  /** Copies a text, to be pasted anywhere. */
+  /** Copies a text, to be pasted anywhere. It fails when the phone refuses. */
   'action:send_to_clipboard': action({ text: required(parameter.text()) }, async ({ text }, { device }) => {
     await (await device.phone()).copyText(text);
   }),
 
-  /** Lets the shopper send a text with another app. */
+  /** Lets the shopper send a text with another app. It fails when the phone has none for it. */
   'action:share_text': action({ text: required(parameter.text()) }, async ({ text }, { device }) => {
     await (await device.phone()).shareText(text);
   }),
