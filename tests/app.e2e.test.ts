@@ -256,6 +256,8 @@ test('a backend that knows the shopper no longer leads to the first page, also f
   const address = page.getByText('12 Harbour Street');
   await address.waitFor();
   expect(place()).toBe('/home');
+  // Somebody is signed in.
+  await page.evaluate(() => localStorage.setItem('pending_refresh_token', 'false'));
   const configuration = page.waitForResponse('**/config/core');
   await page.route('**/api/cart/**', (route) => route.fulfill({ status: 401, contentType: 'text/plain' }));
   await page.getByRole('button', { name: 'Add Ground coffee', exact: true }).tap();

@@ -33,6 +33,8 @@ export interface BackendCall {
   readonly force: boolean;
   /** Asks the backend at once: what the cache has is for when that takes long or has no answer. */
   readonly preferNew?: boolean | undefined;
+  /** For a page that isn't there yet: whoever may not see it gets the first one. */
+  readonly opensPage?: boolean | undefined;
   /** To send along with a "post". */
   readonly file?: File;
   /** The parameters that hold hidden text. */
@@ -76,7 +78,7 @@ async function request(given: BackendCall, parts: NetworkParts): Promise<ActionR
   const fresh = cached ? asking && (await inTime(asking, parts)) : await (asking ?? askBackend(call, parts));
   const document = fresh ?? (cached as JsonMap);
   if (Object.hasOwn(document, 'exception')) {
-    if (isRefused(document)) return wasSignedIn ? logoutResult : failedResult;
+    if (isRefused(document)) return wasSignedIn || call.opensPage ? logoutResult : failedResult;
     // An error is an answer in whatever words it comes: to tell the change once more leads nowhere.
     const isError = hasBody(call.method) && Number(document.responseCode) >= 400;
     return isError ? { ...failedResult, unsure: true } : unansweredResult;

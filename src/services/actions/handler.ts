@@ -31,6 +31,8 @@ export interface ActionRequest {
   readonly page?: string | undefined;
   /** What the cache has is only for when the backend takes long. */
   readonly preferNew?: boolean | undefined;
+  /** The answer is a page that isn't there yet. */
+  readonly opensPage?: boolean | undefined;
   /** The action waited in a queue: the backend expects what follows from it in a list, too. */
   readonly inList?: boolean;
   /** Another call follows at once, and loads the page again. */

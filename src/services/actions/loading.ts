@@ -21,7 +21,7 @@ import { renewResources } from './resources';
 
 /** Asks the backend at the address that the action names. */
 export async function callBackend(request: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { target: url = '', method = 'get', preferNew } = request;
+  const { target: url = '', method = 'get', preferNew, opensPage } = request;
   // Only a body is read by nobody on the way.
   const parameters = hasBody(method) ? (request.parameters ?? {}) : withoutSecrets(request);
   const { forceUpdate: force, silentLogout } = RequestParameters.read(parameters, app.report);
@@ -31,6 +31,7 @@ export async function callBackend(request: ActionRequest, app: AppParts): Promis
     parameters: sentParameters(parameters),
     force,
     preferNew,
+    opensPage,
     secretKeys: request.secretKeys,
     from: app.navigation.find(request.page)?.path,
   });
@@ -99,7 +100,8 @@ async function askForPage(path: string, parameters: Texts, app: AppParts): Promi
   // A route without an address is the app's own page for times without a network.
   // What the cache has is from the last start, when prices and cart were others.
   const preferNew = app.navigation.previousPath === undefined;
-  const result = route.url ? await callBackend({ target: route.url, parameters, preferNew }, app) : failedResult;
+  const request = { target: route.url, parameters, preferNew, opensPage: true };
+  const result = route.url ? await callBackend(request, app) : failedResult;
   runPageChecks(path, app, result.failed);
   return result;
 }
