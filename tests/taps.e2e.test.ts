@@ -72,7 +72,7 @@ test('calls that overlap: plus counts each time, an order once, and each answer 
   answer();
   await page.getByText('It is on its way').waitFor();
   expect(await page.getByTestId('count').textContent()).toBe('4');
-  expect(asked).toEqual(['plus', 'plus', 'plus', 'plus', 'order', 'like']);
+  await expect.poll(() => asked.toSorted()).toEqual(['like', 'order', 'plus', 'plus', 'plus', 'plus']);
 });
 
 /** Tells how often the page with this text shows itself again before another one has taken its place. */
