@@ -79,7 +79,7 @@ export class Report {
 
   tell(message: Message, pause = 0): void {
     this.put(message);
-    for (const deed of message.deeds ?? []) deed.isWaiting = true;
+    for (const deed of message.deeds ?? []) deed.wait();
     if (this.reports.isLeft) this.send();
     else if (pause > 0) this.timer = setTimeout(() => this.sendInTurn(), pause);
     else this.sendInTurn();
@@ -91,7 +91,7 @@ export class Report {
     this.put(undefined);
     if (!message || message.isOver?.()) return;
     this.onItsWay = message;
-    for (const deed of message.deeds ?? []) deed.isWaiting = false;
+    for (const deed of message.deeds ?? []) deed.tell();
     this.reports.run(message, this.onCall);
   }
 
@@ -103,7 +103,7 @@ export class Report {
   private readonly onCall: OnCall = (question) => {
     const message = this.onItsWay;
     this.openCalls++;
-    for (const deed of message?.deeds ?? []) deed.told = question;
+    for (const deed of message?.deeds ?? []) deed.tell(question);
     return (result) => {
       this.openCalls--;
       this.end(message, result);

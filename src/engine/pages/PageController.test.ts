@@ -7,6 +7,7 @@ import { NodeContext } from '../nodes/node';
 import type { DrawnComponent } from '../nodes/registry';
 import { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
+import { Deed } from '../state/timeline';
 import type { PageController } from './PageController';
 import { boxes, openPage } from './testing';
 
@@ -146,12 +147,16 @@ test('only what fetches gives way to something newer, and a failure is always ta
   const fragment = { ...call('/api/fragment'), pageLoadingInteraction: true };
   const search = { ...call('/api/search'), partialUpdates: [replacement('a', 'undone')] };
   const order = { ...call('/api/order'), type: 'post' } as const;
+  // One tap may look for several things.
+  const tap = new Deed();
+  const newer = ['/api/newer', '/api/newest'].map((url) => ({ ...call(url), tap }));
   followed.length = 0;
-  for (const sent of [fragment, search, order, { ...fragment, url: '/api/other' }, call('/api/newer')]) page.run(sent);
+  for (const sent of [fragment, search, order, { ...fragment, url: '/api/other' }, ...newer]) page.run(sent);
   await vi.advanceTimersByTimeAsync(1000);
   await answer('/api/search', failedResult);
-  for (const url of ['/api/newer', '/api/other', '/api/order', '/api/fragment']) await answer(url, {});
-  expect(followed.map(([, { url }]) => url)).toEqual(['/api/newer', '/api/other', '/api/order', '/api/fragment']);
+  const all = ['/api/newest', '/api/newer', '/api/other', '/api/order', '/api/fragment'];
+  for (const url of all) await answer(url, {});
+  expect(followed.map(([, { url }]) => url)).toEqual(all);
   expect(keys(page)).toEqual(['undone', 'b']);
 });
 

@@ -4,13 +4,31 @@ let latest = 0;
 /** Something that the shopper has done on a page, or that its observers have done because of another change. */
 export class Deed {
   readonly at = ++latest;
-  /** The latest call that has told the backend of it. */
-  told: Question | undefined;
-  /** It is going to be told. No answer can know of it before. */
-  isWaiting = false;
+  private toldBy: Question | undefined;
+  private waits = false;
 
   /** So many runs of observers in a row have led to it: none to what the shopper does. */
   constructor(readonly distance = 0) {}
+
+  /** The latest call that has told the backend of it. */
+  get told(): Question | undefined {
+    return this.toldBy;
+  }
+
+  /** It is going to be told. No answer can know of it before. */
+  get isWaiting(): boolean {
+    return this.waits;
+  }
+
+  wait(): void {
+    this.waits = true;
+  }
+
+  /** Its time has come, with a call or, where nobody is to hear of it, without one. */
+  tell(question = this.toldBy): void {
+    this.waits = false;
+    this.toldBy = question;
+  }
 
   /** The shopper has the page before their eyes. */
   knows(): boolean {
@@ -91,7 +109,7 @@ export class Timeline {
   /** A call goes out, for a tap or by itself. One that changes something tells the backend of that and of these deeds. */
   ask(isChange: boolean, deeds: readonly Deed[], tap?: Deed): Question {
     const question = new Question(isChange, tap);
-    if (isChange) for (const deed of tap ? [tap, ...deeds] : deeds) deed.told = question;
+    if (isChange) for (const deed of tap ? [tap, ...deeds] : deeds) deed.tell(question);
     return question;
   }
 
