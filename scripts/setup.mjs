@@ -1,8 +1,9 @@
-// Puts on the machine what is missing: the packages, and for tests a Chromium. Uses nothing but Node.js.
+// Puts on the machine what is missing: the packages, and for tests two browsers. Uses nothing but Node.js.
 import { execFileSync, spawnSync } from 'node:child_process';
-import { existsSync, statSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { brotliDecompressSync } from 'node:zlib';
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 
@@ -31,6 +32,26 @@ export function ensureChromium() {
     'The tests need a Chromium: install it (on Debian: apt-get install chromium), or name one with CHROMIUM=PATH.',
   );
   process.exit(1);
+}
+
+/** The path of the oldest Chrome that the app runs in. Where it can't be had, the tests go without it. */
+export function ensureOldestChrome() {
+  const folder = join(root, '.cache', 'chrome119');
+  const program = join(folder, 'chrome');
+  if (existsSync(program)) return program;
+  try {
+    if (`${process.platform} ${process.arch}` !== 'linux x64') throw new Error('There is none for this machine.');
+    console.log('Fetching Chrome 119 ...');
+    const fetching = ['install', '--prefix', folder, '--ignore-scripts', '--no-audit', '--no-fund'];
+    execFileSync('npm', [...fetching, '@sparticuz/chromium@119.0.0'], { stdio: ['ignore', 'ignore', 'inherit'] });
+    const packed = readFileSync(join(folder, 'node_modules/@sparticuz/chromium/bin/chromium.br'));
+    writeFileSync(`${program}.part`, brotliDecompressSync(packed), { mode: 0o755 });
+    renameSync(`${program}.part`, program);
+    return program;
+  } catch (error) {
+    console.warn(`The app is not tried in Chrome 119: ${error.message}`);
+    return '';
+  }
 }
 
 function findChromium() {

@@ -4,11 +4,11 @@ import { chromium, type Locator } from 'playwright';
 import { inject } from 'vitest';
 
 /** The whole app with a sample backend of its own, and a browser to open it in. */
-export async function startShop() {
+export async function startShop(executablePath = process.env.CHROMIUM || '/usr/bin/chromium') {
   // It opens its database at once, so a test names the file before.
   const { serve } = await import('../sample-backend/server');
   const server = await serve({ port: 0, pages: `${import.meta.dirname}/pages`, app: inject('app') });
-  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' });
+  const browser = await chromium.launch({ executablePath });
   return {
     address: `http://localhost:${(server.address() as AddressInfo).port}`,
     /** A phone that has never been here. */
