@@ -40,6 +40,12 @@ test('nodes are found wherever a page holds them, actions are left alone', () =>
     drawer: node(third, { data: { key: 'a' } }),
   });
   expect(normalized(page('a', 'a', 'a', 7))).toEqual(page('a', 'a.2', 'a.1', '7'));
+  const split = (first: unknown, second: unknown) => ({
+    type: 'page',
+    parameters: { appBar: node(second) },
+    body: [node(first)],
+  });
+  expect(normalized(split('a', 'a'))).toEqual(split('a', 'a.1'));
 });
 
 test.each([

@@ -30,22 +30,26 @@ export function normalize(answer: JsonMap): JsonMap {
     return copy;
   };
 
-  for (const [index, node] of nodes.entries()) {
-    depth = depths[index] ?? 0;
-    keys.rename(node);
-    // A page may hold its parameters itself.
-    const given = node.parameters === undefined && node.type === 'page' ? node : node.parameters;
-    if (!isMap(given)) continue;
+  /** The same map when it holds no nodes. */
+  const copyNodes = (given: Draft) => {
     const names = Object.keys(given);
     const single = names.filter((name) => isNode(given[name]));
     const lists = names.filter((name) => isNodeList(given[name]));
-    if (single.length === 0 && lists.length === 0 && node.type !== 'maps') continue;
+    if (single.length === 0 && lists.length === 0) return given;
+    const copy = { ...given };
+    for (const name of single) copy[name] = copyNode(given[name]);
+    for (const name of lists) copy[name] = (given[name] as unknown[]).map(copyNode);
+    return copy;
+  };
 
-    const parameters = given === node ? node : { ...given };
-    for (const name of single) parameters[name] = copyNode(given[name]);
-    for (const name of lists) parameters[name] = (given[name] as unknown[]).map(copyNode);
-    if (node.type === 'maps') gatherProvider(parameters);
-    if (parameters !== node) node.parameters = parameters;
+  for (const [index, node] of nodes.entries()) {
+    depth = depths[index] ?? 0;
+    keys.rename(node);
+    // A page may hold its parameters itself, all of them or some.
+    if (node.type === 'page') Object.assign(node, copyNodes(node));
+    if (!isMap(node.parameters)) continue;
+    const parameters = copyNodes(node.parameters);
+    node.parameters = node.type === 'maps' ? gatherProvider({ ...parameters }) : parameters;
   }
   return { ...answer, render: [nodes[0]] };
 }
@@ -63,14 +67,15 @@ const actions: ReadonlySet<unknown> = new Set(actionTypes);
 const providerKeys = ['subdomains', 'gestures', 'headers', 'urlTemplate', 'darkModeUrlTemplate'];
 
 /** Older documents give the settings of a map's provider among its parameters. */
-function gatherProvider(parameters: Draft): void {
+function gatherProvider(parameters: Draft): Draft {
   parameters.provider ??= 'generic';
   const given = providerKeys.filter((key) => Object.hasOwn(parameters, key));
-  if (given.length === 0) return;
+  if (given.length === 0) return parameters;
   const settings = given.map((key) => [key, parameters[key]]).filter(([, value]) => value !== null);
   const current = isMap(parameters.generalMapsProviderConfig) ? parameters.generalMapsProviderConfig : {};
   parameters.generalMapsProviderConfig = { ...current, ...Object.fromEntries(settings) };
   for (const key of given) delete parameters[key];
+  return parameters;
 }
 
 /** Gives each key once: "item", "item.1", "item.2"; "row3", "row4". */
