@@ -22,8 +22,8 @@ export function deliveryMap(order: Order): PageNode {
   const way = wayTo(order.street);
   const minutes = Math.min(riding, minutesLeft(order) ?? riding);
   const left = way.slice(Math.round((1 - minutes / riding) * (way.length - 1)));
-  const courier = { point: left[0], styleOverrides: { iconName: 'bike' } };
-  const house = { point: way.at(-1), styleOverrides: { iconName: 'home' } };
+  const courier = { point: left[0], semanticLabel: 'The courier', styleOverrides: { iconName: 'bike' } };
+  const house = { point: way.at(-1), semanticLabel: order.street, styleOverrides: { iconName: 'home' } };
   return node(
     'maps',
     {

@@ -108,6 +108,7 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
     'Te llevamos el pedido {} a la hora que elegiste.',
     'سنوصل الطلب {} في الوقت الذي اخترته.',
   ],
+  'The courier': ['El mensajero', 'عامل التوصيل'],
   'The way to {}': ['El camino a {}', 'الطريق إلى {}'],
   'Choose on the map': ['Elegir en el mapa', 'اختر على الخريطة'],
   'Deliver here': ['Entregar aquí', 'التوصيل إلى هنا'],

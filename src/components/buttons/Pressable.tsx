@@ -53,11 +53,8 @@ interface PressAreaProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick'> {
 export function PressArea(props: PressAreaProps): ReactNode {
   const { onPress, label, current, expanded, testId, buttonTestId, className = '', children, ...rest } = props;
   const cover = useRef<HTMLButtonElement>(null);
-  useEffect(() => {
-    const area = cover.current?.parentElement;
-    if (label !== undefined) cover.current?.removeAttribute('aria-labelledby');
-    else if (area) cover.current?.setAttribute('aria-labelledby', ownParts(area).map(idOf).join(' '));
-  });
+  const isNamedByParts = onPress !== undefined && label === undefined;
+  useEffect(() => (isNamedByParts && cover.current ? nameByParts(cover.current) : undefined), [isNamedByParts]);
   if (!onPress) {
     const group = label === undefined ? {} : { role: 'group', 'aria-label': label };
     return (
@@ -102,12 +99,34 @@ function isOwnPress({ target, currentTarget }: MouseEvent): boolean {
   return (target as Element).closest(controls) === currentTarget;
 }
 
+/** The button of an area is called by what is in that, which isn't read once more then. */
+function nameByParts(button: HTMLElement): () => void {
+  const area = button.parentElement as Element;
+  let hidden: readonly Element[] = [];
+  const name = () => {
+    const parts = ownParts(area);
+    button.setAttribute('aria-labelledby', parts.map(idOf).join(' '));
+    for (const part of hidden) if (!parts.includes(part)) part.removeAttribute('aria-hidden');
+    hidden = parts.filter((part) => hidden.includes(part) || !part.hasAttribute('aria-hidden'));
+    for (const part of hidden) part.setAttribute('aria-hidden', 'true');
+  };
+  name();
+  const observer = new MutationObserver(name);
+  observer.observe(area, { childList: true, subtree: true });
+  return () => {
+    observer.disconnect();
+    button.removeAttribute('aria-labelledby');
+    for (const part of hidden) part.removeAttribute('aria-hidden');
+  };
+}
+
 /** The largest parts of an area without a control in them: its name is theirs, and not that of a button inside. */
 function ownParts(area: Element): Element[] {
-  if (!area.querySelector(controls)) return [area];
-  return [...area.children].flatMap((child) =>
-    child.matches(`${controls}, .${css.keyboardButton}`) ? [] : ownParts(child),
-  );
+  const others = `${controls}, .${css.keyboardButton}, [tabindex]`;
+  return [...area.children].flatMap((child) => {
+    if (child.matches(others)) return [];
+    return child.querySelector(others) ? ownParts(child) : [child];
+  });
 }
 
 let named = 0;

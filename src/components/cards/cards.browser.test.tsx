@@ -20,6 +20,9 @@ test('a card acts where nothing inside it does, and is named by what is left', a
   await userEvent.keyboard('{Enter}');
   expect(urls()).toEqual(['/cola', '/add', '/cola']);
   await expect.element(page.getByRole('button', { name: 'Cola', exact: true })).toHaveFocus();
+  // Nobody hears it twice.
+  expect(element.querySelector('span')?.closest('[aria-hidden=true]')).not.toBeNull();
+  expect(find('add_button').closest('[aria-hidden=true]')).toBeNull();
   remove();
 });
 

@@ -17,7 +17,7 @@ interface Props {
 }
 
 /** What marks a place on a map: the pin's own picture, or a drop around an icon. */
-export function MapPin({ pin: { asset, styleOverrides: own, name }, self, testId }: Props): ReactNode {
+export function MapPin({ pin: { asset, styleOverrides: own, semanticLabel: label }, self, testId }: Props): ReactNode {
   const style = useStyle(MapsPinStyle);
   const [missing, setMissing] = useState<string>();
   const url = asset && assetUrl(asset.path, asset.packageName);
@@ -31,7 +31,7 @@ export function MapPin({ pin: { asset, styleOverrides: own, name }, self, testId
         // The library's own rules for pictures are stronger than a class.
         style={{ width: asset?.width, height: asset?.height }}
         src={picture}
-        alt={name ?? spoken(fileName(picture))}
+        alt={label ?? ''}
         data-testid={testId}
         onError={() => setMissing(picture)}
       />
@@ -58,8 +58,7 @@ export function MapPin({ pin: { asset, styleOverrides: own, name }, self, testId
   });
   return (
     <span
-      role="img"
-      aria-label={name ?? spoken(icon)}
+      {...(label === undefined ? { 'aria-hidden': true } : { role: 'img', 'aria-label': label })}
       className={`${css.pin} ${css.drop} ${rim} ${looks}`}
       data-testid={testId}
     >
@@ -73,11 +72,3 @@ export function MapPin({ pin: { asset, styleOverrides: own, name }, self, testId
 const shapes = ['circle', 'triangle']
   .map((name) => `url("${assetUrl(`assets/pin_${name}.svg`, 'trelliq_core')}")`)
   .join();
-
-function fileName(url: string): string {
-  return url.replace(/^.*\/|\.\w+$/g, '');
-}
-
-function spoken(name: string): string {
-  return name.replaceAll('_', ' ');
-}

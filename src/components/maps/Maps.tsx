@@ -153,7 +153,7 @@ interface ButtonsProps extends Props {
 }
 
 function Buttons({ box, map, isChoice, properties, provider, self }: ButtonsProps): ReactNode {
-  const { enableCenterButton, confirmButtonText, onPositionConfirm, styleOverrides } = properties;
+  const { enableCenterButton, confirmButtonText, onPositionConfirm, semanticLabel, styleOverrides } = properties;
   const style = useStyle(MapsStyle);
   const recenter = () => {
     if (!box.current) return;
@@ -171,6 +171,7 @@ function Buttons({ box, map, isChoice, properties, provider, self }: ButtonsProp
         <div className={css.center}>
           <IconButton
             icon={{ name: style.centerIconName, family: style.centerIconFontFamily }}
+            label={semanticLabel}
             size={style.centerButtonSize}
             variant={style.centerButtonVariant}
             onTap={recenter}

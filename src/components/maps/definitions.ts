@@ -57,6 +57,7 @@ export const PavoMapsPinStyleOverrides = record('PavoMapsPinStyleOverrides', {
 
 export const MapsPin = record('MapsPin', {
   point: required(nested(MapsPoint)()),
+  semanticLabel: bound.text(),
   /** A picture in place of the pin; its lower edge is on the point. */
   asset: nested(MapsPinAsset)(),
   styleOverrides: nested(PavoMapsPinStyleOverrides)(),

@@ -18,7 +18,7 @@ test('points become pins with what they say of themselves, lines and polygons be
   );
   expect(mistake).toBeUndefined();
   expect(layers.pins).toMatchObject([
-    { point: { latitude: 4.6, longitude: -74.1 }, name: 'Kiosk', styleOverrides: { iconName: 'store' } },
+    { point: { latitude: 4.6, longitude: -74.1 }, semanticLabel: 'Kiosk', styleOverrides: { iconName: 'store' } },
     { point: { latitude: 6, longitude: 5 }, asset },
   ]);
   expect(layers.lines).toEqual([

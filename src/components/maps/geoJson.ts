@@ -8,11 +8,7 @@ import { MapsPin } from './definitions';
 import type { Position } from './positions';
 
 /** A pin of a map, as documents and GeoJSON texts describe it. */
-export type Pin = Omit<Settled<Of<typeof MapsPin>>, 'point'> & {
-  readonly point: Position;
-  /** What screen readers call it. */
-  readonly name?: string | undefined;
-};
+export type Pin = Omit<Settled<Of<typeof MapsPin>>, 'point'> & { readonly point: Position };
 
 export interface Layers {
   readonly pins: readonly Pin[];
@@ -58,8 +54,8 @@ export function readGeoJson(text: string): Reading {
 function pinOf(point: Position, { asset, styleOverrides, name }: JsonMap): Pin {
   // A picture that is named but not given is a mistake, unlike one that nobody mentions.
   const picture = asset === null ? {} : asset;
-  const pin = MapsPin.read({ point, asset: picture, styleOverrides });
-  return { ...settle(pin, noState), point, name: name === undefined || name === null ? undefined : String(name) };
+  const pin = MapsPin.read({ point, asset: picture, styleOverrides, semanticLabel: name });
+  return { ...settle(pin, noState), point };
 }
 
 /** A GeoJSON text stands by itself: nothing in it follows the page's state. */

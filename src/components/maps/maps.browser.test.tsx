@@ -35,7 +35,7 @@ test('pins stand with their tips on their places, have names, and let the map be
   const east = { latitude: 42.6, longitude: -29.99 };
   draw({
     semanticLabel: 'Our shops',
-    pins: [{ point: center, styleOverrides: { iconName: 'shopping_bag' } }, { point: east }],
+    pins: [{ point: center, semanticLabel: 'Old town' }, { point: east }],
   });
   await hasTiles();
   // A hundredth of a degree at zoom 13
@@ -44,7 +44,7 @@ test('pins stand with their tips on their places, have names, and let the map be
     [60, 0],
   ]);
   const names = [...drawn.element.querySelectorAll('[role=group] [role=img]')].map((pin) => pin.ariaLabel);
-  expect(names).toEqual(['shopping bag', 'truck']);
+  expect(names).toEqual(['Old town']);
   expect((await axe.run(drawn.element)).violations).toEqual([]);
   expect(said()).toEqual([]);
 });

@@ -74,7 +74,7 @@ function tileMap(
     radius: { pixels: styleOverrides?.locationRadius ?? style.locationRadius },
     line: { width: style.polylineWidth, ends: 'round', isAbovePins: true },
     spacing: 1,
-    chosenPin: { asset: undefined, styleOverrides: centerPinStylesOverrides },
+    chosenPin: { asset: undefined, semanticLabel: undefined, styleOverrides: centerPinStylesOverrides },
   };
 }
 
@@ -99,6 +99,7 @@ function appMap(
     line: { width: 2, ends: 'butt', isAbovePins: false },
     spacing: 2,
     chosenPin: {
+      semanticLabel: undefined,
       styleOverrides: own,
       asset: path
         ? {

@@ -10,7 +10,7 @@ import { isMap } from '../../records/kinds';
 import { type Of, prepared } from '../../records/record';
 import { TopNavigationDefinition, TopNavigationLegacyProperties } from './definitions';
 import { olderActions, olderBackground, olderColor } from './olderKeys';
-import { TopBar } from './TopBar';
+import { landmark, TopBar } from './TopBar';
 import css from './topNavigation.module.css';
 
 const older: Older = {
@@ -56,7 +56,12 @@ function TopNavigation({ bar, self }: Props): ReactNode {
     boxShadow: own?.hasElevation === false ? undefined : style.elevation,
   });
   return (
-    <header {...self.root} className={`${css.bar} ${surface}`} data-status-bar={isClear ? undefined : true}>
+    <header
+      {...self.root}
+      {...landmark}
+      className={`${css.bar} ${surface}`}
+      data-status-bar={isClear ? undefined : true}
+    >
       {flexibleSpace && (
         <div className={css.space}>
           <NodeView node={flexibleSpace} />

@@ -30,7 +30,7 @@ export function Text({ children, className, testId, ...properties }: TextProps):
 
 /** Pages have thousands of texts, so each is one element, without a component of its own. */
 export function drawText(text: string | undefined, properties: TextLook, testId?: string, className = ''): ReactNode {
-  const { align, fontFamily, semanticLabel, textDirection } = properties;
+  const { align, fontFamily, semanticLabel, textDirection, decorations } = properties;
   const { isHeading = fontFamily === 'qx-font-family-heading' } = properties;
   const limits = limitsOf(properties, use(HeightLimit) === 'all');
   const words = limits?.lines === 1 ? text?.replace(/\s*\n\s*/g, ' ') : text;
@@ -41,6 +41,7 @@ export function drawText(text: string | undefined, properties: TextLook, testId?
       data-testid={testId}
       ref={limits?.ref}
       {...(text && isHeading && heading)}
+      {...(decorations?.includes('lineThrough') && deletion)}
     >
       {semanticLabel === undefined ? (
         words
@@ -56,6 +57,8 @@ export function drawText(text: string | undefined, properties: TextLook, testId?
 
 /** Those who listen go from heading to heading. */
 const heading = { role: 'heading', 'aria-level': 2 };
+/** They must know which of two prices no longer holds. */
+const deletion = { role: 'deletion' };
 
 function looksOf(properties: TextLook): string {
   const { fontFamily = 'qx-font-family-paragraph', fontWeight, lineHeight, align, italic, decorations } = properties;

@@ -112,6 +112,22 @@ test('a page scrolls to where its document says, and to where an action says', a
   expect(body().scrollTop).toBe(300);
 });
 
+test('whoever has pressed a button that the answer replaces goes on at its successor, and not in a field', async () => {
+  const button = (key: string) => ({ type: 'button', key });
+  const amount = (...children: unknown[]) => box('amount', 40, { nodeId: 'amount', children });
+  const add = amount(button('add'));
+  const { page } = await show({ body: [box('row', 0, { children: [button('open'), add, button('next')] })] });
+  const steps = [
+    [amount({ type: 'input', key: 'count' }, button('minus'), button('plus')), 'plus'],
+    [add, 'add'],
+  ] as const;
+  await userEvent.click(find('add'));
+  for (const [widget, successor] of steps) {
+    page.content.replace([{ targetNodeId: 'amount', widget }]);
+    await expect.poll(() => document.activeElement?.textContent).toBe(successor);
+  }
+});
+
 test('each of two taps on neighbours counts, far down a long page too', async () => {
   const onTap = (index: number) => ({ url: `/add/${index}`, type: 'post' });
   const buttons = Array.from({ length: 30 }, (_, index) => ({

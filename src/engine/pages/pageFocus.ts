@@ -18,6 +18,8 @@ export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, plac
     };
   }, [isThere]);
 
+  useEffect(() => (screen.current ? followSuccessors(screen.current) : undefined), [screen]);
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: another document has another heading
   useEffect(() => {
     if (isThere) nameWindow(headingIn(screen.current));
@@ -32,6 +34,40 @@ export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, plac
     if (screen.current?.contains(document.activeElement)) return;
     if (!focus(left.current, mayType)) focus(screen.current?.querySelector('main'));
   }, [screen, isThere, paused]);
+}
+
+/** Whoever has pressed a button that the answer replaces goes on at its successor, and hears what that is. */
+function followSuccessors(page: HTMLElement): () => void {
+  let focused: Element | undefined;
+  /** Where it stands in each element around it, from the innermost. */
+  let places: readonly { readonly around: Element; readonly index: number }[] = [];
+  const remember = ({ target }: FocusEvent) => {
+    focused = target as Element;
+    const found: (typeof places)[number][] = [];
+    for (let inner = focused; inner !== page && inner.parentElement; inner = inner.parentElement) {
+      found.push({ around: inner.parentElement, index: [...inner.parentElement.children].indexOf(inner) });
+    }
+    places = found;
+  };
+  const observer = new MutationObserver(() => {
+    if (!focused || focused.isConnected || document.activeElement !== document.body) return;
+    focused = undefined;
+    const place = places.find(({ around }) => around.isConnected);
+    const button = lastButton(place?.around.children[place.index]) ?? lastButton(place?.around);
+    button?.focus({ preventScroll: true });
+  });
+  page.addEventListener('focusin', remember);
+  observer.observe(page, { childList: true, subtree: true });
+  return () => {
+    observer.disconnect();
+    page.removeEventListener('focusin', remember);
+  };
+}
+
+/** The last one goes on with what was begun: "+" after "Add". A field would call up the keyboard. */
+function lastButton(place: Element | undefined): HTMLElement | undefined {
+  if (place?.matches('button')) return place as HTMLElement;
+  return [...(place?.querySelectorAll<HTMLElement>('button:enabled') ?? [])].at(-1);
 }
 
 function headingIn(page: Element | null): string {
