@@ -28,8 +28,13 @@ const examples: ActionExamples = Object.assign({}, ...Object.values(files));
 const types: Readonly<Record<string, Omit<ToldAction, 'examples'>>> = {
   'type:get': {
     about:
-      'Asks the backend at an address, with the action’s parameters and all that the shopper has filled in on the page. "get" has them in the address, the others in a form. A path is read against the address that the page came from.',
-    otherNames: ['post', 'put', 'patch', 'delete'],
+      'Asks the backend at an address, to which the action’s parameters are added, and all that the shopper has filled in on the page but hidden text. A path is read against the address that the page came from.',
+    table: anyTable(RequestParameters),
+  },
+  'type:post': {
+    about:
+      'Asks the backend to change something. It gets the same as with "get", but as a form and with hidden text. It is asked once, whatever comes of it.',
+    otherNames: ['put', 'patch', 'delete'],
     table: anyTable(RequestParameters),
   },
   'type:navigation': {

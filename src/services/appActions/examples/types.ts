@@ -8,6 +8,14 @@ const choice = (size: string) =>
 /** Of actions that documents name by their type. */
 export const examples: ActionExamples = {
   'type:get': { 'Sends what is filled in': [name, press('Greet me', '/api/example', { greeting: 'Hello' })] },
+  'type:post': {
+    'Puts something into the cart': press(
+      'Add a cola',
+      '/api/cart/change',
+      { identifier: 'cola', quantity: '1', openPageSuccess: '/cart' },
+      'post',
+    ),
+  },
   'type:navigation': {
     'A page over this one': press('Show the cart', '/cart', {}, 'navigation'),
     'With nothing below': press('To the shop', '/home', { clearStack: 'true', introAnimation: 'fade' }, 'navigation'),
