@@ -24,7 +24,8 @@ export function IntoTheWorld(): ReactNode {
       <p>
         Phones look for a newer app after each start, and each hour at most when an open one comes back to the front.
         They take it when all of its files have come just as they were built, and begin with it at the next start. So a
-        host may pack files, but must not write into them.
+        host may pack files, but must not write into them. An icon that has changed under its old name follows within a
+        week.
       </p>
       <h2>What the host answers</h2>
       <ul>

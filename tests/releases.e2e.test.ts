@@ -146,7 +146,9 @@ test('an app that stays open for a week changes when nobody would notice', async
   await comeBack();
   await page.goBack();
   await isAtHome(page, 'first');
-  await comeBack();
+  // A page that has just come back on top may still be asking for something.
+  const versionNow = () => comeBack().then(() => page.locator('html').getAttribute('class'));
+  await expect.poll(versionNow).toBe('second');
   await isAtHome(page, 'second');
 });
 

@@ -29,6 +29,7 @@ async function start(): Promise<void> {
   await drawApp(app, showFailure);
   await logoSeen();
   endSplash();
+  if ('serviceWorker' in navigator) setTimeout(() => keepApp().catch(report), calm);
   const { beginServices } = await import('../services/start/afterFirstPage');
   beginServices(app);
 }
@@ -39,13 +40,13 @@ async function logoSeen(): Promise<void> {
   if (shown) await new Promise((resolve) => setTimeout(resolve, shown.startTime + logoTime - performance.now()));
 }
 
+/** The page itself listens for errors, and asks for a newer app. */
 function showFailure(error: unknown): void {
-  report(error);
+  reportError(error);
   document.getElementById('app')?.replaceChildren(failedStart(browserKeyValueStore()));
   endSplash();
 }
 
 function endSplash(): void {
   document.getElementById('splash')?.remove();
-  if ('serviceWorker' in navigator) setTimeout(() => keepApp().catch(report), calm);
 }

@@ -20,7 +20,7 @@ async function show(address: string, { read, show = read }: Host, days = 0) {
   });
   const work: Promise<unknown>[] = [];
   const answer = await picture(new Request(address, { mode: 'no-cors' }), { waitUntil: (end) => void work.push(end) });
-  await Promise.all(work);
+  for (const end of work) await end;
   const seen = [await answer.text(), fetch.mock.calls.length];
   vi.restoreAllMocks();
   return seen;
@@ -30,7 +30,9 @@ const offline = () => {
   throw new TypeError('Failed to fetch');
 };
 
-beforeEach(async () => void (await caches.delete(pictureCache)));
+beforeEach(async () => {
+  for (const name of await caches.keys()) await caches.delete(name);
+});
 afterEach(() => void vi.restoreAllMocks());
 
 test.each<[what: string, days: number, then: Host, seen: unknown]>([
@@ -66,4 +68,11 @@ test('a sign-out forgets what the shopper has seen, and nothing of the app’s o
   await forgetPictures();
   const stay = await Promise.all([...seen, own].map(async (address) => (await caches.match(address)) !== undefined));
   expect(stay).toEqual([false, false, true]);
+});
+
+test('an icon that has been changed comes with the next look at it, and nobody waits for it', async () => {
+  const icon = `${location.origin}/icons/PavoIcons/home.svg`;
+  await show(icon, { read: () => image() });
+  expect(await show(icon, { read: () => image('new') }, 8)).toEqual(['lime', 1]);
+  expect(await show(icon, { read: offline }, 8)).toEqual(['new', 0]);
 });

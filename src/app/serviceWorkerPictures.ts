@@ -12,13 +12,22 @@ const closedHosts = new Set<string>();
 
 /** Gives the picture as it was kept, or fetches and keeps it. After a week it is fetched anew, if that can be done. */
 export async function picture(request: Request, event: Pick<ExtendableEvent, 'waitUntil'>): Promise<Response> {
-  const pictures = await caches.open(cacheFor(request.url));
+  const cacheName = cacheFor(request.url);
+  const pictures = await caches.open(cacheName);
   const kept = await pictures.match(request, { ignoreVary: true });
   if (kept && isFresh(kept)) return kept;
-  try {
-    const answer = await fetchPicture(request);
+  const coming = fetchPicture(request).then((answer) => {
     const isPicture = answer.ok && /^(image|font)\//.test(answer.headers.get('content-type') ?? '');
     if (isPicture) event.waitUntil(keep(pictures, request, answer.clone()));
+    return answer;
+  });
+  if (kept && cacheName === lookCache) {
+    // No start waits for its icons.
+    event.waitUntil(coming.catch(() => {}));
+    return kept;
+  }
+  try {
+    const answer = await coming;
     return kept && answer.status >= 400 ? kept : answer;
   } catch (error) {
     if (kept) return kept;
