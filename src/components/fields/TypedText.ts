@@ -24,8 +24,8 @@ const rest = 1000;
 const press = 300;
 
 /**
- * What stands in a text field, from its first drawing until it goes. The input holds it, so a keystroke draws nothing:
- * only what shows something else than before is drawn anew.
+ * What stands in a text field. The browser's own element shows it, so a keystroke draws nothing: only what shows something
+ * else than before is drawn anew.
  */
 export class TypedText implements FormField {
   element: HTMLInputElement | HTMLTextAreaElement | null = null;
