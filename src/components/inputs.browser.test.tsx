@@ -205,23 +205,27 @@ test.each([1, 2, 3, 4])(
     for (let step = 0; step < 40; step++) {
       const entry = entries[random(entries.length)] as Entry;
       const others = entry.kind.values.filter((value) => value !== entry.value);
-      const what = ['set', 'set', 'set', 'line', 'sort', 'hide', 'give'][random(7)];
+      const what = ['set', 'set', 'set', 'late', 'line', 'sort', 'hide', 'give'][random(8)];
       steps.push(`${what} ${entry.name}`);
-      if (what === 'set' && !entry.isHidden) {
+      const news = entry.kind.values.filter((value) => value !== entry.given);
+      if ((what === 'set' || what === 'late') && !entry.isHidden) {
+        // The page is asked for, but comes after the shopper has set something else.
+        if (what === 'late') host.page.reload();
         // Whoever has chosen one can't choose none.
         const values = entry.kind.values === letters ? others.filter(Boolean) : others;
         const value = values[random(values.length)] as string;
         await entry.kind.set(controlsOf(entry), value);
         entry.value = value;
         entry.isSet = true;
+        if (what === 'late') {
+          entry.given = news[random(news.length)] as string;
+          await host.answer('action:reload_page', { render: { body: [content()] } });
+        }
       } else {
         if (what === 'line') lines = random(3);
         if (what === 'sort') entries.sort(() => random(3) - 1);
         if (what === 'hide') entry.isHidden = !entry.isHidden;
-        if (what === 'give') {
-          const news = entry.kind.values.filter((value) => value !== entry.given);
-          entry.given = entry.value = news[random(news.length)] as string;
-        }
+        if (what === 'give') entry.given = entry.value = news[random(news.length)] as string;
         if (random(2) === 0) {
           host.page.reload();
           await host.answer('action:reload_page', { render: { body: [content()] } });
