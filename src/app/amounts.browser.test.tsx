@@ -99,7 +99,11 @@ class Backend {
       parameters: { text, onTap: { type: 'post', url } },
     });
     const buttons = [button('Like', `like/${page}`), ...(page === 'cart' ? [button('Order', 'order')] : [])];
-    return { type: 'page', body: [...buttons, ...names.map((name) => this.row(page, name))] };
+    // It arranges them anew now and then.
+    const rows = names
+      .map((name) => this.row(page, name))
+      .map((row) => (this.random.chance(0.3) ? { type: 'column', parameters: { children: [row] } } : row));
+    return { type: 'page', body: [...buttons, ...(this.random.chance(0.3) ? rows.reverse() : rows)] };
   }
 
   private row(page: string, name: string) {
