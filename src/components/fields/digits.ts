@@ -24,5 +24,5 @@ export function wholeNumber(text: string): number | undefined {
 export function besideZero({ text, caret }: Typed, before: Typed): Typed {
   if (before.text !== '0') return { text, caret };
   if (text.slice(caret) === '0') return { text: text.slice(0, caret), caret };
-  return /^0./.test(text) ? { text: text.slice(1), caret: Math.max(0, caret - 1) } : { text, caret };
+  return /^0\d/.test(text) ? { text: text.slice(1), caret: Math.max(0, caret - 1) } : { text, caret };
 }

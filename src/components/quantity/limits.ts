@@ -17,6 +17,7 @@ export function within(wanted: number, limits: Limits): number {
   return amount < Math.max(start, 1) ? 0 : amount;
 }
 
+/** The largest amount that can be chosen. */
 export function mostOf({ end, allowOverflow }: Limits): number {
   return allowOverflow ? Number.POSITIVE_INFINITY : end;
 }
