@@ -53,7 +53,7 @@ export const basics: Readonly<Record<string, Basic>> = {
   },
   action: {
     about:
-      'An action says what a tap does: open a page, ask the backend for something, change the state of the page. Tap an example, and you see what it would send.',
+      'An action says what a tap does: open a page, ask the backend for something, change the state of the page. Tap an example, and you see what it would send. What changes something at the backend goes out in turn, each call after the answer to the one before. A second tap sends nothing while a call with the same content is on its way, unless the tap itself counts something on the page.',
     examples: {
       'Opens a page': node('button', { text: 'Show the cart', onTap: { type: 'navigation', url: '/cart' } }),
       'Asks the backend': node('button', {
@@ -73,7 +73,7 @@ export const basics: Readonly<Record<string, Basic>> = {
   },
   answer: {
     about:
-      'What the backend answers to an action. It can bring a page, change parts of the one on screen and its state, say something, and lead on: {"action": {"message": "Thank you!", "goTo": "/orders"}}. What has the wrong kind, there or in the frame of a page, counts as not given: the browser’s console says which field it was, and the rest holds.',
+      'What the backend answers to an action. It can bring a page, change parts of the one on screen and its state, say something, and lead on: {"action": {"message": "Thank you!", "goTo": "/orders"}}. It replaces nothing that the shopper has changed since it was asked for. What has the wrong kind, there or in the frame of a page, counts as not given: the browser’s console says which field it was, and the rest holds.',
     examples: {},
     tables: () => [
       ...tablesOf(anyRecord(ActionResponse)),

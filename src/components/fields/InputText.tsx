@@ -102,7 +102,7 @@ function useInputText(properties: Properties, self: Self<Properties>): TypedText
     property: 'initialValue',
     provided: readOnly && value !== undefined && value !== null ? toWords(value) : undefined,
     write: (text) => ({ [formId]: text, value: text }),
-    onTyped: (text) => properties.onChanged?.({ value: text }, text),
+    onTyped: (text) => properties.onChanged?.({ value: text }, text, { typedIn: formId }),
     onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),
     onFocusChange(hasFocus, text) {
       properties.onFocusChange?.(undefined, String(hasFocus));

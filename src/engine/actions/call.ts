@@ -50,6 +50,8 @@ export interface ActionCall {
   readonly deeds: readonly Deed[];
   /** Its place in what happens on the page that sends it. */
   readonly question: Question | undefined;
+  /** The name of the field in which the shopper is typing. */
+  readonly typedIn: string | undefined;
   /** It reports what the shopper has set. Whatever is asked for after it waits for its answer. */
   readonly onCall: OnCall | undefined;
 }
@@ -104,6 +106,7 @@ export function actionCall(action: Source, own: Given, states: ContextDataStore,
     tap: undefined,
     deeds: [...sentStates, page].flatMap(({ deeds }) => deeds),
     question: undefined,
+    typedIn: undefined,
     onCall: undefined,
   };
 }

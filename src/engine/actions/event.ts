@@ -11,6 +11,8 @@ export interface ActionEvent {
   readonly values?: Readonly<Record<string, string | null>> | undefined;
   /** For whoever wants to know what becomes of the event. */
   readonly onCall?: OnCall | undefined;
+  /** The name of the field in which the shopper is typing. Of what waits to be told of it only the latest is. */
+  readonly typedIn?: string | undefined;
   /** Only the action's own parameters and the event's values are sent, and nothing else is done. */
   readonly isAlone?: boolean | undefined;
   /** The page's form has set it off itself, and isn't looked at again before its requests. */

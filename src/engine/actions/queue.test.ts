@@ -91,6 +91,17 @@ describe('while a change is on its way,', () => {
     expect(loadAgain).toHaveBeenCalledTimes(next.type === 'get' && waits > 0 ? 1 : 0);
   });
 
+  test('only the latest of what is typed follows', async () => {
+    const { run, sent, answer } = backend();
+    const type = (typedIn: string, text: string) => run({ ...call('post', text), typedIn });
+    type('price', '1');
+    type('price', '12');
+    type('note', 'a');
+    type('price', '125');
+    for (const place of [0, 1]) await answer(place);
+    expect(sent()).toEqual(['1', 'a', '125']);
+  });
+
   test.each([
     [
       'an amount is lost, and no order goes out without it',

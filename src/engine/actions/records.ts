@@ -183,7 +183,7 @@ export const ActionDefinition = record(
     /** Those for when it fails. */
     partialUpdatesFallback: listOf(NodeReplacement)(),
     /**
-     * What has the same queue is sent one after the other. Calls of one address that have waited come together, with a JSON
+     * What has the same queue is sent one after the other, and need not wait for other queues. Calls of one address that have waited come together, with a JSON
      * list of their parameters under "agregated".
      */
     queue: text(),

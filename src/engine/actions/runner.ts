@@ -153,14 +153,14 @@ export class ActionRunner {
       const { 'Galvor:minCharToSearch': least, minCharToSearch } = SearchParameters.read(values, this.page.report);
       if ((tap.event.values?.searchString ?? '').length < (least ?? minCharToSearch)) return;
     }
-    const { onCall, isFromForm, values: { index } = {} } = tap.event;
+    const { onCall, typedIn, isFromForm, values: { index } = {} } = tap.event;
     const isMending = !isFromForm && this.page.saveForm();
     const made = actionCall(action, own, this.engine.states, this.inputValues);
     // It steers the call, but the entry of a menu that was chosen is also what the backend asks about.
     const parameters = typeof index === 'string' ? { ...made.parameters, index } : made.parameters;
     // A placeholder would cover the field that is to be mended, and put the keyboard away.
     const skeleton = isMending ? '' : made.skeleton;
-    const call = { ...made, parameters, skeleton, onCall, tap: tap.deed };
+    const call = { ...made, parameters, skeleton, onCall, typedIn, tap: tap.deed };
     // Whatever waits in a queue is sent in any case, and so is what the shopper has set.
     const isRepeated = !action.queue && !onCall && this.isOnItsWay(call);
     if (isRepeated && !tap.changedPage) tap.repeated.push(call);

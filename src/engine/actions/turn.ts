@@ -1,5 +1,5 @@
 import { type ActionCall, changesSomething, isInternal } from './call';
-import { type ActionResult, failedResult } from './response';
+import { type ActionResult, emptyResult, failedResult } from './response';
 
 /** So many milliseconds a change waits for one that has gone out before it. Nobody orders without the amounts, though. */
 const patience = 5000;
@@ -15,6 +15,7 @@ export class Turn {
   private readonly earlier: readonly Turn[];
   private readonly hasLeft: Promise<void>;
   private readonly result: Promise<ActionResult>;
+  private isReplaced = false;
   private tellLeft = () => {};
   private tellResult = (_: ActionResult) => {};
 
@@ -23,6 +24,7 @@ export class Turn {
     private readonly call: ActionCall,
     open: readonly Turn[],
   ) {
+    for (const other of open) other.giveWay(call);
     this.earlier = asksBackend(call) ? open.filter((other) => other.goesAhead(call)) : [];
     this.hasLeft = new Promise((resolve) => {
       this.tellLeft = resolve;
@@ -47,8 +49,8 @@ export class Turn {
   }
 
   /**
-   * Ends when the call can go out. The result is for one that must not, because an amount that was set before has not
-   * arrived. `loadAgain` is for a page that will come without a change that was made before it.
+   * Ends when the call can go out. The result is for one that must not: an amount that was set before has not arrived, or
+   * the shopper has typed on. `loadAgain` is for a page that will come without a change that was made before it.
    */
   async wait(loadAgain: () => void): Promise<ActionResult | undefined> {
     const { call, earlier } = this;
@@ -56,6 +58,7 @@ export class Turn {
     if (isChange(call)) {
       const others = earlier.map((other) => Promise.race([other.result, other.hasLeft.then(() => pause(patience))]));
       await Promise.all([...amounts, ...others]);
+      if (this.isReplaced) return emptyResult;
       const failure = call.onCall ? undefined : (await Promise.all(amounts)).find(({ failed }) => failed);
       return failure && { ...failedResult, unanswered: failure.unanswered };
     }
@@ -64,6 +67,13 @@ export class Turn {
     const isLate = await Promise.race([results.then(() => false), pause(limit)]);
     if (isLate && bringsPage(call)) void results.then(loadAgain);
     return undefined;
+  }
+
+  /** Nobody has to hear of a few letters when the next ones are there. */
+  private giveWay(next: ActionCall): void {
+    const { typedIn, queue, page, type, url } = this.call;
+    const isSame = typedIn === next.typedIn && page === next.page && type === next.type && url === next.url;
+    if (typedIn && queue === undefined && isSame) this.isReplaced = true;
   }
 
   /** What happens in the background keeps nobody waiting, and queues of their own are for what need not wait. */

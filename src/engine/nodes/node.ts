@@ -28,6 +28,7 @@ export type ContextDataEntry = Of<typeof ContextDataEntry>;
 export const NodeContext = record('NodeContext', {
   /** Contexts without an id share a state, too. */
   id: present(text()),
+  /** The values that it starts with. Said once more, they undo nothing that the backend has not been told. */
   contextData: listOf(ContextDataEntry)([]),
   /** The state lives on when its last node has gone. */
   keepState: truth(false),

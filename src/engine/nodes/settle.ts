@@ -8,7 +8,11 @@ import { ReactiveValue } from './reactive';
 
 /** Runs the action that the document ties to an event. */
 export interface Trigger {
-  (values?: ActionEvent['values'], input?: string, more?: Pick<ActionEvent, 'onCall' | 'isAlone' | 'isFromForm'>): void;
+  (
+    values?: ActionEvent['values'],
+    input?: string,
+    more?: Pick<ActionEvent, 'onCall' | 'typedIn' | 'isAlone' | 'isFromForm'>,
+  ): void;
   /** What the action itself adds to the page's input values. */
   readonly parameters?: ActionDefinition['parameters'];
 }
