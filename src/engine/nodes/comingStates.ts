@@ -53,5 +53,8 @@ function* contextsIn(value: unknown, templates: readonly StoredTemplate[]): Gene
   if (typeof value !== 'object' || value === null) return;
   if (isMap(value) && isMap(value.template)) return yield* contextsIn(copiesOf(templates, value), templates);
   if (isMap(value) && isMap(value.context)) yield header.context.kind.read(value.context);
-  for (const inner of Object.values(value)) yield* contextsIn(inner, templates);
+  for (const [key, inner] of Object.entries(value)) {
+    // What an action will put into the page is not there yet.
+    if (!key.startsWith('partialUpdates')) yield* contextsIn(inner, templates);
+  }
 }
