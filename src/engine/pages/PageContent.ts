@@ -4,7 +4,7 @@ import { equal } from '../../records/values';
 import type { NodeReplacement } from '../actions/records';
 import type { NodeScope } from '../nodes/scope';
 import { type Listener, Listeners } from '../state/listeners';
-import { Deed, type Moment, Question } from '../state/timeline';
+import { Deed, type Moment, type Question } from '../state/timeline';
 import { loadComponents } from './loadComponents';
 import { replaceNode } from './replace';
 import { type Content, type InitialScrollPosition, type PageScaffold, readPage } from './scaffold';
@@ -18,8 +18,9 @@ export class PageContent {
   /** The document that the page came from, whatever has been changed and added since. */
   private source: JsonMap | undefined;
   private rememberedSource: JsonMap | undefined;
-  /** The call that brought the document, and when it came. */
+  /** The call that brought the document, and when it came. A later one may have brought the same again. */
   private broughtBy: Question | undefined;
+  private saidAgainBy: Question | undefined;
   private cameAt = 0;
   /** What has brought the latest change. */
   private changedBy: Moment | undefined;
@@ -88,7 +89,7 @@ export class PageContent {
 
   /** Whether an answer is newer than the page: no newer one has brought it. */
   isOlderThan(question: Question): boolean {
-    return !this.broughtBy || question.knows(this.broughtBy);
+    return !this.saidAgainBy || question.knows(this.saidAgainBy);
   }
 
   /**
@@ -97,9 +98,10 @@ export class PageContent {
    */
   show(document: JsonMap, by?: Question): void {
     const isSame = equal(this.source, document);
-    const isOutdated = (this.broughtBy?.at ?? 0) < this.scope.timeline.changedAt;
-    if (by) this.broughtBy = by;
+    const isOutdated = (this.broughtBy?.leftAt ?? 0) < this.scope.timeline.changedAt;
+    this.saidAgainBy = by ?? this.saidAgainBy;
     if (isSame && !isOutdated) return;
+    this.broughtBy = by ?? this.broughtBy;
     this.attempt('page', () => {
       const { remembered, round = 0 } = this.latest;
       // The same page is not drawn again.
@@ -141,7 +143,7 @@ export class PageContent {
    * before.
    */
   replace(replacements: readonly NodeReplacement[], by: Moment = new Deed()): boolean {
-    if (by instanceof Question && !this.isOlderThan(by)) return false;
+    if (this.broughtBy && !by.knows(this.broughtBy)) return false;
     const before = this.latest.page;
     const partsChanged = [...this.parts].map((part) => part.replace(replacements, by)).includes(true);
     for (const replacement of replacements) {

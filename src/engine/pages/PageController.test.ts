@@ -140,6 +140,13 @@ test('an older answer changes only what no newer one has written', async () => {
   expect(texts()).toEqual(['mine', 'new']);
   await answer('/part', { partialUpdates: [update('b', 'newest')] });
   expect(texts()).toEqual(['mine', 'newest']);
+
+  // A page that has only come once more is still the one that has asked.
+  page.scope.run(part, {});
+  page.reload();
+  await answer('action:reload_page', { render: { body: [box('a', 'new'), box('b', 'new')] } });
+  await answer('/part', { partialUpdates: [update('b', 'last')] });
+  expect(texts()).toEqual(['mine', 'last']);
 });
 
 test('only what fetches gives way to something newer, and a failure is always taken back', async () => {

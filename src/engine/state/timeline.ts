@@ -42,7 +42,7 @@ const wayToBackend = 5;
 /** A call that a page has sent. Its answer may come late, and then tells how things were. */
 export class Question {
   readonly at = ++latest;
-  private leftAt = this.at;
+  private sentAt = this.at;
   /** Whatever leaves later is answered by a backend that knows of it. */
   private knownFrom: number;
   readonly distance: number;
@@ -55,13 +55,19 @@ export class Question {
     this.distance = cause?.distance ? cause.distance + wayToBackend : 0;
   }
 
+  /** It may have had to wait for earlier ones. */
+  get leftAt(): number {
+    return this.sentAt;
+  }
+
   /** It is still here, behind earlier ones. */
   get isWaiting(): boolean {
-    return this.leftAt === this.at;
+    return this.sentAt === this.at;
   }
 
   leave(): void {
-    this.leftAt = ++latest;
+    this.sentAt = ++latest;
+    if (!this.isChange) this.knownFrom = this.sentAt;
   }
 
   /** What was refused has changed nothing. */
@@ -76,8 +82,8 @@ export class Question {
     // Nothing that was only asked for meanwhile is newer than the answer to a change.
     if (this.isChange && !other.isChange) return true;
     // Changes go out in turn: the next one may leave before the answer comes, but not before the request.
-    const wasBefore = this.isChange && !other.isWaiting && other.leftAt < this.leftAt;
-    return wasBefore || other.knownFrom < this.leftAt;
+    const wasBefore = this.isChange && !other.isWaiting && other.sentAt < this.sentAt;
+    return wasBefore || other.knownFrom < this.sentAt;
   }
 }
 
