@@ -45,17 +45,20 @@ async function isAtHome(page: Page, version: string): Promise<void> {
   await page.locator(`html.${version}`).getByRole('button', { name: 'Open the cart' }).getByText('$').waitFor();
 }
 
+function cacheOf(files: Release): string {
+  return `app ${/"(.*?)"/.exec(files.get('/service-worker.js') ?? '')?.[1]}`;
+}
+
 /** The browser has found this release, and the next start is its own. */
 async function keeps(page: Page, files: Release): Promise<void> {
   const tools = await page.context().newCDPSession(page);
   await tools.send('ServiceWorker.enable');
-  const [, build] = /"(.*?)"/.exec(files.get('/service-worker.js') ?? '') ?? [];
   const isKept = async () => {
     const [isWaiting, isThere] = await page.evaluate(async (cacheName) => {
       const { installing, waiting } = (await navigator.serviceWorker.getRegistration()) ?? {};
       const shell = await caches.match('/', { cacheName });
       return [Boolean(waiting), !installing && !waiting && shell !== undefined];
-    }, `app ${build}`);
+    }, cacheOf(files));
     // Phones let workers rest, which makes room for the next one. The tools of this browser keep them awake.
     if (isWaiting) await tools.send('ServiceWorker.stopAllWorkers');
     return isThere;
@@ -65,7 +68,7 @@ async function keeps(page: Page, files: Release): Promise<void> {
 
 /** Runs in the page. */
 async function iconsAreThere(): Promise<boolean> {
-  const masks = [...document.querySelectorAll('*')].map((element) => getComputedStyle(element).maskImage);
+  const masks = [...document.querySelectorAll('*')].map((element) => getComputedStyle(element).webkitMaskImage);
   const addresses = masks.flatMap((mask) => /^url\("(.*)"\)$/.exec(mask)?.[1] ?? []);
   const icons = addresses.map((src) => Object.assign(new Image(), { src }).decode());
   return icons.length > 0 && (await Promise.allSettled(icons)).every(({ status }) => status === 'fulfilled');
@@ -91,6 +94,8 @@ test('a phone takes each release at the second start, and gets out of a broken o
   host.files = second;
   await start();
   await isAtHome(page, 'second');
+  // Nobody has used it.
+  expect(await page.evaluate(() => caches.keys())).not.toContain(cacheOf(broken));
 });
 
 test('who comes in the middle of a release, or before it, has the new version once it is complete', async () => {
