@@ -21,41 +21,18 @@ const storeNames = {
 export type DocumentStores = Readonly<Record<keyof typeof storeNames, DocumentStore>>;
 
 export function browserDocumentStores(): DocumentStores {
-  const { open, run } = browserDatabase('orvanta.db', Object.values(storeNames));
+  const { open, table } = browserDatabase('orvanta.db', Object.values(storeNames));
   // Opening takes its time, which the app has while it asks for its first documents.
   open().catch(() => {});
-  const memory = memoryDocumentStores();
   return eachStore((kind) => {
-    const name = storeNames[kind];
-    async function read<T>(use: (store: IDBObjectStore) => IDBRequest<T>): Promise<T> {
-      const [found] = await run(name, 'readonly', (store) => [use(store)]);
-      return found as T;
-    }
-    async function write(documents: ReadonlyMap<string, JsonMap>, first?: (store: IDBObjectStore) => void) {
-      await run(name, 'readwrite', (store) => {
-        first?.(store);
-        return [...documents].map(([key, document]) => store.put(document, key));
-      });
-    }
-    const stored: DocumentStore = {
-      get: (key) => read<JsonMap | undefined>((store) => store.get(key)),
-      all: () => read<JsonMap[]>((store) => store.getAll()),
-      async put(documents) {
-        if (documents.size > 0) await write(documents);
-      },
-      replace: (documents) => write(documents, (store) => store.clear()),
-    };
-    /** People can forbid pages to store anything; the app then works until it is closed. */
-    const inStore = <T>(action: (store: DocumentStore) => Promise<T>) =>
-      open().then(
-        () => action(stored),
-        () => action(memory[kind]),
-      );
+    const { get, all, put, replace } = table(storeNames[kind]);
     return remembering({
-      get: (key) => inStore((store) => store.get(key)),
-      all: () => inStore((store) => store.all()),
-      put: (documents) => inStore((store) => store.put(documents)),
-      replace: (documents) => inStore((store) => store.replace(documents)),
+      get: async (key) => (await get([key]))[0] as JsonMap | undefined,
+      all: async () => (await all()) as readonly JsonMap[],
+      async put(documents) {
+        if (documents.size > 0) await put(documents);
+      },
+      replace,
     });
   });
 }

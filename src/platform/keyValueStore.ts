@@ -1,6 +1,6 @@
 /**
  * The app's settings: short texts by key, there again when the app next starts. An empty text counts as none.
- * It never fails: what can't be read is absent, and what can't be written leaves the old text.
+ * It never fails: what can't be read is absent, and what the phone has no room for lasts until the tab is closed.
  */
 export interface KeyValueStore {
   read(key: string): string | undefined;
@@ -10,28 +10,49 @@ export interface KeyValueStore {
 }
 
 export function browserKeyValueStore(): KeyValueStore {
-  return storeIn(() => localStorage);
+  return storeIn(() => localStorage, settingsInTab());
 }
 
 /** Its texts are there until the tab is closed, also after a reload or a way over other sites. Other tabs have their own. */
 export function tabKeyValueStore(): KeyValueStore {
-  return storeIn(() => sessionStorage);
+  const tab = storeIn(() => sessionStorage, memoryKeyValueStore());
+  return { ...tab, keys: () => tab.keys().filter((key) => !key.startsWith(settingMark)) };
 }
 
-function storeIn(find: () => Storage): KeyValueStore {
-  const storage = allowed(find);
-  if (!storage) return memoryKeyValueStore();
+/** Begins the names of settings that lie in the tab. */
+const settingMark = 'setting: ';
+
+function settingsInTab(): KeyValueStore {
+  const tab = storeIn(() => sessionStorage, memoryKeyValueStore());
   return {
-    read: (key) => storage.getItem(key) || undefined,
+    read: (key) => tab.read(settingMark + key),
+    write: (key, text) => tab.write(settingMark + key, text),
+    remove: (key) => tab.remove(settingMark + key),
+    keys: () => tab.keys().flatMap((key) => (key.startsWith(settingMark) ? key.slice(settingMark.length) : [])),
+  };
+}
+
+/** What doesn't fit into the storage lies in the spare one. */
+function storeIn(find: () => Storage, spare: KeyValueStore): KeyValueStore {
+  const storage = allowed(find);
+  if (!storage) return spare;
+  return {
+    read: (key) => spare.read(key) ?? (storage.getItem(key) || undefined),
     write(key, text = '') {
+      spare.remove(key);
       try {
         storage.setItem(key, text);
       } catch {
-        // The storage is full.
+        // What was there before is no longer true.
+        storage.removeItem(key);
+        spare.write(key, text);
       }
     },
-    remove: (key) => storage.removeItem(key),
-    keys: () => Object.keys(storage),
+    remove(key) {
+      spare.remove(key);
+      storage.removeItem(key);
+    },
+    keys: () => [...new Set([...Object.keys(storage), ...spare.keys()])],
   };
 }
 

@@ -10,18 +10,12 @@ export interface SecretStore {
   remove(keys: readonly string[]): Promise<void>;
 }
 
-/** What the browser can't encrypt, may not store or has no room for lasts until the app is closed. */
+/** What the browser can't encrypt lasts until the app is closed. */
 export function browserSecretStore(): SecretStore {
-  const memory = memorySecretStore();
   let opening: Promise<SecretStore> | undefined;
   const store = () => {
     // Strangers have no secrets, and need none of its code.
-    opening ??= import('./vault').then(({ openVault }) =>
-      openVault().then(
-        (vault) => withMemory(vault, memory),
-        () => memory,
-      ),
-    );
+    opening ??= import('./vault').then(({ openVault }) => openVault().catch(() => memorySecretStore()));
     opening.catch(() => {
       opening = undefined;
     });
@@ -31,23 +25,6 @@ export function browserSecretStore(): SecretStore {
     read: async (keys) => (await store()).read(keys),
     write: async (texts) => (await store()).write(texts),
     remove: async (keys) => (await store()).remove(keys),
-  };
-}
-
-function withMemory(vault: SecretStore, memory: SecretStore): SecretStore {
-  return {
-    async read(keys) {
-      const [stored, newer] = await Promise.all([vault.read(keys), memory.read(keys)]);
-      return Object.fromEntries(keys.map((key) => [key, newer[key] ?? stored[key]]));
-    },
-    async write(texts) {
-      await memory.remove(Object.keys(texts));
-      await vault.write(texts).catch(() => memory.write(texts));
-    },
-    async remove(keys) {
-      await memory.remove(keys);
-      await vault.remove(keys);
-    },
   };
 }
 

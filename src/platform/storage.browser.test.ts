@@ -2,26 +2,45 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonMap } from '../records/kinds';
 import { browserDocumentStores } from './documentStores';
 import { browserFileCache as cache } from './fileCache';
-import { browserKeyValueStore } from './keyValueStore';
+import { browserKeyValueStore, tabKeyValueStore } from './keyValueStore';
 import { browserSecretStore } from './secretStore';
 
 beforeEach(async () => {
   localStorage.clear();
+  sessionStorage.clear();
   await cache.clear();
 });
 afterEach(() => void vi.restoreAllMocks());
 
-test('settings are there at the next start; an empty one is none, and a full storage harms nobody', () => {
+test('settings are there at the next start; an empty one is none', () => {
   const store = browserKeyValueStore();
   store.write('poc_id', '7');
   store.write('city', undefined);
   expect(browserKeyValueStore().read('poc_id')).toBe('7');
   expect(store.read('city')).toBeUndefined();
   expect(store.keys()).toEqual(expect.arrayContaining(['poc_id', 'city']));
-  store.write('poc_id', 'x'.repeat(20_000_000));
-  expect(store.read('poc_id')).toBe('7');
   store.remove('poc_id');
   expect(store.read('poc_id')).toBeUndefined();
+});
+
+test('settings that the phone has no room for are there until the tab is closed, apart from what is the tab’s', () => {
+  const store = browserKeyValueStore();
+  store.write('poc_id', '7');
+  fill(localStorage);
+  const long = '8'.repeat(100);
+  store.write('poc_id', long);
+  // The shopper has been away to sign in.
+  const next = browserKeyValueStore();
+  expect(next.read('poc_id')).toBe(long);
+  expect(next.keys()).toContain('poc_id');
+  expect(tabKeyValueStore().keys()).toEqual([]);
+  expect(localStorage.getItem('poc_id')).toBeNull();
+
+  fill(sessionStorage);
+  next.write('city', long);
+  expect(next.read('city')).toBe(long);
+  for (const key of ['poc_id', 'city']) next.remove(key);
+  expect([next.read('poc_id'), next.read('city')]).toEqual([undefined, undefined]);
 });
 
 test('documents are found by their keys, sorted, and replaced in one step', async () => {
@@ -50,6 +69,24 @@ test('an app that may not store anything keeps its documents until it is closed'
   const { routes, themes } = browserDocumentStores();
   await routes.put(new Map([['/a', { path: '/a' }]]));
   expect([await routes.all(), await themes.all()]).toEqual([[{ path: '/a' }], []]);
+});
+
+test('documents that the phone has no room for are there until the app is closed, beside those that it has', async () => {
+  const { routes } = browserDocumentStores();
+  const paths = async () => (await routes.all()).map(({ path }) => path);
+  const document = (path: string) => new Map([[path, { path }]]);
+  await routes.replace(document('/b'));
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('Full', 'QuotaExceededError');
+  });
+  await Promise.all([routes.put(document('/a')), routes.put(document('/c'))]);
+  expect(await paths()).toEqual(['/a', '/b', '/c']);
+  expect(await routes.get('/a')).toEqual({ path: '/a' });
+  await routes.replace(document('/d'));
+  expect(await paths()).toEqual(['/d']);
+  full.mockRestore();
+  await routes.put(document('/e'));
+  expect(await paths()).toEqual(['/d', '/e']);
 });
 
 test('secrets are there at the next start, and unreadable on the disk; two tabs share them', async () => {
@@ -108,6 +145,17 @@ test('cached texts end with their time, and the oldest make room', async () => {
   await cache.clear();
   expect(await cache.read('file 0')).toBeUndefined();
 });
+
+/** Leaves room for a few characters at most. */
+function fill(storage: Storage): void {
+  for (let size = 8_000_000; size >= 1; size /= 2) {
+    try {
+      storage.setItem(`filler ${size}`, 'x'.repeat(size));
+    } catch {
+      // Half of it may fit.
+    }
+  }
+}
 
 function everythingIn(database: string): Promise<readonly unknown[]> {
   return new Promise((resolve) => {

@@ -1,4 +1,5 @@
-import { browserDatabase, type Transaction } from './database';
+import { browserDatabase, type Table } from './database';
+import { oneAtATime } from './oneAtATime';
 
 /** A text as it lies on the disk. */
 interface Sealed {
@@ -14,8 +15,8 @@ const algorithm = 'AES-GCM';
 /** Secrets that lie encrypted in the browser's database. */
 export async function openVault() {
   if (!crypto.subtle) throw new Error('Over plain http the browser encrypts nothing.');
-  const { run } = browserDatabase('orvanta.secrets', [storeName]);
-  const key = await encryptionKey(run);
+  const table = browserDatabase('orvanta.secrets', [storeName]).table(storeName);
+  const key = await encryptionKey(table);
 
   async function seal(name: string, text: string): Promise<Sealed> {
     const nonce = crypto.getRandomValues(new Uint8Array(12));
@@ -34,18 +35,15 @@ export async function openVault() {
 
   return {
     async read(names: readonly string[]): Promise<Record<string, string | undefined>> {
-      const sealed = await run(storeName, 'readonly', (store) => names.map((name) => store.get(name)));
+      const sealed = await table.get(names);
       const texts = names.map(async (name, index) => [name, await unseal(name, sealed[index] as Sealed)] as const);
       return Object.fromEntries(await Promise.all(texts));
     },
     async write(texts: Readonly<Record<string, string>>): Promise<void> {
       const sealing = Object.entries(texts).map(async ([name, text]) => [name, await seal(name, text)] as const);
-      const sealed = await Promise.all(sealing);
-      await run(storeName, 'readwrite', (store) => sealed.map(([name, content]) => store.put(content, name)));
+      await table.put(new Map(await Promise.all(sealing)));
     },
-    async remove(names: readonly string[]): Promise<void> {
-      await run(storeName, 'readwrite', (store) => names.map((name) => store.delete(name)));
-    },
+    remove: table.remove,
   };
 }
 
@@ -55,16 +53,13 @@ function cipher(name: string, iv: Uint8Array<ArrayBuffer>): AesGcmParams {
 }
 
 /** Made at the first start. The browser lets scripts use it, but never see it. */
-async function encryptionKey(run: Transaction): Promise<CryptoKey> {
-  const [known] = await run(storeName, 'readonly', (store) => [store.get(keyName)]);
-  if (known) return known as CryptoKey;
-  const made = await crypto.subtle.generateKey({ name: algorithm, length: 256 }, false, ['encrypt', 'decrypt']);
+function encryptionKey(table: Table): Promise<CryptoKey> {
   // Another tab may have been quicker. Then its key stays.
-  await run(storeName, 'readwrite', (store) => {
-    const look = store.get(keyName);
-    look.onsuccess = () => look.result ?? store.put(made, keyName);
-    return [look];
+  return oneAtATime(keyName, async () => {
+    const [known] = await table.get([keyName]);
+    if (known) return known as CryptoKey;
+    const made = await crypto.subtle.generateKey({ name: algorithm, length: 256 }, false, ['encrypt', 'decrypt']);
+    await table.put(new Map([[keyName, made]]));
+    return made;
   });
-  const [key] = await run(storeName, 'readonly', (store) => [store.get(keyName)]);
-  return key as CryptoKey;
 }

@@ -19,7 +19,6 @@ type Parts = Pick<AppParts, 'network' | 'device' | 'templates' | 'configurationA
  * backend even when the cache has an answer. True when the backend has told which pages there are.
  */
 export async function loadResources(app: Parts, force = false): Promise<boolean> {
-  repairStore(app.device.store);
   storeOwnLocale(app.device.store);
   const areNewest = await loadRoutes(app, force).catch(app.report);
   keepOnlyLocale(app.device.store);
@@ -75,13 +74,4 @@ function keepOnlyLocale(store: KeyValueStore): void {
   const [language, ...otherLanguages] = listIn(store.read('supported_languages')).map(String);
   if (!country || !language || otherCountries.length > 0 || otherLanguages.length > 0) return;
   storeLocale(store, { language, country });
-}
-
-/** A store that keeps nothing any more is emptied, except for what must last. */
-function repairStore(store: KeyValueStore): void {
-  const mark = 'check_sanity';
-  store.write(mark, 'true');
-  if (store.read(mark)) return;
-  for (const key of store.keys()) if (!key.startsWith('persistent:')) store.remove(key);
-  store.write(mark, 'true');
 }
