@@ -26,10 +26,12 @@ test('the first page is there before the backend answers, but without a number, 
   await expect.poll(() => page.evaluate(() => localStorage.last_first_page)).toBeDefined();
 
   let answer = () => {};
+  // On a busy machine the app may have to ask once more.
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
   await page.route('**/api/shop/home**', async (route) => {
-    await new Promise<void>((resolve) => {
-      answer = resolve;
-    });
+    await answered;
     const text = await (await route.fetch()).text();
     await route.fulfill({ contentType: 'application/json', body: text.replaceAll('4.49', '3.99') });
   });
