@@ -294,8 +294,9 @@ export class PageController {
     if (this.closed) return this.followAfterwards(answer, call);
     if (hasFailed) this.content.takeBack(call.partialUpdates, question);
     if (answer.unanswered && (call.loadMore || call.pageLoadingInteraction)) this.lacksPart = true;
-    // Nobody knows what it has changed. Amounts ask by themselves.
-    if (answer.unsure && !call.onCall) this.loadAgain();
+    // Nobody knows what it has changed, or the page has gone on from what was refused. Amounts ask by themselves.
+    const isUnsure = answer.unsure || (answer.failed && question.isChange && this.requests.haveChange);
+    if (isUnsure && !call.onCall) this.loadAgain();
     if (isOvertaken) return this.placeholder.remove();
 
     const result = this.whatCounts(answer, call);

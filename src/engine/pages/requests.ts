@@ -25,6 +25,11 @@ export class Requests {
     return this.open.length > 0;
   }
 
+  /** Something that the shopper has changed is on its way. */
+  get haveChange(): boolean {
+    return this.open.some(({ question }) => question.isChange);
+  }
+
   /** The latest call that names a placeholder. */
   get withPlaceholder(): Request | undefined {
     return this.open.findLast(({ call }) => call.skeleton !== '');
