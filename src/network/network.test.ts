@@ -28,7 +28,6 @@ function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkParts
       configurationAddress: 'https://config.example/core',
       authorizationServer: 'https://login.example/shop/',
       trustedHosts: ['shop.example'],
-      certificates: '',
       timeLimit: 20_000,
       ...changes,
     }),
@@ -315,18 +314,6 @@ test.each<[client: ClientName, method: 'GET' | 'POST', status: number, sent: num
   expect(requests).toHaveLength(sent);
   expect(renewSession).toHaveBeenCalledTimes(renewals);
   expect(requests.map(({ headers }) => headers.has('x-device-id'))).toEqual(requests.map(() => told));
-});
-
-test('a server with another certificate than the configuration names learns nothing', async () => {
-  const showsCertificate = vi.fn(async (): Promise<boolean | undefined> => false);
-  const certificates = '[AA:01, BB:02,]';
-  const { request, requests } = phone([], { certificates, device: { ...testDevice(), showsCertificate } });
-  expect((await request(home)).failed).toBe(true);
-  expect(requests).toHaveLength(0);
-  expect(showsCertificate.mock.calls).toEqual([[new URL(home), ['AA01', 'BB02']]]);
-  // Most browsers can't tell.
-  showsCertificate.mockResolvedValue(undefined);
-  expect((await request(home)).failed).toBe(false);
 });
 
 test('an answer is used again for its life time, by the same shop with the same parameters', async () => {

@@ -11,8 +11,6 @@ export interface NetworkSettings {
   readonly authorizationServer: string;
   /** Further hosts of the shop's own backend, besides those of the stored routes. */
   readonly trustedHosts: readonly string[];
-  /** The SHA-256 fingerprints that the backend's certificates may have, as a list in one text; "" for any. */
-  readonly certificates: string;
   /** In milliseconds. */
   readonly timeLimit: number;
 }

@@ -1,4 +1,3 @@
-import { checkCertificate } from './certificates';
 import { plainHeaders, requestHeaders } from './headers';
 import { isOwnBackend } from './ownBackend';
 import type { NetworkParts, OutgoingRequest, Texts } from './parts';
@@ -51,7 +50,6 @@ async function sendWithin(
   let renewed = false;
   for (let repetitions = 0; ; repetitions++) {
     const mayRepeat = repetitions < mostRepetitions;
-    if (isInternal) await checkCertificate(request.address, parts);
     const headers = isInternal ? await requestHeaders(request.address, parts) : plainHeaders;
     const answer = await attempt(request, headers, parts, limit).catch((error) => {
       if (request.method === 'GET' && mayRepeat && !limit.aborted && !(error instanceof LostRedirect)) return undefined;
@@ -104,7 +102,6 @@ async function attempt(
  * nothing more of it comes.
  */
 export async function download(address: URL, parts: NetworkParts): Promise<Response> {
-  await checkCertificate(address, parts);
   const headers = await requestHeaders(address, parts);
   const limit = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;

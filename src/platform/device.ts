@@ -1,5 +1,4 @@
 import { systemVersion } from './appInfo';
-import { showsCertificate } from './certificates';
 import { isOnline } from './connectivity';
 import { browserDocumentStores, type DocumentStores } from './documentStores';
 import { browserFileCache, type FileCache, memoryFileCache } from './fileCache';
@@ -24,7 +23,6 @@ export interface Device {
   readonly cache: FileCache;
   readonly isOnline: typeof isOnline;
   readonly systemVersion: typeof systemVersion;
-  readonly showsCertificate: typeof showsCertificate;
   readonly openOutside: typeof openOutside;
   readonly openStore: typeof openStore;
   /** The way to another site, and back from it. */
@@ -46,7 +44,6 @@ export function browserDevice(): Device {
     cache: isSecureContext ? browserFileCache : memoryFileCache(),
     isOnline,
     systemVersion,
-    showsCertificate,
     openOutside,
     openStore,
     async leaveFor(address) {

@@ -41,7 +41,6 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     cache: memoryFileCache(),
     isOnline: vi.fn(() => true),
     systemVersion: vi.fn(async () => '14.0.0'),
-    showsCertificate: vi.fn(async () => undefined),
     openOutside: vi.fn(),
     openStore: vi.fn(),
     leaveFor: vi.fn(async (_: string) => true),

@@ -18,26 +18,21 @@ test('the sections change what the build was given', () => {
   const given = {
     config_url: { config_url: 'https://newer.example/core' },
     auth: { tenant: 'zuvo' },
-    certificate: { certificate: '[AA:01]' },
     monitoring: { requestTimeout: 7 },
   };
   expect(settings(given)).toEqual({
     configurationAddress: 'https://newer.example/core',
     authorizationServer: 'https://zuvo.login.example/zuvo/',
     trustedHosts: ['files.example'],
-    certificates: '[AA:01]',
     timeLimit: 7000,
   });
 });
 
 test.each<[what: string, sections: Partial<Record<SectionName, JsonMap>>]>([
   ['nothing', {}],
-  [
-    'wrong kinds',
-    { config_url: { config_url: 5 }, certificate: { certificate: [] }, monitoring: { requestTimeout: 'a' } },
-  ],
+  ['wrong kinds', { config_url: { config_url: 5 }, monitoring: { requestTimeout: 'a' } }],
   ['what is unsafe', { config_url: { config_url: 'http://newer.example/core' }, monitoring: { requestTimeout: -1 } }],
 ])('sections with %s change nothing', (_, sections) => {
-  const unchanged = { configurationAddress: 'https://shop.example/core', certificates: '', timeLimit: 20_000 };
+  const unchanged = { configurationAddress: 'https://shop.example/core', timeLimit: 20_000 };
   expect(settings(sections)).toMatchObject(unchanged);
 });

@@ -27,7 +27,6 @@ export function networkSettings(
     configurationAddress: chosen.configurationAddress ?? address,
     authorizationServer: fillAddress(build.authorizationServer, { tenant: textIn('auth', 'tenant') }).address,
     trustedHosts: build.trustedHosts,
-    certificates: textIn('certificate', 'certificate'),
     timeLimit: Math.min(1000 * (seconds > 0 ? seconds : 20), longestTimer),
   };
 }

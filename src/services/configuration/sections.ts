@@ -11,7 +11,6 @@ export const sectionNames = [
   'analytics',
   'analytics_account_identifier',
   'auth',
-  'certificate',
   'config_url',
   'deep_link',
   'fraud_detection',
