@@ -74,6 +74,13 @@ describe('while a change is on its way,', () => {
     ['a page waits a little', {}, call('get', 'next', undefined, 'action:load_page'), 1000],
     ['a page waits longer for an amount', { onCall }, call('get', 'next', undefined, 'action:load_page'), patience],
     ['an order waits for an amount until it has arrived', { onCall }, call('post', 'next'), Number.POSITIVE_INFINITY],
+    [
+      'an amount waits for that of another product',
+      { onCall },
+      { ...call('post', 'next'), onCall: () => () => {} },
+      patience,
+    ],
+    ['an amount waits for an older one', { onCall }, { ...call('post', 'next'), onCall }, Number.POSITIVE_INFINITY],
     ['what the app does itself goes on', {}, call('get', 'next', undefined, 'action:close_page'), 0],
     ['nobody waits for what happens in the background', { inBackground: true }, call('post', 'next'), 0],
   ])('%s', async (_, first, next, waits) => {

@@ -54,7 +54,7 @@ export class Turn {
    */
   async wait(loadAgain: () => void): Promise<ActionResult | undefined> {
     const { call, earlier } = this;
-    const amounts = earlier.filter((other) => other.call.onCall).map((other) => other.result);
+    const amounts = earlier.filter((other) => other.isNeededBy(call)).map((other) => other.result);
     if (isChange(call)) {
       const others = earlier.map((other) => Promise.race([other.result, other.hasLeft.then(() => pause(patience))]));
       await Promise.all([...amounts, ...others]);
@@ -67,6 +67,12 @@ export class Turn {
     const isLate = await Promise.race([results.then(() => false), pause(limit)]);
     if (isLate && bringsPage(call)) void results.then(loadAgain);
     return undefined;
+  }
+
+  /** An order needs all amounts, and an amount the one before it of the same product, maybe on another page. */
+  private isNeededBy({ onCall, page }: ActionCall): boolean {
+    const isSame = !onCall || this.call.onCall === onCall || this.call.page !== page;
+    return this.call.onCall !== undefined && isSame;
   }
 
   /** Nobody has to hear of a few letters when the next ones are there. */
