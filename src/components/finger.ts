@@ -5,22 +5,32 @@ import { cdp } from 'vitest/browser';
  * second, and rests there before it goes. The first 15 pixels move nothing yet.
  */
 export async function drag(element: Element, right: number, down: number): Promise<void> {
+  const end = Date.now() / 1000;
+  const middle = middleOf(element);
+  const at = (part: number) => ({
+    touchPoints: [{ x: middle.x + right * part * middle.scale, y: middle.y + down * part * middle.scale }],
+    timestamp: end - 1 + part / 2,
+  });
+  await touch('touchStart', at(0));
+  for (let step = 1; step <= 20; step++) await touch('touchMove', at(step / 20));
+  await touch('touchEnd', { touchPoints: [], timestamp: end });
+}
+
+/** For browser tests: a finger taps on the middle of an element, or on whatever lies there. */
+export async function tap(element: Element): Promise<void> {
+  const { x, y } = middleOf(element);
+  await touch('touchStart', { touchPoints: [{ x, y }] });
+  await touch('touchEnd', { touchPoints: [] });
+}
+
+/** On the screen. The tests' frame may be shown smaller than it is. */
+function middleOf(element: Element) {
   const { x, y, width, height } = element.getBoundingClientRect();
   const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect();
-  // The tests' frame may be shown smaller than it is.
   const scale = frame.width / innerWidth;
-  const end = Date.now() / 1000;
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', part?: number) => {
-    const at = (from: number, size: number, way: number) => (from + size / 2 + way * (part ?? 0)) * scale;
-    const point = { x: frame.x + at(x, width, right), y: frame.y + at(y, height, down) };
-    return cdp().send(
-      'Input.dispatchTouchEvent',
-      part === undefined
-        ? { type, touchPoints: [], timestamp: end }
-        : { type, touchPoints: [point], timestamp: end - 1 + part / 2 },
-    );
-  };
-  await touch('touchStart', 0);
-  for (let step = 1; step <= 20; step++) await touch('touchMove', step / 20);
-  await touch('touchEnd');
+  return { x: frame.x + (x + width / 2) * scale, y: frame.y + (y + height / 2) * scale, scale };
+}
+
+function touch(type: 'touchStart' | 'touchMove' | 'touchEnd', at: object): Promise<unknown> {
+  return cdp().send('Input.dispatchTouchEvent', { type, ...at } as never);
 }

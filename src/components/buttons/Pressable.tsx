@@ -1,4 +1,5 @@
 import { type HTMLAttributes, type MouseEvent, type ReactNode, type Ref, useEffect, useRef } from 'react';
+import { controls } from './controls';
 import css from './Pressable.module.css';
 
 interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick'> {
@@ -90,9 +91,6 @@ export function PressArea(props: PressAreaProps): ReactNode {
     </div>
   );
 }
-
-/** What takes a press itself. */
-const controls = `button:not(.${css.keyboardButton}), a, input, select, textarea, label, .${css.area}`;
 
 /** A press belongs to the innermost thing around the finger that takes one. */
 function isOwnPress({ target, currentTarget }: MouseEvent): boolean {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { tap } from '../finger';
 import { drawNodes } from '../testing';
 
 const onTap = { type: 'navigation', url: '/cart' };
@@ -124,6 +125,29 @@ test.each([
   const { find, remove } = drawNodes([{ type: 'container', parameters: { margin: '40', child: link } }]);
   const { left, top } = find('x').getBoundingClientRect();
   expect(find('x').contains(document.elementFromPoint(left + 2, top - 2))).toBe(takes);
+  remove();
+});
+
+test('a tap on something small never goes to its neighbour', async () => {
+  const action = (url: string) => ({ type: 'navigation', url });
+  const keys = ['a', 'b', 'c'];
+  const icons = keys.map((key) => ({
+    type: 'iconButton',
+    key,
+    parameters: { size: 'tiny', icon: { iconName: 'x' }, onTap: action(key) },
+  }));
+  const links = ['d', 'e', 'f'].map((key) => ({
+    type: 'textLink',
+    key,
+    parameters: { text: key, action: action(key), styleOverrides: { padding: 'qx-space-0' } },
+  }));
+  const stars = { type: 'rating', key: 'r', parameters: { styleOverrides: { iconSize: 20 } } };
+  const children = [{ type: 'row', parameters: { children: icons } }, ...links, stars];
+  const { find, runs, remove } = drawNodes([{ type: 'column', parameters: { children } }]);
+  for (const key of ['a', 'b', 'c', 'd', 'e', 'f']) await tap(find(key));
+  await expect.poll(() => runs.map(({ action }) => action.url)).toEqual(['a', 'b', 'c', 'd', 'e', 'f']);
+  await tap(find('r_rating_bar_rating_2'));
+  await expect.poll(() => find('r').querySelector<HTMLInputElement>(':checked')?.ariaLabel).toBe('2 / 5');
   remove();
 });
 

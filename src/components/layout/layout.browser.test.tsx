@@ -181,6 +181,16 @@ test.each<[name: string, node: unknown, places: Places]>([
   expect(placesOf(Object.keys(places))).toEqual(places);
 });
 
+test.each([
+  ['text', { text: 'Sale' }],
+  ['container', { width: 100, height: 60 }],
+])('of layers the last one lies on top, also when it is a %s', (type, parameters) => {
+  const card = { type: 'card', parameters: { child: box('a', 100, 60) } };
+  const children = [{ type: 'positioned', parameters: { child: card } }, card, { type, key: 'b', parameters }];
+  drawn = drawNodes([{ type: 'stack', parameters: { children } }]);
+  expect(document.elementFromPoint(5, 5)).toBe(drawn.find('b'));
+});
+
 test.each<[name: string, node: unknown, places: Places]>([
   ['a row begins at the left', row([box('a', 50, 20), box('b', 50, 20)]), { a: [0, 0, 50, 20], b: [50, 0, 50, 20] }],
   [
