@@ -2,7 +2,6 @@ import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { look } from '../../design/look';
 import css from './CollapsingHead.module.css';
 import { followHead } from './followHead';
-import { landmark } from './TopBar';
 
 interface Props {
   /** Its height while the page is at its top, and the least. Both without the phone's status bar. */
@@ -40,12 +39,7 @@ export function CollapsingHead(props: Props): ReactNode {
     <div ref={around} className={`${css.around} ${heights}`} data-stretch={props.stretch || undefined}>
       {floating && <div className={css.place} />}
       {space && <div className={css.way} />}
-      <header
-        {...landmark}
-        className={`${css.head} ${stickiness} ${props.className}`}
-        data-testid={props.testId}
-        data-status-bar
-      >
+      <header className={`${css.head} ${stickiness} ${props.className}`} data-testid={props.testId} data-status-bar>
         {space && <div className={css.space}>{space}</div>}
         <div className={css.bar}>{props.children}</div>
         {bottom && <div className={css.bottom}>{bottom}</div>}

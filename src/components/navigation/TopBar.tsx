@@ -18,9 +18,6 @@ import css from './TopBar.module.css';
 
 const Selector = lazy(() => import('./Selector').then((module) => ({ default: module.Selector })));
 
-/** Within a section, as each page is one, a header is no landmark by itself. */
-export const landmark = { role: 'banner' };
-
 interface Props {
   readonly bar: Bar;
   readonly self: Self;

@@ -10,7 +10,7 @@ import { isMap } from '../../records/kinds';
 import { type Of, prepared } from '../../records/record';
 import { TopNavigationDefinition, TopNavigationLegacyProperties } from './definitions';
 import { olderActions, olderBackground, olderColor } from './olderKeys';
-import { landmark, TopBar } from './TopBar';
+import { TopBar } from './TopBar';
 import css from './topNavigation.module.css';
 
 const older: Older = {
@@ -56,12 +56,7 @@ function TopNavigation({ bar, self }: Props): ReactNode {
     boxShadow: own?.hasElevation === false ? undefined : style.elevation,
   });
   return (
-    <header
-      {...self.root}
-      {...landmark}
-      className={`${css.bar} ${surface}`}
-      data-status-bar={isClear ? undefined : true}
-    >
+    <div {...self.root} className={`${css.bar} ${surface}`} data-status-bar={isClear ? undefined : true}>
       {flexibleSpace && (
         <div className={css.space}>
           <NodeView node={flexibleSpace} />
@@ -73,6 +68,6 @@ function TopNavigation({ bar, self }: Props): ReactNode {
           <NodeView node={bottom} />
         </div>
       )}
-    </header>
+    </div>
   );
 }

@@ -13,7 +13,7 @@ import { Scroller } from '../scrolling/Scroller';
 import { TopNavigationDefinition, TopNavigationStyleOverrides } from './definitions';
 import { TopNavigationBackgroundSliverDefinition } from './laterDefinitions';
 import { SelectorRow } from './SelectorRow';
-import { landmark, TopBar } from './TopBar';
+import { TopBar } from './TopBar';
 import css from './topNavigationBackgroundSliver.module.css';
 
 /** A whole page: its content scrolls over a coloured ground or a picture, and then below the bar. */
@@ -48,7 +48,7 @@ export const topNavigationBackgroundSliver = component(
         part="linked_scroll"
         className={`${layers.layers} ${css.page} ${hasPicture ? css.pictured : ''} ${selectorText === undefined ? '' : css.choosing} ${measures}`}
       >
-        <header {...landmark} className={css.bar} data-status-bar>
+        <header className={css.bar} data-status-bar>
           <TopBar
             bar={{
               ...TopNavigationDefinition.defaults,

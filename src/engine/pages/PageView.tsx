@@ -36,13 +36,22 @@ interface PageProps {
   readonly whole?: boolean;
 }
 
+/** Within a section, as each page is one, a header is none by itself. */
+const landmark = { role: 'banner' };
+
 export const Page = memo(function Page({ page, onEnd, onPull, whole }: PageProps): ReactNode {
   const { themeDataOverride, concurrentImageRequests, backgroundColorLegacy: written } = page;
   const { productsProviderData: data = {} } = page;
   const pictures = useMemo(() => new PictureQueue(concurrentImageRequests), [concurrentImageRequests]);
   const frame = (
     <Frame
-      appBar={page.appBar && <NodeView node={page.appBar} />}
+      appBar={
+        page.appBar && (
+          <div {...landmark}>
+            <NodeView node={page.appBar} />
+          </div>
+        )
+      }
       bottomBar={page.bottomBar && <NodeView node={page.bottomBar} />}
       bottomColor={page.safeBottomColor}
       floatingButton={page.floatingActionButton && <NodeView node={page.floatingActionButton} />}
