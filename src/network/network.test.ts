@@ -154,6 +154,8 @@ test.each<[what: string, method: string, outcome: string, sent: number, answer: 
   ['HTML', 'get', 'failed', 1, () => other('<html>secret', 'text/html', 200)],
   ['nothing, with success', 'post', 'done', 1, () => new Response(null, { status: 204 })],
   ['another charset', 'get', 'done', 1, () => other('{}', 'Application/JSON; charset=utf-8', 200)],
+  ['an unknown charset', 'post', 'done', 1, () => other('{}', 'application/json; charset=utf8mb4', 200)],
+  ['a code that is a text', 'post', 'done', 1, () => json({ responseCode: '200' })],
   ['a refusal with JSON', 'get', 'failed', 1, () => json({}, 401)],
   ['a refusal without', 'post', 'signed out', 1, () => other('No', 'text/plain', 401)],
 ])('%s, to a %s: %s', async (_what, method, outcome, sent, answer) => {

@@ -7,7 +7,7 @@ import {
   unansweredResult,
 } from '../engine/actions/response';
 import { sessionMark } from '../platform/settings';
-import { isMap, type JsonMap, map } from '../records/kinds';
+import { integer, isMap, type JsonMap, map, readPart } from '../records/kinds';
 import { parseJson, plainText } from '../records/values';
 import { fillAddress, localAddress } from './address';
 import { intercept } from './interceptors';
@@ -126,14 +126,15 @@ async function askBackend(call: BackendCall, parts: NetworkParts): Promise<JsonM
     parts.report(new Error(`Error on content type: ${origin}${pathname}`));
     return { exception: true, responseCode: isOwn ? answer.status : undefined };
   }
-  const document = readAnswer(answer);
+  const document = readAnswer(answer, parts);
   return isOwn ? document : withoutOrders(document);
 }
 
-function readAnswer({ status, text }: ServerAnswer): JsonMap {
+function readAnswer({ status, text }: ServerAnswer, { report }: NetworkParts): JsonMap {
   if (text === '') return { responseCode: status };
   const document = normalize(map.read(parseJson(text)));
-  return { ...document, responseCode: document.responseCode ?? status };
+  const own = readPart(integer, document.responseCode ?? status, 'responseCode', report);
+  return { ...document, responseCode: own ?? status };
 }
 
 /** The shopper is no longer signed in, and the backend has no page that says so. */

@@ -86,8 +86,7 @@ async function attempt(
     throw error;
   });
   const contentType = response.headers.get('content-type') ?? '';
-  const charset = /charset="?([^\s;"]+)/i.exec(contentType)?.[1] ?? 'utf-8';
-  const text = new TextDecoder(charset).decode(await response.arrayBuffer());
+  const text = decoderFor(contentType).decode(await response.arrayBuffer());
   onExchange?.({ request, headers, response, text, startedAt });
   return {
     address: new URL(response.url || request.address),
@@ -95,6 +94,15 @@ async function attempt(
     mediaType: contentType.replace(/;.*/, '').trim().toLowerCase(),
     text,
   };
+}
+
+/** Without a charset that browsers know, it is UTF-8. */
+function decoderFor(contentType: string): TextDecoder {
+  try {
+    return new TextDecoder(/charset="?([^\s;"]+)/i.exec(contentType)?.[1]);
+  } catch {
+    return new TextDecoder();
+  }
 }
 
 /**
