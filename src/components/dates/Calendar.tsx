@@ -9,7 +9,7 @@ import { copy } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import css from './Calendar.module.css';
 import { type Chosen, tapped } from './chosen';
-import { type Day, today, within } from './day';
+import { type Day, within } from './day';
 import { dayByKey } from './dayByKey';
 import { Head } from './Head';
 import { Leaf } from './Leaf';
@@ -61,7 +61,7 @@ export function Calendar({ legend, styleOverrides, label, ...props }: CalendarPr
 }
 
 function Leaves({ days, variant, isRange, locale, style, testId = '' }: LeavesProps & { style: CalendarStyle }) {
-  const { first, last, focused, chosen, events } = days;
+  const { today, first, last, focused, chosen, events } = days;
   const language = languageOf(locale);
   const looks = useDayLooks(style);
   const scroller = useRef<HTMLDivElement>(null);
@@ -137,8 +137,7 @@ function Leaves({ days, variant, isRange, locale, style, testId = '' }: LeavesPr
               {...leafAt(place, variant, first)}
               weeks={weeks[variant]}
               entry={entryOf(place)}
-              {...{ first, last, chosen, events, language, looks }}
-              today={today()}
+              {...{ today, first, last, chosen, events, language, looks }}
               name={testId}
             />
           ))}

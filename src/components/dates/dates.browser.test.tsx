@@ -1,10 +1,13 @@
 import { flushSync } from 'react-dom';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { type Drawn, drawNodes } from '../testing';
 
 let drawn: Drawn;
-afterEach(() => drawn.remove());
+afterEach(() => {
+  vi.useRealTimers();
+  drawn.remove();
+});
 
 const limits = { firstDay: '2027-01-04', lastDay: '2027-03-31' };
 const onDaySelected = { type: 'internal', url: '/day' };
@@ -70,6 +73,32 @@ test('quick taps on the arrow each turn a month, and the last month is the end',
   press(part('next_month_button'));
   await expect.poll(title).toBe('March 2027');
   expect(part('next_month_button')).toHaveProperty('disabled', true);
+});
+
+test('a calendar that is drawn smaller, with low rows, turns to the right month and has its last week', async () => {
+  const calendar = { type: 'calendar', parameters: { ...limits, styleOverrides: { rowHeight: 28 } } };
+  drawn = drawNodes([{ type: 'transformScale', parameters: { scale: 0.6, child: calendar } }]);
+  const isInReach = (cell: HTMLElement | null) => {
+    const { x, y, width, height } = cell?.getBoundingClientRect() ?? new DOMRect();
+    return cell !== null && document.elementFromPoint(x + width / 2, y + height / 2) === cell;
+  };
+  expect(isInReach(day('1/31/2027'))).toBe(true);
+  press(part('next_month_button'));
+  await expect.poll(() => [title(), isInReach(day('2/1/2027'))]).toEqual(['February 2027', true]);
+});
+
+test('a calendar that is left open overnight goes on with the day', async () => {
+  vi.useFakeTimers({ now: new Date(2027, 0, 12, 23, 59), toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  drawCalendar({ firstDay: undefined });
+  const today = () => find('[aria-current]')?.textContent;
+  expect(today()).toBe('12');
+  vi.advanceTimersByTime(60_000);
+  await expect.poll(today).toBe('13');
+  expect(day('1/12/2027')).toHaveProperty('disabled', true);
+  // No clock of the page has gone on while the phone slept.
+  vi.setSystemTime(new Date(2027, 0, 14, 8));
+  document.dispatchEvent(new Event('visibilitychange'));
+  await expect.poll(today).toBe('14');
 });
 
 test('a day is heard with what happens on it; an event of no day or no kind is left out and reported', () => {

@@ -8,8 +8,9 @@ import type { Sent } from '../Input';
 import { useInput } from '../useInput';
 import { useMistake } from '../useMistake';
 import type { Chosen, Limits } from './chosen';
-import { type Day, readDay, today, toText, within } from './day';
+import { type Day, readDay, toText, within } from './day';
 import type { CalendarDefinition } from './definitions';
+import { useToday } from './useToday';
 
 type Properties = Pick<
   Settled<Of<typeof CalendarDefinition>>,
@@ -30,6 +31,7 @@ export interface DayEvent {
 
 /** What a calendar is about: which days can be chosen, what happens on them, and what the shopper has chosen. */
 export interface Days extends Limits {
+  readonly today: Day;
   readonly events: ReadonlyMap<Day, readonly DayEvent[]>;
   readonly chosen: Chosen;
   /** The same at this moment, even if the screen doesn't show it yet. */
@@ -43,17 +45,19 @@ export interface Days extends Limits {
 export function useDays<P extends Properties>(type: string, self: Self<P>, properties: P, names: Names): Days {
   const { firstDay, lastDay, eventList } = properties;
   const { dateBoundaryInterval } = useStyle(CalendarStyle);
+  const today = useToday();
   const choice = useInput(
     self,
     () => nothing,
     (now) => sentAs(now, names),
   );
   const chosen = choice.current();
-  const { first, last, fault } = limitsOf(firstDay, lastDay, dateBoundaryInterval / 86_400_000);
+  const { first, last, fault } = limitsOf(today, firstDay, lastDay, dateBoundaryInterval / 86_400_000);
   const { events, fault: eventFault } = useMemo(() => eventsOf(eventList), [eventList]);
   useMistake(type, self, fault ?? eventFault);
-  const [focused = chosen.day ?? chosen.start ?? today(), focus] = useState<Day>();
+  const [focused = chosen.day ?? chosen.start ?? today, focus] = useState<Day>();
   return {
+    today,
     first,
     last,
     events,
@@ -82,8 +86,7 @@ function textOf(day: Day | undefined): string | null {
 }
 
 /** Without limits of its own a calendar goes from today as far as its theme says, in days. */
-function limitsOf(firstDay = '', lastDay = '', length: number): Limits & { readonly fault?: string } {
-  const now = today();
+function limitsOf(now: Day, firstDay = '', lastDay = '', length: number): Limits & { readonly fault?: string } {
   const first = readDay(firstDay);
   const last = readDay(lastDay);
   if (first !== undefined && last !== undefined && last < first) {

@@ -49,7 +49,10 @@ function placeOf(box: HTMLElement): number {
   return Math.round(Math.abs(box.scrollLeft) / widthOf(box));
 }
 
-/** Not rounded: a hundred leaves on, half a pixel each would be another leaf. */
+/**
+ * As scrolling counts it, whatever scales the calendar, and not rounded: a hundred leaves on, half a pixel each would be
+ * another leaf.
+ */
 function widthOf(box: HTMLElement): number {
-  return box.getBoundingClientRect().width;
+  return Number.parseFloat(getComputedStyle(box).width);
 }
