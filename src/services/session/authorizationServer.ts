@@ -13,14 +13,20 @@ import { type Of, record } from '../../records/record';
 import type { SessionParts } from './parts';
 import { isComplete, TokenRecord } from './tokens';
 
-/** The section "auth". */
-export const SignInSettings = record('SignInSettings', {
+const SignInSettings = record('SignInSettings', {
   tenant: text(''),
   client_id: text(''),
   /** The journeys that the app itself knows by a name: "onboarding", and errors that lead on to another journey. */
   journeys: mapOf(text)({}),
 });
-export type SignInSettings = Of<typeof SignInSettings>;
+
+/** The section "auth". */
+export async function signInSettings({
+  sections,
+  report,
+}: Pick<SessionParts, 'sections' | 'report'>): Promise<Of<typeof SignInSettings>> {
+  return SignInSettings.read(await sections.read('auth'), report);
+}
 
 /** The authorization server as one of its journeys has it. Each journey has addresses of its own. */
 export interface JourneyServer {
@@ -30,7 +36,7 @@ export interface JourneyServer {
 }
 
 export async function authorizationServer(journey: string, parts: SessionParts): Promise<JourneyServer> {
-  const { tenant, client_id } = SignInSettings.read(await parts.sections.read('auth'));
+  const { tenant, client_id } = await signInSettings(parts);
   if (!client_id) throw new Error('Nothing says how people sign in.');
   const { address } = fillAddress(`${parts.settings.authorizationServer}{journey}/oauth2/v2.0/`, { tenant, journey });
   return {

@@ -11,7 +11,9 @@ type Parameters = Readonly<Record<string, string>>;
 /** A shopper in the US who leaves for a journey, and a server that knows them as somebody from this country. */
 async function shopper(parameters: Parameters, country = 'US') {
   const app = await testApp();
-  app.sections.read.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys: { new: 'sign_up_' } });
+  // One journey without a name keeps nobody from signing in.
+  const journeys = { new: 'sign_up_', onboarding: null };
+  app.sections.read.mockResolvedValue({ tenant: 'shop', client_id: 'app', journeys });
   const exp = Math.trunc(Date.now() / 1000) + 3600;
   const access_token = new UnsecuredJWT({ sub: 'ana', country, exp }).encode();
   const server = vi.fn(async (_: string, __: { body: URLSearchParams }) =>
@@ -159,9 +161,9 @@ test('a server that is down is told without the code, and the shopper hears of i
   const { app, server, comeBack } = await shopper({});
   server.mockRejectedValue(new TypeError('Failed to fetch https://login.example/token?code=c0de'));
   expect((await comeBack('code=c0de'))?.result).toMatchObject({ failed: true, unanswered: true });
-  expect(String(app.report.mock.lastCall)).toBe(
-    'Error: Error on  journey sign_in_US TypeError: Failed to fetch https://login.example/token',
-  );
+  const told = app.report.mock.calls.map(String);
+  expect(told).toContain('Error: Error on  journey sign_in_US TypeError: Failed to fetch https://login.example/token');
+  expect(told.join()).not.toContain('c0de');
 });
 
 test('who is signed in and comes back without an answer stays signed in, and gets new tokens soon', async () => {

@@ -2,7 +2,7 @@ import { type ActionResult, failedResult } from '../../engine/actions/response';
 import type { Texts } from '../../network/parts';
 import { sessionMark, storedLocale } from '../../platform/settings';
 import type { AppParts } from '../actions/handler';
-import { SignInSettings } from './authorizationServer';
+import { signInSettings } from './authorizationServer';
 import { claimsOf } from './claims';
 import type { Journey } from './keptJourney';
 import { startSession } from './startSession';
@@ -43,7 +43,7 @@ async function nextJourney(
   preventZone: boolean,
   app: AppParts,
 ): Promise<Texts> {
-  const { journeys } = SignInSettings.read(await app.sections.read('auth'));
+  const { journeys } = await signInSettings(app);
   const kept = /^(additional-.*|prompt_values|redirectPath|ui_locales|countryErrorFallbackPath)$/s;
   return {
     journey: (error && journeys[error]) || (parameters.journey ?? ''),
@@ -54,8 +54,8 @@ async function nextJourney(
 }
 
 async function finish(tokens: TokenRecord | undefined, { parameters }: Journey, app: AppParts): Promise<ActionResult> {
-  const { session, device, messages, sections } = app;
-  const { journeys } = SignInSettings.read(await sections.read('auth'));
+  const { session, device, messages } = app;
+  const { journeys } = await signInSettings(app);
   const wasSignedIn = await session.isSignedIn();
   try {
     const result = await startSession(tokens, parameters.redirectPath, app);
