@@ -7,8 +7,9 @@ import { offerPush, renewPush } from './push';
 /** An app whose shopper has not been asked yet. */
 async function appWithPush(pages = ['/home', '/offer']) {
   const app = await testApp();
-  const engagement = { mayKnowShopper: vi.fn(async () => true), registerPushToken: vi.fn() };
-  app.outside.mockResolvedValue({ engagement } as unknown as OutsideServices);
+  const engagement = { mayKnowShopper: vi.fn(async () => true) };
+  const registerPushToken = vi.fn();
+  app.outside.mockResolvedValue({ engagement, registerPushToken } as unknown as OutsideServices);
   const section = { senderId: 'key', senderId_android: 'phone key', initializationRoute: '/offer' };
   app.sections.read.mockResolvedValue(section);
   const phone = await app.device.phone();
@@ -18,15 +19,15 @@ async function appWithPush(pages = ['/home', '/offer']) {
     return true;
   });
   for (const path of pages) app.navigation.push({ path, address: path, parameters: {} });
-  return { ...app, ...phone, engagement };
+  return { ...app, ...phone, engagement, registerPushToken };
 }
 type TestApp = Awaited<ReturnType<typeof appWithPush>>;
 
-test('the engagement service learns where messages go, once the shopper permits them', async () => {
+test('outside services learn where messages go, once the shopper permits them', async () => {
   const app = await appWithPush();
   expect((await app.run('action:register_for_push')).failed).toBe(false);
   expect(app.push.subscribe).toHaveBeenCalledExactlyOnceWith('phone key');
-  expect(app.engagement.registerPushToken).toHaveBeenCalledExactlyOnceWith('address');
+  expect(app.registerPushToken).toHaveBeenCalledExactlyOnceWith('address');
 });
 
 test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
@@ -41,7 +42,7 @@ test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   prepare(app);
   expect((await app.run('action:register_for_push')).failed).toBe(true);
   expect(app.askForPermission).toHaveBeenCalledTimes(questions);
-  expect(app.engagement.registerPushToken).not.toHaveBeenCalled();
+  expect(app.registerPushToken).not.toHaveBeenCalled();
 });
 
 test('shoppers are asked on the page that the shop has chosen, if it is not their first, and not again after a no', async () => {
@@ -83,5 +84,5 @@ test('whoever signs out leaves no message on the phone, and gets none for which 
   subscribed('address');
   expect((await registering).failed).toBe(true);
   expect(app.push.clear).toHaveBeenCalledOnce();
-  expect(app.engagement.registerPushToken).not.toHaveBeenCalled();
+  expect(app.registerPushToken).not.toHaveBeenCalled();
 });

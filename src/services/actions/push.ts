@@ -56,7 +56,7 @@ async function tellAddress(app: AppParts): Promise<boolean> {
   const address = await push.subscribe(await publicKey(app));
   // That may take long, and the shopper has signed out meanwhile.
   if (!address || app.device.store.read(pushSetting) !== 'on') return false;
-  await (await app.outside())?.engagement.registerPushToken(address);
+  await (await app.outside())?.registerPushToken(address);
   return true;
 }
 

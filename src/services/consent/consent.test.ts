@@ -4,7 +4,7 @@ import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/kinds';
 import { type Choice, decided, savedChoices, waitingChoices } from './choices';
 import { consentConfig, mergePreferences } from './consentService';
-import { isGranted, keepCategoryAnswers, keepTrackingAnswer } from './gate';
+import { isBannerDue, isGranted, keepCategoryAnswers, keepTrackingAnswer } from './gate';
 import { allChoices, purposesOf } from './purposes';
 import { receipt } from './receipt';
 import { choose, chooseWhole, sendWaiting, spellOut, synchronise } from './sending';
@@ -35,6 +35,27 @@ test.each<[tracking: string, section: JsonMap, answers: Record<string, 0 | 1>, g
     expect(await isGranted('targeting', { device, sections: { read: async () => section, now: () => section } })).toBe(
       granted,
     );
+  },
+);
+
+test.each<[tracking: string, settings: Record<string, string>, answers: Record<string, 0 | 1>, isDue: boolean]>([
+  ['', {}, {}, false],
+  ['disabled', {}, {}, false],
+  ['enabled', {}, {}, true],
+  // An answer that was never given on the banner.
+  ['enabled', {}, { C4: 1 }, true],
+  ['enabled', { showedBanner: 'true' }, { C4: 0 }, false],
+  ['enabled', { showedBanner: 'true' }, { C2: 1 }, true],
+  ['disabled', { showedBanner: 'true' }, { C2: 1 }, false],
+])(
+  'with tracking %j, the settings %j and the answers %j the banner is due: %s',
+  (tracking, settings, answers, isDue) => {
+    const device = testDevice(settings);
+    keepTrackingAnswer(device.store, tracking);
+    keepCategoryAnswers(device.store, answers);
+    const parts = { device, sections: { read: async () => managed, now: () => managed } };
+    expect(isBannerDue(parts)).toBe(isDue);
+    expect(isBannerDue(parts, ['C4'])).toBe(isDue);
   },
 );
 

@@ -42,11 +42,9 @@ export async function isConsentManaged({ sections, device }: AppParts): Promise<
 /** Shows the banner to those who let themselves be asked, once for each use of their data. */
 export async function showBannerIfNeeded(app: AppParts, isAskedFor = false): Promise<void> {
   if (!isBannerDue(app)) return;
-  const { store } = app.device;
   const banner = bannerOf(app).then((data) => {
-    const answers = categoryAnswers(store);
-    const isNew = store.read('showedBanner') !== 'true' || data?.categories.some(({ id }) => answers[id] === undefined);
-    return isNew ? data : undefined;
+    const uses = data?.categories.map(({ id }) => id);
+    return isBannerDue(app, uses) ? data : undefined;
   });
   await show(app, { id: 'consent', isAskedFor, isDue: async () => isBannerDue(app) }, bannerView(app, banner));
 }

@@ -1,15 +1,13 @@
 import { buildSettings } from '../../platform/buildSettings';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale } from '../../platform/settings';
+import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap, listOf, map, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import { parseJson } from '../../records/values';
 import { settingOfApp } from '../configuration/sections';
 import type { Choice } from './choices';
 import { receipt, receiptToken } from './receipt';
-
-/** So long anybody waits for one answer of the consent service, in milliseconds. */
-const patience = 5000;
 
 /** Where the consent service is, and by what it knows the app: a part of the section "privacy_config". */
 export const ConsentSettings = record('ConsentConfig', {
@@ -134,7 +132,7 @@ function on(host: string, path: string): string {
 }
 
 async function ask(address: string, request: RequestInit): Promise<JsonMap> {
-  const signal = AbortSignal.timeout(patience);
+  const signal = AbortSignal.timeout(timeLimits.consent);
   const answer = await fetch(address, { credentials: 'omit', cache: 'no-store', signal, ...request });
   if (!answer.ok) throw new Error(`The consent service answers with ${answer.status}.`);
   const body = await answer.text();

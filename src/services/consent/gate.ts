@@ -43,15 +43,16 @@ export function keepCategoryAnswers(store: KeyValueStore, answers: Readonly<Reco
   store.write(categoriesKey, JSON.stringify(answers));
 }
 
-/** Whether there is a use of data that the shopper has not been asked about. Whoever forbids all others is asked nothing. */
-export function isBannerDue({ device: { store }, sections }: Parts): boolean {
-  if (trackingAnswer(store) !== 'enabled') return false;
+/**
+ * Whether there is a use of data that the shopper has not been asked about, among those of the shop or among these. Whoever
+ * forbids all others is asked nothing.
+ */
+export function isBannerDue({ device: { store }, sections }: Parts, uses?: readonly string[]): boolean {
   const { categories } = sections.now('privacy_config');
+  const asked = uses ?? (isMap(categories) ? Object.values(categories).map(String) : []);
   const answers = categoryAnswers(store);
-  return (
-    store.read('showedBanner') !== 'true' ||
-    (isMap(categories) && Object.values(categories).some((id) => answers[String(id)] === undefined))
-  );
+  const isNew = store.read('showedBanner') !== 'true' || asked.some((id) => answers[id] === undefined);
+  return trackingAnswer(store) === 'enabled' && isNew;
 }
 
 /** Whether consent is asked for in the shopper's country. It is, too, where the setting can't be read. */

@@ -64,9 +64,14 @@ export class Attribution {
   }
 
   async identify(traits: UserTraits): Promise<void> {
-    const id = traits.userId;
-    await this.#service.call('setCustomerUserId', { id }, () => this.#mayIdentify());
+    const { userId } = traits;
+    await this.#service.call('setCustomerUserId', { userId }, () => this.#mayIdentify());
     await this.sendAttributes(traits);
+  }
+
+  /** When messages no longer reach a phone, the app is gone from it. */
+  async registerPushToken(token: string): Promise<void> {
+    await this.#service.call('updateServerUninstallToken', { token }, () => this.#mayIdentify());
   }
 
   async sendAttributes(traits: UserTraits): Promise<void> {

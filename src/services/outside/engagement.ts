@@ -86,7 +86,6 @@ export class Engagement {
     await this.flush();
   }
 
-  /** Where this phone's push messages go. */
   async registerPushToken(pushToken: string): Promise<void> {
     await this.#tell('registerPushToken', { pushToken });
     if (!(await this.#settings()).blockSubscription) {

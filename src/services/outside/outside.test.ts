@@ -3,6 +3,7 @@ import type { JsonMap } from '../../records/kinds';
 import { keepCategoryAnswers, keepTrackingAnswer } from '../consent/gate';
 import { saveTokens } from '../session/tokens';
 import { testApp } from '../testing';
+import { outsideDoor } from './door';
 import { Incidents } from './incidents';
 import { OutsideServices } from './outside';
 
@@ -46,8 +47,8 @@ async function shopper(own: Readonly<Record<string, JsonMap>>, isAllowed: boolea
   return { app, services, incidents, allow, openPage };
 }
 
-async function signIn({ device }: Awaited<ReturnType<typeof testApp>>): Promise<void> {
-  const claims = { sub: 'u1', email: 'alex@shop.example', given_name: 'Alex', country: 'US' };
+async function signIn({ device }: Awaited<ReturnType<typeof testApp>>, sub = 'u1'): Promise<void> {
+  const claims = { sub, email: 'alex@shop.example', given_name: 'Alex', country: 'US' };
   const token = `x.${btoa(JSON.stringify(claims))}.x`;
   await saveTokens(device, { token, tokenType: 'Bearer', refreshToken: 'r', tokenJourney: 'j', tokenId: token });
 }
@@ -163,6 +164,36 @@ test.each([
   expect(identified?.traits).not.toHaveProperty('phone');
   const additional = sent.find(({ operation }) => operation === 'setAdditionalData');
   expect(additional?.customData).toMatchObject({ email: traits.email, phone: '', lastName: '' });
+});
+
+test.each<[who: string, tracking: string, section: JsonMap, isAllowed: boolean]>([
+  ['a shopper who allows it', 'enabled', {}, true],
+  ['a shop that needs no consent for its events', 'disabled', { analytics: { shouldTrackAllEvents: true } }, true],
+  ['one that needs none to know who it is', '', { notification: { identifyAsTransactional: true } }, true],
+  ['one whose protection against fraud needs none', 'disabled', { fraud_detection: { api_key: 'd' } }, true],
+  ['one whose protection needs it', '', { fraud_detection: { api_key: 'd', privacyConsentRequired: true } }, false],
+  ['one without such a protection', 'disabled', { fraud_detection: {} }, false],
+])('outside services are loaded for %s', async (_, tracking, sections, isAllowed) => {
+  const app = await testApp();
+  app.sections.read.mockImplementation(async (name?: string) => (sections[name ?? ''] ?? {}) as JsonMap);
+  keepTrackingAnswer(app.device.store, tracking);
+  app.life.calmDown();
+  const outside = outsideDoor(() => ({ ...app, openPage: vi.fn() }), new Incidents());
+  expect((await outside()) !== undefined).toBe(isAllowed);
+});
+
+test('campaigns hear who uses the phone now, also of somebody who is back, and where they can reach it', async () => {
+  const { services, app } = await shopper({}, true);
+  for (const who of ['ana', 'ben', 'ana']) {
+    await signIn(app, who);
+    await services.identify();
+  }
+  await services.registerPushToken('address');
+  await services.flush();
+  const told = sent.filter(({ operation }) => operation === 'setCustomerUserId');
+  expect(told.map(({ userId }) => userId)).toEqual(['ana', 'ben', 'ana']);
+  expect(new Set(sent.map(({ id }) => id)).size).toBe(sent.length);
+  expect(sent.find(({ operation }) => operation === 'updateServerUninstallToken')?.token).toBe('address');
 });
 
 test('the protection against fraud hears that somebody has signed out', async () => {

@@ -56,6 +56,11 @@ export class OutsideServices {
     await this.#each(services, (service) => service.identify(traits));
   }
 
+  /** Where this phone's push messages go. */
+  registerPushToken(token: string): Promise<void> {
+    return this.#each([this.engagement, this.#attribution], (service) => service.registerPushToken(token));
+  }
+
   /** Pages know more of the shopper, or know it better. */
   async updateUser(changes: Partial<UserTraits>): Promise<void> {
     const tokens = await this.parts.session.tokens();

@@ -1,5 +1,6 @@
 import { randomId } from '../../platform/randomId';
 import { installationId, storedLocale } from '../../platform/settings';
+import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap } from '../../records/kinds';
 import { parseJson } from '../../records/values';
 import { type SectionName, settingOfApp } from '../configuration/sections';
@@ -27,7 +28,7 @@ export class OutsideService {
   }
 
   /** Asks for something, or notes that it has happened. It goes out with the next ones, if it still may by then. */
-  call(operation: string, details: JsonMap = {}, mayLeave = always): Promise<void> {
+  call(operation: string, details: Details = {}, mayLeave = always): Promise<void> {
     // Each country has its own services, and none hears what has happened in another.
     const { store } = this.#parts.device;
     const { country } = storedLocale(store);
@@ -36,8 +37,8 @@ export class OutsideService {
   }
 
   /** Asks at once, for the answer. It is empty when the configuration leaves the service out. */
-  async ask(operation: string, details: JsonMap = {}): Promise<JsonMap> {
-    const answer = await this.#send([written(operation, details)], moment);
+  async ask(operation: string, details: Details = {}): Promise<JsonMap> {
+    const answer = await this.#send([written(operation, details)], timeLimits.question);
     const content = answer ? parseJson(answer) : undefined;
     return isMap(content) ? content : {};
   }
@@ -65,17 +66,17 @@ export class OutsideService {
 }
 
 /** Whoever gets the same a second time knows it by its id. */
-function written(operation: string, details: JsonMap): JsonMap {
+function written(operation: string, details: Details): JsonMap {
   return { id: randomId(), time: new Date().toISOString(), operation, ...structuredClone(details) };
 }
+
+/** What the message says of itself is not for them to say. */
+type Details = JsonMap & { readonly [own in 'id' | 'time' | 'operation']?: never };
 
 function isText(value: unknown): value is string {
   return typeof value === 'string' && value !== '';
 }
 
-/** How long an answer may take, in milliseconds, and an answer that the app goes by. */
-const patience = 20_000;
-const moment = 5000;
 /** How long a message may be that outlives the app, in bytes. The browser lets all of them together have 64 KB. */
 const longest = 10_000;
 
@@ -90,7 +91,7 @@ interface Letter extends Place {
 }
 
 /** It fails when another try may help. */
-export async function post({ address, secret, content, limit = patience, report }: Letter): Promise<string> {
+export async function post({ address, secret, content, limit = timeLimits.message, report }: Letter): Promise<string> {
   const { href, protocol, origin, pathname } = new URL(address, location.origin);
   const name = origin + pathname;
   if (protocol !== 'https:' && origin !== location.origin) throw new Error(`Others could read what ${name} gets.`);

@@ -2,9 +2,6 @@ import type { AppParts } from '../actions/handler';
 import { loadResources } from '../actions/resources';
 import { isStillRight, startRoute } from './startRoute';
 
-/** The first page is asked for as the sections want it, but it waits only so long for them. */
-const moment = 1000;
-
 /**
  * Finds out what the first page depends on, and gives its route: locale, routes, and who is signed in. All else begins
  * behind that page. It runs at the start and after each sign-out.
@@ -13,16 +10,11 @@ export async function launch(app: AppParts, resources = loadResources(app)): Pro
   const { life, device, sections, report } = app;
   const { store } = device;
   const isKnown = store.read('public_route') !== undefined;
-  const settings = Promise.race([sections.known(), wait(moment)]);
+  const settings = sections.known();
   // An app that knows no routes has no page to show but one of failure, and that would only frighten.
   life.ready = isKnown ? settings : Promise.all([resources, settings]);
-  life.checkVersion(store);
   if (!isKnown) await life.ready;
   const route = await startRoute(app);
   resources.then(() => isStillRight(app, route)).catch(report);
   return route;
-}
-
-function wait(milliseconds: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, milliseconds));
 }

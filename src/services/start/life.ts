@@ -1,18 +1,10 @@
-import { appInfo } from '../../platform/appInfo';
-import type { KeyValueStore } from '../../platform/keyValueStore';
-
 /** After a question of the phone the app comes back to life within so many milliseconds, and has never been away. */
 const afterQuestion = 1000;
 /** Two events closer than so many milliseconds are one: the app only looked away. */
 const atOnce = 300;
 
-const versionKey = 'persistent:app_version';
-
 /** What the app knows of its own life since it was started. */
 export class AppLife {
-  /** It runs for the first time on this phone, or for the first time in this version. Nobody has been told yet. */
-  isNew = false;
-  isUpdated = false;
   /** The start has not been told yet. */
   hasJustOpened = true;
   /** The shopper signs in on pages of the authorization server. */
@@ -50,13 +42,5 @@ export class AppLife {
     const isDue = Date.now() > this.lastEvent + atOnce;
     if (isDue) this.lastEvent = Date.now();
     return isDue;
-  }
-
-  checkVersion(store: KeyValueStore): void {
-    const last = store.read(versionKey);
-    if (last === appInfo.version) return;
-    store.write(versionKey, appInfo.version);
-    this.isNew = last === undefined;
-    this.isUpdated = last !== undefined;
   }
 }

@@ -4,18 +4,21 @@ import type { AppParts } from '../actions/handler';
 import { settingOfApp } from '../configuration/sections';
 import { isGranted } from '../consent/gate';
 
-/** Tells once that the app has been installed, updated and opened: as soon as somebody may know. */
+/** The version of which the outside services know. */
+const versionKey = 'persistent:app_version';
+
+/** Tells once that the app has been installed, updated and opened: as soon as somebody may know, in whichever visit. */
 export async function tellOfStart(app: AppParts): Promise<void> {
   const { life, navigation, sections, track } = app;
+  const { store } = app.device;
   if (!(await isAnyoneListening(app))) return;
-  if (life.isNew) {
-    life.isNew = false;
+  const known = store.read(versionKey);
+  store.write(versionKey, appInfo.version);
+  if (known === undefined) {
     const referrer = settingOfApp(await sections.read('marketing_analytics'), 'referrerMediaSource');
     const isReferral = plain(referrer) === plain(navigation.mediaSource ?? organic);
     track('App Installed', { ...eventData(app), is_referral: isReferral }, true);
-  }
-  if (life.isUpdated) {
-    life.isUpdated = false;
+  } else if (known !== appInfo.version) {
     track('App Updated', eventData(app), true);
   }
   if (life.hasJustOpened && life.isEventDue()) {

@@ -1,5 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type ActionResult, unansweredResult } from '../../engine/actions/response';
+import type { BackendCall } from '../../network/network';
 import { testApp } from '../testing';
+import { AppLife } from './life';
 import { tellOfLeaving, tellOfReturn, tellOfStart } from './lifeEvents';
 import { isStillRight, startRoute } from './startRoute';
 
@@ -40,7 +43,9 @@ test.each<[who: string, settings: Readonly<Record<string, string>>, isSignedIn: 
 
 test('the first page waits a while for a backend that looks for the address, and a link not once more', async () => {
   const app = await appWith({ onboarding_validation_route: '/offer' }, true);
-  app.network.request.mockReturnValue(new Promise(() => {}));
+  const silent = ({ timeLimit }: BackendCall) =>
+    new Promise<ActionResult>((resolve) => setTimeout(resolve, timeLimit, unansweredResult));
+  app.network.request.mockImplementation(silent);
   const route = startRoute(app);
   await vi.advanceTimersByTimeAsync(5000);
   expect(await route).toBe('/address');
@@ -72,9 +77,8 @@ test('the app tells of its life: once for each step, and not of looking away for
   const app = await appWith({});
   const { life, device, track } = app;
   const later = () => vi.advanceTimersByTimeAsync(1001);
-  life.checkVersion(device.store);
   // Nobody may know yet.
-  await tellOfStart(app);
+  await tellOfStart({ ...app, life: new AppLife() });
   app.sections.read.mockResolvedValue({ shouldTrackAllEvents: true });
   for (let times = 0; times < 2; times++) await tellOfStart(app);
   tellOfLeaving(app);
@@ -94,6 +98,9 @@ test('the app tells of its life: once for each step, and not of looking away for
     'App Backgrounded',
     'App Opened',
   ]);
+  device.store.write('persistent:app_version', '1.0.0');
+  await tellOfStart(app);
+  expect(track.mock.lastCall?.[0]).toBe('App Updated');
   expect(track.mock.calls[1]?.[1]).toEqual({
     os: 'android',
     media_source: 'organic',
