@@ -1,11 +1,9 @@
 import { itemCall } from '../engine/actions/call';
 import type { ActionItem } from '../engine/actions/response';
+import { inTime, timeLimits } from '../platform/timeLimits';
 import type { AppParts } from '../services/actions/handler';
 import { followResult } from '../services/actions/results';
 import { goOn, takeUpJourney } from '../services/session/journeyReturn';
-
-/** So long the pages wait for the journey's end, in milliseconds. Then they open without it. */
-const patience = 5000;
 
 /**
  * Ends the journey from which the shopper comes back to a page that the browser has not kept. What it gives does what is
@@ -17,10 +15,9 @@ export async function returnFromJourney(app: AppParts): Promise<(() => Promise<v
   if (!returned) return undefined;
   // They were only away to sign in.
   app.life.hasJustOpened = false;
-  const late = new Promise<false>((resolve) => setTimeout(resolve, patience, false));
-  const isInTime = await Promise.race([returned.result.then(() => true), late]);
+  const isNew = (await inTime(returned.result, timeLimits.signIn)) !== undefined;
   return async () => {
-    const result = await goOn(returned, app, isInTime);
+    const result = await goOn(returned, app, isNew);
     const { parameters } = returned.journey;
     const call = itemCall({ action: 'action:open_oauth_journey', type: '', parameters }, app.engine.states);
     // The pages have just been loaded.

@@ -69,8 +69,15 @@ const furtherPaths = {
   onboarding_validation_route: 'onboardingValidationRoute',
 } as const;
 
-async function saveRoutes({ configuration, response, device }: Interception): Promise<void> {
-  if (Object.values(neededPaths).some((key) => configuration[key] === undefined)) return;
+async function saveRoutes({ configuration, response, device, report }: Interception): Promise<void> {
+  const needed = Object.values(neededPaths);
+  const missing = needed.filter((key) => configuration[key] === undefined);
+  if (missing.length > 0) {
+    // Most answers have none of them, and no routes either.
+    if (missing.length < needed.length)
+      report(new Error(`The routes count for nothing without ${missing.join(', ')}.`));
+    return;
+  }
   const routes = configuration.routes.map(({ processedUrl, private: isPrivate, path, skeleton, introAnimation }) =>
     Route.read({ url: processedUrl, isPrivate, path, skeleton, introAnimation }),
   );

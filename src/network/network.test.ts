@@ -436,7 +436,7 @@ test('a special route that is missing stores no routes and costs no page', async
   expect(result).toMatchObject({ failed: false, render: { type: 'page' } });
   expect(store.read('private_route')).toBeUndefined();
   expect(await documents.routes.all()).toEqual([]);
-  expect(report).not.toHaveBeenCalled();
+  expect(report.mock.calls).toEqual([[new Error('The routes count for nothing without offlineData.')]]);
 });
 
 test.each([

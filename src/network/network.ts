@@ -7,6 +7,7 @@ import {
   unansweredResult,
 } from '../engine/actions/response';
 import { sessionMark } from '../platform/settings';
+import { inTime } from '../platform/timeLimits';
 import { integer, isMap, type JsonMap, map, readPart } from '../records/kinds';
 import { parseJson, plainText } from '../records/values';
 import { fillAddress, localAddress } from './address';
@@ -39,6 +40,8 @@ export interface BackendCall {
   readonly file?: File;
   /** The parameters that hold hidden text. */
   readonly secretKeys?: readonly string[] | undefined;
+  /** How long it may take, in milliseconds, where that is not as long as anything else. */
+  readonly timeLimit?: number | undefined;
 }
 
 /** The way to the backend. It always answers: whatever goes wrong is reported, and the result says that it failed. */
@@ -75,7 +78,7 @@ async function request(given: BackendCall, parts: NetworkParts): Promise<ActionR
   const wasSignedIn = isSignedIn();
   const cacheKey = `${call.url}${plainText(call.parameters)}${parts.device.store.read('poc_id') ?? ''}`;
   const cached = call.method === 'get' && !call.force ? await cachedAnswer(cacheKey, parts) : undefined;
-  const fresh = cached ? asking && (await inTime(asking, parts)) : await (asking ?? askBackend(call, parts));
+  const fresh = cached ? asking && (await newAnswer(asking, parts)) : await (asking ?? askBackend(call, parts));
   const document = fresh ?? (cached as JsonMap);
   if (Object.hasOwn(document, 'exception')) {
     if (isRefused(document)) return wasSignedIn || call.opensPage ? logoutResult : failedResult;
@@ -97,9 +100,8 @@ async function request(given: BackendCall, parts: NetworkParts): Promise<ActionR
 /** So many milliseconds the backend has until the cache's answer will do. */
 const patience = 3000;
 
-async function inTime(asking: Promise<JsonMap>, { report }: NetworkParts): Promise<JsonMap | undefined> {
-  const late = new Promise<undefined>((resolve) => setTimeout(resolve, patience));
-  const document = await Promise.race([asking.catch(report), late]);
+async function newAnswer(asking: Promise<JsonMap>, { report }: NetworkParts): Promise<JsonMap | undefined> {
+  const document = await inTime(asking.catch(report), patience);
   const isOfUse = document && (isRefused(document) || !Object.hasOwn(document, 'exception'));
   return isOfUse ? document : undefined;
 }
@@ -172,16 +174,11 @@ async function outgoingRequest(call: BackendCall, parts: NetworkParts): Promise<
   const query = { ...Object.fromEntries(searchParams), ...(method ? {} : unused) };
   const address = new URL(`${protocol}//${host}${pathname}`);
   address.search = String(new URLSearchParams(await fillParameters(query, parts, unused)));
-  if (!method) return { method: 'GET', address };
+  const { file, secretKeys, timeLimit } = call;
+  if (!method) return { method: 'GET', address, timeLimit };
   const sent = Object.entries((await mayKnowShopper(address, parts)) ? filled : shown);
   const form = Object.fromEntries(sent.filter(([key]) => !Object.hasOwn(shown, key) || Object.hasOwn(unused, key)));
   // A form with several sets of parameters holds nothing else.
   const { agregated } = form;
-  return {
-    method,
-    address,
-    form: agregated === undefined ? form : { agregated },
-    file: call.file,
-    secretKeys: call.secretKeys,
-  };
+  return { method, address, form: agregated === undefined ? form : { agregated }, file, secretKeys, timeLimit };
 }

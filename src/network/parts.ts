@@ -24,6 +24,8 @@ export interface OutgoingRequest {
   readonly file?: File | undefined;
   /** The fields that hold hidden text. */
   readonly secretKeys?: readonly string[] | undefined;
+  /** In milliseconds, for what needs another one than most. */
+  readonly timeLimit?: number | undefined;
 }
 
 /** A request with its answer, for those who look at what goes out and comes in. */

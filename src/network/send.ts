@@ -1,3 +1,4 @@
+import { timeLimits } from '../platform/timeLimits';
 import { plainHeaders, requestHeaders } from './headers';
 import { isOwnBackend } from './ownBackend';
 import type { NetworkParts, OutgoingRequest, Texts } from './parts';
@@ -19,9 +20,6 @@ const clients = {
 } as const;
 export type ClientName = keyof typeof clients;
 
-/** A picture takes its time on a poor network. In milliseconds. */
-const timeLimitForFiles = 180_000;
-
 /**
  * Sends a request until there is an answer to pass on. Only a GET is sent again after a failure: anything else may
  * have reached the backend, and would place an order twice. A request that was refused for its session has done
@@ -30,7 +28,7 @@ const timeLimitForFiles = 180_000;
 export async function send(request: OutgoingRequest, client: ClientName, parts: NetworkParts): Promise<ServerAnswer> {
   const limit = new AbortController();
   // Longer than this, nobody waits for an answer, repetitions included.
-  const timeLimit = request.file ? timeLimitForFiles : parts.settings().timeLimit;
+  const { timeLimit = request.file ? timeLimits.file : parts.settings().timeLimit } = request;
   const timer = setTimeout(() => limit.abort(new Error(`No answer after ${timeLimit} ms.`)), timeLimit);
   try {
     return await sendWithin(limit.signal, request, client, parts);

@@ -38,6 +38,7 @@ export async function testApp(
   const sections = {
     read: vi.fn(async (): Promise<JsonMap> => ({})),
     now: vi.fn((): JsonMap => ({})),
+    kept: vi.fn(async () => {}),
     known: vi.fn(async () => {}),
     refresh: vi.fn(async () => {}),
   };

@@ -12,7 +12,7 @@ import type { AppParts } from './handler';
 const calm = 5000;
 
 /** What it takes to load them. The start does it before there is an app. */
-type Parts = Pick<AppParts, 'network' | 'device' | 'templates' | 'configurationAddress' | 'report'>;
+type Parts = Pick<AppParts, 'network' | 'device' | 'sections' | 'templates' | 'configurationAddress' | 'report'>;
 
 /**
  * Puts on the phone what the app needs before it can show pages. What can't be had stays as it was. `force` asks the
@@ -39,14 +39,19 @@ export function renewResources(app: Parts): Promise<boolean> {
 }
 
 async function loadRoutes(app: Parts, force: boolean): Promise<boolean> {
-  const { network, device } = app;
+  const { network, device, sections } = app;
   const { store, documents } = device;
-  const answer = network.request({ url: app.configurationAddress(), method: 'get', parameters: {}, force });
+  await sections.kept();
+  const url = app.configurationAddress();
+  const answer = network.request({ url, method: 'get', parameters: {}, force });
   // The page for times without a network is needed most while no answer comes.
   store.write('offline_route', offlinePath);
   const offline = Route.read({ url: '', path: offlinePath, isPrivate: false });
   await documents.routes.put(new Map([[offlinePath, Route.write(offline) as JsonMap]])).catch(app.report);
-  return !(await answer).failed;
+  const { failed } = await answer;
+  // On a first visit the sections come meanwhile, and may name another address.
+  await sections.known();
+  return url === app.configurationAddress() ? !failed : loadRoutes(app, force);
 }
 
 async function loadOfflinePage({ network, device }: Parts, force: boolean): Promise<void> {

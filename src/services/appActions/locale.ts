@@ -1,6 +1,7 @@
 import { parameter } from '../../engine/actions/parameters';
 import type { ActionResult } from '../../engine/actions/response';
 import { type StoredLocale, storedLocale, storeLocale } from '../../platform/settings';
+import { inTime } from '../../platform/timeLimits';
 import { required } from '../../records/kinds';
 import { formAction, next } from '../actions/action';
 import type { ActionRequest, AppParts } from '../actions/handler';
@@ -43,7 +44,7 @@ export const actions = {
       app.outside().then((services) => services?.engagement.changeLanguage(language), app.report);
       app.navigation.invalidate({ keepTop: false });
       await app.device.cache.clear();
-      await Promise.race([loadResources(app), new Promise((resolve) => setTimeout(resolve, patience))]);
+      await inTime(loadResources(app), patience);
       return showAnew(request, app);
     },
   ),

@@ -2,11 +2,9 @@ import { appInfo } from '../../platform/appInfo';
 import type { BuildSettings } from '../../platform/buildSettings';
 import type { Device } from '../../platform/device';
 import { installationId, storedLocale } from '../../platform/settings';
+import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap, map, mapOf, type Report } from '../../records/kinds';
 import { record } from '../../records/record';
-
-/** So long anybody waits for the flag service, in milliseconds. */
-const patience = 5000;
 
 export interface FlagQuestion {
   readonly settings: Pick<BuildSettings, 'flagService' | 'flagKey'>;
@@ -35,7 +33,7 @@ export async function askFlags({ settings, device, flags, report }: FlagQuestion
     }),
     cache: 'no-store',
     credentials: 'omit',
-    signal: AbortSignal.timeout(patience),
+    signal: AbortSignal.timeout(timeLimits.settings),
   });
   if (!answer.ok) throw new Error(`The flag service answers with ${answer.status}.`);
   // What the browser says about broken JSON quotes it, and there are keys in it.

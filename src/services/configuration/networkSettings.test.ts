@@ -23,7 +23,7 @@ test('the sections change what the build was given', () => {
   expect(settings(given)).toEqual({
     configurationAddress: 'https://newer.example/core',
     authorizationServer: 'https://zuvo.login.example/zuvo/',
-    trustedHosts: ['files.example'],
+    trustedHosts: ['files.example', 'shop.example'],
     timeLimit: 7000,
   });
 });
@@ -33,6 +33,6 @@ test.each<[what: string, sections: Partial<Record<SectionName, JsonMap>>]>([
   ['wrong kinds', { config_url: { config_url: 5 }, monitoring: { requestTimeout: 'a' } }],
   ['what is unsafe', { config_url: { config_url: 'http://newer.example/core' }, monitoring: { requestTimeout: -1 } }],
 ])('sections with %s change nothing', (_, sections) => {
-  const unchanged = { configurationAddress: 'https://shop.example/core', timeLimit: 20_000 };
+  const unchanged = { configurationAddress: 'https://shop.example/core', timeLimit: 10_000 };
   expect(settings(sections)).toMatchObject(unchanged);
 });

@@ -1,6 +1,7 @@
 import { fillAddress } from '../../network/address';
 import type { NetworkSettings } from '../../network/parts';
 import type { BuildSettings } from '../../platform/buildSettings';
+import { timeLimits } from '../../platform/timeLimits';
 import { longestTimer } from '../../records/kinds';
 import type { SectionName, Sections } from './sections';
 
@@ -26,7 +27,8 @@ export function networkSettings(
   return {
     configurationAddress: chosen.configurationAddress ?? address,
     authorizationServer: fillAddress(build.authorizationServer, { tenant: textIn('auth', 'tenant') }).address,
-    trustedHosts: build.trustedHosts,
-    timeLimit: Math.min(1000 * (seconds > 0 ? seconds : 20), longestTimer),
+    // A phone that knows no sections yet asks there, even where they name another address.
+    trustedHosts: [...build.trustedHosts, new URL(build.configurationAddress).host],
+    timeLimit: Math.min(seconds > 0 ? seconds * 1000 : timeLimits.request, longestTimer),
   };
 }

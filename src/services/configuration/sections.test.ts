@@ -87,6 +87,28 @@ test('the last good sections serve while the flag service is away, in their coun
   vi.useRealTimers();
 });
 
+test('a section that an answer leaves out holds on, also at the next start; one that comes empty is off', async () => {
+  vi.useFakeTimers();
+  const all = {
+    auth: { variables: { auth: { tenant: 'co' } } },
+    deep_link: { variables: { deep_link: { list: [] } } },
+  };
+  const half = { auth: 5, deep_link: { variables: {} } };
+  const { sections, start } = phone(
+    () => Response.json(all),
+    () => Response.json(half),
+    down,
+  );
+  await sections.read('auth');
+  await vi.advanceTimersByTimeAsync(5000);
+  for (const next of [start(), start()]) {
+    await next.refresh();
+    expect([await next.read('auth'), await next.read('deep_link')]).toEqual([{ tenant: 'co' }, {}]);
+    await vi.advanceTimersByTimeAsync(5000);
+  }
+  vi.useRealTimers();
+});
+
 test('encrypted values are opened, and those that can’t be are empty', async () => {
   const encrypt = (text: string) => {
     // Of the passphrase and its reverse in Base64: the first 32 characters, and the last 16 backwards.

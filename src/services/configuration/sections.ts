@@ -2,6 +2,7 @@ import { appInfo } from '../../platform/appInfo';
 import type { BuildSettings } from '../../platform/buildSettings';
 import type { Device } from '../../platform/device';
 import { type StoredLocale, storedLocale } from '../../platform/settings';
+import { inTime, timeLimits } from '../../platform/timeLimits';
 import { type JsonMap, map, mapOf } from '../../records/kinds';
 import { equal, parseJson } from '../../records/values';
 import { openSection } from './encryptedValues';
@@ -31,6 +32,8 @@ interface Parts {
 
 interface Known {
   readonly locale: StoredLocale;
+  /** As they came, and as they are read. */
+  readonly answer: SectionMap;
   readonly sections: SectionMap;
   /** In milliseconds since 1970. Until then these sections are good enough. */
   readonly validUntil: number;
@@ -63,23 +66,27 @@ export class Sections {
 
   /** An empty map when the backend has no such section, or none can be had. */
   async read(name: SectionName): Promise<JsonMap> {
-    const isMissing = !this.#sectionsHere()[name] && Date.now() >= (this.#known?.completeUntil ?? 0);
+    const isMissing = !this.#here()?.sections[name] && Date.now() >= (this.#known?.completeUntil ?? 0);
     if (isMissing || !this.#isCurrent()) await this.refresh();
-    return this.#sectionsHere()[name] ?? {};
+    return this.#here()?.sections[name] ?? {};
   }
 
   /** For those who can't wait: the section as it is known by now. A newer one is asked for meanwhile. */
   now(name: SectionName): JsonMap {
     if (!this.#isCurrent()) void this.refresh();
-    return this.#sectionsHere()[name] ?? {};
+    return this.#here()?.sections[name] ?? {};
   }
 
-  /** Ends when there are sections to go by: those that the phone has kept, or new ones. */
-  async known(): Promise<void> {
-    if (this.#isCurrent()) return;
-    const asking = this.refresh();
+  /** Ends when there are those sections that the phone has kept. */
+  async kept(): Promise<void> {
+    if (!this.#isCurrent()) void this.refresh();
     await this.#restoring;
-    if (!this.#known) await asking;
+  }
+
+  /** Ends when there are sections to go by, kept or new. Pages wait a moment for them at most. */
+  async known(): Promise<void> {
+    const known = this.kept().then(() => (this.#here() ? undefined : this.refresh()));
+    await inTime(known, timeLimits.firstSettings);
   }
 
   /** However many wait for the sections, they are asked for once. It never fails. */
@@ -95,28 +102,37 @@ export class Sections {
     return Date.now() < validUntil && equal(locale, storedLocale(this.#parts.device.store));
   }
 
-  #sectionsHere(): SectionMap {
+  #here(): Known | undefined {
     const { country } = storedLocale(this.#parts.device.store);
-    return this.#known && this.#known.locale.country === country ? this.#known.sections : {};
+    return this.#known?.locale.country === country ? this.#known : undefined;
   }
 
   async #ask(): Promise<void> {
     const { settings, device, report } = this.#parts;
     const locale = storedLocale(device.store);
     this.#restoring = this.#restore(locale).catch(report);
-    const answer = await askFlags({ settings, device, flags: sectionNames, report }).catch(report);
-    const sections = answer && (await this.#open(answer).catch(report));
-    if (!sections) await this.#restoring;
+    const decided = await askFlags({ settings, device, flags: sectionNames, report }).catch(report);
+    await this.#restoring;
     // The shopper has moved on to another country meanwhile.
     if (!equal(locale, storedLocale(device.store))) return this.#ask();
 
     const now = Date.now();
-    if (sections) {
-      this.#known = { locale, sections, validUntil: Number.POSITIVE_INFINITY, completeUntil: now + pause };
+    const before = this.#here();
+    // A section that hasn't come holds on. One that has come empty is switched off.
+    const answer = { ...before?.answer, ...decided };
+    const opened = decided && (await this.#open(answer).catch(report));
+    if (opened) {
+      this.#known = {
+        locale,
+        answer,
+        sections: opened,
+        validUntil: Number.POSITIVE_INFINITY,
+        completeUntil: now + pause,
+      };
       setTimeout(() => this.#keep(answer, locale).catch(report), calm);
     } else {
-      const known = this.#sectionsHere();
-      this.#known = { locale, sections: known, validUntil: now + pause, completeUntil: now + moment };
+      const known = before ?? { answer: {}, sections: {} };
+      this.#known = { ...known, locale, validUntil: now + pause, completeUntil: now + moment };
     }
   }
 
@@ -139,8 +155,8 @@ export class Sections {
     const { secrets, store } = this.#parts.device;
     if (this.#known || !locale.country || store.read(keptSections) !== locale.country) return;
     const { [keptSections]: text } = await secrets.read([keptSections]);
-    const sections = text ? await this.#open(mapOf(map).read(parseJson(text))) : {};
-    this.#known ??= { locale, sections, validUntil: 0, completeUntil: 0 };
+    const answer = text ? mapOf(map).read(parseJson(text)) : {};
+    this.#known ??= { locale, answer, sections: await this.#open(answer), validUntil: 0, completeUntil: 0 };
   }
 }
 

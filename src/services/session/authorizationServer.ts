@@ -8,6 +8,7 @@ import {
 } from 'oauth4webapi';
 import { fillAddress } from '../../network/address';
 import type { Texts } from '../../network/parts';
+import { timeLimits } from '../../platform/timeLimits';
 import { isMap, mapOf, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import type { SessionParts } from './parts';
@@ -50,12 +51,6 @@ export async function authorizationServer(journey: string, parts: SessionParts):
     },
   };
 }
-
-/**
- * After so many milliseconds no answer comes any more. Nobody waits so long, but new tokens must not be missed: those
- * before them are worth nothing by then.
- */
-const patience = 60_000;
 
 /**
  * Undefined when the server refuses. An answer may leave out the refresh token and the id token; then those before hold
@@ -104,5 +99,5 @@ export async function revoke({ server, client }: JourneyServer, tokens: TokenRec
 
 function options({ issuer }: AuthorizationServer) {
   const isHere = new URL(issuer).hostname === 'localhost';
-  return { [allowInsecureRequests]: isHere, signal: AbortSignal.timeout(patience) };
+  return { [allowInsecureRequests]: isHere, signal: AbortSignal.timeout(timeLimits.tokens) };
 }

@@ -1,11 +1,10 @@
 import type { Texts } from '../../network/parts';
 import { sessionMark } from '../../platform/settings';
+import { timeLimits } from '../../platform/timeLimits';
 import type { JourneyServer } from './authorizationServer';
 import type { SessionParts } from './parts';
 import type { TokenRecord } from './tokens';
 
-/** So long a request waits for new tokens, in milliseconds. They are taken whenever they come. */
-const patience = 5000;
 /** Once new tokens were asked for, those that are there have to do for so many milliseconds, whatever has come of it. */
 const trust = 600_000;
 
@@ -46,7 +45,7 @@ export class Session {
     if (this.#isStranger()) return false;
     const { renewTokens } = await import('./renewal');
     const late = new Promise<never>((_, reject) => {
-      setTimeout(() => reject(new Error('The authorization server takes long.')), patience);
+      setTimeout(() => reject(new Error('The authorization server takes long.')), timeLimits.renewal);
     });
     const tokens = await Promise.race([renewTokens(this.#parts, refused), late]);
     this.#remember(tokens);

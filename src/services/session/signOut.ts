@@ -1,13 +1,11 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { forgetPictures } from '../../platform/pictureCache';
+import { timeLimits } from '../../platform/timeLimits';
 import type { AppParts } from '../actions/handler';
 import { beginServices } from '../start/afterFirstPage';
 import { launch } from '../start/launch';
 import { finishTelling } from '../start/lifeEvents';
-
-/** A clean-up that takes longer goes on by itself. */
-const patience = 10_000;
 
 /** Forgets all that belongs to the shopper and starts over. */
 export async function signOut(app: AppParts): Promise<ActionResult> {
@@ -21,7 +19,7 @@ export async function signOut(app: AppParts): Promise<ActionResult> {
     timer = setTimeout(() => {
       report(new Error('Clear repositories timeout'));
       resolve();
-    }, patience);
+    }, timeLimits.signOut);
   });
   await Promise.race([clearSession(app), limit]);
   clearTimeout(timer);

@@ -1,0 +1,35 @@
+/**
+ * How long each step may take, in milliseconds. A request ends with its time. Whoever only waits for a step goes on
+ * without it, and takes what comes later.
+ */
+export const timeLimits = {
+  /** Whatever is asked of the shop, repetitions included, where the shop's settings say nothing else. */
+  request: 10_000,
+  /** A picture takes its time on a poor network. */
+  file: 180_000,
+  /** The shop's settings for the country: to be asked for, and to be waited for by the first page. */
+  settings: 5000,
+  firstSettings: 1000,
+  /** Whether the shop knows where the shopper lives. */
+  address: 5000,
+  /** The end of a sign-in, before pages open without it. */
+  signIn: 5000,
+  /**
+   * New tokens, and those who wait for them. Nobody waits for the whole of it, but they must not be missed: those before
+   * them are worth nothing by then.
+   */
+  tokens: 60_000,
+  renewal: 5000,
+  /** Forgetting all that belongs to whoever signs out. */
+  signOut: 10_000,
+  /** The consent service. */
+  consent: 5000,
+  /** What outside services are told, and what the app asks them. */
+  message: 20_000,
+  question: 5000,
+} as const;
+
+/** What the step gives, if that comes in time. */
+export function inTime<T>(step: Promise<T>, milliseconds: number): Promise<T | undefined> {
+  return Promise.race([step, new Promise<undefined>((resolve) => setTimeout(resolve, milliseconds))]);
+}
