@@ -15,7 +15,10 @@ beforeEach(async () => {
   phone = await shop.newPhone();
   page = await phone.newPage();
 });
-afterEach(() => phone.close());
+afterEach(async () => {
+  await phone.unrouteAll({ behavior: 'ignoreErrors' });
+  await phone.close();
+});
 
 async function signIn(email = 'alex@zuvo.example') {
   await page.goto(`${shop.address}/account`);
