@@ -1,13 +1,10 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { ChapterPage } from './ChapterPage';
 import { findTopic, groups, nameIn, type Topic } from './catalogue';
 import css from './Gallery.module.css';
-import { IntoTheWorld } from './IntoTheWorld';
-import { Start } from './Start';
 import { Tokens } from './Tokens';
 import { TopicPage } from './TopicPage';
-
-const chapters: Readonly<Record<string, () => ReactNode>> = { tokens: Tokens, 'into the world': IntoTheWorld };
 
 interface Place {
   readonly name: string;
@@ -21,7 +18,6 @@ export function Gallery({ first }: { first: Place }): ReactNode {
     document.getElementById(decodeURIComponent(location.hash.slice(1)))?.scrollIntoView();
     return followLinks(show);
   }, []);
-  const Chapter = chapters[name] ?? Start;
   return (
     <div className={css.gallery} data-start={name === '' || undefined}>
       <header className={css.top}>
@@ -29,7 +25,13 @@ export function Gallery({ first }: { first: Place }): ReactNode {
       </header>
       <Index current={name} />
       <main key={name} className={css.page}>
-        {topic ? <TopicPage name={name} topic={topic} /> : <Chapter />}
+        {name === 'tokens' ? (
+          <Tokens />
+        ) : topic?.pieces ? (
+          <ChapterPage name={name} pieces={topic.pieces} tables={topic.tables} />
+        ) : (
+          topic && <TopicPage name={name} topic={topic} />
+        )}
       </main>
     </div>
   );
@@ -85,7 +87,7 @@ function Index({ current }: { current: string }): ReactNode {
               {names.map((name) => (
                 <li key={name}>
                   <a href={`/gallery/${name}`} aria-current={name === current ? 'page' : undefined}>
-                    {name.replace(/^action:/, '')}
+                    {name.replace(/^action:/, '').replaceAll('-', ' ')}
                   </a>
                 </li>
               ))}

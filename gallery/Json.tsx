@@ -5,17 +5,27 @@ import { print, words } from './jsonText';
 /** Longer documents open with a tap; the style sheet cuts them after so many lines. */
 const mostLines = 12;
 
-/** A document, ready to copy. */
+/** A document below its example. */
 export function Json({ value }: { value: unknown }): ReactNode {
+  return <Copyable text={print(JSON.parse(JSON.stringify(value)), columns())} most={mostLines} />;
+}
+
+interface CopyableProps {
+  readonly text: string;
+  /** So many lines are shown at first. */
+  readonly most?: number;
+}
+
+/** A document or code, ready to copy. */
+export function Copyable({ text: code, most = Number.POSITIVE_INFINITY }: CopyableProps): ReactNode {
   const text = useRef<HTMLPreElement>(null);
   const [isCopied, setIsCopied] = useState(false);
   const [isOpen, setIsOpen] = useState(false);
-  const json = print(JSON.parse(JSON.stringify(value)), columns());
-  const lines = json.split('\n').length;
-  const isCut = !isOpen && lines > mostLines + 4;
+  const lines = code.split('\n').length;
+  const isCut = !isOpen && lines > most + 4;
 
   const copy = async () => {
-    if (navigator.clipboard) await navigator.clipboard.writeText(json);
+    if (navigator.clipboard) await navigator.clipboard.writeText(code);
     else if (text.current) {
       // Over plain http, as on a phone in the same network, only what is selected can be copied.
       getSelection()?.selectAllChildren(text.current);
@@ -28,7 +38,7 @@ export function Json({ value }: { value: unknown }): ReactNode {
   return (
     <div className={css.json}>
       <pre ref={text} className={isCut ? css.cut : undefined}>
-        <JsonText json={json} />
+        {/^[[{]/.test(code) ? <JsonText json={code} /> : code}
       </pre>
       <button type="button" className={css.copy} onClick={copy}>
         {isCopied ? 'Copied' : 'Copy'}

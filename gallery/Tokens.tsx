@@ -1,16 +1,21 @@
 import type { ReactNode } from 'react';
+import { ThemeStyles } from '../src/design/themeStyles';
+import { memberName, type Token } from '../src/design/tokens';
 import { tokenValues } from '../src/design/tokenValues';
+import { tableOf } from '../src/records/record';
 import css from './Properties.module.css';
 
 /** The names that stand for colours, sizes and spaces in documents. */
 export function Tokens(): ReactNode {
+  const users = usersOfTokens();
   return (
     <>
       <title>tokens – Components</title>
-      <h1>tokens</h1>
+      <h1>Tokens</h1>
       <p>
-        Documents name colours, sizes and spaces by these tokens, and the theme gives each its value. Themes may give
-        others than the ones here.
+        Pages name colours, sizes and spaces by these tokens: <code>qx-space-4</code>. A{' '}
+        <a href="/gallery/theme">theme</a> gives them other values, and calls them <code>qxSpace4</code>. Below each
+        colour stands what has it, where a theme or a page says nothing else.
       </p>
       {Object.entries(tokenValues).map(([family, values]) => (
         <section key={family} id={family} className={css.table}>
@@ -19,8 +24,12 @@ export function Tokens(): ReactNode {
             {Object.entries(values).map(([token, value]) => (
               <li key={token}>
                 {family === 'color' && <i style={{ background: `var(--${token})` }} />}
-                <code>{token}</code>
-                {family !== 'color' && <span>{typeof value === 'object' ? '' : String(value)}</span>}
+                <div>
+                  <code>{token}</code>
+                  <code>{memberName(token)}</code>
+                  {family === 'color' && <p>{users.get(token)?.join(', ')}</p>}
+                </div>
+                <span>{typeof value === 'object' ? '' : String(value)}</span>
               </li>
             ))}
           </ul>
@@ -28,4 +37,17 @@ export function Tokens(): ReactNode {
       ))}
     </>
   );
+}
+
+/** "button.backgroundPrimary": the styles that begin with each token. */
+function usersOfTokens(): ReadonlyMap<string, readonly string[]> {
+  const users = new Map<string, string[]>();
+  for (const [component, field] of Object.entries(ThemeStyles.fields)) {
+    const style = field.kind.read({}) as object;
+    for (const name of Object.keys(tableOf(style)?.fields ?? {})) {
+      const token = Reflect.get(style, name) as Token;
+      users.set(token, [...(users.get(token) ?? []), `${component}.${name}`]);
+    }
+  }
+  return users;
 }

@@ -2,7 +2,7 @@ import type { Examples } from '../sample-backend/nodes';
 import { createRegistry } from '../src/components/registry';
 import { loadComponents } from '../src/engine/pages/loadComponents';
 import { names as actionNames, findToldAction } from './actions';
-import { basics } from './basics';
+import { chapterNames, findChapter, type Piece } from './chapters';
 import { type Table, tablesOf } from './tables';
 
 /** What a page of the gallery tells. */
@@ -10,6 +10,8 @@ export interface Topic {
   readonly about?: string;
   readonly examples: Examples;
   readonly tables: readonly Table[];
+  /** Set for chapters, which are written and not made of tables alone. */
+  readonly pieces?: readonly Piece[];
   /** The other names under which documents know it. */
   readonly otherNames?: readonly string[] | undefined;
   /** Set for components. */
@@ -31,12 +33,9 @@ const components = Object.entries(files).map(([path, load]) => {
   return { name, family, load };
 });
 
-/** Pages that are written and not made of tables. */
-export const chapters: readonly string[] = ['tokens', 'into the world'];
-
 /** The names of all pages but the first, by the headings of the list. */
 export const groups: ReadonlyMap<string, readonly string[]> = new Map([
-  ['basics', [...Object.keys(basics), ...chapters]],
+  ['basics', [...chapterNames, 'tokens']],
   ...[...new Set(components.map(({ family }) => family))].map(
     (title) => [title, components.filter(({ family }) => family === title).map(({ name }) => name)] as const,
   ),
@@ -54,8 +53,11 @@ export function findTopic(name: string): Promise<Topic | undefined> {
 }
 
 async function load(name: string): Promise<Topic | undefined> {
-  const basic = basics[name];
-  if (basic) return { ...basic, tables: basic.tables() };
+  const chapter = findChapter(name || 'start');
+  if (chapter) {
+    await loadComponents(registry, chapter.examples);
+    return chapter;
+  }
   const action = await findToldAction(name);
   if (action) return { ...action, tables: tablesOf(action.table), action };
   const told = await components.find((component) => component.name === name)?.load();
@@ -63,15 +65,13 @@ async function load(name: string): Promise<Topic | undefined> {
   // With all that the examples need, the page has its height from the start.
   await loadComponents(registry, told?.examples);
   const type = registry.find(name);
-  return (
-    told &&
-    type && {
-      ...told,
-      tables: tablesOf(type.definition, type.older),
-      otherNames: registry.types.filter((other) => other !== name && registry.find(other) === type),
-      component: { takesPadding: type.padding !== 'no' },
-    }
-  );
+  if (!told || !type) return undefined;
+  return {
+    ...told,
+    tables: tablesOf(type.definition, type.older),
+    otherNames: registry.types.filter((other) => other !== name && registry.find(other) === type),
+    component: { takesPadding: type.padding !== 'no' },
+  };
 }
 
 /** The page that the address names: "/gallery/button". */

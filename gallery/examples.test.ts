@@ -4,14 +4,24 @@ import type { ComponentType } from '../src/engine/nodes/registry';
 import { isMap, type JsonMap, map } from '../src/records/kinds';
 import { equal } from '../src/records/values';
 import { actionNames, findAction } from '../src/services/actions/handlers';
-import { chapters, findTopic, groups, registry } from './catalogue';
+import { findTopic, groups, registry } from './catalogue';
+import { chapterNames } from './chapters';
 
-const names = [...groups.values()].flat().filter((name) => !chapters.includes(name));
+const names = [...groups.values()].flat().filter((name) => name !== 'tokens');
 
 test('every component type has a page, its own or that of its other name', async () => {
   await Promise.all(registry.types.map((type) => registry.load(type)));
   const told = names.map((name) => registry.find(name));
   expect(registry.types.filter((type) => !told.includes(registry.find(type)))).toEqual([]);
+});
+
+test.each(['', ...chapterNames])('the links of the chapter "%s" lead somewhere', async (name) => {
+  const pieces = (await findTopic(name))?.pieces ?? [];
+  const links = pieces.flatMap((piece) =>
+    'html' in piece ? [...piece.html.matchAll(/href="\/gallery\/([^"]*)"/g)] : [],
+  );
+  const wrong = links.flatMap(([, other = '']) => ([...names, 'tokens'].includes(other) ? [] : other));
+  expect({ isWritten: pieces.length > 0, wrong }).toEqual({ isWritten: true, wrong: [] });
 });
 
 /** Any component takes them, too. */

@@ -1,4 +1,4 @@
-// npm run build: puts what is uploaded into `dist`. The gallery tells what a host does with it: /gallery/into the world.
+// npm run build: puts what is uploaded into `dist`. The gallery tells what a host does with it: /gallery/into-the-world.
 import { pathToFileURL } from 'node:url';
 import { ensurePackages, root } from './setup.mjs';
 

@@ -1,0 +1,66 @@
+import { marked } from 'marked';
+import type { Examples } from '../sample-backend/nodes';
+import { CallParameters, CompanionParameters } from '../src/engine/actions/callParameters';
+import { ActionDefinition } from '../src/engine/actions/records';
+import { ActionResponse } from '../src/engine/actions/response';
+import { NodeDefinition } from '../src/engine/nodes/node';
+import { PageScaffold } from '../src/engine/pages/scaffold';
+import { AppConfiguration } from '../src/network/configuration';
+import type { Fields, RecordType } from '../src/records/record';
+import smallestShop from './smallestShop.mjs?raw';
+import { type Table, tablesOf } from './tables';
+
+/** A piece of a chapter: words, something to copy, or a document. One with a caption is also drawn. */
+export type Piece =
+  | { readonly html: string }
+  | { readonly code: string }
+  | { readonly document: Examples[string]; readonly caption: string };
+
+/** The written part of the manual in the order in which it is read, and the tables that belong to its chapters. */
+const tables: Readonly<Record<string, () => readonly Table[]>> = {
+  'smallest-shop': () => [],
+  page: () => tablesOf(anyRecord(PageScaffold)),
+  node: () => tablesOf(anyRecord(NodeDefinition)),
+  action: () => [
+    ...tablesOf(anyRecord(ActionDefinition)),
+    ...[CallParameters, CompanionParameters].flatMap((table) => tablesOf(anyRecord(table), undefined, 'parameters')),
+  ],
+  answer: () => tablesOf(anyRecord(ActionResponse)),
+  configuration: () => tablesOf(anyRecord(AppConfiguration), undefined, 'action.save'),
+  requests: () => [],
+  state: () => [],
+  forms: () => [],
+  theme: () => [],
+  'into-the-world': () => [],
+};
+export const chapterNames: readonly string[] = Object.keys(tables);
+
+const files = import.meta.glob<string>('./chapters/*.md', { query: '?raw', import: 'default', eager: true });
+
+export interface Chapter {
+  readonly pieces: readonly Piece[];
+  readonly examples: Examples;
+  readonly tables: readonly Table[];
+}
+
+/** The chapter of this name; "start" is what the manual begins with. */
+export function findChapter(name: string): Chapter | undefined {
+  const text = files[`./chapters/${name}.md`];
+  if (text === undefined) return undefined;
+  const pieces = piecesOf(text.replace('{smallestShop.mjs}', () => smallestShop.trim()));
+  const drawn = pieces.flatMap((piece) => ('caption' in piece ? [[piece.caption, piece.document]] : []));
+  return { pieces, examples: Object.fromEntries(drawn), tables: tables[name]?.() ?? [] };
+}
+
+function piecesOf(text: string): Piece[] {
+  return marked.lexer(text).map((token) => {
+    if (token.type !== 'code') return { html: marked.parser([token]) };
+    // "json A text that follows the state"
+    const [, caption] = /^json (.+)/.exec(token.lang ?? '') ?? [];
+    return caption ? { document: JSON.parse(token.text), caption } : { code: token.text };
+  });
+}
+
+function anyRecord(record: object): RecordType<Fields> {
+  return record as RecordType<Fields>;
+}

@@ -1,0 +1,93 @@
+// A whole shop: `npm run build`, and then `node gallery/smallestShop.mjs`
+import { readFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import { text } from 'node:stream/consumers';
+
+/** The built app. */
+const app = process.env.APP ?? new URL('../dist', import.meta.url).pathname;
+const pizzas = { Margherita: 900, Funghi: 1050, Diavola: 1100 };
+/** What each phone has in its cart. */
+const carts = new Map();
+
+const money = (cents) => `$${(cents / 100).toFixed(2)}`;
+const node = (type, parameters) => ({ type, parameters });
+const open = (url) => ({ type: 'navigation', url });
+const row = (words, subText, onPressed) => node('listItem', { text: words, subText, onPressed });
+const button = (words, onTap) => node('button', { text: words, padding: 'qx-space-4', onTap });
+
+function page(title, body) {
+  const appBar = node('topNavigation', { title, semanticBack: 'Back' });
+  return { action: { themeName: 'pizzeria' }, render: [{ type: 'page', appBar, body }] };
+}
+
+/** What the app asks for first: which pages there are, which it begins with, and the colours of the shop. */
+function configuration() {
+  const routes = ['/menu', '/pizza', '/cart'].map((path) => {
+    return { path, url: path, processedUrl: `/api${path}`, private: false, type: 'core' };
+  });
+  const save = {
+    routes,
+    initialPublic: '/menu',
+    initialPrivate: '/menu',
+    initialPublicConfig: '/menu',
+    reauthRoute: '/menu',
+    offlineData: '/menu',
+    onboardingRoute: '/menu',
+    availableCountries: ['US'],
+    availableLanguages: ['en-US'],
+    themes: [{ name: 'pizzeria', tokens: { modes: { light: { qxCustomSurfacePrimary: '#b3261e' } } } }],
+    // Nobody else hears what shoppers do here, so nobody is asked whether that is all right.
+    preferences: { 'persistent:track_permission': 'disabled' },
+  };
+  return { action: { cleanAllCache: true, save } };
+}
+
+const answers = {
+  'GET /api/daz-uvuzudiz/config/core': configuration,
+  // There is no sign-in yet, and there are no services of others.
+  'POST /api/flags': () => ({ auth: { variables: {} } }),
+
+  'GET /api/menu': () => {
+    const menu = Object.entries(pizzas).map(([name, price]) => row(name, money(price), open(`/pizza?name=${name}`)));
+    return page('Pizza', [...menu, button('Your cart', open('/cart'))]);
+  },
+  'GET /api/pizza': ({ fields: { name } }) => {
+    const add = { type: 'post', url: '/api/cart/add', parameters: { name } };
+    return page(name, [row('From the wood oven', money(pizzas[name])), button('Add to the cart', add)]);
+  },
+  'GET /api/cart': ({ cart }) => {
+    if (cart.length === 0) return page('Your cart', [row('It is empty')]);
+    const sum = cart.reduce((total, name) => total + pizzas[name], 0);
+    const order = { type: 'post', url: '/api/cart/order' };
+    return page('Your cart', [...cart.map((name) => row(name)), button(`Order for ${money(sum)}`, order)]);
+  },
+
+  'POST /api/cart/add': ({ cart, fields: { name } }) => {
+    cart.push(name);
+    return { action: { closePage: true, message: `${name} is in your cart` } };
+  },
+  // Should the same order come twice, the second one finds an empty cart.
+  'POST /api/cart/order': ({ cart }) => {
+    cart.length = 0;
+    return { action: { reload: true, message: 'Thank you! It is in the oven' } };
+  },
+};
+
+const types = { js: 'text/javascript', css: 'text/css', svg: 'image/svg+xml', json: 'application/json' };
+
+const server = createServer(async (request, response) => {
+  const { pathname, searchParams } = new URL(request.url, 'http://localhost');
+  const answer = answers[`${request.method} ${pathname}`];
+  if (answer) {
+    const phone = request.headers['x-device-id'];
+    if (!carts.has(phone)) carts.set(phone, []);
+    const form = new URLSearchParams(await text(request));
+    const document = answer({ cart: carts.get(phone), fields: Object.fromEntries([...searchParams, ...form]) });
+    return response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(document));
+  }
+  // The app: its files, and at every other address its page.
+  const [, ending] = /\.(\w+)$/.exec(pathname) ?? [];
+  const file = await readFile(app + (ending ? pathname : '/index.html')).catch(() => undefined);
+  response.writeHead(file ? 200 : 404, { 'content-type': ending ? (types[ending] ?? '') : 'text/html' }).end(file);
+});
+server.listen(process.env.PORT ?? 8000, () => console.log(`http://localhost:${server.address().port}`));
