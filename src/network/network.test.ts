@@ -308,6 +308,8 @@ test.each<[client: ClientName, method: 'GET' | 'POST', status: number, sent: num
   ['internalClientWithoutRetry', 'GET', 401, 1, 0, true],
   ['externalClientWithRetry', 'GET', 401, 4, 0, false],
   ['externalClientWithRetry', 'GET', 304, 4, 0, false],
+  ['externalClientWithRetry', 'GET', 404, 1, 0, false],
+  ['internalClientWithRetry', 'GET', 410, 1, 0, true],
   ['externalClientWithRetry', 'POST', 503, 1, 0, false],
 ])('%s sends a %s that is answered with %i %i times', async (client, method, status, sent, renewals, told) => {
   const { parts, requests, renewSession } = phone([() => new Response(null, { status })]);

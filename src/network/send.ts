@@ -63,10 +63,15 @@ async function sendWithin(
       const isOver = renewed || !(await isOwnBackend(answer.address, parts));
       if (isOver || !(await parts.renewSession(headers.get('x-token') ?? ''))) return answer;
       renewed = true;
-    } else if (request.method !== 'GET' || (answer.status >= 200 && answer.status < 300)) {
+    } else if (request.method !== 'GET' || isFinal(answer)) {
       return answer;
     }
   }
+}
+
+/** What isn't there won't be there a moment later, and whoever waits for it had better know. */
+function isFinal({ status }: ServerAnswer): boolean {
+  return (status >= 200 && status < 300) || status === 404 || status === 410;
 }
 
 /** Browsers follow a circle twenty times before they say that it failed. It isn't begun again. */
