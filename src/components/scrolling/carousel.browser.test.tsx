@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { drag } from '../finger';
 import { drawNodes } from '../testing';
 
 const slide = (text: string, more: object = {}) => ({
@@ -88,5 +89,25 @@ test('a tap runs the action of the slide', () => {
   const { find, runs, remove } = draw('', { children: [slide('a', { action: { url: '/cart' } }), slide('b')] });
   find('x_carousel_item_0').querySelector('button')?.click();
   expect(runs.map(({ action }) => action.url)).toEqual(['/cart']);
+  remove();
+});
+
+test.each([
+  ['abc', 'bcabacb'],
+  ['abcd', 'bcdadcb'],
+])('a finger turns the slides %s without end, one at each swipe: %s', async (names, seen) => {
+  const { find, shown, remove } = draw(names, { haveAutoPlay: false, haveInfiniteScroll: true });
+  const middleOf = (element: Element) => element.getBoundingClientRect().x + element.clientWidth / 2;
+  /** It rests when one slide stands in the middle, and others on both sides of it. */
+  const resting = () => {
+    const pages = [...names].map((_, index) => find(`x_item_${index}`).parentElement as HTMLElement);
+    const places = pages.map((page) => Math.round((100 * (middleOf(page) - middleOf(find('x')))) / page.clientWidth));
+    return [-100, 0, 100].every((place) => places.includes(place)) && shown();
+  };
+  await expect.poll(resting).toBe('a');
+  for (const [swipe, name] of [...seen].entries()) {
+    await drag(find('x'), swipe < 4 ? -260 : 260, 0);
+    await expect.poll(resting, { message: `swipe ${swipe + 1}` }).toBe(name);
+  }
   remove();
 });

@@ -11,6 +11,9 @@ interface Options {
   readonly runs: boolean;
 }
 
+/** Older browsers turn back to the page from which they come when the strip changes on the way. */
+const mayChangeOnTheWay = 'onscrollsnapchange' in window;
+
 /** So long a page stands before the next one comes, in milliseconds. */
 const rest = 4000;
 
@@ -19,25 +22,31 @@ const rest = 4000;
  * around the one that shows, and those that are left behind go on ahead.
  */
 export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEndless, runs }: Options) {
-  const [position, setPosition] = useState({ shown: 0, place: 0, leansBack: false });
-  const shown = Math.min(position.shown, count - 1);
+  const [seen, setSeen] = useState(0);
+  const shown = Math.min(seen, count - 1);
+  /** The page around which the others stand. */
+  const [middle, setMiddle] = useState({ page: 0, place: 0, leansBack: false });
   const isByHand = useRef(false);
 
   /** Where a page stands on the strip. */
   const placeOf = (page: number) => {
     if (!isEndless) return page;
     // Of two pages each is before and after the other: it stands where the finger moves.
-    const before = Math.floor((position.leansBack ? count : count - 1) / 2);
-    return position.place + ((page - shown + count + before) % count) - before;
+    const before = Math.floor((middle.leansBack ? count : count - 1) / 2);
+    return middle.place + ((page - middle.page + count + before) % count) - before;
+  };
+
+  const standAround = (page: number, leansBack = middle.leansBack) => {
+    if (page !== middle.page || leansBack !== middle.leansBack) setMiddle({ page, place: placeOf(page), leansBack });
   };
 
   const follow = () => {
     if (!scroller.current) return;
     const { page, x } = positionOf(scroller.current);
     const leansBack = (isRightToLeft(scroller.current) ? -x : x) > 2;
-    if (page === shown && leansBack === position.leansBack) return;
     if (page !== shown && isByHand.current) navigator.vibrate?.(10);
-    setPosition({ shown: page, place: placeOf(page), leansBack });
+    setSeen(page);
+    if (mayChangeOnTheWay || (count === 2 && page === middle.page)) standAround(page, leansBack);
   };
 
   /** The strip is so long that another width moves all pages far away. */
@@ -65,7 +74,7 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
     isByHand.current = false;
     const { page, x } = positionOf(scroller.current);
     // The next page has to be there before the browser looks for a place to stop.
-    flushSync(() => setPosition({ shown: page, place: placeOf(page), leansBack: by < 0 }));
+    flushSync(() => standAround(page, by < 0));
     const width = scroller.current.children[page]?.clientWidth ?? 0;
     // "scrollBy" would stop at the page that is still on its way.
     scroller.current.scrollTo({
@@ -102,7 +111,7 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
   const onTouchStart = () => {
     isByHand.current = true;
   };
-  return { shown, placeOf, turn, handlers: { onScroll: follow, onTouchStart } };
+  return { shown, placeOf, turn, handlers: { onScroll: follow, onScrollEnd: () => standAround(shown), onTouchStart } };
 }
 
 /** On screen, with nothing over it, and not in use by a keyboard. */
