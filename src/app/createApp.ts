@@ -8,6 +8,7 @@ import { PageController } from '../engine/pages/PageController';
 import { ContextDataStore } from '../engine/state/contextData';
 import { StateEngine } from '../engine/state/engine';
 import { Listeners } from '../engine/state/listeners';
+import { SecondTries } from '../platform/secondTries';
 import { isLocaleKey, sessionMark, storedLocale } from '../platform/settings';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import type { AppParts } from '../services/actions/handler';
@@ -24,7 +25,6 @@ import { ownText } from '../services/texts/ownText';
 import { followLife } from './awayAndBack';
 import type { Connection } from './connection';
 import { OpenPages } from './openPages';
-import { SecondTries } from './secondTries';
 
 export interface App extends AppParts {
   readonly pages: OpenPages;

@@ -77,7 +77,7 @@ test('quick taps on the arrow each turn a month, and the last month is the end',
 
 test('a calendar that is drawn smaller, with low rows, turns to the right month and has its last week', async () => {
   const calendar = { type: 'calendar', parameters: { ...limits, styleOverrides: { rowHeight: 28 } } };
-  drawn = drawNodes([{ type: 'transformScale', parameters: { scale: 0.6, child: calendar } }]);
+  drawn = drawNodes([{ type: 'transformScale', parameters: { scale: 0.4, child: calendar } }]);
   const isInReach = (cell: HTMLElement | null) => {
     const { x, y, width, height } = cell?.getBoundingClientRect() ?? new DOMRect();
     return cell !== null && document.elementFromPoint(x + width / 2, y + height / 2) === cell;

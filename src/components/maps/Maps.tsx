@@ -6,6 +6,7 @@ import { ModeScope, tokenValue, useStyle, useThemeMode } from '../../design/Them
 import { component, type Self } from '../../engine/nodes/component';
 import { parseReal } from '../../engine/nodes/convert';
 import type { Settled } from '../../engine/nodes/settle';
+import { SecondTries } from '../../platform/secondTries';
 import { type JsonMap, real } from '../../records/kinds';
 import type { Of } from '../../records/record';
 import { Button } from '../buttons/Button';
@@ -98,7 +99,7 @@ function MapView({ properties, provider, self, layers, isChoice = false }: ViewP
   const box = useRef<HTMLDivElement>(null);
   const [pinElements] = useState(() => new Elements());
   const [problem, setProblem] = useState<string>();
-  const map = useTileMap(box, isChoice, pinElements, setProblem);
+  const { map, isDrawn } = useTileMap(box, isChoice, pinElements, setProblem);
   const pins = pinPoint === 'on' ? layers.pins : [];
 
   useMistake('maps', self, problem);
@@ -141,7 +142,7 @@ function MapView({ properties, provider, self, layers, isChoice = false }: ViewP
       {pins.map((pin, index) =>
         createPortal(<MapPin pin={pin} self={self} testId={self.part(`pin_${index}`)} />, pinElements.at(index), index),
       )}
-      <Buttons box={box} map={map} isChoice={isChoice} properties={properties} provider={provider} self={self} />
+      <Buttons {...{ box, map, isDrawn, isChoice, properties, provider, self }} />
     </>
   );
 }
@@ -149,18 +150,18 @@ function MapView({ properties, provider, self, layers, isChoice = false }: ViewP
 interface ButtonsProps extends Props {
   readonly box: RefObject<HTMLElement | null>;
   readonly map: TileMap | undefined;
+  readonly isDrawn: boolean;
   readonly isChoice: boolean;
 }
 
-function Buttons({ box, map, isChoice, properties, provider, self }: ButtonsProps): ReactNode {
+function Buttons({ box, map, isDrawn, isChoice, properties, provider, self }: ButtonsProps): ReactNode {
   const { enableCenterButton, confirmButtonText, onPositionConfirm, semanticLabel, styleOverrides } = properties;
   const style = useStyle(MapsStyle);
   const recenter = () => {
     if (!box.current) return;
     map?.recenter(Number.parseFloat(tokenValue(box.current, style.centerSpacing)) * provider.spacing);
   };
-  const confirm = () => {
-    const { latitude, longitude } = map?.center ?? positionIn(properties.center);
+  const confirm = ({ center: { latitude, longitude } }: TileMap) => {
     const values = { latitude: real.text(latitude), longitude: real.text(longitude) };
     onPositionConfirm?.(values, JSON.stringify(values));
   };
@@ -187,7 +188,8 @@ function Buttons({ box, map, isChoice, properties, provider, self }: ButtonsProp
               semanticLabel={confirmButtonText ? undefined : confirmIcon.replaceAll('_', ' ')}
               icon={{ name: confirmIcon }}
               iconType={style.confirmButtonIconPosition}
-              onTap={onPositionConfirm && confirm}
+              // Nobody confirms a place without having seen it.
+              onTap={onPositionConfirm && map && isDrawn ? () => confirm(map) : undefined}
               testId={self.part('confirm')}
             />
           </div>
@@ -212,30 +214,37 @@ function useTileMap(
   isChoice: boolean,
   pins: Elements,
   onProblem: (problem: string) => void,
-): TileMap | undefined {
+) {
   const [map, setMap] = useState<TileMap>();
+  const [isDrawn, setDrawn] = useState(false);
   useEffect(() => {
     let opened: TileMap | undefined;
-    let isGone = false;
-    import('./TileMap').then(
-      ({ TileMap }) => {
-        if (isGone || !box.current) return;
-        opened = new TileMap({
-          element: box.current,
-          isChoice,
-          pinElement: (index) => pins.at(index),
-          onMissingTile: ({ template }) => onProblem(`Tiles of ${shortly(template)} don't come.`),
-        });
-        setMap(opened);
-      },
-      () => onProblem("The part of the app that draws maps can't be loaded."),
-    );
+    const end = new AbortController();
+    const open = async () => {
+      const library = await import('./TileMap').catch(() => undefined);
+      if (end.signal.aborted || opened || !box.current) return;
+      if (!library) {
+        onProblem("The part of the app that draws maps can't be loaded.");
+        return tries.expect();
+      }
+      opened = new library.TileMap({
+        element: box.current,
+        isChoice,
+        pinElement: (index) => pins.at(index),
+        onMissingTile: ({ template }) => onProblem(`Tiles of ${shortly(template)} don't come.`),
+        onDrawn: () => setDrawn(true),
+      });
+      setMap(opened);
+    };
+    const tries = new SecondTries(open);
+    addEventListener('online', open, { signal: end.signal });
+    open();
     return () => {
-      isGone = true;
+      end.abort();
       opened?.remove();
     };
   }, [box, isChoice, pins, onProblem]);
-  return map;
+  return { map, isDrawn };
 }
 
 /** A missing number counts as 0. */

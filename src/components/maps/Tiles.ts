@@ -11,7 +11,11 @@ export class Tiles extends GridLayer {
     // No server draws more than this. Beyond it the map shows what there is larger.
     super({ maxNativeZoom: 18, maxZoom: 24 });
     this.source = source;
-    this.on('tileunload', ({ tile }) => tile.removeAttribute('src'));
+    this.on('tileunload', ({ tile }) => {
+      tile.onerror = null;
+      // Without the attribute Chrome would keep the tile, and all of its map with it.
+      tile.src = '';
+    });
     this.on('remove', () => this.removed.abort());
   }
 

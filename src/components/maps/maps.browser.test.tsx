@@ -1,6 +1,6 @@
 import axe from 'axe-core';
 import { afterEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import { type Drawn, drawNodes } from '../testing';
 
 let drawn: Drawn;
@@ -20,6 +20,7 @@ const draw = (parameters: object) => {
   drawn = drawNodes([map(parameters)]);
 };
 const said = () => drawn.problems.map(({ error }) => String(error));
+const canConfirm = () => expect.poll(() => drawn.find('map_confirm')).toHaveProperty('disabled', false);
 const hasTiles = () => expect.poll(() => drawn.element.querySelector('.leaflet-tile-loaded')).not.toBeNull();
 
 /** How far to the right of the map's middle, and below it, the tip of a pin is: to five pixels. */
@@ -30,6 +31,20 @@ function tipOf(pin: string): readonly number[] {
     (pixels) => Math.round(pixels / 5) * 5 + 0,
   );
 }
+
+// The first test, as the library is loaded only once.
+test('a map whose library is lost comes with the network, and only then can its place be confirmed', async () => {
+  const block = (...urls: string[]) => cdp().send('Network.setBlockedURLs', { urls });
+  await cdp().send('Network.enable');
+  await block('*/TileMap.ts*');
+  draw({ mapType: 'edit', confirmButtonText: 'Here', onPositionConfirm: { type: 'post', url: '/place' } });
+  await expect.poll(said).toEqual([expect.stringContaining("can't be loaded")]);
+  expect(drawn.find('map_confirm')).toHaveProperty('disabled', true);
+  await block();
+  dispatchEvent(new Event('online'));
+  await hasTiles();
+  await canConfirm();
+});
 
 test('pins stand with their tips on their places, have names, and let the map be used by everybody', async () => {
   const east = { latitude: 42.6, longitude: -29.99 };
@@ -93,7 +108,7 @@ test('a shopper who moves the map below the pin confirms the place that it marks
     pins: [{ point: center }],
   });
   const confirm = drawn.find('map_confirm');
-  await hasTiles();
+  await canConfirm();
   confirm.click();
   drawn.element.querySelector<HTMLElement>('[tabindex="0"]')?.focus();
   await userEvent.keyboard('{ArrowRight}');
