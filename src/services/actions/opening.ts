@@ -11,7 +11,7 @@ import { reloadPage } from './loading';
 
 /** Opens the page or the outside address that the action names. */
 export async function openPage(request: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { target = '' } = request;
+  const { target = '', detours } = request;
   const parameters = withoutSecrets(request);
   const { navigation } = app;
   if (target === '' || target === '/') return emptyResult;
@@ -35,7 +35,7 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
     return reloadPage(current.id, app);
   }
 
-  const page = { path, address, parameters: own, introAnimation };
+  const page = { path, address, parameters: own, introAnimation, detours };
   if (isEntrance(path, app) && current?.id === request.page && current?.address === address) {
     // A tap on the page's own tab: the page stays, whatever comes of the request.
     reloadTop(app);

@@ -93,6 +93,21 @@ test.each<[what: string, pages: readonly string[], result: Partial<ActionResult>
   expect((await follow(pages, result, { page })).runOnPage).toHaveBeenCalledTimes(times);
 });
 
+test('a page that loads is not loaded again by its own answer, and pages that lead to each other come to rest', async () => {
+  const app = await follow(['/home'], { refreshPreviousPage: true }, { action: 'action:load_page' });
+  expect(app.runOnPage).not.toHaveBeenCalled();
+  const call = itemCall({ action: 'action:load_page', type: 'get', parameters: {} }, app.engine.states);
+  const lead = async () => {
+    const { path, id = '' } = app.navigation.current ?? {};
+    const result = { ...emptyResult, render: {}, goTo: path === '/a' ? '/b' : '/a' };
+    await followResult({ result, call, page: id }, app);
+    return app.navigation.current?.id !== id;
+  };
+  const led = [];
+  for (let answers = 0; answers < 30; answers++) led.push(await lead());
+  expect([led[0], led.at(-1)]).toEqual([true, false]);
+});
+
 test('a reload runs on the page, or waits until a covered page is seen again', async () => {
   const top = await follow(abc, { reload: true });
   expect(top.runOnPage).toHaveBeenCalledWith({

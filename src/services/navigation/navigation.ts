@@ -14,6 +14,8 @@ export interface PageRequest {
   readonly address: string;
   readonly parameters: Texts;
   readonly introAnimation?: string | undefined;
+  /** So many pages in a row have led here by themselves. */
+  readonly detours?: number | undefined;
 }
 
 export interface ThemeReference {
