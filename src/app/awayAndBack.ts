@@ -1,3 +1,4 @@
+import type { ActionQueues } from '../engine/actions/queue';
 import { onIncomingLink } from '../platform/incomingLinks';
 import { onPushMessage } from '../platform/pushMessages';
 import { journeyAnswer } from '../platform/settings';
@@ -12,7 +13,7 @@ import { followReleases } from './newestApp';
 import type { OpenPages } from './openPages';
 
 /** Follows the app's life outside its pages: it goes to the background and comes back, and links reach it. */
-export function followLife(app: AppParts, pages: OpenPages): void {
+export function followLife(app: AppParts, pages: OpenPages, queues: ActionQueues): void {
   const { navigation, device, life, runOnPage, report } = app;
   const lookForNewest = followReleases(() => pages.areAtRest);
   async function comeBack(): Promise<void> {
@@ -23,6 +24,7 @@ export function followLife(app: AppParts, pages: OpenPages): void {
     if (await isStillRight(app)) pages.signal('onAppResumed');
   }
   document.addEventListener('visibilitychange', () => {
+    queues.hurry(document.hidden);
     if (!document.hidden) return void comeBack().catch(report);
     pages.signal('onAppPaused');
     tellOfLeaving(app);

@@ -23,6 +23,7 @@ function backend() {
   const loadAgain = vi.fn();
   const delivered: string[] = [];
   return {
+    queues,
     report,
     delivered,
     loadAgain,
@@ -96,6 +97,24 @@ describe('while a change is on its way,', () => {
     expect(sent()).toEqual(['first', 'next']);
     // It has been written without the change.
     expect(loadAgain).toHaveBeenCalledTimes(next.type === 'get' && waits > 0 ? 1 : 0);
+  });
+
+  test('nothing waits once the app has gone to the background, but for an order that needs an amount', async () => {
+    const { queues, run, sent, answer } = backend();
+    for (const id of ['a', 'b', 'c']) run(call('post', id));
+    await vi.advanceTimersByTimeAsync(0);
+    expect(sent()).toEqual(['a']);
+    queues.hurry(true);
+    run({ ...call('post', 'amount'), onCall });
+    run(call('post', 'order'));
+    await vi.advanceTimersByTimeAsync(0);
+    expect(sent()).toEqual(['a', 'b', 'c', 'amount']);
+    queues.hurry(false);
+    await answer(3);
+    expect(sent().slice(4)).toEqual(['order']);
+    run(call('post', 'd'));
+    await vi.advanceTimersByTimeAsync(0);
+    expect(sent().slice(5)).toEqual([]);
   });
 
   test('only the latest of what is typed follows', async () => {

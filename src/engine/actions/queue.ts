@@ -24,6 +24,7 @@ export class ActionQueues {
   /** A queue is in here as long as it has work. */
   private readonly waiting = new Map<string, Entry[]>();
   private open: readonly Turn[] = [];
+  private isAway = false;
 
   constructor(
     private readonly execute: Execute,
@@ -34,6 +35,12 @@ export class ActionQueues {
     return this.open.length > 0;
   }
 
+  /** The app goes away or comes back. While it is away the phone may end it at any time. */
+  hurry(isAway: boolean): void {
+    this.isAway = isAway;
+    if (isAway) for (const turn of this.open) turn.hurry();
+  }
+
   /**
    * Runs a call, at once or when its queue has come to it. One that breaks counts as failed. `loadAgain` is called after
    * the answer when that has been written without a change that the shopper had made before.
@@ -42,6 +49,7 @@ export class ActionQueues {
     const { queue } = call;
     const turn = new Turn(call, this.open);
     this.open = [...this.open, turn];
+    if (this.isAway) turn.hurry();
     const entry = { call, deliver, turn, loadAgain };
     const waiting = this.waiting.get(queue ?? '');
     if (queue === undefined) {

@@ -15,9 +15,12 @@ export class Turn {
   private readonly earlier: readonly Turn[];
   private readonly hasLeft: Promise<void>;
   private readonly result: Promise<ActionResult>;
+  private readonly isUrgent: Promise<true>;
   private isReplaced = false;
   private tellLeft = () => {};
   private tellResult = (_: ActionResult) => {};
+  /** It goes out as soon as the ones before it have. What needs their answers waits for those all the same. */
+  hurry = () => {};
 
   /** `open` are those that have no answer yet. */
   constructor(
@@ -31,6 +34,9 @@ export class Turn {
     });
     this.result = new Promise((resolve) => {
       this.tellResult = resolve;
+    });
+    this.isUrgent = new Promise((resolve) => {
+      this.hurry = () => resolve(true);
     });
   }
 
@@ -56,7 +62,9 @@ export class Turn {
     const { call, earlier } = this;
     const amounts = earlier.filter((other) => other.isNeededBy(call)).map((other) => other.result);
     if (isChange(call)) {
-      const others = earlier.map((other) => Promise.race([other.result, other.hasLeft.then(() => pause(patience))]));
+      const others = earlier.map((other) =>
+        Promise.race([other.result, other.hasLeft.then(() => this.pause(patience))]),
+      );
       await Promise.all([...amounts, ...others]);
       if (this.isReplaced) return emptyResult;
       const failure = call.onCall ? undefined : (await Promise.all(amounts)).find(({ failed }) => failed);
@@ -64,9 +72,14 @@ export class Turn {
     }
     const results = Promise.all(earlier.map((other) => other.result));
     const limit = amounts.length > 0 ? patience : shortPatience;
-    const isLate = await Promise.race([results.then(() => false), pause(limit)]);
+    const isLate = await Promise.race([results.then(() => false), this.pause(limit)]);
     if (isLate && bringsPage(call)) void results.then(loadAgain);
     return undefined;
+  }
+
+  private pause(milliseconds: number): Promise<true> {
+    const time = new Promise<true>((resolve) => setTimeout(() => resolve(true), milliseconds));
+    return Promise.race([time, this.isUrgent]);
   }
 
   /** An order needs all amounts, and an amount the one before it of the same product, maybe on another page. */
@@ -101,8 +114,4 @@ function asksBackend(call: ActionCall): boolean {
 
 function bringsPage({ url }: ActionCall): boolean {
   return /^action:(load_page|reload_page|fetch_or_reload|update_page_parameters)$/.test(url);
-}
-
-function pause(milliseconds: number): Promise<true> {
-  return new Promise((resolve) => setTimeout(() => resolve(true), milliseconds));
 }
