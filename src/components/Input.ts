@@ -42,10 +42,14 @@ export class Input<T> implements PageInput {
     const { given, document } = this.terms;
     const now = given();
     // A late answer was written before the shopper has set it.
-    const isLate = document !== this.seenIn && this.deed !== undefined && !this.page.timeline.knows(this.deed);
-    if (!isLate && !equal(now, this.seen)) this.value = now;
+    const isFromBackend = document !== this.seenIn;
+    const isLate = isFromBackend && this.deed !== undefined && !this.page.timeline.knows(this.deed);
+    const isNew = !isLate && !equal(now, this.seen);
+    if (isNew) this.value = now;
     this.seen = now;
     this.seenIn = document;
+    // Another tap has changed what the shopper had set: "Clear", say.
+    if (isNew && !isFromBackend && this.deed) this.page.inputValues.note(this.sent());
     return this.value;
   };
 
@@ -59,6 +63,7 @@ export class Input<T> implements PageInput {
     this.value = value;
     this.deed = new Deed();
     this.page.inputValues.follow(this);
+    this.page.inputValues.note(this.sent());
     this.listeners.tell();
   }
 

@@ -163,7 +163,7 @@ function Buttons({ box, map, isDrawn, isChoice, properties, provider, self }: Bu
   };
   const confirm = ({ center: { latitude, longitude } }: TileMap) => {
     const values = { latitude: real.text(latitude), longitude: real.text(longitude) };
-    onPositionConfirm?.(values, JSON.stringify(values));
+    onPositionConfirm?.(values, JSON.stringify(values), { isChoice: true });
   };
   const confirmIcon = styleOverrides?.confirmIconName ?? style.confirmButtonIconName;
   return (

@@ -40,6 +40,6 @@ export function useSelection({ selectorItems, selectorAction, ...bar }: Bar) {
     header: bar.selectorHeader,
     content: bar.selectorContentOverride,
     willPopAfterSelect: bar.willPopAfterSelect,
-    onSelect: (index: number) => selectorAction?.({ selectedItem: String(index) }),
+    onSelect: (index: number) => selectorAction?.({ selectedItem: String(index) }, undefined, { isChoice: true }),
   };
 }

@@ -52,7 +52,7 @@ export const pagination = component(
           disabled={!leadsOn}
           onPress={() => {
             hold(next);
-            onChanged?.({ indexValue: String(next) }, String(next));
+            onChanged?.({ indexValue: String(next) }, String(next), { isChoice: true });
           }}
           testId={self.part(`${side}_button`)}
         >

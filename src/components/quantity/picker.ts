@@ -119,7 +119,7 @@ export class Picker implements PageInput {
     if (isNewDocument && (isNew || this.isOwn)) this.shared.hear(terms, isNew);
     else if (isNew) this.shared.follow(terms);
     // What the backend has is taken as it is, even if it is more than can be chosen.
-    if (this.shared.shown > mostOf(terms) && mostOf(terms) < mostOf(before)) this.choose(this.shared.shown);
+    if (this.shared.shown > mostOf(terms) && mostOf(terms) < mostOf(before)) this.choose(this.shared.shown, false);
     this.refresh();
   }
 
@@ -133,10 +133,10 @@ export class Picker implements PageInput {
     this.set(oneLess(this.shared.shown, this.terms), 'minus');
   };
 
-  /** The shopper takes an amount that is offered. */
-  choose(amount: number): void {
+  /** The shopper takes an amount that is offered, or the most that is left. */
+  choose(amount: number, isWanted = true): void {
     this.typed = undefined;
-    this.set(this.nearest(amount), 'edit');
+    this.set(this.nearest(amount), 'edit', isWanted);
   }
 
   /** What is typed counts at once when it is an amount. Less than the smallest one may be the beginning of more. */
@@ -164,11 +164,13 @@ export class Picker implements PageInput {
     this.refresh();
   };
 
-  private set(amount: number, method: Change['method']): void {
+  private set(amount: number, method: Change['method'], isWanted = true): void {
     const before = this.shared.shown;
     if (amount !== before) this.shared.set(amount);
     this.refresh();
-    if (amount !== before) this.onChange({ amount, before, method });
+    if (amount === before) return;
+    if (isWanted) this.page.inputValues.note(this.sent());
+    this.onChange({ amount, before, method });
   }
 
   /** The amount that the shopper can have in place of a wanted one. */

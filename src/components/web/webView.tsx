@@ -51,7 +51,7 @@ function Page({ view, self, address, hosts, onRefused }: PageProps): ReactNode {
 
   /** What the page tells joins the values of the app's page, whether an action follows or not. */
   const tell = (values: Readonly<Record<string, string>>, action: Trigger | undefined) => {
-    scope.inputValues.add(values);
+    scope.inputValues.addOwn(values);
     action?.();
   };
 

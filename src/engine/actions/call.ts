@@ -24,8 +24,10 @@ export interface ActionCall {
   readonly filledIn: Readonly<Record<string, string>>;
   /** The parameters that hold hidden text: masked wherever they are shown, and never stored. */
   readonly secretKeys: readonly string[];
-  /** What it is about: its own parameters, the states that it takes along, and what the shopper has entered. */
+  /** What it is about: its own parameters, and what the shopper has entered. */
   readonly content: object;
+  /** The entries of the states that it takes along. */
+  readonly context: object;
   /** The placeholder to show meanwhile; "" for none. */
   readonly skeleton: string;
   /** The answer is one part of the page, the one with this index. */
@@ -91,7 +93,8 @@ export function actionCall(action: Source, own: Given, states: ContextDataStore,
     parameters,
     filledIn,
     secretKeys,
-    content: { ...page.entered(), ...own, ...entries, contextData: parameters.contextData },
+    content: { ...page.subject, ...own },
+    context: { ...entries, contextData: parameters.contextData },
     skeleton: steering.skeleton,
     paginated: typeof own.index === 'string' && !isOwn,
     index: steering.index,

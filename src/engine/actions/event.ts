@@ -9,6 +9,8 @@ export interface ActionEvent {
   readonly input?: string | undefined;
   /** Texts that join the page's parameters. */
   readonly values?: Readonly<Record<string, string | null>> | undefined;
+  /** The shopper has chosen the values, and no input holds them. */
+  readonly isChoice?: boolean | undefined;
   /** For whoever wants to know what becomes of the event. */
   readonly onCall?: OnCall | undefined;
   /** The name of the field in which the shopper is typing. Of what waits to be told of it only the latest is. */

@@ -18,8 +18,8 @@ export interface PageInput {
 export class InputValues {
   /** What actions have added. */
   private readonly values = new Map<string, string | null>();
-  /** What came with the shopper's taps, and not from the actions that they set off. */
-  private readonly chosen = new Map<string, string | null>();
+  /** What the shopper has typed and chosen, as they left it, whatever the backend has made of it since. */
+  private readonly entered = new Map<string, string | null>();
   /** Who holds the value of a name. It is read when it is asked for, so requests carry what the screen shows. */
   private readonly inputs = new Map<string, PageInput>();
   /** Those that nobody has set, but that are on screen while the one that holds their name isn't. */
@@ -38,10 +38,15 @@ export class InputValues {
     return value ?? undefined;
   }
 
-  /** The shopper has chosen something. */
+  /** The shopper has chosen something where no input holds it. */
   add(values: Readonly<Record<string, string | null>>): void {
     this.addOwn(values);
-    for (const [key, value] of Object.entries(values)) if (!countsOnce(key)) this.chosen.set(key, value);
+    this.note(values);
+  }
+
+  /** The shopper has set these. With them the next order is another one. */
+  note(values: Readonly<Record<string, string | null>>): void {
+    for (const [key, value] of Object.entries(values)) if (!countsOnce(key)) this.entered.set(key, value);
   }
 
   /**
@@ -52,7 +57,7 @@ export class InputValues {
     for (const [key, value] of Object.entries(values)) if (!countsOnce(key)) this.values.set(key, value);
   }
 
-  /** The shopper has set the input. */
+  /** From now on the input is sent. */
   follow(input: PageInput, names: readonly string[] = Object.keys(input.sent())): void {
     for (const name of names) {
       this.values.delete(name);
@@ -86,7 +91,6 @@ export class InputValues {
   /** Nothing is sent under this name any more. */
   remove(key: string): void {
     this.values.delete(key);
-    this.chosen.delete(key);
     this.standIns.delete(key);
     this.inputs.delete(key);
   }
@@ -105,7 +109,6 @@ export class InputValues {
   /** A new document has come. Secrets stay secret: their fields may still be there. */
   clear(): void {
     this.values.clear();
-    this.chosen.clear();
     this.isNew = true;
   }
 
@@ -120,10 +123,9 @@ export class InputValues {
     }
   }
 
-  /** What the shopper has typed and chosen. */
-  entered(): Readonly<Record<string, string | null | undefined>> {
-    const typed = [...this.inputs].map(([name, input]) => [name, input.sent()[name]]);
-    return Object.fromEntries([...this.chosen, ...typed]);
+  /** What is sent is about this. */
+  get subject(): Readonly<Record<string, string | null>> {
+    return Object.fromEntries(this.entered);
   }
 
   /** Those that may be shown. */

@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { NodeContext, StateObserver } from '../nodes/node';
 import { ContextDataStore } from '../state/contextData';
 import { StateEngine } from '../state/engine';
-import { Deed } from '../state/timeline';
+import { Deed, Question } from '../state/timeline';
 import type { ActionCall } from './call';
 import { ActionDefinition, type NodeReplacement } from './records';
 import { type ActionPage, ActionRunner } from './runner';
@@ -24,7 +24,8 @@ function page(values: Record<string, unknown> = {}) {
   } satisfies ActionPage;
   const runner = new ActionRunner(new StateEngine(states, host.report), host);
   const run = (action: object, event = {}) => runner.run(ActionDefinition.read(action), event);
-  return { state, states, sent, host, runner, run };
+  const field = { isShown: true, deed: undefined, sent: vi.fn(() => ({ note: 'ring' })) };
+  return { state, states, sent, host, runner, run, field };
 }
 
 function set(path: string, value: unknown) {
@@ -177,9 +178,24 @@ describe('two taps on the same thing, the second while the first is on its way',
     ['a note that was corrected', {}, 2, ({ runner }) => runner.inputValues.add({ note: 'ring twice' })],
     ['an amount that was corrected', { parameters: { fromContext: 'page' } }, 2, ({ state }) => state.set('count', 3)],
     ['an order while an amount changes that it doesn’t take along', {}, 1, ({ state }) => state.set('count', 3)],
+    [
+      'an order while the backend corrects an amount',
+      { parameters: { fromContext: 'page' } },
+      1,
+      ({ state }) => state.set('count', 3, new Question(true)),
+    ],
+    ['an order while the backend corrects a field', {}, 1, ({ field }) => field.sent.mockReturnValue({ note: 'Ring' })],
+    ['an order while a picture warns', {}, 1, ({ run }) => run({ type: 'internal' }, { values: { error: 'slow' } })],
+    [
+      'a place that was corrected',
+      {},
+      2,
+      ({ run }) => run({ type: 'internal' }, { values: { at: '1' }, isChoice: true }),
+    ],
   ])('%s', async (_, more, expected, between) => {
     const opened = page({ count: 0, busy: false });
-    const { run, sent, host } = opened;
+    const { run, sent, host, runner, field } = opened;
+    runner.inputValues.follow(field);
     const answers: ((value?: undefined) => void)[] = [];
     host.send.mockImplementation((call) => {
       sent.push(call);

@@ -106,7 +106,7 @@ export class ActionRunner {
       // What the app does itself leaves nothing behind.
       if (action.type !== 'scrollTo' && !isInternal(action.url ?? '')) {
         this.inputValues.addOwn(own);
-        this.inputValues.add(event.values ?? {});
+        if (event.isChoice) this.inputValues.note(event.values ?? {});
       }
       this.dispatch(action, own, tap);
       this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');
@@ -179,10 +179,17 @@ export class ActionRunner {
   }
 
   /** What an earlier page has asked for comes too late for this one, but an order stays an order. */
-  private isOnItsWay({ type, url, content }: ActionCall): boolean {
-    return this.onTheirWay.some((other) => {
-      const isSame = other.type === type && other.url === url && equal(other.content, content);
-      return isSame && (changesSomething(other) || this.page.wasThere(other.tap));
-    });
+  private isOnItsWay(call: ActionCall): boolean {
+    return this.onTheirWay.some(
+      (other) => isRepeated(call, other) && (changesSomething(other) || this.page.wasThere(other.tap)),
+    );
   }
+}
+
+/** Only what the shopper has changed meanwhile makes another order of it, and nothing that the backend has. */
+function isRepeated(call: ActionCall, other: ActionCall): boolean {
+  if (other.type !== call.type || other.url !== call.url) return false;
+  const { at = 0 } = other.tap ?? {};
+  const isSameContext = equal(other.context, call.context) || !call.deeds.some((deed) => deed.at > at);
+  return (isSameContext && equal(other.content, call.content)) || equal(other.parameters, call.parameters);
 }
