@@ -42,6 +42,8 @@ export interface PageOptions
 
 /** An answer that comes within so many milliseconds needs no placeholder: it would only flash. */
 const patience = 150;
+/** Whoever orders again within so many milliseconds has not seen yet that it failed, and that it may have arrived. */
+const glance = 500;
 /** Whoever has asked so often for a page, and got none, is told. */
 const mostEmptyAnswers = 3;
 
@@ -277,6 +279,7 @@ export class PageController {
       queues.run(request.call, resolve, () => this.loadAgain()),
     );
     await this.answer(request, result).catch((error) => report({ type: 'page', error }));
+    if (result.failed && request.question.isChange) await new Promise((resolve) => setTimeout(resolve, glance));
   }
 
   /** Does what an answer says. One that comes late never undoes what a newer one has brought. */
