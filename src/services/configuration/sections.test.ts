@@ -25,7 +25,7 @@ const down = () => Promise.reject(new TypeError('Failed to fetch'));
 afterEach(() => void vi.unstubAllGlobals());
 
 test('sections come with one request for each country, whoever reads them', async () => {
-  const { sections, store, asked } = phone(decide({ tenant: 'co' }), decide({ tenant: 'br' }));
+  const { sections, store, asked } = phone(...['co', 'co', 'br'].map((tenant) => decide({ tenant })));
   const both = await Promise.all([sections.read('auth'), sections.read('auth')]);
   expect(both).toEqual([{ tenant: 'co' }, { tenant: 'co' }]);
   await sections.read('auth');
@@ -34,9 +34,14 @@ test('sections come with one request for each country, whoever reads them', asyn
   expect(asked).toEqual([
     expect.objectContaining({ sdkKey: 'key', country: 'CO', os: 'android', userId: expect.stringMatching(/^.{36}$/) }),
   ]);
+  // They are the same in each language.
+  const reading = sections.refresh();
+  store.write('persistent:language', 'en-CO');
+  await reading;
+  expect(asked).toHaveLength(2);
   store.write('persistent:country', 'BR');
   expect(await sections.read('auth')).toEqual({ tenant: 'br' });
-  expect(asked).toHaveLength(2);
+  expect(asked).toHaveLength(3);
 });
 
 test('who reads a section while the country changes gets that of the new one', async () => {

@@ -1,10 +1,10 @@
 import { appInfo } from '../../platform/appInfo';
 import type { BuildSettings } from '../../platform/buildSettings';
 import type { Device } from '../../platform/device';
-import { type StoredLocale, storedLocale } from '../../platform/settings';
+import { storedLocale } from '../../platform/settings';
 import { inTime, timeLimits } from '../../platform/timeLimits';
 import { type JsonMap, map, mapOf } from '../../records/kinds';
-import { equal, parseJson } from '../../records/values';
+import { parseJson } from '../../records/values';
 import { openSection } from './encryptedValues';
 import { askFlags } from './flagService';
 
@@ -31,7 +31,7 @@ interface Parts {
 }
 
 interface Known {
-  readonly locale: StoredLocale;
+  readonly country: string | undefined;
   /** As they came, and as they are read. */
   readonly answer: SectionMap;
   readonly sections: SectionMap;
@@ -98,23 +98,25 @@ export class Sections {
   }
 
   #isCurrent(): boolean {
-    const { locale, validUntil = 0 } = this.#known ?? {};
-    return Date.now() < validUntil && equal(locale, storedLocale(this.#parts.device.store));
+    return Date.now() < (this.#here()?.validUntil ?? 0);
   }
 
   #here(): Known | undefined {
-    const { country } = storedLocale(this.#parts.device.store);
-    return this.#known?.locale.country === country ? this.#known : undefined;
+    return this.#known?.country === this.#country ? this.#known : undefined;
+  }
+
+  get #country(): string | undefined {
+    return storedLocale(this.#parts.device.store).country;
   }
 
   async #ask(): Promise<void> {
     const { settings, device, report } = this.#parts;
-    const locale = storedLocale(device.store);
-    this.#restoring = this.#restore(locale).catch(report);
+    const country = this.#country;
+    this.#restoring = this.#restore(country).catch(report);
     const decided = await askFlags({ settings, device, flags: sectionNames, report }).catch(report);
     await this.#restoring;
     // The shopper has moved on to another country meanwhile.
-    if (!equal(locale, storedLocale(device.store))) return this.#ask();
+    if (country !== this.#country) return this.#ask();
 
     const now = Date.now();
     const before = this.#here();
@@ -123,16 +125,16 @@ export class Sections {
     const opened = decided && (await this.#open(answer).catch(report));
     if (opened) {
       this.#known = {
-        locale,
+        country,
         answer,
         sections: opened,
         validUntil: Number.POSITIVE_INFINITY,
         completeUntil: now + pause,
       };
-      setTimeout(() => this.#keep(answer, locale).catch(report), calm);
+      setTimeout(() => this.#keep(answer, country).catch(report), calm);
     } else {
       const known = before ?? { answer: {}, sections: {} };
-      this.#known = { ...known, locale, validUntil: now + pause, completeUntil: now + moment };
+      this.#known = { ...known, country, validUntil: now + pause, completeUntil: now + moment };
     }
   }
 
@@ -144,19 +146,19 @@ export class Sections {
     return Object.fromEntries(await Promise.all(opened));
   }
 
-  async #keep(answer: SectionMap, { country = '' }: StoredLocale): Promise<void> {
+  async #keep(answer: SectionMap, country = ''): Promise<void> {
     const { secrets, store } = this.#parts.device;
     await secrets.write({ [keptSections]: JSON.stringify(answer) });
     store.write(keptSections, country);
   }
 
   /** At the start, until the flag service has answered. */
-  async #restore(locale: StoredLocale): Promise<void> {
+  async #restore(country: string | undefined): Promise<void> {
     const { secrets, store } = this.#parts.device;
-    if (this.#known || !locale.country || store.read(keptSections) !== locale.country) return;
+    if (this.#known || !country || store.read(keptSections) !== country) return;
     const { [keptSections]: text } = await secrets.read([keptSections]);
     const answer = text ? mapOf(map).read(parseJson(text)) : {};
-    this.#known ??= { locale, answer, sections: await this.#open(answer), validUntil: 0, completeUntil: 0 };
+    this.#known ??= { country, answer, sections: await this.#open(answer), validUntil: 0, completeUntil: 0 };
   }
 }
 
