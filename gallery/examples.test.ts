@@ -1,9 +1,8 @@
-import { expect, test } from 'vitest';
-import { CallParameters, steers } from '../src/engine/actions/callParameters';
-import type { ComponentType } from '../src/engine/nodes/registry';
-import { isMap, type JsonMap, map } from '../src/records/kinds';
-import { equal } from '../src/records/values';
-import { actionNames, findAction } from '../src/services/actions/handlers';
+import { expect, test, vi } from 'vitest';
+import { Advisor } from '../src/developer/advice';
+import { ActionResponse } from '../src/engine/actions/response';
+import { AppConfiguration } from '../src/network/configuration';
+import { actionNames } from '../src/services/actions/handlers';
 import { findTopic, groups, registry } from './catalogue';
 import { chapterNames } from './chapters';
 
@@ -23,9 +22,6 @@ test.each(['', ...chapterNames])('the links of the chapter "%s" lead somewhere',
   const wrong = links.flatMap(([, other = '']) => ([...names, 'tokens'].includes(other) ? [] : other));
   expect({ isWritten: pieces.length > 0, wrong }).toEqual({ isWritten: true, wrong: [] });
 });
-
-/** Any component takes them, too. */
-const common = ['context', 'padding', 'paddingTop', 'paddingBottom', 'paddingLeft', 'paddingRight'];
 
 test('every action has a page, and all that do something have an example', async () => {
   const told = await Promise.all(actionNames.map(async (name) => [name, await findTopic(name)] as const));
@@ -47,40 +43,23 @@ test('tables tell of parameters that several actions share, and of the type of a
   expect(await told('action')).toContainEqual(['type', true]);
 });
 
-test.each(names)('the examples of "%s" use properties that there are', async (name) => {
-  const unknown: string[] = [];
-  const visit = async (value: unknown): Promise<void> => {
-    if (typeof value !== 'object' || value === null) return;
-    if (isMap(value) && typeof value.url === 'string') {
-      unknown.push(...(await idleParameters(value.url, value.parameters)).map((key) => `${value.url}: ${key}`));
-    } else if (isMap(value) && typeof value.type === 'string' && isMap(value.parameters)) {
-      await registry.load(value.type);
-      const component = registry.find(value.type);
-      const idle = component && !component.handOver ? idleKeys(component, value.parameters) : [];
-      unknown.push(...idle.map((key) => `${value.type}: ${key}`));
-    }
-    for (const inner of Object.values(value)) await visit(inner);
-  };
-  await visit((await findTopic(name))?.examples);
-  expect(unknown).toEqual([]);
+test.each(names)('nothing in the examples of "%s" is idle', async (name) => {
+  const examples = Object.values((await findTopic(name))?.examples ?? {});
+  const advice = examples.map((example) =>
+    new Advisor().adviceOn({ render: JSON.parse(JSON.stringify([example].flat())) }),
+  );
+  expect((await Promise.all(advice)).flat()).toEqual([]);
 });
 
-/** What an action of the app is given and doesn't know, or lacks. */
-async function idleParameters(url: string, parameters: unknown = {}): Promise<string[]> {
-  const { fields } = (await findAction(url))?.table ?? {};
-  if (!fields) return [];
-  const given = Object.keys(map.read(parameters));
-  const missing = Object.keys(fields).filter((key) => fields[key]?.required && !given.includes(key));
-  const idle = given.filter((key) => !('*' in fields || key in fields || key in CallParameters.fields || steers(key)));
-  return [...missing, ...idle];
-}
-
-/** The keys that no table has, and that change nothing. */
-function idleKeys({ definition, older }: ComponentType, parameters: JsonMap): string[] {
-  const spellings = Object.values(definition.fields).flatMap((field) => field.spellings ?? []);
-  const known = [...common, ...Object.keys({ ...definition.fields, ...older?.record.fields }), ...spellings];
-  return Object.keys(parameters).filter((key) => {
-    const { [key]: _, ...others } = parameters;
-    return !known.includes(key) && equal(definition.read(parameters), definition.read(others));
-  });
-}
+test.each(chapterNames)('the answers in the chapter "%s" say what they mean', async (name) => {
+  const pieces = (await findTopic(name))?.pieces ?? [];
+  const answers = pieces.flatMap((piece) =>
+    'code' in piece && /^\{\s*"(action|render)"/.test(piece.code) ? piece.code : [],
+  );
+  const report = vi.fn();
+  for (const answer of answers.map((text) => JSON.parse(text))) {
+    AppConfiguration.read(ActionResponse.read(answer, report).action?.save ?? {}, report);
+    for (const advice of await new Advisor().adviceOn(answer)) report(advice);
+  }
+  expect(report.mock.calls).toEqual([]);
+});

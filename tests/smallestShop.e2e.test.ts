@@ -1,31 +1,65 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
-import { chromium } from 'playwright';
-import { expect, inject, onTestFinished, test } from 'vitest';
+import { type Browser, chromium, type Page } from 'playwright';
+import { afterAll, beforeAll, expect, inject, test } from 'vitest';
 
-test('the shop that the manual shows sells a pizza, and nothing is wrong in its documents', async () => {
+/** The shop that the manual shows. */
+let shop: ChildProcess;
+let browser: Browser;
+let address: string;
+
+beforeAll(async () => {
   const file = join(import.meta.dirname, '../gallery/smallestShop.mjs');
-  const shop = spawn('node', [file], { env: { ...process.env, APP: inject('app'), PORT: '0' } });
-  onTestFinished(() => void shop.kill());
-  const [address] = await once(shop.stdout, 'data');
-  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' });
-  onTestFinished(() => browser.close());
+  shop = spawn('node', [file], { env: { ...process.env, APP: inject('app'), PORT: '0' } });
+  const [told] = await once(shop.stdout as NonNullable<ChildProcess['stdout']>, 'data');
+  address = String(told).trim();
+  browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' });
+});
+afterAll(async () => {
+  await browser?.close();
+  shop?.kill();
+});
+
+test('it sells a pizza, and nothing is wrong in its documents', async () => {
   const page = await browser.newPage();
   const complaints: string[] = [];
   page.on('console', (message) => {
     if (['error', 'warning'].includes(message.type())) complaints.push(message.text());
   });
-  await page.goto(String(address).trim());
+  await page.goto(address);
   await page.getByText('Funghi').click();
   await page.getByText('Add to the cart').click();
   await page.getByText('Funghi is in your cart').waitFor();
   await page.getByRole('button', { name: 'Your cart' }).click();
-  const order = page.getByRole('button', { name: 'Order for $10.50' });
-  await expect
-    .poll(() => order.evaluate((button) => getComputedStyle(button).backgroundColor))
-    .toBe('rgb(179, 38, 30)');
-  await order.click();
+  await page.getByRole('button', { name: 'Order for $10.50' }).click();
   await page.getByText('It is empty').waitFor();
   expect(complaints).toEqual([]);
 });
+
+test('pages of the app itself wear the colours of the shop, on a dark phone, too', async () => {
+  const phone = await browser.newContext({ colorScheme: 'dark', serviceWorkers: 'block' });
+  const page = await phone.newPage();
+  await page.goto(address);
+  await isInColours(page, 'Your cart');
+  // The first page is kept once there is time.
+  await page.waitForFunction(() => Object.keys(localStorage).some((key) => key.endsWith('last_first_page')));
+
+  await page.goto(`${address}/nowhere`);
+  await isInColours(page, 'Go to home page');
+  await page.getByRole('button', { name: 'Go to home page' }).click();
+  await page.getByText('Funghi').waitFor();
+  await phone.setOffline(true);
+  await page.getByText('Funghi').click();
+  await isInColours(page, 'Try again');
+});
+
+async function isInColours(page: Page, name: string): Promise<void> {
+  const button = page.getByRole('button', { name });
+  const colours = () =>
+    button.evaluate((element) => {
+      const { backgroundColor, colorScheme } = getComputedStyle(element);
+      return `${backgroundColor}, ${colorScheme}`;
+    });
+  await expect.poll(colours).toBe('rgb(179, 38, 30), light');
+}

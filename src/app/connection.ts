@@ -14,6 +14,10 @@ import { Navigation } from '../services/navigation/navigation';
 import { Incidents } from '../services/outside/incidents';
 import { Session } from '../services/session/session';
 
+/** Whoever writes a backend here reads in the console what in its documents does nothing. Pages come first. */
+const isWorkshop = location.hostname === 'localhost';
+const calm = 3000;
+
 /** What it takes to ask the backend, and what comes of its answers. */
 export interface Connection
   extends Pick<
@@ -65,6 +69,7 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
     onExchange(exchange) {
       incidents.exchange(exchange);
       tools?.requests.record(exchange);
+      if (isWorkshop) setTimeout(() => import('../developer/advice').then(({ advise }) => advise(exchange.text)), calm);
     },
     report,
   });

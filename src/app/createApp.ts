@@ -73,7 +73,7 @@ export function createApp(connection: Connection): App {
       id,
       path,
       parameters,
-      remembered: navigation.previousPath === undefined ? lastFirstPage(address, store)?.document : undefined,
+      remembered: navigation.previousPath === undefined ? lastFirstPage(address, store) : undefined,
       get locale() {
         const { country = '', language = '' } = storedLocale(store);
         return { country, language };

@@ -5,7 +5,7 @@ import { pageToOpen } from '../services/links/links';
 import { type AppAddress, readLink } from '../services/navigation/address';
 import type { OpenPage } from '../services/navigation/navigation';
 import { returnPath } from '../services/session/parts';
-import { lastFirstPage } from '../services/start/lastFirstPage';
+import { lastTheme } from '../services/start/lastFirstPage';
 import { launch } from '../services/start/launch';
 import { applyLocale } from '../services/texts/ownText';
 import { BrowserHistory } from './browserHistory';
@@ -32,9 +32,9 @@ export async function openFirstPage(app: App, resources?: ReturnType<typeof load
     const first = isKnown ? readLink(isPlain ? start + search : start) : { path: start, address: '/', query: {} };
     const linked = isPlain ? undefined : await pageToOpen(href, app);
     if (isPlain) navigation.mediaSource = first.query.mediaSource;
-    const theme = lastFirstPage(first.address, store)?.theme;
+    const pages = [first, ...(linked ? [linked] : [])].map((page) => openPage(page, lastTheme(store)));
     // What the start itself has opened, such as a question for the address, stays above.
-    navigation.show([openPage(first, theme), ...(linked ? [openPage(linked)] : []), ...navigation.entries]);
+    navigation.show([...pages, ...navigation.entries]);
   }
   history.connect();
   goOn?.().catch(app.report);
@@ -47,6 +47,6 @@ async function leaveRedirect(app: App): Promise<void> {
   await (await import('../services/session/keptJourney')).bringAnswer(address, app);
 }
 
-function openPage({ path, address, query }: AppAddress, theme?: OpenPage['theme']): OpenPage {
+function openPage({ path, address, query }: AppAddress, theme: OpenPage['theme']): OpenPage {
   return { id: randomId(), path, address, parameters: query, valid: true, theme };
 }

@@ -1,7 +1,12 @@
 import { version } from '../../package.json';
 
 /** How the app introduces itself to the shop's services. */
-export const appInfo = { name: 'Zuvo Delivery', packageName: 'com.xqt.mavo.zuvo', version, os: 'android' };
+export const appInfo = {
+  name: import.meta.env.VITE_NAME,
+  packageName: import.meta.env.VITE_PACKAGE_NAME,
+  version,
+  os: 'android',
+};
 
 /** The version of the phone's system, such as "14.0.0"; "" where the browser keeps it to itself. */
 export async function systemVersion(): Promise<string> {

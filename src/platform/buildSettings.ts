@@ -24,7 +24,10 @@ export interface BuildSettings {
   readonly storeAddress: string;
 }
 
-/** The only place that reads them, but for the developers' tools: a build without them leaves out their code. */
+/**
+ * The only place that reads them, but for the app's name (`appInfo.ts`) and the developers' tools: a build without them
+ * leaves out their code.
+ */
 export function buildSettings(): BuildSettings {
   const env = import.meta.env;
   return {

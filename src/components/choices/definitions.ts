@@ -72,8 +72,10 @@ export const SelectPocDefinition = record('SelectPocDefinition', {
   selectedIndex: integer(),
   children: required(nodes()),
   title: text(''),
+  /** Without effect. */
   subTextLabel: text(),
   action: action(),
+  /** Without effect. */
   semanticTitle: text(),
   semanticClose: text(),
   semanticLabel: text(),

@@ -35,6 +35,7 @@ export const SectionEmptyStateDefinition = record('SectionEmptyStateDefinition',
 const TrackerProperties = record('TrackerDefinition', {
   ...header,
   steps: required(nodes()),
+  /** Without effect: the labels are made of the steps. */
   horizontalWidget: nodes(),
   size: bound.oneOf(smallOrLarge)('large'),
   orientation: bound.oneOf(axis)('vertical'),

@@ -96,6 +96,7 @@ export const CalendarDefinition = record('CalendarDefinition', {
   eventList: listOf(CalendarEvent)([]),
   onDaySelected: action(),
   onRangeSelected: action(),
+  /** Without effect. */
   controller: anything(),
   variant: bound.oneOf(calendarVariant)('month'),
   legendEnabled: bound.truth(false),

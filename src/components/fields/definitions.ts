@@ -93,6 +93,7 @@ const InputTextProperties = record('InputTextDefinition', {
   showPasswordText: bound.text(),
   hidePasswordText: bound.text(),
   size: bound.oneOf(inputTextSize)('large'),
+  /** Without effect: the browser hides letters in its own way. */
   obscureCharacter: bound.text('•'),
   maxLines: bound.integer(),
   dense: bound.truth(false),
@@ -132,6 +133,7 @@ export const SearchOption = record('SearchOption', {
   extra: mapOf(text)(),
   semanticLabel: bound.text(),
   key: text(),
+  /** Without effect. */
   textOverflow: plain(textOverflow)(),
 });
 

@@ -57,6 +57,7 @@ export const ColumnDefinition = record('ColumnDefinition', {
   crossAxisAlignment: bound.oneOf(crossAxisAlignment)('center'),
   textDirection: bound.oneOf(textDirection)(),
   verticalDirection: bound.oneOf(verticalDirection)('down'),
+  /** Without effect. */
   textBaseline: bound.oneOf(textBaseline)('alphabetic'),
   children: required(bound.nodes()),
 });
@@ -137,6 +138,7 @@ export const RowDefinition = record('RowDefinition', {
   crossAxisAlignment: bound.oneOf(crossAxisAlignment)('center'),
   textDirection: bound.oneOf(textDirection)('ltr'),
   verticalDirection: bound.oneOf(verticalDirection)('down'),
+  /** Without effect. */
   textBaseline: bound.oneOf(textBaseline)('alphabetic'),
   children: bound.nodes([]),
 });
@@ -200,6 +202,7 @@ export const LayoutBuilderDefinition = record('LayoutBuilderDefinition', {
   child: required(bound.node()),
   heightCallback: action(),
   widthCallback: action(),
+  /** Without effect. */
   constrainChild: bound.truth(false),
 });
 
@@ -230,7 +233,9 @@ export const TransformScaleDefinition = record('TransformScaleDefinition', {
   scaleY: bound.real(),
   origin: bound.offset(),
   alignment: bound.oneOf(alignment)('center'),
+  /** Without effect. */
   filterQuality: bound.oneOf(filterQuality)(),
+  /** Without effect. */
   transformHitTests: bound.truth(true),
   child: bound.node(),
 });
@@ -240,7 +245,9 @@ export const TransformRotateDefinition = record('TransformRotateDefinition', {
   angle: required(bound.real()),
   origin: bound.offset(),
   alignment: bound.oneOf(alignment)('center'),
+  /** Without effect. */
   filterQuality: bound.oneOf(filterQuality)(),
+  /** Without effect. */
   transformHitTests: bound.truth(true),
   child: bound.node(),
 });
@@ -248,7 +255,9 @@ export const TransformRotateDefinition = record('TransformRotateDefinition', {
 export const TransformTranslateDefinition = record('TransformTranslateDefinition', {
   ...header,
   offset: required(bound.offset()),
+  /** Without effect. */
   filterQuality: bound.oneOf(filterQuality)(),
+  /** Without effect. */
   transformHitTests: bound.truth(true),
   child: bound.node(),
 });

@@ -31,10 +31,12 @@ const IconProperties = record('IconDefinition', {
   ...header,
   iconCode: bound.integer(),
   iconFontFamily: bound.oneOf(iconFontFamily)('PavoIcons'),
+  /** Without effect. */
   iconFontPackage: bound.text(),
   iconName: bound.text(),
   iconSize: bound.oneOf(iconSize)('large'),
   semanticLabel: bound.text(),
+  /** Without effect. */
   textDirection: bound.oneOf(textDirection)(),
   styleOverrides: nested(IconStyleOverrides)(),
 });

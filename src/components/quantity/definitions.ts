@@ -37,6 +37,7 @@ export const QuantityAddSuggestedItem = record('QuantityAddSuggestedItem', {
 const quantityAddFields = {
   identifier: bound.name(''),
   hType: bound.name(''),
+  /** Without effect. */
   additionalInfo: bound.textMap(),
   initialValue: bound.integer(),
   suggestValue: bound.integer(),
@@ -84,6 +85,7 @@ export const QuantifierDefinition = record('QuantifierDefinition', {
   value: bound.integer(0),
   disabled: bound.truth(false),
   onChanged: action(),
+  /** Without effect: what shoppers have set stays in any case. */
   keepAlive: bound.truth(false),
   onBlur: action(),
   enableBlur: bound.truth(false),
@@ -128,6 +130,7 @@ export const QuantityDefinition = record('QuantityDefinition', {
   size: bound.oneOf(smallOrMedium)('small'),
   identifier: bound.name(''),
   hType: bound.name(''),
+  /** Without effect. */
   additionalInfo: bound.textMap(),
   initialValue: bound.integer(0),
   suggestValue: bound.integer(),
@@ -143,6 +146,7 @@ export const QuantityDefinition = record('QuantityDefinition', {
   enableBlur: bound.truth(false),
   initialValidation: bound.truth(false),
   disabled: bound.truth(false),
+  /** Without effect: what shoppers have set stays in any case. */
   keepAlive: bound.truth(false),
   allowOverflow: bound.truth(false),
   semanticLabel: bound.text(),
@@ -189,6 +193,7 @@ export const PriceRangeDefinition = record('PriceRangeDefinition', {
 export const QuantityLegacyProperties = record('QuantityLegacyProperties', {
   identifier: required(text()),
   hType: required(text()),
+  /** Without effect. */
   additionalInfo: mapOf(text)(),
   initialValue: integer(),
   suggestValue: integer(),
@@ -215,6 +220,7 @@ export const QuantityLegacyProperties = record('QuantityLegacyProperties', {
 export const QuantityAddLegacyProperties = record('QuantityAddLegacyProperties', {
   identifier: required(text()),
   hType: required(text()),
+  /** Without effect. */
   additionalInfo: mapOf(text)(),
   initialValue: integer(),
   suggestValue: integer(),

@@ -35,6 +35,7 @@ export const CarouselDefinition = record('CarouselDefinition', {
   indicator: bound.truth(false),
   aspectRatio: bound.real(2),
   hasShadow: bound.truth(true),
+  /** Without effect. */
   preloadItems: truth(false),
   styleOverrides: nested(CarouselStyleOverrides)(),
 });

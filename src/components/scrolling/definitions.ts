@@ -164,6 +164,7 @@ export const PageViewDefinition = record('PageViewDefinition', {
   scrollDirection: bound.oneOf(axis)('horizontal'),
   reverse: bound.truth(false),
   pageSnapping: bound.truth(true),
+  /** Without effect. */
   allowInplicitScrolling: bound.truth(false),
   styleOverrides: nested(PageViewStyleOverrides)(),
 });

@@ -22,6 +22,7 @@ export const IgnorePointerDefinition = record('IgnorePointerDefinition', {
 export const OverlayStyleDefinition = record('OverlayStyleDefinition', {
   ...header,
   child: required(bound.node()),
+  /** Without effect: the phone sees to it that its icons stand out. */
   systemUiOverlayStyle: bound.oneOf(systemUiOverlayStyle)(),
   backgroundColorReference: bound.oneOf(color)('qx-color-neutral-10'),
 });
@@ -39,6 +40,7 @@ export const ContentFragmentDefinition = record('ContentFragmentDefinition', {
   child: required(node()),
   visibilityThreshold: bound.real(0.3),
   loading: bound.truth(true),
+  /** Without effect: what shoppers have set stays in any case. */
   keepAlive: bound.truth(false),
 });
 

@@ -11,7 +11,9 @@ export const FlipperDefinition = record('FlipperDefinition', {
   ...header,
   front: required(bound.node()),
   back: required(bound.node()),
+  /** Without effect. */
   skew: bound.truth(false),
+  /** Without effect: what shoppers have set stays in any case. */
   keepAlive: bound.truth(true),
   flipOnTouchBack: bound.truth(true),
   durationMs: bound.integer(300),
@@ -43,11 +45,13 @@ export const OpenContainerDefinition = record('OpenContainerDefinition', {
   openColor: bound.oneOf(color)('qx-color-interface-surface-clear'),
   middleColor: bound.oneOf(color)('qx-color-interface-surface-clear'),
   closedElevation: bound.real(1),
+  /** Without effect. */
   openElevation: bound.real(4),
   onClosed: request(),
   tappable: bound.truth(true),
   transitionDuration: bound.integer(300),
   transitionType: bound.oneOf(openContainerTransition)('fade'),
+  /** Without effect. */
   useRootNavigator: bound.truth(false),
   openChild: required(node()),
   closedChild: required(node()),

@@ -73,14 +73,23 @@ export type TemplateDefinition = Of<typeof TemplateDefinition>;
 
 /** The fields that every component has besides its own. */
 export const header = {
+  /** The component that it draws. */
   type: text(),
+  /** The name by which tests and other parts of the page know it. */
   key: key(),
+  /** The name by which the page can scroll to it. */
   scrollKey: key(),
+  /** The properties of the component. */
   parameters: map({}),
+  /** The state that the component follows and changes. It stands among the parameters. */
   context: context(),
+  /** By it another node can take its place. It stands among the parameters. */
   nodeId: text(),
+  /** What happens when the state changes. They stand among the parameters. */
   stateObservers: listOf(StateObserver)([]),
+  /** The node stands for copies of a stored one, which the configuration brings. */
   template: fieldKind(TemplateDefinition)(),
+  /** Among the parameters are nodes that stand for stored ones. */
   enableTemplates: truth(false),
 };
 
@@ -88,7 +97,7 @@ export const header = {
  * A node of a page document. Its component's own properties stay unread in `parameters`
  * until the component is drawn.
  */
-export const NodeDefinition = record('NodeDefinition', header, { dropEmptyLists: true });
+export const NodeDefinition = record('NodeDefinition', { ...header }, { dropEmptyLists: true });
 export type NodeDefinition = Of<typeof NodeDefinition>;
 
 const readMap = once((document: JsonMap) => {

@@ -1,3 +1,4 @@
+import { appInfo } from '../appInfo';
 import { randomId } from '../randomId';
 import { handOver } from './handOver';
 
@@ -27,7 +28,7 @@ export function calendarFile(event: CalendarEvent, now: Date): string {
   const lines = [
     'BEGIN:VCALENDAR',
     'VERSION:2.0',
-    'PRODID:-//Zuvo Delivery//EN',
+    `PRODID:-//${appInfo.name}//EN`,
     'BEGIN:VEVENT',
     `UID:${randomId()}`,
     `DTSTAMP:${compact(now.toISOString())}`,

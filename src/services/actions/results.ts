@@ -53,12 +53,12 @@ function tabRoutes(bar: JsonMap): readonly string[] {
   return addresses.filter((url) => typeof url === 'string');
 }
 
-/** A new page without a theme of its own takes off what the page before it wore. */
+/** A new page without a theme of its own takes off what the page before it wore. One that tells of a failure keeps it on. */
 async function wearTheme({ result, call, page }: Answer, { navigation }: AppParts): Promise<void> {
-  const { themeName, themeMode, render } = result;
+  const { themeName, themeMode, render, failed, offline } = result;
   const asked = themeName !== undefined || themeMode !== undefined;
   const theme = asked ? { name: themeName, mode: themeMode } : undefined;
-  const isNewPage = render && !call.loadMore;
+  const isNewPage = render && !call.loadMore && !failed && !offline;
   if ((asked || isNewPage) && !equal(theme, navigation.find(page)?.theme)) navigation.update(page, { theme });
 }
 

@@ -19,12 +19,19 @@ const LastFirstPage = record('LastFirstPage', {
 });
 
 /** The first page as the shopper last saw it. The next start shows it until the backend has answered. */
-export function lastFirstPage(address: string, store: KeyValueStore) {
-  const kept = store.read(setting);
-  if (!kept) return undefined;
+export function lastFirstPage(address: string, store: KeyValueStore): JsonMap | undefined {
+  const { owner, document } = kept(store) ?? {};
+  return owner === ownerOf(address, store) ? document : undefined;
+}
+
+/** What it wore. Each start begins in that, whatever it opens. */
+export function lastTheme(store: KeyValueStore): OpenPage['theme'] {
+  return kept(store)?.theme;
+}
+
+function kept(store: KeyValueStore) {
   try {
-    const { owner, ...page } = LastFirstPage.read(parseJson(kept));
-    return owner === ownerOf(address, store) ? page : undefined;
+    return LastFirstPage.read(parseJson(store.read(setting) ?? '{}'));
   } catch {
     return undefined;
   }

@@ -7,8 +7,12 @@ export const examples: Examples = {
     node('checkbox', { text: 'Ring the bell', formId: 'bell', initialValue: true }, 'bell'),
     node('checkbox', { text: 'Leave it at the door', formId: 'door' }, 'door'),
   ],
-  'Needed before the order is sent': [
-    node('checkbox', { text: 'I am over 18 years old', formId: 'age', requireText: 'We have to ask' }, 'age'),
+  'In a form, one that is needed': [
+    node('form', {
+      children: [
+        node('checkbox', { text: 'I am over 18 years old', formId: 'age', requireText: 'We have to ask' }, 'age'),
+      ],
+    }),
     node('button', { text: 'Order', onTap: send('/order') }),
   ],
   'Neither, for a box that stands for several others': node(

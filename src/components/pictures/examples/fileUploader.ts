@@ -1,11 +1,17 @@
-import { type Examples, node, open } from '../../../../sample-backend/nodes';
+import { type Examples, node } from '../../../../sample-backend/nodes';
 
 export const about = 'A place for a file that the shopper sends.';
+
+const upload = {
+  type: 'get',
+  url: 'action:get_image_and_upload',
+  parameters: { source: 'gallery', uploadUrl: '/api/photos' },
+};
 
 const photo = {
   boxText: 'Show us what arrived',
   buttonText: 'Choose a photo',
-  onBrowsePressed: open('action:choose_file'),
+  onBrowsePressed: upload,
 };
 
 export const examples: Examples = {
@@ -17,6 +23,6 @@ export const examples: Examples = {
     hasError: true,
     errorText: 'The photo is larger than 10 MB.',
     errorButtonText: 'Try again',
-    errorButtonFunction: open('action:choose_file'),
+    errorButtonFunction: upload,
   }),
 };

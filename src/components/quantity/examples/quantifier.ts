@@ -1,9 +1,10 @@
-import { type Examples, node } from '../../../../sample-backend/nodes';
+import { type Examples, node, set } from '../../../../sample-backend/nodes';
 
 const context = { id: 'guests', contextData: [{ path: 'count', value: 2 }] };
 const count = (operation: string) => ({
   type: 'internal',
-  mathematicalReactions: [{ targetId: 'guests', path: 'count', operation, value: 1 }],
+  mathematicalReactions: [{ targetId: 'guests', path: 'count', operation, value: 1, tempVarName: 'next' }],
+  reactions: [set('guests', 'count', '[var:next]')],
 });
 
 const quantifier = (parameters: object) =>
@@ -14,9 +15,7 @@ const quantifier = (parameters: object) =>
     onPlusPressed: count('sum'),
     onChanged: {
       type: 'internal',
-      reactions: [
-        { targetId: 'guests', path: 'count', expression: { operation: 'set', value: '[system:inputResult]' } },
-      ],
+      reactions: [set('guests', 'count', '[var:system:inputResult]')],
     },
     ...parameters,
   });

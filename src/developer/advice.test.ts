@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { Advisor } from './advice';
+
+const order = { id: 'order', contextData: [{ path: 'size', value: 'Large' }] };
+const set = (targetId: string, path: string) => ({
+  type: 'button',
+  parameters: {
+    text: 'Small',
+    onTap: { type: 'internal', reactions: [{ targetId, path, expression: { operation: 'set', value: 'secret' } }] },
+  },
+});
+
+test.each<[what: string, node: object, advice: string[]]>([
+  ['nothing', { type: 'text', key: 'size', parameters: { text: 'Large', context: order, padding: 8 } }, []],
+  [
+    'a property beside the parameters',
+    { type: 'text', text: 'secret' },
+    ['text: "text" does nothing beside "parameters", only among them.'],
+  ],
+  [
+    'a property that there isn’t',
+    { type: 'text', key: 'a', parameters: { txt: 'secret' } },
+    ['text "a": "txt" does nothing.'],
+  ],
+  [
+    'a colour that there isn’t',
+    { type: 'text', parameters: { text: '', color: 'secret' } },
+    ['text: "color" has a value that means nothing there.'],
+  ],
+  [
+    'one in a look',
+    { type: 'button', parameters: { text: '', styleOverrides: { colour: 'secret' } } },
+    ['button, styleOverrides: "colour" does nothing.'],
+  ],
+  ['a state that there isn’t', set('ordr', 'size'), ['There is no state with the id "ordr".']],
+  ['an entry that there isn’t', set('order', 'sice'), ['The state "order" has no entry "sice".']],
+  [
+    'an action that there isn’t',
+    { type: 'button', parameters: { onTap: { url: 'action:cook' } } },
+    ['There is no action "action:cook".'],
+  ],
+])('a document with %s', async (_, node, advice) => {
+  const advisor = new Advisor();
+  await advisor.adviceOn({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
+  expect(await advisor.adviceOn({ render: [{ type: 'page', body: [node] }] })).toEqual(advice);
+});
+
+test('what an answer says besides is looked at, too', async () => {
+  const themes = [
+    { name: 'dark', tokens: { modes: { dark: { 'qx-color-neutral-0': '#000000', qxColorNeutral0: '#000000' } } } },
+  ];
+  expect(await new Advisor().adviceOn({ action: { goto: '/secret', save: { themes, route: [] } } })).toEqual([
+    'the answer, action: "goto" does nothing.',
+    '"save": "route" does nothing.',
+    'theme "dark": there is no token "qx-color-neutral-0".',
+  ]);
+});

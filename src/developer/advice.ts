@@ -1,0 +1,145 @@
+import { createRegistry } from '../components/registry';
+import { memberName } from '../design/tokens';
+import { tokenValues } from '../design/tokenValues';
+import { isInternal } from '../engine/actions/call';
+import { CallParameters, steers } from '../engine/actions/callParameters';
+import { ActionResponse } from '../engine/actions/response';
+import type { ComponentType } from '../engine/nodes/registry';
+import { AppConfiguration } from '../network/configuration';
+import { isMap, type JsonMap, map } from '../records/kinds';
+import { type Fields, type RecordType, tableOf } from '../records/record';
+import { equal, parseJson } from '../records/values';
+import { findAction } from '../services/actions/handlers';
+
+/** Any component takes them among its parameters, too. */
+const paddings = ['padding', 'paddingTop', 'paddingBottom', 'paddingLeft', 'paddingRight'];
+const common = ['context', 'nodeId', 'stateObservers', ...paddings];
+/** All that counts beside the parameters of a node. */
+const beside = ['type', 'key', 'uniqueKey', 'scrollKey', 'parameters', 'template', 'enableTemplates'];
+const tokenNames = new Set(Object.values(tokenValues).flatMap((family) => Object.keys(family).map(memberName)));
+
+/**
+ * Finds what does nothing in the documents of a backend: properties in the wrong place, names that nothing has. It says
+ * where, and never quotes a value.
+ */
+export class Advisor {
+  private readonly components = createRegistry();
+  /** The states of all documents until now, and their entries. */
+  private readonly states = new Map<unknown, Set<unknown>>();
+  /** What has a "type", and yet is no node but a part of one's properties. */
+  private readonly parts = new WeakSet<object>();
+
+  async adviceOn(answer: JsonMap): Promise<readonly string[]> {
+    this.learnStates(answer);
+    const { action, render } = answer;
+    const { save, ...rest } = isMap(action) ? action : {};
+    const frame = this.idle(ActionResponse as never, { ...answer, action: rest, render: null }, 'the answer');
+    const configuration = isMap(save) ? this.idle(AppConfiguration as never, save, '"save"') : [];
+    const themes = isMap(save) && Array.isArray(save.themes) ? save.themes.flatMap((theme) => lostTokens(theme)) : [];
+    // An answer may change the state of pages that are not open, and do nothing on all others.
+    const pages = await this.within([{ ...rest, reactions: undefined }, save, render]);
+    return [...new Set([...frame, ...configuration, ...themes, ...pages])];
+  }
+
+  private learnStates(value: unknown): void {
+    if (typeof value !== 'object' || value === null) return;
+    if (isMap(value) && Array.isArray(value.contextData)) {
+      const entries = this.states.get(value.id) ?? new Set();
+      for (const entry of value.contextData) if (isMap(entry)) entries.add(entry.path);
+      this.states.set(value.id, entries);
+    }
+    for (const inner of Object.values(value)) this.learnStates(inner);
+  }
+
+  private async within(value: unknown): Promise<readonly string[]> {
+    if (typeof value !== 'object' || value === null) return [];
+    const own = isMap(value)
+      ? [...(await this.inNode(value)), ...(await inAction(value)), ...this.inTarget(value)]
+      : [];
+    const inner = isMap(value) && isInternal(String(value.url)) ? { ...value, parameters: undefined } : value;
+    return [...own, ...(await Promise.all(Object.values(inner).map((part) => this.within(part)))).flat()];
+  }
+
+  private async inNode(node: JsonMap): Promise<readonly string[]> {
+    const { type, parameters = {} } = node;
+    if (typeof type !== 'string' || !isMap(parameters) || !this.components.has(type)) return [];
+    if (typeof node.url === 'string' || this.parts.has(node)) return [];
+    await this.components.load(type);
+    const component = this.components.find(type);
+    if (!component || component.wholeNode) return [];
+    const name = typeof node.key === 'string' ? `${type} "${node.key}"` : type;
+    const misplaced = Object.keys(node).filter((key) => !beside.includes(key));
+    return [
+      ...misplaced.map((key) => `${name}: "${key}" does nothing beside "parameters", only among them.`),
+      ...(component.handOver?.(parameters) ? [] : this.idleProperties(component, parameters, name)),
+    ];
+  }
+
+  private idleProperties({ definition, older }: ComponentType, parameters: JsonMap, name: string): readonly string[] {
+    const known = [...common, ...Object.keys(older?.record.fields ?? {})];
+    const given = Object.entries(parameters).filter(([key]) => !known.includes(key));
+    return this.idle(definition, Object.fromEntries(given), name);
+  }
+
+  /** The properties that a record doesn't have, and those whose values mean nothing to it. */
+  private idle(record: RecordType<Fields>, document: JsonMap, place: string): readonly string[] {
+    const read = record.given(document, () => {});
+    return Object.entries(document).flatMap(([key, value]) => {
+      if (value === null || value === undefined) return [];
+      if (!record.fields[key]) {
+        const { [key]: _, ...others } = document;
+        return equal(
+          read,
+          record.given(others, () => {}),
+        )
+          ? [`${place}: "${key}" does nothing.`]
+          : [];
+      }
+      const inner = read[key];
+      if (inner === undefined) return [`${place}: "${key}" has a value that means nothing there.`];
+      const table = tableOf(inner);
+      if (!table || !isMap(value) || table.name === 'NodeDefinition') return [];
+      this.parts.add(value);
+      return this.idle(table, value, `${place}, ${key}`);
+    });
+  }
+
+  private inTarget({ targetId, path }: JsonMap): readonly string[] {
+    if (targetId === undefined) return [];
+    const entries = this.states.get(targetId);
+    if (!entries) return [`There is no state with the id "${targetId}".`];
+    return path === undefined || entries.has(path) ? [] : [`The state "${targetId}" has no entry "${path}".`];
+  }
+}
+
+/** What an action of the app is given and doesn't know, or lacks. */
+async function inAction({ type, url, parameters = {} }: JsonMap): Promise<readonly string[]> {
+  if (typeof url !== 'string' || !isMap(parameters)) return [];
+  if (type === 'internal') return ['An action of the type "internal" does nothing with a "url".'];
+  if (!isInternal(url)) return [];
+  const { fields } = (await findAction(url))?.table ?? {};
+  if (!fields) return [`There is no action "${url}".`];
+  const isKnown = (key: string) => '*' in fields || key in fields || key in CallParameters.fields || steers(key);
+  const missing = Object.keys(fields).filter((key) => fields[key]?.required && !(key in parameters));
+  const unknown = Object.keys(parameters).filter((key) => !isKnown(key));
+  return [
+    ...missing.map((key) => `${url}: "${key}" is missing.`),
+    ...unknown.map((key) => `${url}: "${key}" does nothing.`),
+  ];
+}
+
+/** Themes name tokens as "qxSpace4". */
+function lostTokens(theme: unknown): readonly string[] {
+  if (!isMap(theme)) return [];
+  const names = (value: unknown): string[] =>
+    isMap(value) ? Object.entries(value).flatMap(([key, inner]) => (isMap(inner) ? [key, ...names(inner)] : key)) : [];
+  const lost = names(theme.tokens).filter((name) => /^qx/.test(name) && !tokenNames.has(name));
+  return lost.map((name) => `theme "${theme.name}": there is no token "${name}".`);
+}
+
+const advisor = new Advisor();
+
+/** Tells the console what is idle in an answer of the backend. */
+export async function advise(answer: string): Promise<void> {
+  for (const advice of await advisor.adviceOn(map.read(parseJson(answer)))) console.warn(advice);
+}
