@@ -20,7 +20,7 @@ export type Piece =
 const tables: Readonly<Record<string, () => readonly Table[]>> = {
   'smallest-shop': () => [],
   page: () => tablesOf(anyRecord(PageScaffold)),
-  node: () => tablesOf(anyRecord(NodeDefinition)),
+  node: nodeTables,
   action: () => [
     ...tablesOf(anyRecord(ActionDefinition)),
     ...[CallParameters, CompanionParameters].flatMap((table) => tablesOf(anyRecord(table), undefined, 'parameters')),
@@ -31,6 +31,11 @@ const tables: Readonly<Record<string, () => readonly Table[]>> = {
   state: () => [],
   forms: () => [],
   theme: () => [],
+  'your-name': () => [],
+  settings: () => [],
+  'sign-in': () => [],
+  consent: () => [],
+  'outside-services': () => [],
   'into-the-world': () => [],
 };
 export const chapterNames: readonly string[] = Object.keys(tables);
@@ -58,6 +63,20 @@ function piecesOf(text: string): Piece[] {
     // "json A text that follows the state"
     const [, caption] = /^json (.+)/.exec(token.lang ?? '') ?? [];
     return caption ? { document: JSON.parse(token.text), caption } : { code: token.text };
+  });
+}
+
+/** Some of what every node has stands among its parameters. */
+function nodeTables(): readonly Table[] {
+  const isAmong = (name = '') => /^(context|nodeId|stateObservers)\b/.test(name);
+  return tablesOf(anyRecord(NodeDefinition)).flatMap((table) => {
+    if (table.path) return { ...table, path: isAmong(table.path) ? `parameters.${table.path}` : table.path };
+    const [among, beside] = [true, false].map((is) => table.properties.filter(({ name }) => isAmong(name) === is));
+    const about = 'Any component takes these besides its own.';
+    return [
+      { ...table, properties: beside ?? [] },
+      { name: 'parameters', path: 'parameters', about, properties: among ?? [] },
+    ];
   });
 }
 

@@ -12,7 +12,7 @@ interface Options {
 }
 
 /** Older browsers turn back to the page from which they come when the strip changes on the way. */
-const mayChangeOnTheWay = 'onscrollsnapchange' in window;
+const mayChangeOnTheWay = 'onscrollsnapchange' in globalThis;
 
 /** So long a page stands before the next one comes, in milliseconds. */
 const rest = 4000;
