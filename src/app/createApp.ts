@@ -90,6 +90,9 @@ export function createApp(connection: Connection): App {
       get retryLabel() {
         return ownText('offlineRetryButton', store);
       },
+      get refusedPageText() {
+        return ownText('refusedPage', store);
+      },
       report: (problem) => report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error })),
       follow(result, call) {
         if (hasNothingToShow(result) || pages.top?.isStandIn) secondTries.expect();

@@ -84,6 +84,7 @@ export async function openShop(request: Network['request']) {
         placeholder: async () => undefined,
         closeLabel: 'Close',
         retryLabel: 'Try again',
+        refusedPageText: 'This page can’t be shown here.',
         measure: () => () => {},
       }),
   );

@@ -26,6 +26,7 @@ export function lonelyScope(parts: Partial<NodeScope>): NodeScope {
     ground: lonelyGround,
     closeLabel: 'Close',
     retryLabel: 'Try again',
+    refusedPageText: 'This page can’t be shown here.',
     adopt() {
       throw new Error('Only pages take in nodes.');
     },

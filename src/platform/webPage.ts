@@ -9,7 +9,7 @@ export interface WebPageOptions {
   /** No page could come, as the phone is offline. It is asked for again as soon as that is over. */
   readonly onOffline: () => void;
   readonly onMessage: (data: unknown, origin: string) => void;
-  /** The page leads to a host that may not be shown. */
+  /** The page has led to a host that may not be shown. The way back leads to it again. */
   readonly onRefused: () => void;
 }
 
@@ -22,7 +22,9 @@ export class WebPage {
   private readonly page: HTMLIFrameElement;
   private hasCome = false;
   private isReloading = false;
-  /** When the browser last refused a host. */
+  /** The page of the app's own that is shown. */
+  private ownPage: string | undefined;
+  /** When a page of the app's own last led to a host that may not be shown. */
   private refusedAt = 0;
   /** How many steps of the browser's way back lie within the page, as far as can be told of pages of others. */
   private steps = 0;
@@ -44,12 +46,14 @@ export class WebPage {
   /** One step back within the page; nothing at its beginning. */
   back(): void {
     if (this.own?.navigation?.canGoBack || this.steps > 0) history.back();
+    // Some browsers have forgotten the page that led to a host that may not be shown.
+    else if (this.isRefused) this.beginAnew();
   }
 
   /** Where the page is, only the app's own pages tell. Others begin anew. */
   reload(): void {
     this.isReloading = true;
-    if (this.page.contentDocument) this.page.contentWindow?.location.reload();
+    if (this.ownPage) this.page.contentWindow?.location.reload();
     else this.beginAnew();
   }
 
@@ -99,9 +103,8 @@ export class WebPage {
     policed.addEventListener('securitypolicyviolation', () => {
       const isAgain = Date.now() - this.refusedAt < 3000;
       this.refusedAt = Date.now();
-      // A link that the shopper has tapped leads nowhere, and the page begins anew. A page that leads there by itself goes.
-      if (navigator.userActivation.isActive && !isAgain) this.beginAnew();
-      else options.onRefused();
+      // The app's own pages stay where they are, unless they lead there by themselves.
+      page.contentWindow?.location.replace((!isAgain && this.ownPage) || refused);
     });
     policed.body.append(page);
   }
@@ -111,13 +114,17 @@ export class WebPage {
     return this.page.contentDocument && this.page.contentWindow;
   }
 
+  private get isRefused(): boolean {
+    return this.own?.location.href === refused;
+  }
+
   private readonly askAgain = () => this.reload();
 
   private arrive(): void {
-    const { own } = this;
+    const { own, isRefused } = this;
     const isMissing = !own && !navigator.onLine;
     // What the browser shows in its place is not for shoppers.
-    this.page.hidden = isMissing;
+    this.page.hidden = isMissing || isRefused;
     if (isMissing) {
       addEventListener('online', this.askAgain, { once: true });
       this.options.onOffline();
@@ -129,9 +136,27 @@ export class WebPage {
     this.historyLength = history.length;
     this.hasCome = true;
     this.isReloading = false;
-    own?.navigation?.addEventListener('navigate', (event) => {
-      if (event.cancelable && !this.options.mayOpen(event.destination.url)) event.preventDefault();
+    this.ownPage = isRefused ? undefined : own?.location.href;
+    if (own && !isRefused) this.follow(own);
+    if (isRefused) this.options.onRefused();
+    else this.options.onLoad(this.ownPage);
+  }
+
+  /** Only the app's own pages can be followed. */
+  private follow({ document, navigation }: Window): void {
+    // There are no other windows or tabs in which links and forms could open their pages.
+    const stay = ({ target }: Event) => {
+      const way = (target as Element).closest<HTMLAnchorElement | HTMLFormElement>('a, area, form');
+      if (way && /^_(blank|parent|top)$/i.test(way.target)) way.target = '_self';
+    };
+    document.addEventListener('click', stay, true);
+    document.addEventListener('submit', stay, true);
+    navigation?.addEventListener('navigate', (event) => {
+      const { url } = event.destination;
+      if (event.cancelable && url !== refused && !this.options.mayOpen(url)) event.preventDefault();
     });
-    this.options.onLoad(own?.location.href);
   }
 }
+
+/** Stands in the frame in place of a page that may not be shown. */
+const refused = 'about:blank';

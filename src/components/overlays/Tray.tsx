@@ -100,10 +100,13 @@ function Title({ children }: { children: string }): ReactNode {
 function looksOf(props: TrayProps, style: TrayStyle): string {
   const { modal = true, dimmer = true, screenFraction = 0, styleOverrides } = props;
   const most = style.maxScreenFraction;
-  const asked = screenFraction > 0 ? `${Math.min(most, screenFraction / most) * 100}%` : undefined;
+  const asked = screenFraction > 0 ? `${Math.min(most, screenFraction / most) * 100}cqh` : undefined;
+  const height = styleOverrides?.height === undefined ? asked : `${styleOverrides.height}px`;
   return look({
-    height: styleOverrides?.height ?? asked,
-    maxHeight: `${most * 100}%`,
+    height,
+    maxHeight: `${most * 100}cqh`,
+    // What would fill a page leaves room for the head.
+    '--body-height': `calc(min(${height ?? '100cqh'}, ${most * 100}cqh) - 7rem)`,
     background: style.contentColor,
     borderStartStartRadius: style.topCornerRadius,
     borderStartEndRadius: style.topCornerRadius,

@@ -72,12 +72,29 @@ test('opens links of the app in the app, and keeps the shopper from other hosts'
   expect(frame()?.contentDocument?.contains(link)).toBe(true);
 });
 
-test('a page of somebody else that leads to a host that is not allowed goes', async () => {
-  const { frame } = draw({ url: bank + payment, onNotAllowedWidget: sorry });
-  await expect.poll(() => drawn.element.querySelector('[aria-busy=false]')).not.toBeNull();
+test.each([
+  [undefined, 'This page can’t be shown here.'],
+  [sorry, 'Not here'],
+])('a page of somebody else that leads to a host that is not allowed leaves its buttons', async (widget, said) => {
+  const { frame } = draw({ url: bank + payment, allowNavigationControls: true, onNotAllowedWidget: widget });
+  await expect.poll(() => drawn.find('web').ariaBusy).toBe('false');
   const page = frame()?.contentWindow;
   if (page) page.location.href = bank.replace('bank', 'thief');
-  await expect.poll(() => drawn.element.textContent).toBe('Not here');
+  await expect.poll(() => drawn.element.textContent).toBe(said);
+  drawn.find('web_reload_button').click();
+  await expect.poll(() => [drawn.element.textContent, frame()?.hidden]).toEqual(['', false]);
+});
+
+test.each([
+  '<a href="payment.html" target="_blank">Pay</a>',
+  '<form action="payment.html" target="_top"><button>Pay</button></form>',
+])('%s leads on within the view, as there are no other windows', async (way) => {
+  const { find } = draw({ url: '/api/web/terms.html' });
+  const link = await find('a');
+  await expect.poll(() => drawn.find('web').ariaBusy).toBe('false');
+  link.outerHTML = way;
+  (await find('[target=_blank], [target] > button')).click();
+  await find('[value=confirmed]');
 });
 
 test.each([
@@ -101,9 +118,15 @@ test('a page that could not come while the phone was offline comes when it is on
   await expect.poll(() => [frame()?.hidden, drawn.find('web').ariaBusy]).toEqual([false, 'false']);
 });
 
-test('its buttons are on the screen together with the page', () => {
-  draw({ url: payment, allowNavigationControls: true });
-  expect(drawn.find('web_close_button').getBoundingClientRect().bottom).toBeLessThanOrEqual(innerHeight);
+test('its buttons are on the screen together with the page, also in a tray', async () => {
+  const parameters = { url: payment, allowNavigationControls: true };
+  const end = () => drawn.find('web_close_button').getBoundingClientRect().bottom;
+  draw(parameters);
+  expect(end()).toBeLessThanOrEqual(innerHeight);
+  const content = { type: 'webView', key: 'web', parameters };
+  drawn.redraw([{ type: 'tray', key: 'pay', parameters: { trayType: 'closable', child: sorry, content } }]);
+  drawn.find('pay').click();
+  await expect.poll(end).toBeLessThanOrEqual(innerHeight);
 });
 
 test('a script sees the page, but nothing that is the shopper’s', async () => {

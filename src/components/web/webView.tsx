@@ -13,6 +13,7 @@ import { IconButton } from '../buttons/IconButton';
 import { LoadingDots } from '../buttons/LoadingDots';
 import safe from '../layout/safeArea.module.css';
 import { BottomBar } from '../navigation/bottomBarFlex';
+import { Text } from '../text/Text';
 import { useMistake } from '../useMistake';
 import { hostsFor, isAllowedOrigin, isDeepLink, webAddress } from './addressRules';
 import { WebViewDefinition } from './definitions';
@@ -24,12 +25,11 @@ export const webView = component(WebViewDefinition, (view, self) => {
   const { url, onNotAllowedWidget } = view;
   const address = webAddress(url);
   const hosts = hostsFor(view);
-  const [refused, setRefused] = useState<string>();
   useMistake('webView', self, address ? unseenOf(view, address) : 'A web view shows addresses of the web only.');
-  if (!address || !hosts.includes(address.hostname) || refused === url) {
+  if (!address || !hosts.includes(address.hostname)) {
     return onNotAllowedWidget ? <NodeView node={onNotAllowedWidget} /> : null;
   }
-  return <Page key={url} view={view} self={self} address={address} hosts={hosts} onRefused={() => setRefused(url)} />;
+  return <Page key={url} view={view} self={self} address={address} hosts={hosts} />;
 });
 
 type View = Settled<Of<typeof WebViewDefinition>>;
@@ -39,15 +39,14 @@ interface PageProps {
   readonly self: Self;
   readonly address: URL;
   readonly hosts: readonly string[];
-  readonly onRefused: () => void;
 }
 
-function Page({ view, self, address, hosts, onRefused }: PageProps): ReactNode {
+function Page({ view, self, address, hosts }: PageProps): ReactNode {
   const scope = useNodeScope();
   const frame = useRef<HTMLIFrameElement>(null);
   const page = useRef<WebPage>(undefined);
   const checks = useRef<AbortController>(undefined);
-  const [hasCome, setHasCome] = useState(false);
+  const [state, setState] = useState<'loading' | 'shown' | 'refused'>('loading');
 
   /** What the page tells joins the values of the app's page, whether an action follows or not. */
   const tell = (values: Readonly<Record<string, string>>, action: Trigger | undefined) => {
@@ -63,7 +62,7 @@ function Page({ view, self, address, hosts, onRefused }: PageProps): ReactNode {
   });
 
   const arrive = useEffectEvent(async (place: string | undefined) => {
-    setHasCome(true);
+    setState('shown');
     // A redirect asks nobody before it leads on.
     if (place !== undefined && place !== address.href && !mayOpen(place)) return page.current?.beginAnew();
     const script = view.jsVanillaEvaluator;
@@ -86,8 +85,6 @@ function Page({ view, self, address, hosts, onRefused }: PageProps): ReactNode {
     for (const { handlerName, onCalled } of view.javascriptHandlers) if (handlerName === handler) onCalled();
   });
 
-  const refuse = useEffectEvent(onRefused);
-
   // biome-ignore lint/correctness/useExhaustiveDependencies: another address is another page, with a frame of its own
   useEffect(() => {
     if (!frame.current) return;
@@ -96,9 +93,9 @@ function Page({ view, self, address, hosts, onRefused }: PageProps): ReactNode {
       hosts,
       mayOpen: (target) => mayOpen(target),
       onLoad: (place) => void arrive(place),
-      onOffline: () => setHasCome(false),
+      onOffline: () => setState('loading'),
       onMessage: (data, origin) => hear(data, origin),
-      onRefused: () => refuse(),
+      onRefused: () => setState('refused'),
     });
     return () => checks.current?.abort();
   }, []);
@@ -109,10 +106,19 @@ function Page({ view, self, address, hosts, onRefused }: PageProps): ReactNode {
     checks.current = undefined;
   };
   return (
-    <div {...self.root} className={css.view} aria-busy={!hasCome}>
+    <div {...self.root} className={css.view} aria-busy={state === 'loading'}>
       <div className={css.page}>
         <iframe ref={frame} title={address.hostname} />
-        {!hasCome && <LoadingDots className={css.loading} />}
+        {state === 'loading' && <LoadingDots className={`${css.over} ${css.loading}`} />}
+        {state === 'refused' && (
+          <div className={css.over} role="alert">
+            {view.onNotAllowedWidget ? (
+              <NodeView node={view.onNotAllowedWidget} />
+            ) : (
+              <Text>{scope.refusedPageText}</Text>
+            )}
+          </div>
+        )}
       </div>
       {view.allowNavigationControls && (
         <Controls

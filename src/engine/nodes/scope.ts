@@ -85,6 +85,8 @@ export interface NodeScope {
   readonly closeLabel: string;
   /** What a button says that tries again what has failed. */
   readonly retryLabel: string;
+  /** What stands in place of a web page that is not allowed. */
+  readonly refusedPageText: string;
   /** Makes a page of a document that this page has brought along, to be shown in an overlay until it is closed. */
   openPage(document: JsonMap, ground: Ground): { readonly page: ShownPage; close(): void };
   report(problem: Problem): void;

@@ -20,7 +20,7 @@ import { isPage } from './scaffold';
 
 export interface PageOptions
   extends PlaceholderOptions,
-    Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground' | 'closeLabel' | 'retryLabel'> {
+    Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground' | 'closeLabel' | 'retryLabel' | 'refusedPageText'> {
   readonly id: string;
   /** The route that the page answers, and what it was opened with. */
   readonly path: string;
@@ -127,6 +127,9 @@ export class PageController {
       },
       get retryLabel() {
         return options.retryLabel;
+      },
+      get refusedPageText() {
+        return options.refusedPageText;
       },
       adopt: (body) => content.adopt(body),
       openPage: (...page) => this.openPage(...page),

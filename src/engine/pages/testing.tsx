@@ -69,6 +69,7 @@ export function openPage(options: Partial<PageOptions> = {}) {
     ground,
     closeLabel: 'Close',
     retryLabel: 'Try again',
+    refusedPageText: 'This page can’t be shown here.',
     report: ({ error }) => void problems.push(error),
     follow: async (result, call) => void followed.push([result, call]),
     standIn: () => ({ body: [box('sorry')] }),

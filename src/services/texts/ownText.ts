@@ -16,6 +16,7 @@ const names = [
   'trackingUsageDescription',
   'allow',
   'deny',
+  'refusedPage',
 ] as const;
 type TextName = (typeof names)[number];
 
@@ -36,6 +37,7 @@ const english: Translation = [
   'This allows us to identify you across channels and tailor our ads for you where you enjoy the most. You can change your settings at any time. For more information, review our Privacy Notice.',
   'Allow',
   'Deny',
+  'This page can’t be shown here.',
 ];
 
 let translations: Readonly<Record<string, Translation | undefined>> = {};

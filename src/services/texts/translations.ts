@@ -3,11 +3,13 @@ const spanish = [
   'Esto nos permite identificarte en todos los canales y adaptar nuestros anuncios para donde más te gusta. Puedes cambiar tu configuración en cualquier momento. Para más información, consulta nuestro Aviso de Privacidad.',
   'Permitir',
   'Negar',
+  'Esta página no se puede mostrar aquí.',
 ];
 const portuguese = [
   'Isso nos permite identificá-lo em todos os canais e adaptar nossos anúncios para onde você mais gosta. Você pode alterar suas configurações a qualquer momento. Para obter mais informações, consulte nossa Politica de Privacidade.',
   'Permitir',
   'Negar',
+  'Esta página não pode ser mostrada aqui.',
 ];
 
 /** The app's own texts in each language, in the order of their names. Hebrew and Indonesian stand under their old codes, "iw" and "in". */
