@@ -43,8 +43,9 @@ function testBrowser() {
       go(steps: number) {
         setTimeout(() => {
           if (!entries[place + steps]) return;
+          const { index } = browser.navigation.currentEntry;
           place += steps;
-          onPopState();
+          if (browser.navigation.currentEntry.index !== index) onPopState();
         }, 10);
       },
     },
@@ -57,6 +58,10 @@ function testBrowser() {
     },
     goOnInFrame: () => {
       entries = [...entries.slice(0, ++place), { ...(entries[place - 1] as (typeof entries)[0]), isInFrame: true }];
+    },
+    closeFrame: () => {
+      place = browser.navigation.currentEntry.index;
+      entries = entries.filter(({ isInFrame }) => !isInFrame);
     },
     forget: () => {
       entries = entries.slice(place);
@@ -85,6 +90,20 @@ test('the way back leads over the steps within a web page that stands in a page'
   goOnInFrame();
   navigation.back();
   vi.advanceTimersByTime(100);
+  expect(addresses()).toEqual(['/home?x=1']);
+});
+
+test('a browser that also counts the steps within a web page goes back when that page has gone', () => {
+  const { browser, addresses, goOnInFrame, closeFrame } = testBrowser();
+  const navigation = new Navigation();
+  for (const path of ['/home', '/payment']) open(navigation, path);
+  new BrowserHistory(navigation, { ...browser, navigation: undefined, length: 1 }).connect();
+  goOnInFrame();
+  goOnInFrame();
+  navigation.back();
+  vi.advanceTimersByTime(300);
+  closeFrame();
+  vi.advanceTimersByTime(2000);
   expect(addresses()).toEqual(['/home?x=1']);
 });
 

@@ -14,7 +14,7 @@ const Step = record('Step', {
 });
 type Step = Of<typeof Step>;
 
-type BrowserWindow = Pick<Window, 'history' | 'navigation' | 'location' | 'addEventListener'>;
+type BrowserWindow = Pick<Window, 'history' | 'navigation' | 'location' | 'length' | 'addEventListener'>;
 
 /** A step back takes a moment; after this time it will not come any more. */
 const patience = 1000;
@@ -62,12 +62,10 @@ export class BrowserHistory {
     const common = firstOther < 0 ? wanted.length : firstOther;
     const back = there.length - 1 - Math.min(common, wanted.length - 1);
     if (back > 0) {
-      this.journey = setTimeout(() => {
-        // The browser has forgotten that far back. The way goes on from where it is.
-        this.arrive();
-        this.write('replaceState', wanted);
-      }, patience);
-      this.goBack(back);
+      const { navigation, length: frames } = this.browser;
+      // Without "navigation" the steps within a web page count too, until its frame has gone with the page around it.
+      if (navigation || !frames) this.goBack(back, wanted);
+      else this.journey = setTimeout(() => this.goBack(back, wanted), patience);
       return;
     }
     const here = Math.max(there.length, 1);
@@ -75,7 +73,12 @@ export class BrowserHistory {
     for (let count = here + 1; count <= wanted.length; count++) this.write('pushState', wanted.slice(0, count));
   }
 
-  private goBack(steps: number): void {
+  private goBack(steps: number, wanted: readonly Step[]): void {
+    this.journey = setTimeout(() => {
+      // The browser has forgotten that far back. The way goes on from where it is.
+      this.arrive();
+      this.write('replaceState', wanted);
+    }, patience);
     const { navigation, history } = this.browser;
     if (navigation) {
       // "history.go" would also count the steps within web pages that stand in a page of the app.
