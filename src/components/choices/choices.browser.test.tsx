@@ -1,5 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { ExpressionBinding } from '../../engine/actions/records';
+import type { ActionResult } from '../../engine/actions/response';
 import { drag } from '../finger';
 import { type Drawn, drawNodes, type Opened, openOnScreen } from '../testing';
 
@@ -233,11 +235,16 @@ test('a form sends what is chosen and what the same tap has changed, and asks fo
   expect(sent).not.toHaveProperty('off');
 });
 
-test('a dropdown that asks for a choice keeps back nothing, and says what the backend says again', async () => {
+const soldOut = { targetId: 'page', path: 'fault', expression: { operation: 'set', value: 'Sold out' } };
+test.each<[by: string, errorText: unknown, again: (widget: ReturnType<typeof node>) => Partial<ActionResult>]>([
+  ['a new document', 'Sold out', (widget) => ({ partialUpdates: [{ targetNodeId: 'size', widget }] })],
+  ['the page’s state', { value: '', reactivePath: 'fault' }, () => ({ reactions: [ExpressionBinding.read(soldOut)] })],
+])('a dropdown keeps back nothing, and shows what the backend says again by %s', async (_, errorText, again) => {
   opened = openOnScreen();
   const { host, element } = opened;
+  const context = { id: 'page', contextData: [{ path: 'fault', value: 'Sold out' }] };
   const refused = () =>
-    node('singleSelectionDropdown', { nodeId: 'size', children: options, errorText: 'Sold out' }, 'size');
+    node('singleSelectionDropdown', { nodeId: 'size', children: options, errorText, context }, 'size');
   const children = [
     node('chip', { label: 'Vegan', formId: 'vegan', selected: true }, 'chip'),
     node('singleSelectionDropdown', { children: options, formId: 'time', required: true }, 'time'),
@@ -253,7 +260,7 @@ test('a dropdown that asks for a choice keeps back nothing, and says what the ba
   await press('size_text_form_field');
   await press('b');
   await expect.poll(() => find('size').textContent).toBe('B');
-  await host.answer('/send', { partialUpdates: [{ targetNodeId: 'size', widget: refused() }] });
+  await host.answer('/send', again(refused()));
   await expect.poll(() => find('size').textContent).toBe('Sold outB');
 });
 

@@ -21,7 +21,8 @@ export function useDropdown<P extends Properties>(
   givenBy: (properties: P) => readonly Picked[],
 ) {
   const { children: options, enabled, formId, required, requiredText = '', errorText } = properties;
-  const { form, inputValues } = useNodeScope();
+  const { form, inputValues, states } = useNodeScope();
+  const faultPath = self.pathOf('errorText');
   const button = useRef<HTMLButtonElement>(null);
   const isSaved = useRef(false);
   const [isLookedAt, setLookedAt] = useState(false);
@@ -57,7 +58,7 @@ export function useDropdown<P extends Properties>(
       if (enabled && !isMissing()) inputValues.follow(choice);
     },
   });
-  const isFaulty = errorText !== undefined && errorText !== '' && self.document !== mended;
+  const isFaulty = errorText !== undefined && errorText !== '' && (faultPath !== undefined || self.document !== mended);
   return {
     button,
     /** The places of the chosen options. */
@@ -67,6 +68,8 @@ export function useDropdown<P extends Properties>(
     end() {
       setLookedAt(true);
       setMended(self.document);
+      // When the backend says the same again it is news, even if it was asked before.
+      if (isFaulty && faultPath !== undefined) states.find(self.context?.id)?.setAll([[faultPath, '']]);
     },
     /** The action waits while the page has a form, unless its parameters say otherwise. */
     choose(next: readonly number[], action: Trigger | undefined, input: string) {
