@@ -106,7 +106,7 @@ function useInputText(properties: Properties, self: Self<Properties>): TypedText
     onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),
     onFocusChange(hasFocus, text) {
       properties.onFocusChange?.(undefined, String(hasFocus));
-      if (!hasFocus) properties.onBlur?.({ value: text }, text);
+      if (!hasFocus) properties.onBlur?.({ value: text }, text, { typedIn: formId });
     },
     onChecked(isValid) {
       const tell = isValid ? onValid : onInvalid;

@@ -13,7 +13,7 @@ export interface ActionEvent {
   readonly isChoice?: boolean | undefined;
   /** For whoever wants to know what becomes of the event. */
   readonly onCall?: OnCall | undefined;
-  /** The name of the field in which the shopper is typing. Of what waits to be told of it only the latest is. */
+  /** The name of the field in which the shopper is typing, or has typed. Of what waits to be told of it only the latest is. */
   readonly typedIn?: string | undefined;
   /** Only the action's own parameters and the event's values are sent, and nothing else is done. */
   readonly isAlone?: boolean | undefined;

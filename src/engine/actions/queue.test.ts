@@ -81,6 +81,7 @@ describe('while a change is on its way,', () => {
       { ...call('post', 'next'), onCall: () => () => {} },
       patience,
     ],
+    ['what is typed waits for an amount', { onCall }, { ...call('post', 'next'), typedIn: 'street' }, patience],
     ['an amount waits for an older one', { onCall }, { ...call('post', 'next'), onCall }, Number.POSITIVE_INFINITY],
     ['what the app does itself goes on', {}, call('get', 'next', undefined, 'action:close_page'), 0],
     ['nobody waits for what happens in the background', { inBackground: true }, call('post', 'next'), 0],
@@ -132,16 +133,29 @@ describe('while a change is on its way,', () => {
     [
       'an amount is lost, and no order goes out without it',
       { onCall },
-      'post',
+      call('post', 'next'),
       ['first'],
       ['first failed', 'next failed'],
     ],
-    ['an amount is lost, and a page opens all the same', { onCall }, 'get', ['first', 'next'], ['first failed']],
-    ['a heart is lost, and the order is placed', {}, 'post', ['first', 'next'], ['first failed']],
-  ])('%s', async (_, first, type, went, became) => {
+    [
+      'an amount is lost, and an address arrives all the same',
+      { onCall },
+      { ...call('post', 'next'), typedIn: 'street' },
+      ['first', 'next'],
+      ['first failed'],
+    ],
+    [
+      'an amount is lost, and a page opens all the same',
+      { onCall },
+      call('get', 'next'),
+      ['first', 'next'],
+      ['first failed'],
+    ],
+    ['a heart is lost, and the order is placed', {}, call('post', 'next'), ['first', 'next'], ['first failed']],
+  ])('%s', async (_, first, next, went, became) => {
     const { run, sent, answer, delivered } = backend();
     run({ ...call('post', 'first'), ...first });
-    run(call(type, 'next'));
+    run(next);
     await answer(0, new Error('lost'));
     expect([sent(), delivered]).toEqual([went, became]);
   });

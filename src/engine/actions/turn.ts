@@ -82,8 +82,12 @@ export class Turn {
     return Promise.race([time, this.isUrgent]);
   }
 
-  /** An order needs all amounts, and an amount the one before it of the same product, maybe on another page. */
-  private isNeededBy({ onCall, page }: ActionCall): boolean {
+  /**
+   * An order needs all amounts, and an amount the one before it of the same product, maybe on another page. What is typed
+   * needs none.
+   */
+  private isNeededBy({ onCall, page, typedIn }: ActionCall): boolean {
+    if (typedIn !== undefined) return false;
     const isSame = !onCall || this.call.onCall === onCall || this.call.page !== page;
     return this.call.onCall !== undefined && isSame;
   }
