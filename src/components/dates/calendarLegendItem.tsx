@@ -19,7 +19,7 @@ export const calendarLegendItem = component(
       color: own.markerColor,
     });
     const row = look({
-      maxWidth: own.maxWidth ?? style.maxWidth,
+      maxWidth: `min(${own.maxWidth ?? style.maxWidth}px, 100%)`,
       paddingBottom: style.bottomPadding,
       gap: style.labelLeftPadding,
     });

@@ -100,7 +100,7 @@ export const MapsDefinition = record('MapsDefinition', {
   semanticLabel: bound.text(),
   /** "edit" lets the shopper choose a place, by moving the map below a pin. */
   mapType: bound.oneOf(oneOf(['view', 'edit']))('view'),
-  /** Gets "latitude" and "longitude" of the chosen place. */
+  /** Gets "latitude" and "longitude" of the chosen place. Its button waits until there is a map to see. */
   onPositionConfirm: action(),
   confirmButtonText: bound.text(),
   /** Points, lines and polygons in place of "pins" and "polylines". Points may have the "asset" and "styleOverrides" of a pin, and a "name". */
