@@ -89,6 +89,13 @@ test('tabs follow the finger and the keys, and are as high as the page that show
   await userEvent.keyboard('{ArrowRight}');
   await expect.poll(selected).toBe('C');
   await expect.element(find('x_tab_2')).toHaveFocus();
+  // It has nothing to show, and stays all the same.
+  const seen = new Set();
+  for (let frames = 0; frames < 60; frames++) {
+    await new Promise(requestAnimationFrame);
+    seen.add(selected());
+  }
+  expect([...seen]).toEqual(['C']);
   remove();
 });
 
