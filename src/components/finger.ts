@@ -19,8 +19,10 @@ export async function drag(element: Element, right: number, down: number): Promi
 /** For browser tests: a finger taps on the middle of an element, or on whatever lies there. */
 export async function tap(element: Element): Promise<void> {
   const { x, y } = middleOf(element);
+  const click = new Promise((resolve) => addEventListener('click', resolve, { capture: true, once: true }));
   await touch('touchStart', { touchPoints: [{ x, y }] });
   await touch('touchEnd', { touchPoints: [] });
+  await click;
 }
 
 /** On the screen. The tests' frame may be shown smaller than it is. */

@@ -1,6 +1,7 @@
-import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
+import { createContext, type HTMLAttributes, type ReactNode, useContext, useMemo, useState } from 'react';
 import { copy, type Fields, type Of, type RecordType, tableOf } from '../records/record';
 import { equal } from '../records/values';
+import { look } from './look';
 import { builtInTheme, ownStyle, type Theme } from './theme';
 import { themeClass } from './themeClass';
 import type { ThemeStyles } from './themeStyles';
@@ -19,6 +20,8 @@ export function ThemeScope({ theme, children }: { readonly theme: Theme; readonl
 interface ThemeOverrideProps {
   readonly tokens?: PTokens | undefined;
   readonly styles?: ThemeStyles | undefined;
+  /** The element that has the tokens; one that takes no part in the layout when not given. */
+  readonly element?: HTMLAttributes<HTMLElement> | undefined;
   readonly children: ReactNode;
 }
 
@@ -26,17 +29,20 @@ interface ThemeOverrideProps {
  * Part of a page under tokens or styles of its own. What it lacks comes from the app's theme, never from another
  * override around it, so an override without either shows its children in the app's theme.
  */
-export function ThemeOverride({ tokens, styles, children }: ThemeOverrideProps) {
+export function ThemeOverride({ tokens, styles, element, children }: ThemeOverrideProps) {
   const theme = useContext(AppTheme);
   const scopeTokens = tokens ?? theme.tokens;
   const mode = shownMode(scopeTokens, theme.mode);
-  const scopeClass = useMemo(() => themeClass(scopeTokens, mode), [scopeTokens, mode]);
+  const tokensClass = useMemo(() => themeClass(scopeTokens, mode), [scopeTokens, mode]);
+  const scopeClass = `${tokensClass} ${look({ display: 'contents' })}`;
   const lastingStyles = useLasting(styles ?? theme.styles);
   return (
     <ShownMode value={mode}>
       <ScopeClass value={scopeClass}>
         <Styles value={useMemo(() => lastingStyles && byName(lastingStyles), [lastingStyles])}>
-          <div className={scopeClass}>{children}</div>
+          <div {...element} className={element ? `${tokensClass} ${element.className}` : scopeClass}>
+            {children}
+          </div>
         </Styles>
       </ScopeClass>
     </ShownMode>

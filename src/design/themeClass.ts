@@ -34,7 +34,7 @@ function declarations(tokens: PTokens, mode: ThemeMode): string {
     color: tokens.modes[mode] ?? {},
   };
   // What names no colour of its own, an icon say, has that of texts.
-  let text = `display:contents;color:var(--qx-color-interface-label-primary);color-scheme:${mode === 'dark' ? 'dark' : 'light'};`;
+  let text = `color:var(--qx-color-interface-label-primary);color-scheme:${mode === 'dark' ? 'dark' : 'light'};`;
   for (const family of Object.keys(tokenValues) as Family[]) {
     const css = cssValues[family] as (value: unknown) => string;
     for (const [token, value] of Object.entries(tokenValues[family])) {

@@ -173,7 +173,7 @@ export function nested<F extends Fields>(type: RecordType<F>): FieldKind<Values<
 }
 
 /** The same record with some fields changed. What is undefined in `changes` stays as it was. */
-export function copy<R extends object>(values: R, changes: Partial<R>): R {
+export function copy<R extends object>(values: R, changes: Changes<R> = {}): R {
   const next = { ...values };
   for (const key of Object.keys(changes) as (keyof R)[]) {
     const change = changes[key];
@@ -181,6 +181,8 @@ export function copy<R extends object>(values: R, changes: Partial<R>): R {
   }
   return frozen(next);
 }
+
+type Changes<R> = { readonly [K in keyof R]?: R[K] | undefined };
 
 /** The table that a value was read with; undefined for anything that is no record. */
 export function tableOf(value: unknown): RecordType<Fields> | undefined {

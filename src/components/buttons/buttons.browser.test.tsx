@@ -164,6 +164,20 @@ test('beside a long text a button keeps its width', () => {
   remove();
 });
 
+test('an icon in front of a label begins the line, however wide that is', () => {
+  const link = {
+    type: 'textButton',
+    key: 'x',
+    parameters: { label: 'Recipe', iconPosition: 'leading', onPressed: onTap },
+  };
+  const { find, remove } = drawNodes([
+    { type: 'column', parameters: { crossAxisAlignment: 'stretch', children: [link] } },
+  ]);
+  expect(find('x_label').getBoundingClientRect().left).toBeLessThan(40);
+  expect(find('x').lastElementChild?.getBoundingClientRect().left).toBe(8);
+  remove();
+});
+
 test('a long label takes more lines at large letters, and loses nothing', async () => {
   document.documentElement.style.fontSize = '200%';
   const { button, find, remove } = draw('button', { text: 'Add all products of your last order', onTap });

@@ -1,4 +1,5 @@
 import css from './Pressable.module.css';
+import touch from './touchArea.module.css';
 
 /** What takes a press itself. */
 export const controls = `button:not(.${css.keyboardButton}), a, input, select, textarea, label, .${css.area}`;
@@ -11,7 +12,7 @@ export const controls = `button:not(.${css.keyboardButton}), a, input, select, t
 globalThis.document?.addEventListener('pointerover', ({ clientX: x, clientY: y }) => {
   const areas = new Map<HTMLElement, string>();
   for (const element of document.elementsFromPoint(x, y) as HTMLElement[]) {
-    const side = element.classList.contains(css.touchArea as string) && sideOf(element.getBoundingClientRect(), x, y);
+    const side = element.classList.contains(touch.touchArea as string) && sideOf(element.getBoundingClientRect(), x, y);
     if (side) {
       areas.set(element, side);
       continue;

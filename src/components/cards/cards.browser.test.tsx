@@ -141,6 +141,15 @@ test('a grid tile fills its place, and its icon stands out from the ground', () 
   remove();
 });
 
+test('the name of a grid tile goes on in a second line rather than be cut', async () => {
+  const tile = { type: 'gridTile', key: 'tile', parameters: { text: 'Tiefkühlprodukte', icon: { iconName: 'x' } } };
+  const { find, remove } = draw('sizedBox', { width: 98, height: 150, child: tile });
+  const text = find('tile_text');
+  await expect.poll(() => text.dataset.cut).toBe('words');
+  expect(text.scrollWidth).toBe(text.clientWidth);
+  remove();
+});
+
 test.each([
   ['horizontal', { width: 300, height: 20 }],
   ['vertical', { width: 20, height: 40 }],

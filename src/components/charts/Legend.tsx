@@ -4,6 +4,7 @@ import { look } from '../../design/look';
 import { DataVisLegendStyle } from '../../design/styles/charts';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken, SpaceToken } from '../../design/tokens';
+import { partName } from '../../engine/nodes/partName';
 import { Text } from '../text/Text';
 import css from './Legend.module.css';
 
@@ -13,6 +14,8 @@ interface Props {
   readonly direction: 'horizontal' | 'vertical';
   /** Free space above. */
   readonly space: SpaceToken;
+  /** The chart's. */
+  readonly testId: string | undefined;
 }
 
 interface LegendItem {
@@ -23,7 +26,7 @@ interface LegendItem {
 }
 
 /** Tells which colour of a chart stands for what. */
-export function Legend({ items, direction, space }: Props): ReactNode {
+export function Legend({ items, direction, space, testId }: Props): ReactNode {
   const style = useStyle(DataVisLegendStyle);
   const side = letterSize(style.colorIndicatorSize);
   const square = { width: side, height: side, borderRadius: style.colorIndicatorBorderRadius };
@@ -48,6 +51,7 @@ export function Legend({ items, direction, space }: Props): ReactNode {
             fontSize={style.itemNameFontSize}
             fontWeight={style.itemNameFontWeight}
             lineHeight={style.itemNameLineHeight}
+            testId={partName(testId, `name_${index}`)}
           >
             {name}
           </Text>

@@ -87,6 +87,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
         <Legend
           direction="horizontal"
           space={style.legendTopSpacing}
+          testId={self.root['data-testid']}
           items={bars.map(({ category, color, colorSemanticLabel }) => ({
             name: category,
             color,

@@ -50,6 +50,14 @@ test('many bars scroll by themselves, and no two texts run into each other', () 
   expect(drawn.find('chart').offsetWidth).toBe(390);
 });
 
+test('names of two words under the bars are whole', () => {
+  draw('barChart', { groups: Array.from({ length: 6 }, () => bar('Sparkling water', 1)) });
+  const chart = drawn.find('chart_bar_chart').getBoundingClientRect();
+  const name = drawn.find('chart_title_Sparkling water');
+  expect(name.scrollHeight).toBe(name.clientHeight);
+  expect(name.getBoundingClientRect().bottom).toBeLessThanOrEqual(chart.bottom);
+});
+
 test('a tap on a section tells what it stands for; it goes with the next thing that the shopper does', async () => {
   draw('donutChart', { sections: [section('Fruit', 75), section('Bread', 25)] });
   const ring = drawn.find('chart_pie_chart');

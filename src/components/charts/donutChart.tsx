@@ -107,6 +107,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
         <Legend
           direction="vertical"
           space={style.legendTopSpacing}
+          testId={self.root['data-testid']}
           items={sections.map(({ category, color, colorSemanticLabel }) => ({
             name: category,
             color,

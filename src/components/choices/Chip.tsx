@@ -2,6 +2,7 @@ import { look } from '../../design/look';
 import { ChipStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
+import { copy } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { Icon, iconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
@@ -14,7 +15,7 @@ import { useSaved } from './useSaved';
 export const chip = component(
   ChipDefinition,
   ({ label, leftIcon, disabled, semanticLabel, variant, formId, onTap, styleOverrides: own = {} }, self) => {
-    const style = { ...useStyle(ChipStyle), ...given(own) };
+    const style = copy(useStyle(ChipStyle), own);
     const choice = useInput(
       self,
       (now) => now.selected,
@@ -100,10 +101,3 @@ export const chip = component(
     );
   },
 );
-
-/** The overrides that the document gives. */
-function given<T extends object>(own: T): { [K in keyof T]?: NonNullable<T[K]> } {
-  return Object.fromEntries(Object.entries(own).filter(([, value]) => value !== undefined)) as ReturnType<
-    typeof given<T>
-  >;
-}

@@ -39,6 +39,12 @@ export const rangeSlider = component(
     // Where all products cost the same there is nothing to move.
     const step = (max - min) / steps || 1;
     const stepOf = (number: number) => Math.min(steps, Math.max(0, Math.round((number - min) / step)));
+    /** In steps, too. What the document gives may lie between two of them. */
+    const placeOf = (number: number) => {
+      const nearest = stepOf(number);
+      const isBetween = number > min && number < max && Math.abs(number - numberAt(nearest)) > step / 1000;
+      return isBetween ? (number - min) / step : nearest;
+    };
     const numberAt = (place: number) => (place === steps ? max : min + place * step);
     const rest = useRest(() => onChanged(choice.sent(), jsonOf(choice.current())));
     const move = (next: Range) => {
@@ -63,6 +69,12 @@ export const rangeSlider = component(
       if (grip.current === 'any') grip.current = start !== last ? end : number < start ? 'start' : 'end';
       moves[grip.current ?? end](number);
     };
+    /** From there a finger goes to the nearest step, and a key to the next one in its direction. */
+    const stepTo = (place: number, from: number) => {
+      if (grip.current || Number.isInteger(from)) return Math.round(place);
+      return place > from ? Math.ceil(from) : Math.floor(from);
+    };
+    const places = { start: placeOf(range.start), end: placeOf(range.end) };
     const letGo = () => {
       grip.current = undefined;
     };
@@ -91,7 +103,7 @@ export const rangeSlider = component(
         <div
           onClick={(event) => {
             if (event.target !== event.currentTarget) return;
-            const number = numberAt(stepOf(min + placeOf(event) * (max - min)));
+            const number = numberAt(stepOf(min + pressedPart(event) * (max - min)));
             moves[Math.abs(number - range.start) < Math.abs(number - range.end) ? 'start' : 'end'](number);
           }}
           onPointerDown={() => {
@@ -100,7 +112,7 @@ export const rangeSlider = component(
           onPointerUp={letGo}
           onPointerCancel={letGo}
           className={`${css.range} ${looks}`}
-          style={{ '--start': stepOf(range.start) / steps, '--end': stepOf(range.end) / steps } as object}
+          style={{ '--start': places.start / steps, '--end': places.end / steps } as object}
           data-testid={self.part('slider')}
         >
           {ends.map((end) => (
@@ -113,8 +125,9 @@ export const rangeSlider = component(
               aria-valuetext={range[end].toFixed(0)}
               min={0}
               max={steps}
-              value={stepOf(range[end])}
-              onChange={({ target }) => slide(end, numberAt(target.valueAsNumber))}
+              step={Number.isInteger(places[end]) ? 1 : 'any'}
+              value={places[end]}
+              onChange={({ target }) => slide(end, numberAt(stepTo(target.valueAsNumber, places[end])))}
             />
           ))}
         </div>
@@ -192,7 +205,7 @@ function NumberField({ label, value, most, onTyped, testId }: NumberFieldProps):
 }
 
 /** How far along the line a press is, from 0 to 1. The dots stay 22 pixels from its ends. */
-function placeOf({ currentTarget: line, clientX }: MouseEvent<HTMLElement>): number {
+function pressedPart({ currentTarget: line, clientX }: MouseEvent<HTMLElement>): number {
   const { left, width } = line.getBoundingClientRect();
   const place = (clientX - left - 22) / (width - 44);
   return isRightToLeft(line) ? 1 - place : place;

@@ -5,6 +5,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { Trigger } from '../../engine/nodes/settle';
+import { Fitted } from '../layout/fittedBox';
 import { Icon } from '../pictures/Icon';
 import { useInput } from '../useInput';
 import { RatingDefinition, RatingLegacyProperties } from './definitions';
@@ -43,7 +44,13 @@ export const rating = component(
     };
     const symbol = (isFull: boolean): ReactNode => {
       const node = isFull ? properties.fullRating : properties.emptyRating;
-      if (node) return <NodeView node={node} />;
+      if (node) {
+        return (
+          <Fitted className={css.symbol}>
+            <NodeView node={node} />
+          </Fitted>
+        );
+      }
       const color = isFull ? 'fullRatingWidgetColor' : 'emptyRatingWidgetColor';
       return (
         <Icon

@@ -311,6 +311,24 @@ test('the space bar takes a rating back as a tap does', async () => {
   expect([chosen(), drawn.inputValues.get('f')]).toEqual(['0 0 0', '0']);
 });
 
+test('symbols of a rating are as large as its stars', async () => {
+  const fullRating = { type: 'sizedBox', key: 'symbol', parameters: { width: 90, height: 90 } };
+  drawn = drawNodes([node('rating', { itemCount: 1, rating: 1, fullRating })]);
+  await expect.poll(() => find('symbol').getBoundingClientRect()).toMatchObject({ width: 40, height: 40 });
+});
+
+test('a range begins where its numbers are, also between two steps, and goes to the next one', async () => {
+  const parameters = { max: 1000, steps: 4, initialValue: { start: 10, end: 600 }, onChanged };
+  drawn = drawNodes([node('rangeSlider', parameters)]);
+  const [from, to, start, end] = drawn.element.querySelectorAll('input');
+  expect([start?.valueAsNumber, end?.valueAsNumber]).toEqual([0.04, 2.4]);
+  start?.focus();
+  await userEvent.keyboard('{ArrowRight}');
+  end?.focus();
+  await userEvent.keyboard('{ArrowLeft}{ArrowRight}');
+  expect([from?.value, to?.value]).toEqual(['250', '750']);
+});
+
 test('a range is sent as soon as it is dragged, and told even when its tray has closed by then', async () => {
   const parameters = { formId: 'f', max: 60, steps: 60, initialValue: { start: 30, end: 30 }, onChanged };
   drawn = drawNodes([node('rangeSlider', { ...parameters, styleOverrides: { debounceDurationMs: 500 } })]);

@@ -40,7 +40,7 @@ interface LeavesProps {
 export function Calendar({ legend, styleOverrides, label, ...props }: CalendarProps): ReactNode {
   const { days, variant, testId } = props;
   const theme = useStyle(CalendarStyle);
-  const style = useMemo(() => copy(theme, styleOverrides ?? {}), [theme, styleOverrides]);
+  const style = useMemo(() => copy(theme, styleOverrides), [theme, styleOverrides]);
   return (
     <div
       className={`${layout.wide} ${css.calendar}`}

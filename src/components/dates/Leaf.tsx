@@ -70,7 +70,7 @@ function DayCell({ day, leaf }: { readonly day: Day; readonly leaf: LeafProps })
         data-testid={partName(name, `cell_${date.getUTCMonth() + 1}_${date.getUTCDate()}_${date.getUTCFullYear()}`)}
       >
         {date.getUTCDate().toLocaleString(language)}
-        {marker && <span className={`${css.marker} ${looks.markers[marker]}`} />}
+        {marker && <span className={`${css.marker} ${looks.markers[marker]}`} data-testid={partName(name, 'marker')} />}
       </button>
     </td>
   );

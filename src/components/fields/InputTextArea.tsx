@@ -21,7 +21,7 @@ export const inputTextArea = component(
   (properties, self) => {
     const { label, hintText: hint, errorText: error, disabled, placeholder, formId, maxCharacter } = properties;
     const theme = useStyle(InputTextAreaStyle);
-    const style = copy(theme, (properties.styleOverrides ?? {}) as Partial<InputTextAreaStyle>);
+    const style = copy(theme, properties.styleOverrides);
     const id = useId();
     const typed = useTypedText(self, {
       property: 'initialValue',

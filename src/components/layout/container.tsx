@@ -33,6 +33,7 @@ export const container = component(
       borderRadius: decoration?.shape === 'circle' ? '50%' : decoration?.borderRadius,
       backgroundImage: decoration?.gradient && gradientImage(decoration.gradient),
       '--fill-width': width === undefined ? undefined : '100vw',
+      '--fill-height': height,
     });
     const classes = [
       alignment ? css.aligned : css.box,

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { type Alignment, pointOf } from './align';
@@ -7,8 +7,27 @@ import css from './fittedBox.module.css';
 import layout from './layout.module.css';
 import { together } from './together';
 
+export const fittedBox = component(FittedBoxDefinition, ({ alignment, fit, clipBehavior, child }, self) => (
+  <Fitted
+    alignment={alignment}
+    fit={fit}
+    className={`${layout.sized} ${clipBehavior === 'none' ? '' : layout.clipped}`}
+    testId={self.root['data-testid']}
+  >
+    <NodeView node={child} />
+  </Fitted>
+));
+
+interface FittedProps {
+  readonly alignment?: Alignment;
+  readonly fit?: keyof typeof scales;
+  readonly className: string | undefined;
+  readonly testId?: string | undefined;
+  readonly children: ReactNode;
+}
+
 /** Draws its child as large as it wants to be, and then larger or smaller until it fits. */
-export const fittedBox = component(FittedBoxDefinition, ({ alignment, fit, clipBehavior, child }, self) => {
+export function Fitted({ alignment = 'center', fit = 'contain', className, testId, children }: FittedProps): ReactNode {
   const box = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
@@ -22,26 +41,22 @@ export const fittedBox = component(FittedBoxDefinition, ({ alignment, fit, clipB
     return () => observer.disconnect();
   }, [fit, alignment]);
   return (
-    <div
-      {...self.root}
-      ref={box}
-      className={`${layout.sized} ${css.box} ${clipBehavior === 'none' ? '' : layout.clipped}`}
-    >
+    <div ref={box} className={`${css.box} ${className}`} data-testid={testId}>
       <div ref={content} className={css.content}>
-        <NodeView node={child} />
+        {children}
       </div>
     </div>
   );
-});
+}
 
-interface Fitted {
+interface Measured {
   readonly outer: HTMLElement;
   readonly inner: HTMLElement;
   readonly fit: keyof typeof scales;
   readonly alignment: Alignment;
 }
 
-const placeSoon = together<Fitted>((fitted) => {
+const placeSoon = together<Measured>((fitted) => {
   const boxes = fitted.map((box) => {
     const { offsetWidth: width, offsetHeight: height } = box.inner;
     // A box that only makes its child smaller needs no more height when it is wider.

@@ -7,7 +7,9 @@ import css from './layout.module.css';
 
 export const aspectRatio = component(AspectRatioDefinition, ({ aspectRatio, child }, self) => (
   <div {...self.root} className={`${css.ratio} ${look({ aspectRatio: String(aspectRatio) })}`}>
-    <HeightLimit value="all">{child && <NodeView node={child} />}</HeightLimit>
+    <div className={`${css.box} ${css.limited}`}>
+      <HeightLimit value="all">{child && <NodeView node={child} />}</HeightLimit>
+    </div>
   </div>
 ));
 

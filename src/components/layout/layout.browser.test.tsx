@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { tap as press } from '../finger';
 import { type Drawn, drawNodes } from '../testing';
 
 let drawn: Drawn;
@@ -15,6 +16,8 @@ const column = (children: unknown[], more = {}) => ({
 });
 const wrapped = (type: string, child: unknown, more = {}) => ({ type, parameters: { child, ...more } });
 const box = (key: string, width: number, height: number) => ({ type: 'sizedBox', key, parameters: { width, height } });
+const tap = { action: { url: '/tap' } };
+const picture = '/trelliq_core/social_icon/Google.svg';
 const ofHeight = (height: number, child: unknown) => wrapped('container', child, { height });
 
 test.each<[name: string, node: unknown, places: Places]>([
@@ -175,6 +178,36 @@ test.each<[name: string, node: unknown, places: Places]>([
     row([wrapped('expanded', { type: 'aspectRatio', key: 'a', parameters: { aspectRatio: 2, child: column([]) } })]),
     { a: [0, 0, 390, 195], column: [0, 0, 390, 195] },
   ],
+  [
+    'side by side with others, a ratio gives the width to a height, through boxes without a look',
+    ofHeight(
+      100,
+      row([
+        wrapped('gestureDetector', { type: 'aspectRatio', key: 'a', parameters: { aspectRatio: 1.5 } }, tap),
+        wrapped('gestureDetector', { type: 'image', key: 'b', parameters: { path: picture } }, tap),
+        box('c', 50, 20),
+      ]),
+    ),
+    { a: [0, 0, 150, 100], b: [150, 0, 100, 100], c: [250, 40, 50, 20] },
+  ],
+  [
+    'layers that have to fill their stack, whatever size they have',
+    ofHeight(100, { type: 'stack', parameters: { fit: 'expand', children: [box('a', 50, 20)] } }),
+    { a: [0, 0, 390, 100] },
+  ],
+  [
+    'a theme around a child changes none of its places',
+    ofHeight(
+      100,
+      wrapped('theme', column([box('a', 50, 20), { type: 'spacer', parameters: {} }, box('b', 50, 20)]), { data: {} }),
+    ),
+    { column: [0, 0, 390, 100], b: [170, 80, 50, 20] },
+  ],
+  [
+    'a list with its rows in the middle',
+    { type: 'listView', parameters: { center: true, topPadding: 0, children: [box('a', 50, 20)] } },
+    { a: [170, 0, 50, 20] },
+  ],
 ])('%s', (_, node, places) => {
   drawn = drawNodes([node]);
   expect(drawn.problems).toEqual([]);
@@ -216,6 +249,15 @@ test.each<[name: string, node: unknown, places: Places]>([
 ])('in a page from right to left: %s', (_, node, places) => {
   drawn = drawNodes([node], { direction: 'rtl' });
   expect(placesOf(Object.keys(places))).toEqual(places);
+});
+
+test('taps stay where a child was before it moved, where a document wants that', async () => {
+  const button = (key: string) => wrapped('gestureDetector', box(key, 50, 20), { action: { url: key } });
+  const offset = { dx: 250, dy: 0 };
+  const moved = wrapped('transformTranslate', button('a'), { offset, transformHitTests: false });
+  drawn = drawNodes([row([{ ...moved, key: 'place' }, button('b')])]);
+  for (const key of ['place', 'a', 'b']) await press(drawn.find(key));
+  await expect.poll(() => drawn.runs.map(({ action }) => action.url)).toEqual(['a', 'b']);
 });
 
 test('long texts wrap instead of pushing others off a small screen', () => {

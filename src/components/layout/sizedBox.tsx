@@ -10,10 +10,12 @@ export const sizedBox = component(SizedBoxDefinition, ({ width, height, subtract
   // Higher than the page's body, a scroll view would scroll in a page that scrolls, too.
   const fillsBody = subtractBottomBar || child?.type === 'customScrollView';
   const screenHeight = 'calc(100svh - env(safe-area-inset-top) - 56px)';
+  const ownHeight = height ?? (fillsBody ? `var(--body-height, ${screenHeight})` : screenHeight);
   const size = look({
     width: width ?? 'var(--fill-width, 100vw)',
-    height: height ?? (fillsBody ? `var(--body-height, ${screenHeight})` : screenHeight),
+    height: ownHeight,
     '--fill-width': '100vw',
+    '--fill-height': ownHeight,
   });
   return (
     <div {...self.root} className={`${css.box} ${css.limited} ${width === undefined ? '' : css.sized} ${size}`}>

@@ -1,48 +1,69 @@
-import { look } from '../../design/look';
-import { component } from '../../engine/nodes/component';
+import type { MouseEvent, ReactNode } from 'react';
+import { type Declarations, look } from '../../design/look';
+import { component, type Self } from '../../engine/nodes/component';
 import type { Offset } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import type { NodeDefinition } from '../../engine/nodes/node';
 import { type Alignment, pointOf } from './align';
 import { TransformRotateDefinition, TransformScaleDefinition, TransformTranslateDefinition } from './definitions';
 import css from './layout.module.css';
 
-/* A transform moves what is seen and touched; the child's place among its neighbours stays as it was. */
-
 export const transformScale = component(
   TransformScaleDefinition,
-  ({ scale = 1, scaleX = scale, scaleY = scale, alignment, origin, child }, self) => {
-    const change = look({ transform: `scale(${scaleX}, ${scaleY})`, transformOrigin: fixedPoint(alignment, origin) });
-    return (
-      <div {...self.root} className={`${css.box} ${change}`}>
-        {child && <NodeView node={child} />}
-      </div>
-    );
-  },
+  ({ scale = 1, scaleX = scale, scaleY = scale, alignment, origin, ...rest }, self) =>
+    draw({ transform: `scale(${scaleX}, ${scaleY})`, transformOrigin: fixedPoint(alignment, origin) }, rest, self),
   { padding: 'no' },
 );
 
 export const transformRotate = component(
   TransformRotateDefinition,
-  ({ angle, alignment, origin, child }, self) => {
-    const change = look({ transform: `rotate(${angle}rad)`, transformOrigin: fixedPoint(alignment, origin) });
-    return (
-      <div {...self.root} className={`${css.box} ${change}`}>
-        {child && <NodeView node={child} />}
-      </div>
-    );
-  },
+  ({ angle, alignment, origin, ...rest }, self) =>
+    draw({ transform: `rotate(${angle}rad)`, transformOrigin: fixedPoint(alignment, origin) }, rest, self),
   { padding: 'no' },
 );
 
 export const transformTranslate = component(
   TransformTranslateDefinition,
-  ({ offset, child }, self) => (
-    <div {...self.root} className={`${css.box} ${look({ transform: `translate(${offset.dx}px, ${offset.dy}px)` })}`}>
-      {child && <NodeView node={child} />}
-    </div>
-  ),
+  ({ offset, ...rest }, self) => draw({ transform: `translate(${offset.dx}px, ${offset.dy}px)` }, rest, self),
   { padding: 'no' },
 );
+
+interface Content {
+  readonly child?: NodeDefinition | undefined;
+  readonly transformHitTests: boolean;
+}
+
+/** Moves what is seen; the child's place among its neighbours stays as it was. So does the place of its taps, if asked for. */
+function draw(change: Declarations, { child, transformHitTests }: Content, self: Self): ReactNode {
+  const content = child && <NodeView node={child} />;
+  const moved = `${css.box} ${look(change)}`;
+  if (transformHitTests) {
+    return (
+      <div {...self.root} className={moved}>
+        {content}
+      </div>
+    );
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only hands presses on
+    // biome-ignore lint/a11y/useKeyWithClickEvents: keyboards reach the child itself
+    <div {...self.root} className={css.box} onClick={pressUnmoved}>
+      <div className={`${moved} ${css.untouched}`}>{content}</div>
+    </div>
+  );
+}
+
+/** Presses what would lie under the finger if nothing had been moved. */
+function pressUnmoved(event: MouseEvent<HTMLElement>): void {
+  const { currentTarget: place, target, clientX, clientY } = event;
+  if (target !== place) return;
+  event.stopPropagation();
+  const moved = place.firstElementChild as HTMLElement;
+  moved.style.cssText = 'transform: none; pointer-events: auto';
+  const pressed = document.elementFromPoint(clientX, clientY) as HTMLElement;
+  moved.style.cssText = '';
+  if (moved.contains(pressed)) pressed.click();
+}
 
 /** The point that stays where it is: a corner, an edge or the middle, and from there a distance. */
 function fixedPoint(place: Alignment, { dx, dy }: Offset = { dx: 0, dy: 0 }): string {

@@ -5,7 +5,7 @@ import { LoadMoreStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
 import { component, type Self } from '../../engine/nodes/component';
 import type { Settled } from '../../engine/nodes/settle';
-import type { Of } from '../../records/record';
+import { copy, type Of } from '../../records/record';
 import { LoadingDots } from '../buttons/LoadingDots';
 import { surface } from '../cards/Card';
 import { LoadMoreDefinition } from './definitions';
@@ -14,7 +14,7 @@ import { Skeleton } from './Skeleton';
 
 /** Stands at the end of a list while more of it loads, in the shape of what comes. */
 export const loadMore = component(LoadMoreDefinition, ({ loaderType, semanticLabel, styleOverrides: own }, self) => {
-  const style = { ...useStyle(LoadMoreStyle), ...own };
+  const style = copy(useStyle(LoadMoreStyle), own);
   const spaces = look({
     '--after-picture': style.squareSkeletonRightPadding,
     '--between': style.rectangleSkeletonBottomPadding,

@@ -16,6 +16,13 @@ test.each<[parameters: object, message: string | undefined, percent: string, wid
   remove();
 });
 
+test('in Arabic the message of a progress meter begins on the right', () => {
+  const nodes = [{ type: 'progressMeter', key: 'x', parameters: { label: 'نعم' } }];
+  const { find, remove } = drawNodes(nodes, { direction: 'rtl' });
+  expect(find('x_text_to_show').getBoundingClientRect().right).toBe(390);
+  remove();
+});
+
 test.each([
   [0.49, 'rgb(201, 32, 29)'],
   [0.5, 'rgb(0, 0, 0)'],
@@ -33,8 +40,11 @@ test.each([
   ['listTile', 90, [90, 0, 0, 0]],
   ['listProduct', 380, [100, 236, 196, 156, 348]],
 ])('what comes into a %s of %i px has parts of %o px', (loaderType, width, widths) => {
-  const { element, remove } = drawNodes([{ type: 'loadMore', parameters: { loaderType } }], { width });
+  const styleOverrides = { gridSkeletonVerticalPadding: 'qx-space-4' };
+  const { element, remove } = drawNodes([{ type: 'loadMore', parameters: { loaderType, styleOverrides } }], { width });
   const parts = [...element.querySelectorAll('[class*=skeleton]')].map((part) => part.getBoundingClientRect().width);
   expect(parts.map(Math.round)).toEqual(widths);
+  // The spaces that the document doesn't name are the theme's.
+  expect(getComputedStyle(element.querySelector('[class*=lines]') as Element).marginInlineStart).toBe('8px');
   remove();
 });

@@ -28,10 +28,10 @@ export const progressMeter = component(
       <div {...self.root} className={css.meter}>
         {message && (
           <div
-            className={`${css.message} ${look({ justifyContent: labelPosition, marginBottom: style.messageBottomSpacing })}`}
+            className={`${css.message} ${look({ justifyContent: places[labelPosition], marginBottom: style.messageBottomSpacing })}`}
           >
             {icon && (
-              <span className={`${css.icon} ${look({ marginRight: style.iconRightSpacing })}`}>
+              <span className={`${css.icon} ${look({ marginInlineEnd: style.iconRightSpacing })}`}>
                 <Icon
                   name={icon.iconName}
                   family={icon.fontFamily}
@@ -72,3 +72,6 @@ export const progressMeter = component(
     },
   },
 );
+
+/** A text that runs from the right begins there, too. */
+const places = { left: 'start', center: 'center', right: 'end' } as const;

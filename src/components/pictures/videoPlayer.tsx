@@ -42,7 +42,6 @@ function Film({ film, self }: FilmProps): ReactNode {
   const video = useRef<HTMLVideoElement>(null);
   const [state, setState] = useState<State>('resting');
   const [isCovered, setIsCovered] = useState(true);
-  const [ratio, setRatio] = useState<number>();
   const hasFailed = useRef(false);
   const runs = state === 'playing' || state === 'waiting';
 
@@ -66,7 +65,7 @@ function Film({ film, self }: FilmProps): ReactNode {
     <div
       {...self.root}
       ref={frame}
-      className={`${css.player} ${look({ aspectRatio: String(ratio ?? 16 / 9) })}`}
+      className={css.player}
       onClickCapture={(event) => {
         // Taps in a row are all meant to start it.
         if (event.detail > 1) event.stopPropagation();
@@ -79,7 +78,6 @@ function Film({ film, self }: FilmProps): ReactNode {
         src={address ? (filmUrl(address) ?? refused) : undefined}
         preload="metadata"
         playsInline
-        onLoadedMetadata={({ currentTarget: { videoWidth, videoHeight } }) => setRatio(videoWidth / videoHeight || 1)}
         onPlay={() => setState('waiting')}
         onWaiting={() => setState('waiting')}
         onPlaying={() => {

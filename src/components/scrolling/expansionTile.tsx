@@ -32,13 +32,13 @@ export const expansionTile = component(
     const either = (open?: ColorToken, closed?: ColorToken) => (isOpen ? open : closed);
     const tile = look({
       backgroundColor: either(properties.backgroundColor, properties.collapsedBackgroundColor),
-      color: either(properties.textColor, properties.collapsedTextColor),
     });
+    const color = either(properties.textColor, properties.collapsedTextColor);
     const inside = look({ padding, alignItems: places[properties.expandedCrossAxisAlignment] });
     return (
       <div {...self.root} className={`${css.tile} ${tile}`} data-open={isOpen || undefined}>
         <PressArea
-          className={`${css.header} ${look({ padding })}`}
+          className={`${css.header} ${look({ padding, color, '--text-color': color })}`}
           expanded={isOpen}
           onPress={() => setOpen(!isOpen)}
           buttonTestId={self.part('expansion_tile')}

@@ -39,7 +39,7 @@ export const listView = component(ListViewDefinition, (properties, self) => {
       part="list"
       {...manner}
       shrink={shrink}
-      className={`${scroller.rows} ${center ? css.centered : ''} ${padding}`}
+      className={`${center ? layout.column : scroller.rows} ${padding}`}
     >
       {rows}
     </Scroller>

@@ -107,6 +107,20 @@ test.each<[what: string, text: string, parameters: object, size: number | 'fitti
   remove();
 });
 
+test.each(['ltr', 'rtl'] as const)(
+  'in a page that runs %s a cut text loses its end, whatever its letters',
+  async (direction) => {
+    const texts = [long, 'موز عضوي من الجانب المشمس من الجزيرة الخضراء الجميلة في البحر البعيد'];
+    const nodes = texts.map((text, index) => ({ type: 'text', key: `x${index}`, parameters: { text, maxLines: 1 } }));
+    const { find, remove } = drawNodes(nodes, { width: 160, direction });
+    for (const [index, end] of ['right', 'left'].entries()) {
+      await expect.poll(() => find(`x${index}`).dataset.cut).toBe(end);
+      expect(getComputedStyle(find(`x${index}`)).maskImage).toContain(`to ${end}`);
+    }
+    remove();
+  },
+);
+
 const around = (type: string, child: unknown, more = {}) => ({ type, parameters: { child, ...more } });
 const low = (child: unknown, more = {}) => around('container', child, { height: 48, ...more });
 const among = (type: string, ...children: unknown[]) => ({ type, parameters: { children } });

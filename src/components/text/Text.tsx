@@ -37,7 +37,7 @@ export function drawText(text: string | undefined, properties: TextLook, testId?
   return (
     <span
       className={`${css.text} ${align === 'end' ? css.end : ''} ${looksOf(properties)} ${limits?.className ?? ''} ${className}`}
-      dir={textDirection}
+      dir={textDirection ?? (limits && 'auto')}
       data-testid={testId}
       ref={limits?.ref}
       {...(text && isHeading && heading)}
@@ -62,10 +62,10 @@ const deletion = { role: 'deletion' };
 
 function looksOf(properties: TextLook): string {
   const { fontFamily = 'qx-font-family-paragraph', fontWeight, lineHeight, align, italic, decorations } = properties;
-  const { styleOverrides = {}, color = 'qx-color-interface-label-primary' } = properties;
+  const { styleOverrides = {}, color = usualColor } = properties;
   const ownWeight = fontFamily === 'qx-font-family-heading' ? 'qx-font-weight-semibold' : 'qx-font-weight-normal';
   return look({
-    color,
+    color: color === usualColor ? `var(--text-color, ${tokenVar(color)})` : color,
     fontFamily: styleOverrides.fontFamily
       ? `${JSON.stringify(styleOverrides.fontFamily)}, system-ui, sans-serif`
       : fontFamily,
@@ -77,6 +77,9 @@ function looksOf(properties: TextLook): string {
     textDecorationLine: decorations?.flatMap((name) => lines.get(name) ?? []).join(' ') || undefined,
   });
 }
+
+/** What texts have that name no other. A place may have another one for them, in `--text-color`. */
+const usualColor = 'qx-color-interface-label-primary';
 
 const lines = new Map([
   ['underline', 'underline'],
@@ -122,12 +125,10 @@ function limitsOf(properties: TextLook, isHeightLimited: boolean) {
     step: positive(stepGranularity),
     scale: positive(textScaleFactor),
   };
-  // With as many lines as it likes, it breaks a word in the end rather than be cut.
-  const end = lines === 0 && !isHeightLimited && textOverflow !== 'visible' ? css.breaking : css[textOverflow];
   const limit = lines === 1 ? css.line : `${css.lines} ${lines > 0 ? look({ '--lines': String(lines) }) : ''}`;
   return {
     lines,
-    className: `${limit} ${end ?? ''} ${wrapWords ? '' : css.wholeWords}`,
+    className: `${limit} ${css[textOverflow] ?? ''} ${wrapWords ? '' : css.wholeWords}`,
     ref: (element: HTMLElement | null) => (element ? fitText(element, bounds) : undefined),
   };
 }

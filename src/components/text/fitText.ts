@@ -39,8 +39,8 @@ interface FittedText {
   readonly bounds: Bounds;
   /** How many lines it may have at its present size. */
   lines: number;
-  /** The height that its place offers. */
-  room?: number;
+  /** The height that its place offers, if that has an end. */
+  room?: number | undefined;
   /** Its width, and where that counts its height. */
   size?: string | undefined;
   /** Its box is no wider than its letters and tells nothing of its space; to follow it might never end. */
@@ -119,7 +119,13 @@ function fitAll(candidates: readonly FittedText[]): void {
   for (const search of searches) search.settle();
   const cut = searches.filter(({ text }) => isTooLong(text));
   for (const { text, space } of searches) text.hugged = text.element.clientWidth < space;
-  for (const { text } of cut) text.element.dataset.cut = '';
+  const losses = cut.map(({ text }) => {
+    if (text.lines === Number.POSITIVE_INFINITY) return 'words';
+    return getComputedStyle(text.element).direction === 'rtl' ? 'left' : 'right';
+  });
+  cut.forEach(({ text }, index) => {
+    text.element.dataset.cut = losses[index];
+  });
 }
 
 function isOpen(search: SizeSearch): boolean {
@@ -137,9 +143,11 @@ function restore(element: HTMLElement): void {
 function measureRooms(texts: readonly FittedText[]): void {
   for (const { element } of texts) element.dataset.measured = '';
   const lineHeights = texts.map((text) => {
-    const { lineHeight, paddingTop, paddingBottom } = getComputedStyle(text.element);
-    text.room = text.element.clientHeight - Number.parseFloat(paddingTop) - Number.parseFloat(paddingBottom);
-    return Number.parseFloat(lineHeight);
+    const style = getComputedStyle(text.element);
+    const padding = Number.parseFloat(style.paddingTop) + Number.parseFloat(style.paddingBottom);
+    const isEndless = style.getPropertyValue('--fill-height') === 'auto';
+    text.room = isEndless ? undefined : text.element.clientHeight - padding;
+    return Number.parseFloat(style.lineHeight);
   });
   for (const { element } of texts) delete element.dataset.measured;
   texts.forEach((text, index) => {
@@ -149,10 +157,11 @@ function measureRooms(texts: readonly FittedText[]): void {
 
 /** In a low place the height of its lines decides how many a text may have. */
 function limitLines(text: FittedText, lineHeight: number): void {
+  text.lines = text.bounds.lines || Number.POSITIVE_INFINITY;
   if (text.room === undefined) return;
   // The browser tells heights in whole pixels.
   const fitting = Math.floor((text.room + 0.5) / lineHeight);
-  text.lines = Math.min(text.bounds.lines || fitting, fitting);
+  text.lines = Math.min(text.lines, fitting);
   text.element.style.setProperty('--lines', String(Math.max(1, text.lines)));
 }
 

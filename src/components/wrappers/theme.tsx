@@ -16,11 +16,7 @@ const ThemeDefinition = record('ThemeDefinition', {
 
 /** Part of a page under tokens and styles of its own. */
 export const theme = component(ThemeDefinition, ({ data, child }, self) => (
-  <div {...self.root} className={layout.box}>
-    <ThemeOverride {...data}>
-      <div className={layout.share}>
-        <NodeView node={child} />
-      </div>
-    </ThemeOverride>
-  </div>
+  <ThemeOverride {...data} element={{ ...self.root, className: layout.box }}>
+    <NodeView node={child} />
+  </ThemeOverride>
 ));
