@@ -16,6 +16,22 @@ test('swiped pages are as high as the one that shows, and the dots go on the las
   remove();
 });
 
+test('a page without a height stays when it is swiped to', async () => {
+  const parameters = { children: [page(100), page(0), page(0)] };
+  const { find, remove } = drawNodes([{ type: 'pageView', key: 'x', parameters }]);
+  const pages = find('x_page_view');
+  const end = 2 * pages.clientWidth;
+  pages.scrollTo({ left: end, behavior: 'smooth' });
+  await expect.poll(() => pages.scrollLeft).toBe(end);
+  const places = new Set();
+  for (let frames = 0; frames < 60; frames++) {
+    await new Promise(requestAnimationFrame);
+    places.add(pages.scrollLeft);
+  }
+  expect([...places]).toEqual([end]);
+  remove();
+});
+
 test('in a place with a height they fill it', () => {
   const pageView = { type: 'pageView', key: 'x', parameters: { children: [page(100), page(400)] } };
   const { find, remove } = drawNodes([{ type: 'sizedBox', parameters: { height: 240, child: pageView } }]);
