@@ -51,6 +51,11 @@ interface LayerProps {
 function PageLayer({ layer, isOnTop, inForce, app }: LayerProps): ReactNode {
   const { page, controller, overlays, state } = layer;
   const theme = usePageTheme(app, page.theme, inForce);
+  const { content } = controller;
+  const lacksCode = useSyncExternalStore(content.subscribe, () => {
+    const { page, lacksCode } = content.current();
+    return lacksCode && !page;
+  });
   const sheet = useRef<HTMLElement>(null);
   return (
     <ThemeScope theme={theme}>
@@ -63,9 +68,13 @@ function PageLayer({ layer, isOnTop, inForce, app }: LayerProps): ReactNode {
         onAnimationEnd={({ target }) => target === sheet.current && app.pages.arrived()}
       >
         <WholePage app={app}>
-          <Overlays overlays={overlays} className={css.page}>
-            <Host controller={controller} />
-          </Overlays>
+          {lacksCode ? (
+            <FailedPage app={app} />
+          ) : (
+            <Overlays overlays={overlays} className={css.page}>
+              <Host controller={controller} />
+            </Overlays>
+          )}
         </WholePage>
       </section>
     </ThemeScope>
@@ -91,10 +100,10 @@ class WholePage extends Component<WholePageProps, { readonly isBroken: boolean }
 
   override render(): ReactNode {
     const { app, children } = this.props;
-    return this.state.isBroken ? (
-      <div ref={(place) => place?.replaceChildren(failedStart(app.device.store))} />
-    ) : (
-      children
-    );
+    return this.state.isBroken ? <FailedPage app={app} /> : children;
   }
+}
+
+function FailedPage({ app }: Pick<WholePageProps, 'app'>): ReactNode {
+  return <div ref={(place) => place?.replaceChildren(failedStart(app.device.store))} />;
 }

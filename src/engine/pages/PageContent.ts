@@ -9,6 +9,9 @@ import { loadComponents } from './loadComponents';
 import { replaceNode } from './replace';
 import { type Content, type InitialScrollPosition, type PageScaffold, readPage } from './scaffold';
 
+/** After so many milliseconds without the code of a page its shopper is told. It may still come. */
+const patience = 20_000;
+
 /** What a page shows. A document that can't be read is reported and changes nothing. */
 export class PageContent {
   private latest: Content = {};
@@ -207,10 +210,21 @@ export class PageContent {
     this.latest = { ...this.latest, ...changes };
     this.changedBy = by ?? this.changedBy;
     const loading = document && loadComponents(this.scope.components, document);
-    if (loading) {
-      this.loading = loading;
-      void loading.then(() => this.loading === loading && this.draw());
-    } else if (!this.loading) this.draw();
+    if (loading) this.waitFor(loading);
+    else if (!this.loading) this.draw();
+  }
+
+  private waitFor(code: Promise<unknown>): void {
+    this.loading = code;
+    const timer = setTimeout(() => {
+      if (this.loading !== code) return;
+      this.drawn = { ...this.drawn, lacksCode: true };
+      this.listeners.tell();
+    }, patience);
+    void code.then(() => {
+      clearTimeout(timer);
+      if (this.loading === code) this.draw();
+    });
   }
 
   private draw(): void {
