@@ -37,7 +37,7 @@ export async function openFirstPage(app: App, resources?: ReturnType<typeof load
     navigation.show([...pages, ...navigation.entries]);
   }
   history.connect();
-  goOn?.().catch(app.report);
+  app.life.settled = goOn?.().catch(app.report) ?? Promise.resolve();
 }
 
 async function leaveRedirect(app: App): Promise<void> {

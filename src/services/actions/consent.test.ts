@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { askInTurn } from '../consent/questions';
 import { testApp } from '../testing';
 
 test('the app asks on its first page only, once that is there and nothing lies over it', async () => {
@@ -21,4 +22,26 @@ test('the app asks on its first page only, once that is there and nothing lies o
   expect(asked()).toEqual([]);
   app.navigation.back();
   await expect.poll(asked).toEqual(['action:show_custom_alert']);
+});
+
+test('of several questions one comes after the other, each once, and what is no longer due never', async () => {
+  const app = await testApp();
+  const { navigation } = app;
+  const asked: string[] = [];
+  const ask = (id: string) => {
+    const show = () => {
+      asked.push(id);
+      navigation.cover({ id, view: () => id });
+    };
+    return askInTurn({ id, isDue: () => id !== 'answered', show }, app);
+  };
+  await app.run('/home', {}, 'navigation');
+  const answers = Promise.all(['first', 'second', 'first', 'answered', 'third'].map(ask));
+  for (const [place, id] of ['first', 'second', 'third'].entries()) {
+    await expect.poll(() => asked.at(place)).toBe(id);
+    expect(navigation.entries).toHaveLength(2);
+    navigation.back();
+  }
+  await answers;
+  expect(asked).toHaveLength(3);
 });

@@ -1,5 +1,5 @@
 import { trackingAnswer } from '../consent/gate';
-import { quietMoment } from '../consent/quietMoment';
+import { askInTurn } from '../consent/questions';
 import { trackingTray } from '../pages/builtInPages';
 import type { AppParts } from './handler';
 
@@ -10,7 +10,7 @@ export function askForTracking({ device, runOnPage }: AppParts): undefined {
 }
 
 /** Asks everybody once. */
-export async function askForFirstAnswer(app: AppParts): Promise<void> {
-  await quietMoment(app);
-  if (trackingAnswer(app.device.store) === 'notSet') askForTracking(app);
+export function askForFirstAnswer(app: AppParts): Promise<void> {
+  const isDue = () => trackingAnswer(app.device.store) === 'notSet';
+  return askInTurn({ id: 'tracking', isDue, show: () => askForTracking(app) }, app);
 }

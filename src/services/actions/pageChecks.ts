@@ -49,8 +49,11 @@ async function showPreferences(path: string, app: AppParts): Promise<void> {
   const consent = await import('../consent/consent');
   if (!(await consent.isConsentManaged(app))) return;
   const page = store.read('notification_preference_route');
-  if (page && page !== offline) app.runOnPage({ action: page, type: 'navigation', parameters: {} });
-  else await consent.showPreferences(app, false);
+  if (page && page !== offline) {
+    const { askInTurn } = await import('../consent/questions');
+    const show = () => app.runOnPage({ action: page, type: 'navigation', parameters: {} });
+    await askInTurn({ id: 'preferences', isDue: () => app.session.isSignedIn(), show }, app);
+  } else await consent.showPreferences(app, false);
   // Whoever has signed out meanwhile has not been asked.
   if (await app.session.isSignedIn()) store.write('notification_permission', 'true');
 }

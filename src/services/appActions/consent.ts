@@ -6,7 +6,7 @@ import type { AppParts } from '../actions/handler';
 import { registerForPush } from '../actions/push';
 import { chooseAll, showBanner, showBannerIfNeeded, showPreferences } from '../consent/consent';
 import { keepTrackingAnswer, trackingAnswer } from '../consent/gate';
-import { nextPage } from '../consent/quietMoment';
+import { nextPage } from '../consent/questions';
 
 /** What the shop may do with the shopper's data, and how it may reach them. */
 export const actions = {

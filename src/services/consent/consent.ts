@@ -11,7 +11,7 @@ import { applicationData, consentConfig } from './consentService';
 import { categoryAnswers, isBannerDue, isManaged, keepCategoryAnswers } from './gate';
 import { Preferences } from './Preferences';
 import { allChoices, preferenceTexts, purposesOf } from './purposes';
-import { quietMoment } from './quietMoment';
+import { askInTurn } from './questions';
 import { choose, chooseWhole, ownChoices, sendWaiting, spellOut, synchronise } from './sending';
 
 /** What the consent service knows of the app, by language and country. However many ask, it is asked once; a failure is not kept. */
@@ -152,17 +152,19 @@ async function show(
   const late = new Promise<'late'>((resolve) => setTimeout(resolve, moment, 'late'));
   const view = await (isAskedFor ? Promise.race([coming, late]) : coming);
   if (!view) return;
-  if (!isAskedFor && !((await quietMoment(app, id)) && (await isDue()))) return;
-  const ground = app.navigation.cover({
-    id,
-    modal: true,
-    view: (ground) =>
-      createElement(ConsentSheet, {
-        content: view === 'late' ? coming.then((come) => come?.(ground)).catch(() => undefined) : view(ground),
-        // Whoever is asked by the app answers; whoever has opened it may leave all as it is.
-        onDismiss: isAskedFor || id === 'preferences' ? ground.close : undefined,
-      }),
-  });
+  const open = () =>
+    app.navigation.cover({
+      id,
+      modal: true,
+      view: (ground) =>
+        createElement(ConsentSheet, {
+          content: view === 'late' ? coming.then((come) => come?.(ground)).catch(() => undefined) : view(ground),
+          // Whoever is asked by the app answers; whoever has opened it may leave all as it is.
+          onDismiss: isAskedFor || id === 'preferences' ? ground.close : undefined,
+        }),
+    });
+  if (!isAskedFor) return askInTurn({ id, isDue, show: open }, app);
+  const ground = open();
   let isThere = false;
   try {
     isThere = (await coming) !== undefined;

@@ -9,6 +9,8 @@ export class AppLife {
   hasJustOpened = true;
   /** The shopper signs in on pages of the authorization server. */
   isSigningIn = false;
+  /** Ends when all pages are those of whoever has just signed in. */
+  settled: Promise<unknown> = Promise.resolve();
   /** Ends when pages can be asked for as the newest configuration wants it. */
   ready: Promise<unknown> = Promise.resolve();
   /** The first page is there, and time for what can wait. */
