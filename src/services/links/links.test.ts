@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Route } from '../../network/routes';
 import type { JsonMap } from '../../records/kinds';
 import { testApp } from '../testing';
@@ -52,6 +52,21 @@ test('a link to a private page waits until the shopper is at home, and opens onc
   for (let visit = 0; visit < 2; visit++) await openWaitingLink(app);
   const page = opened('/orders?id=7');
   expect(app.runOnPage.mock.calls).toEqual([page]);
+});
+
+test('a link to a private page opens at home for whoever is signed in, in a shop that asks for no address', async () => {
+  const app = await appWithLinks();
+  const isSignedIn = vi.spyOn(app.session, 'isSignedIn').mockResolvedValue(true);
+  await receiveLink('/orders', app);
+  await openWaitingLink(app);
+  expect(app.runOnPage).not.toHaveBeenCalled();
+  app.navigation.push({ path: '/home', address: '/home', parameters: {} });
+  isSignedIn.mockResolvedValue(false);
+  await openWaitingLink(app);
+  expect(app.runOnPage).not.toHaveBeenCalled();
+  isSignedIn.mockResolvedValue(true);
+  await openWaitingLink(app);
+  expect(app.runOnPage.mock.calls).toEqual([opened('/orders')]);
 });
 
 test('a link to a page that the app has yet to hear of opens for strangers, too', async () => {

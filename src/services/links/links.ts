@@ -1,7 +1,7 @@
 import { findRoute } from '../../network/routes';
 import type { AppParts } from '../actions/handler';
 import { type AppAddress, isOwnAddress, readLink } from '../navigation/address';
-import { isOpenToLinks } from '../navigation/specialRoutes';
+import { isOpenToLinks, specialRoutes } from '../navigation/specialRoutes';
 import { isOnboarded } from '../start/onboarding';
 import { campaignTarget } from './campaign';
 import { inAppOrigins, isDeferred } from './deepLinkSettings';
@@ -63,10 +63,13 @@ function open({ address, query }: AppAddress, { runOnPage }: AppParts): void {
   runOnPage({ action: address, type: 'navigation', parameters: { mediaSource, deeplink: 'true' } });
 }
 
-/** Some pages are only for those who are signed in, and have told where they live. */
+/** Some pages are only for those who are signed in, and have told where they live or come to the home page without. */
 async function isOpenNow({ path }: AppAddress, app: AppParts): Promise<boolean> {
-  const route = await findRoute(app.device.documents.routes, path);
-  return !route || !(route.isPrivate || route.url.includes('user:')) || isOnboarded(app);
+  const { device, navigation, session } = app;
+  const route = await findRoute(device.documents.routes, path);
+  if (!route || !(route.isPrivate || route.url.includes('user:')) || (await isOnboarded(app))) return true;
+  const { private: home } = specialRoutes(device.store);
+  return navigation.pages.some((page) => page.path === home) && session.isSignedIn();
 }
 
 function readOwn(link: string, app: AppParts): AppAddress | undefined {

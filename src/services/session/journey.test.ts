@@ -134,6 +134,8 @@ test.each<[what: string, answer: string, country: string, parameters: Parameters
     {},
     [{ action: 'action:open_oauth_journey', parameters: { ...again, 'additional-prevent-zone': '1' } }],
   ],
+  ['of another country for the second time', 'code=c', 'CO', { 'additional-prevent-zone': '1' }, []],
+  ['that the shopper declines', 'error=access_denied', 'US', {}, []],
 ])('a journey %s signs nobody in', async (_, answer, country, parameters, posted) => {
   const { app, comeBack } = await shopper({ redirectPath: '/orders', ...parameters }, country);
   expect((await comeBack(answer))?.result).toEqual(failedResult);
@@ -164,6 +166,11 @@ test('a server that is down is told without the code, and the shopper hears of i
   const told = app.report.mock.calls.map(String);
   expect(told).toContain('Error: Error on  journey sign_in_US TypeError: Failed to fetch https://login.example/token');
   expect(told.join()).not.toContain('c0de');
+});
+
+test('a shopper whom the server refuses hears of it', async () => {
+  const { comeBack } = await shopper({});
+  expect((await comeBack('error=invalid_scope'))?.result).toMatchObject({ failed: true, unanswered: true });
 });
 
 test('who is signed in and comes back without an answer stays signed in, and gets new tokens soon', async () => {

@@ -50,10 +50,12 @@ async function resultOf(journey: Journey, answer: URLSearchParams, app: AppParts
   return { ...result, unanswered: outcome === undefined };
 }
 
-/** An error counts only when it refers to another journey. */
+/** An error that refers to another journey leads there. Any other fails, but for a shopper who has declined. */
 async function outcomeOf(journey: Journey, answer: URLSearchParams, app: AppParts): Promise<Outcome> {
   const error = answer.get('error');
-  if (error) return answer.get('error_description')?.startsWith('referral:') ? { error } : {};
+  if (error && answer.get('error_description')?.startsWith('referral:')) return { error };
+  if (error === 'access_denied') return { error: 'cancel' };
+  if (error) throw new Error(`The authorization server refuses the journey: ${error}.`);
   const code = answer.get('code');
   if (!code) throw new Error(missing('code'));
   const tokens = await askForTokens(await app.session.server(journey.name), 'authorization_code', {
@@ -61,6 +63,7 @@ async function outcomeOf(journey: Journey, answer: URLSearchParams, app: AppPart
     code,
     redirect_uri: returnAddress(app),
   });
+  if (!tokens) throw new Error('The authorization server refuses the code.');
   return { tokens };
 }
 
