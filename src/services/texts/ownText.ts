@@ -12,11 +12,11 @@ const names = [
   'unsureMessage',
   'unsureButton',
   'refusedMessage',
+  'refusedPage',
   'trackingUsageTitle',
   'trackingUsageDescription',
   'allow',
   'deny',
-  'refusedPage',
 ] as const;
 type TextName = (typeof names)[number];
 
@@ -33,11 +33,11 @@ const english: Translation = [
   'This may have reached us. Please check before you try again.',
   'Check',
   'This did not work. Please try again later.',
+  'This page can’t be shown here.',
   'Manage data privacy',
   'This allows us to identify you across channels and tailor our ads for you where you enjoy the most. You can change your settings at any time. For more information, review our Privacy Notice.',
   'Allow',
   'Deny',
-  'This page can’t be shown here.',
 ];
 
 let translations: Readonly<Record<string, Translation | undefined>> = {};

@@ -1,15 +1,15 @@
 const spanish = [
+  'Esta página no se puede mostrar aquí.',
   'Administrar la privacidad de los datos',
   'Esto nos permite identificarte en todos los canales y adaptar nuestros anuncios para donde más te gusta. Puedes cambiar tu configuración en cualquier momento. Para más información, consulta nuestro Aviso de Privacidad.',
   'Permitir',
   'Negar',
-  'Esta página no se puede mostrar aquí.',
 ];
 const portuguese = [
+  'Esta página não pode ser mostrada aqui.',
   'Isso nos permite identificá-lo em todos os canais e adaptar nossos anúncios para onde você mais gosta. Você pode alterar suas configurações a qualquer momento. Para obter mais informações, consulte nossa Politica de Privacidade.',
   'Permitir',
   'Negar',
-  'Esta página não pode ser mostrada aqui.',
 ];
 
 /** The app's own texts in each language, in the order of their names. Hebrew and Indonesian stand under their old codes, "iw" and "in". */
@@ -24,6 +24,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Dit het ons moontlik bereik. Gaan dit na voordat jy weer probeer.',
     'Gaan na',
     'Dit het nie gewerk nie. Probeer later weer.',
+    'Hierdie bladsy kan nie hier gewys word nie.',
   ],
   am: [
     'አሰናብት',
@@ -35,6 +36,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'ይህ ደርሶን ሊሆን ይችላል። እንደገና ከመሞከርዎ በፊት እባክዎ ያረጋግጡ።',
     'አረጋግጥ',
     'ይህ አልተሳካም። እባክዎ ቆይተው እንደገና ይሞክሩ።',
+    'ይህን ገጽ እዚህ ማሳየት አይቻልም።',
   ],
   ar: [
     'رفض',
@@ -46,6 +48,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'ربما وصلنا هذا. يُرجى التحقق قبل إعادة المحاولة.',
     'تحقّق',
     'لم ينجح ذلك. يُرجى إعادة المحاولة لاحقًا.',
+    'لا يمكن عرض هذه الصفحة هنا.',
   ],
   as: [
     'অগ্ৰাহ্য কৰক',
@@ -57,6 +60,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'এইটো হয়তো আমাৰ ওচৰ পাইছে। আকৌ চেষ্টা কৰাৰ আগতে পৰীক্ষা কৰক।',
     'পৰীক্ষা কৰক',
     'এইটো নহ’ল। অনুগ্ৰহ কৰি পাছত আকৌ চেষ্টা কৰক।',
+    'এই পৃষ্ঠাটো ইয়াত দেখুৱাব নোৱাৰি।',
   ],
   az: [
     'Kənarlaşdırın',
@@ -68,6 +72,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Bu bizə çatmış ola bilər. Yenidən sınamazdan əvvəl yoxlayın.',
     'Yoxlayın',
     'Alınmadı. Sonra yenidən sınayın.',
+    'Bu səhifə burada göstərilə bilmir.',
   ],
   be: [
     'Адхіліць',
@@ -79,6 +84,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Магчыма, гэта ўжо дайшло да нас. Праверце, перш чым паўтарыць спробу.',
     'Праверыць',
     'Не атрымалася. Паўтарыце спробу пазней.',
+    'Гэту старонку нельга паказаць тут.',
   ],
   bg: [
     'Отхвърляне',
@@ -90,6 +96,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Това може вече да е стигнало до нас. Проверете, преди да опитате отново.',
     'Проверка',
     'Не се получи. Опитайте отново по-късно.',
+    'Тази страница не може да се покаже тук.',
   ],
   bn: [
     'খারিজ করুন',
@@ -101,6 +108,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'এটি হয়তো আমাদের কাছে পৌঁছেছে। আবার চেষ্টা করার আগে দেখে নিন।',
     'দেখুন',
     'এটি কাজ করেনি। পরে আবার চেষ্টা করুন।',
+    'এই পৃষ্ঠাটি এখানে দেখানো যাচ্ছে না।',
   ],
   bs: [
     'Odbaci',
@@ -112,6 +120,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Ovo je možda stiglo do nas. Provjerite prije nego što pokušate ponovo.',
     'Provjeri',
     'Nije uspjelo. Pokušajte ponovo kasnije.',
+    'Ova stranica se ne može prikazati ovdje.',
   ],
   ca: [
     'Ignora',
@@ -123,6 +132,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'És possible que ens hagi arribat. Comprova-ho abans de tornar-ho a provar.',
     'Comprova-ho',
     'No ha funcionat. Torna-ho a provar més tard.',
+    'Aquesta pàgina no es pot mostrar aquí.',
   ],
   cs: [
     'Zavřít',
@@ -134,6 +144,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Možná to k nám dorazilo. Než to zkusíte znovu, ověřte to.',
     'Ověřit',
     'Nepodařilo se to. Zkuste to později.',
+    'Tuto stránku zde nelze zobrazit.',
   ],
   da: [
     'Luk',
@@ -145,6 +156,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Det kan være nået frem til os. Tjek det, før du prøver igen.',
     'Tjek',
     'Det lykkedes ikke. Prøv igen senere.',
+    'Denne side kan ikke vises her.',
   ],
   de: [
     'Schließen',
@@ -156,6 +168,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Das ist vielleicht bei uns angekommen. Bitte nachsehen, bevor Sie es noch einmal versuchen.',
     'Nachsehen',
     'Das hat nicht geklappt. Bitte versuchen Sie es später noch einmal.',
+    'Diese Seite kann hier nicht angezeigt werden.',
   ],
   el: [
     'Παράβλεψη',
@@ -167,6 +180,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Ίσως έχει φτάσει σε εμάς. Ελέγξτε το πριν δοκιμάσετε ξανά.',
     'Έλεγχος',
     'Δεν τα κατάφερε. Δοκιμάστε ξανά αργότερα.',
+    'Δεν είναι δυνατή η εμφάνιση αυτής της σελίδας εδώ.',
   ],
   en_BG: [
     'Dismiss',
@@ -178,6 +192,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'This may have reached us. Please check before you try again.',
     'Check',
     'This did not work. Please try again later.',
+    'This page can’t be shown here.',
   ],
   es: [
     'Cerrar',
@@ -213,6 +228,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'See võis meieni jõuda. Kontrollige enne uuesti proovimist.',
     'Kontrolli',
     'See ei õnnestunud. Proovige hiljem uuesti.',
+    'Seda lehte ei saa siin kuvada.',
   ],
   eu: [
     'Baztertu',
@@ -224,6 +240,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Baliteke guregana iritsi izana. Egiaztatu berriro saiatu aurretik.',
     'Egiaztatu',
     'Ez du funtzionatu. Saiatu berriro geroago.',
+    'Orri hau ezin da hemen erakutsi.',
   ],
   fa: [
     'بستن',
@@ -235,6 +252,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'شاید این به دست ما رسیده باشد. پیش از تلاش دوباره، بررسی کنید.',
     'بررسی',
     'انجام نشد. بعداً دوباره امتحان کنید.',
+    'این صفحه را نمی‌توان اینجا نشان داد.',
   ],
   fi: [
     'Sulje',
@@ -246,6 +264,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Tämä on ehkä tullut perille. Tarkista ennen kuin yrität uudelleen.',
     'Tarkista',
     'Tämä ei onnistunut. Yritä myöhemmin uudelleen.',
+    'Tätä sivua ei voi näyttää tässä.',
   ],
   fr: [
     'Ignorer',
@@ -257,6 +276,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Cela nous est peut-être parvenu. Vérifiez avant de réessayer.',
     'Vérifier',
     'Cela n’a pas fonctionné. Réessayez plus tard.',
+    'Cette page ne peut pas être affichée ici.',
   ],
   fr_CA: [
     'Fermer',
@@ -268,6 +288,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Cela nous est peut-être parvenu. Vérifiez avant de réessayer.',
     'Vérifier',
     'Cela n’a pas fonctionné. Réessayez plus tard.',
+    'Cette page ne peut pas être affichée ici.',
   ],
   gl: [
     'Pechar',
@@ -279,6 +300,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'É posible que nos chegase. Compróbao antes de tentalo de novo.',
     'Comprobar',
     'Non funcionou. Téntao de novo máis tarde.',
+    'Esta páxina non se pode mostrar aquí.',
   ],
   gu: [
     'છોડી દો',
@@ -290,6 +312,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'આ કદાચ અમારા સુધી પહોંચ્યું છે. ફરી પ્રયાસ કરતાં પહેલાં તપાસો.',
     'તપાસો',
     'આ થઈ શક્યું નહીં. પછીથી ફરી પ્રયાસ કરો.',
+    'આ પેજ અહીં બતાવી શકાતું નથી.',
   ],
   hi: [
     'खारिज करें',
@@ -301,6 +324,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'हो सकता है कि यह हम तक पहुंच गया हो. दोबारा कोशिश करने से पहले देख लें.',
     'देखें',
     'यह नहीं हो सका. बाद में दोबारा कोशिश करें.',
+    'यह पेज यहाँ नहीं दिखाया जा सकता.',
   ],
   hr: [
     'Odbaci',
@@ -312,6 +336,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Ovo je možda stiglo do nas. Provjerite prije nego što pokušate ponovo.',
     'Provjeri',
     'Nije uspjelo. Pokušajte ponovo poslije.',
+    'Ova se stranica ne može prikazati ovdje.',
   ],
   hu: [
     'Bezárás',
@@ -323,6 +348,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Lehet, hogy ez megérkezett hozzánk. Ellenőrizze, mielőtt újra próbálkozik.',
     'Ellenőrzés',
     'Nem sikerült. Próbálja újra később.',
+    'Ez az oldal itt nem jeleníthető meg.',
   ],
   hy: [
     'Փակել',
@@ -334,6 +360,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Հնարավոր է՝ սա հասել է մեզ։ Ստուգեք, նախքան նորից փորձելը։',
     'Ստուգել',
     'Չհաջողվեց։ Փորձեք ավելի ուշ։',
+    'Այս էջը հնարավոր չէ ցուցադրել այստեղ։',
   ],
   in: [
     'Tutup',
@@ -345,6 +372,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Ini mungkin sudah kami terima. Periksa sebelum mencoba lagi.',
     'Periksa',
     'Ini tidak berhasil. Coba lagi nanti.',
+    'Halaman ini tidak dapat ditampilkan di sini.',
   ],
   is: [
     'Loka',
@@ -356,6 +384,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Þetta gæti hafa borist okkur. Athugaðu það áður en þú reynir aftur.',
     'Athuga',
     'Þetta tókst ekki. Reyndu aftur síðar.',
+    'Ekki er hægt að sýna þessa síðu hér.',
   ],
   it: [
     'Chiudi',
@@ -367,6 +396,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Potrebbe esserci arrivato. Controlla prima di riprovare.',
     'Controlla',
     'Non ha funzionato. Riprova più tardi.',
+    'Questa pagina non può essere mostrata qui.',
   ],
   iw: [
     'סגירה',
@@ -378,6 +408,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'ייתכן שזה הגיע אלינו. כדאי לבדוק לפני שמנסים שוב.',
     'בדיקה',
     'זה לא הצליח. אפשר לנסות שוב מאוחר יותר.',
+    'אי אפשר להציג את הדף הזה כאן.',
   ],
   ja: [
     '閉じる',
@@ -389,6 +420,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'すでに届いている可能性があります。もう一度試す前に確認してください。',
     '確認する',
     '完了できませんでした。しばらくしてからもう一度お試しください。',
+    'このページはここでは表示できません。',
   ],
   ka: [
     'დახურვა',
@@ -400,6 +432,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'შესაძლოა, ეს უკვე მივიღეთ. ხელახლა ცდამდე შეამოწმეთ.',
     'შემოწმება',
     'ვერ მოხერხდა. სცადეთ მოგვიანებით.',
+    'ამ გვერდის აქ ჩვენება შეუძლებელია.',
   ],
   kk: [
     'Жабу',
@@ -411,6 +444,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Бұл бізге жеткен болуы мүмкін. Қайталамас бұрын тексеріңіз.',
     'Тексеру',
     'Бұл орындалмады. Кейінірек қайталап көріңіз.',
+    'Бұл бетті осы жерде көрсету мүмкін емес.',
   ],
   km: [
     'ច្រានចោល',
@@ -422,6 +456,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'វាប្រហែលជាបានមកដល់យើងហើយ។ សូមពិនិត្យមើល មុនពេលព្យាយាមម្ដងទៀត។',
     'ពិនិត្យមើល',
     'វាមិនបានសម្រេចទេ។ សូមព្យាយាមម្ដងទៀតនៅពេលក្រោយ។',
+    'មិនអាចបង្ហាញទំព័រនេះនៅទីនេះបានទេ។',
   ],
   kn: [
     'ವಜಾಗೊಳಿಸಿ',
@@ -433,6 +468,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'ಇದು ನಮಗೆ ತಲುಪಿರಬಹುದು. ಮತ್ತೆ ಪ್ರಯತ್ನಿಸುವ ಮೊದಲು ಪರಿಶೀಲಿಸಿ.',
     'ಪರಿಶೀಲಿಸಿ',
     'ಇದು ಆಗಲಿಲ್ಲ. ನಂತರ ಮತ್ತೆ ಪ್ರಯತ್ನಿಸಿ.',
+    'ಈ ಪುಟವನ್ನು ಇಲ್ಲಿ ತೋರಿಸಲು ಸಾಧ್ಯವಿಲ್ಲ.',
   ],
   ko: [
     '닫기',
@@ -444,6 +480,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     '이미 전달되었을 수 있습니다. 다시 시도하기 전에 확인하세요.',
     '확인하기',
     '완료하지 못했습니다. 나중에 다시 시도하세요.',
+    '여기에서는 이 페이지를 표시할 수 없습니다.',
   ],
   ky: [
     'Жабуу',
@@ -455,6 +492,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Бул бизге жеткен болушу мүмкүн. Кайталоодон мурун текшериңиз.',
     'Текшерүү',
     'Ишке ашкан жок. Кийинчерээк кайталап көрүңүз.',
+    'Бул баракты бул жерде көрсөтүү мүмкүн эмес.',
   ],
   lo: [
     'ປິດໄວ້',
@@ -466,6 +504,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'ມັນອາດມາຮອດພວກເຮົາແລ້ວ. ກະລຸນາກວດເບິ່ງກ່ອນລອງໃໝ່.',
     'ກວດເບິ່ງ',
     'ບໍ່ສຳເລັດ. ກະລຸນາລອງໃໝ່ພາຍຫຼັງ.',
+    'ບໍ່ສາມາດສະແດງໜ້ານີ້ຢູ່ບ່ອນນີ້ໄດ້.',
   ],
   lt: [
     'Atmesti',
@@ -477,6 +516,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Galbūt tai mus jau pasiekė. Patikrinkite prieš bandydami dar kartą.',
     'Patikrinti',
     'Nepavyko. Bandykite dar kartą vėliau.',
+    'Šio puslapio čia rodyti negalima.',
   ],
   lv: [
     'Aizvērt',
@@ -488,6 +528,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Iespējams, tas mūs jau ir sasniedzis. Pārbaudiet, pirms mēģināt vēlreiz.',
     'Pārbaudīt',
     'Neizdevās. Vēlāk mēģiniet vēlreiz.',
+    'Šo lapu šeit nevar parādīt.',
   ],
   mk: [
     'Отфрли',
@@ -499,6 +540,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Ова можеби веќе стигна до нас. Проверете пред да се обидете повторно.',
     'Провери',
     'Не успеа. Обидете се повторно подоцна.',
+    'Оваа страница не може да се прикаже тука.',
   ],
   ml: [
     'ഒഴിവാക്കുക',
@@ -510,6 +552,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'ഇത് ഞങ്ങൾക്ക് ലഭിച്ചിരിക്കാം. വീണ്ടും ശ്രമിക്കുന്നതിന് മുമ്പ് പരിശോധിക്കുക.',
     'പരിശോധിക്കുക',
     'ഇത് നടന്നില്ല. പിന്നീട് വീണ്ടും ശ്രമിക്കുക.',
+    'ഈ പേജ് ഇവിടെ കാണിക്കാനാകില്ല.',
   ],
   mn: [
     'Хаах',
@@ -521,6 +564,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Энэ бидэнд хүрсэн байж магадгүй. Дахин оролдохоосоо өмнө шалгана уу.',
     'Шалгах',
     'Амжилтгүй боллоо. Дараа дахин оролдоно уу.',
+    'Энэ хуудсыг энд харуулах боломжгүй.',
   ],
   mr: [
     'डिसमिस करा',
@@ -532,6 +576,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'हे कदाचित आमच्यापर्यंत पोहोचले असेल. पुन्हा प्रयत्न करण्यापूर्वी तपासा.',
     'तपासा',
     'हे होऊ शकले नाही. नंतर पुन्हा प्रयत्न करा.',
+    'हे पेज येथे दाखवता येत नाही.',
   ],
   ms: [
     'Ketepikan',
@@ -543,6 +588,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Ini mungkin sudah sampai kepada kami. Sila semak sebelum mencuba lagi.',
     'Semak',
     'Ini tidak berjaya. Sila cuba lagi nanti.',
+    'Halaman ini tidak dapat dipaparkan di sini.',
   ],
   my: [
     'ပယ်ရန်',
@@ -554,6 +600,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'ဤအရာသည် ကျွန်ုပ်တို့ထံ ရောက်ပြီးဖြစ်နိုင်သည်။ ထပ်မစမ်းမီ စစ်ဆေးပါ။',
     'စစ်ဆေးရန်',
     'မအောင်မြင်ပါ။ နောက်မှ ထပ်စမ်းကြည့်ပါ။',
+    'ဤစာမျက်နှာကို ဤနေရာတွင် ပြ၍မရပါ။',
   ],
   nb: [
     'Lukk',
@@ -565,6 +612,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Dette kan ha nådd frem til oss. Sjekk før du prøver igjen.',
     'Sjekk',
     'Det gikk ikke. Prøv igjen senere.',
+    'Denne siden kan ikke vises her.',
   ],
   ne: [
     'खारेज गर्नुहोस्',
@@ -576,6 +624,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'यो हामीकहाँ पुगेको हुन सक्छ। फेरि प्रयास गर्नुअघि जाँच गर्नुहोस्।',
     'जाँच गर्नुहोस्',
     'यो हुन सकेन। पछि फेरि प्रयास गर्नुहोस्।',
+    'यो पृष्ठ यहाँ देखाउन सकिँदैन।',
   ],
   nl: [
     'Sluiten',
@@ -587,6 +636,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Dit is misschien bij ons aangekomen. Controleer het voordat je het opnieuw probeert.',
     'Controleren',
     'Dit is niet gelukt. Probeer het later opnieuw.',
+    'Deze pagina kan hier niet worden getoond.',
   ],
   or: [
     'ଖାରଜ କରନ୍ତୁ',
@@ -598,6 +648,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'ଏହା ହୁଏତ ଆମ ପାଖରେ ପହଞ୍ଚିଛି। ପୁଣି ଚେଷ୍ଟା କରିବା ପୂର୍ବରୁ ଯାଞ୍ଚ କରନ୍ତୁ।',
     'ଯାଞ୍ଚ କରନ୍ତୁ',
     'ଏହା ହୋଇପାରିଲା ନାହିଁ। ପରେ ପୁଣି ଚେଷ୍ଟା କରନ୍ତୁ।',
+    'ଏହି ପୃଷ୍ଠା ଏଠାରେ ଦେଖାଯାଇପାରିବ ନାହିଁ।',
   ],
   pa: [
     'ਖਾਰਜ ਕਰੋ',
@@ -609,6 +660,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'ਇਹ ਸ਼ਾਇਦ ਸਾਡੇ ਤੱਕ ਪਹੁੰਚ ਗਿਆ ਹੈ। ਦੁਬਾਰਾ ਕੋਸ਼ਿਸ਼ ਕਰਨ ਤੋਂ ਪਹਿਲਾਂ ਜਾਂਚ ਕਰੋ।',
     'ਜਾਂਚ ਕਰੋ',
     'ਇਹ ਨਹੀਂ ਹੋ ਸਕਿਆ। ਬਾਅਦ ਵਿੱਚ ਦੁਬਾਰਾ ਕੋਸ਼ਿਸ਼ ਕਰੋ।',
+    'ਇਹ ਪੰਨਾ ਇੱਥੇ ਨਹੀਂ ਦਿਖਾਇਆ ਜਾ ਸਕਦਾ।',
   ],
   pl: [
     'Zamknij',
@@ -620,6 +672,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Mogło to do nas dotrzeć. Sprawdź, zanim spróbujesz ponownie.',
     'Sprawdź',
     'Nie udało się. Spróbuj ponownie później.',
+    'Tej strony nie można tutaj wyświetlić.',
   ],
   pt: [
     'Dispensar',
@@ -670,6 +723,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Este posibil să fi ajuns la noi. Verifică înainte de a încerca din nou.',
     'Verifică',
     'Nu a funcționat. Încearcă din nou mai târziu.',
+    'Această pagină nu poate fi afișată aici.',
   ],
   ru: [
     'Закрыть',
@@ -681,6 +735,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Возможно, это уже дошло до нас. Проверьте, прежде чем повторить попытку.',
     'Проверить',
     'Не получилось. Повторите попытку позже.',
+    'Эту страницу нельзя показать здесь.',
   ],
   si: [
     'ඉවතලන්න',
@@ -692,6 +747,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'මෙය අප වෙත ලැබී තිබිය හැක. නැවත උත්සාහ කිරීමට පෙර පරීක්ෂා කරන්න.',
     'පරීක්ෂා කරන්න',
     'මෙය සාර්ථක වූයේ නැත. පසුව නැවත උත්සාහ කරන්න.',
+    'මෙම පිටුව මෙහි පෙන්විය නොහැක.',
   ],
   sk: [
     'Zavrieť',
@@ -703,6 +759,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Možno to k nám dorazilo. Skôr než to skúsite znova, overte to.',
     'Overiť',
     'Nepodarilo sa to. Skúste to neskôr.',
+    'Túto stránku tu nemožno zobraziť.',
   ],
   sl: [
     'Opusti',
@@ -714,6 +771,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'To je morda že prispelo do nas. Preverite, preden poskusite znova.',
     'Preveri',
     'Ni uspelo. Poskusite znova pozneje.',
+    'Te strani tukaj ni mogoče prikazati.',
   ],
   sq: [
     'Hiq',
@@ -725,6 +783,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Kjo mund të ketë arritur tek ne. Kontrolloni para se të provoni përsëri.',
     'Kontrollo',
     'Kjo nuk funksionoi. Provoni përsëri më vonë.',
+    'Kjo faqe nuk mund të shfaqet këtu.',
   ],
   sr: [
     'Одбаци',
@@ -736,6 +795,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Ово је можда стигло до нас. Проверите пре него што покушате поново.',
     'Провери',
     'Није успело. Пробајте поново касније.',
+    'Ова страница не може да се прикаже овде.',
   ],
   sv: [
     'Stäng',
@@ -747,6 +807,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Det här kan ha kommit fram till oss. Kontrollera innan du försöker igen.',
     'Kontrollera',
     'Det gick inte. Försök igen senare.',
+    'Den här sidan kan inte visas här.',
   ],
   sw: [
     'Ondoa',
@@ -758,6 +819,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Huenda hii imetufikia. Tafadhali angalia kabla ya kujaribu tena.',
     'Angalia',
     'Haikufaulu. Tafadhali jaribu tena baadaye.',
+    'Ukurasa huu hauwezi kuonyeshwa hapa.',
   ],
   ta: [
     'மூடுக',
@@ -769,6 +831,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'இது எங்களை வந்தடைந்திருக்கலாம். மீண்டும் முயலும் முன் சரிபார்க்கவும்.',
     'சரிபார்க்கவும்',
     'இது நடக்கவில்லை. பிறகு மீண்டும் முயலவும்.',
+    'இந்தப் பக்கத்தை இங்கே காட்ட முடியாது.',
   ],
   te: [
     'విస్మరించండి',
@@ -780,6 +843,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'ఇది మాకు చేరి ఉండవచ్చు. మళ్లీ ప్రయత్నించే ముందు తనిఖీ చేయండి.',
     'తనిఖీ చేయండి',
     'ఇది జరగలేదు. తర్వాత మళ్లీ ప్రయత్నించండి.',
+    'ఈ పేజీని ఇక్కడ చూపడం సాధ్యం కాదు.',
   ],
   th: [
     'ปิด',
@@ -791,6 +855,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'เรื่องนี้อาจมาถึงเราแล้ว โปรดตรวจสอบก่อนลองอีกครั้ง',
     'ตรวจสอบ',
     'ไม่สำเร็จ โปรดลองอีกครั้งในภายหลัง',
+    'ไม่สามารถแสดงหน้านี้ที่นี่ได้',
   ],
   tl: [
     'I-dismiss',
@@ -802,6 +867,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Maaaring nakarating na ito sa amin. Tingnan muna bago subukan ulit.',
     'Tingnan',
     'Hindi ito gumana. Subukan ulit mamaya.',
+    'Hindi maipapakita rito ang page na ito.',
   ],
   tr: [
     'Kapat',
@@ -813,6 +879,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Bu bize ulaşmış olabilir. Yeniden denemeden önce kontrol edin.',
     'Kontrol et',
     'Bu olmadı. Daha sonra tekrar deneyin.',
+    'Bu sayfa burada gösterilemiyor.',
   ],
   uk: [
     'Закрити',
@@ -824,6 +891,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Можливо, це вже дійшло до нас. Перевірте, перш ніж повторити спробу.',
     'Перевірити',
     'Не вдалося. Повторіть спробу пізніше.',
+    'Цю сторінку не можна показати тут.',
   ],
   ur: [
     'برخاست کریں',
@@ -835,6 +903,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'ممکن ہے یہ ہم تک پہنچ چکا ہو۔ دوبارہ کوشش کرنے سے پہلے دیکھ لیں۔',
     'دیکھیں',
     'یہ نہیں ہو سکا۔ بعد میں دوبارہ کوشش کریں۔',
+    'یہ صفحہ یہاں نہیں دکھایا جا سکتا۔',
   ],
   uz: [
     'Yopish',
@@ -846,6 +915,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Bu bizga yetib kelgan bo‘lishi mumkin. Qayta urinishdan oldin tekshiring.',
     'Tekshirish',
     'Bu amalga oshmadi. Keyinroq qayta urining.',
+    'Bu sahifani bu yerda ko‘rsatib bo‘lmaydi.',
   ],
   vi: [
     'Đóng',
@@ -857,6 +927,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Có thể chúng tôi đã nhận được. Vui lòng kiểm tra trước khi thử lại.',
     'Kiểm tra',
     'Không thực hiện được. Vui lòng thử lại sau.',
+    'Không thể hiển thị trang này ở đây.',
   ],
   zh: [
     '关闭',
@@ -868,6 +939,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     '我们可能已经收到。请先查看，再决定是否重试。',
     '查看',
     '操作未成功。请稍后重试。',
+    '此网页无法在这里显示。',
   ],
   zh_CN: [
     '关闭',
@@ -879,6 +951,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     '我们可能已经收到。请先查看，再决定是否重试。',
     '查看',
     '操作未成功。请稍后重试。',
+    '此网页无法在这里显示。',
   ],
   zh_HK: [
     '關閉',
@@ -890,6 +963,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     '我們可能已經收到。請先查看，再決定是否重試。',
     '查看',
     '操作未能完成。請稍後再試。',
+    '此網頁無法在這裏顯示。',
   ],
   zh_TW: [
     '關閉',
@@ -901,6 +975,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     '我們可能已經收到。請先查看，再決定是否重試。',
     '查看',
     '操作未完成。請稍後再試。',
+    '這個網頁無法在這裡顯示。',
   ],
   zu: [
     'Cashisa',
@@ -912,5 +987,6 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Kungenzeka ukuthi lokhu sekufikile kithi. Sicela uhlole ngaphambi kokuzama futhi.',
     'Hlola',
     'Lokhu akusebenzanga. Sicela uzame futhi emuva kwesikhathi.',
+    'Leli khasi alikwazi ukuboniswa lapha.',
   ],
 };
