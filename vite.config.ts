@@ -22,8 +22,6 @@ const sampleFiles: Plugin = {
 export default defineConfig({
   plugins: [react(), builtPage(), builtFiles(), typeNames(), icons(), sampleFiles],
   publicDir: 'assets',
-  // Development and tests see the styles of the build. The names of containers and the like are shared by files.
-  css: { transformer: 'lightningcss', lightningcss: { cssModules: { container: false, customIdents: false } } },
   build: {
     target: app.browserslist.map((browser) => browser.replace(' ', '')),
     reportCompressedSize: false,
