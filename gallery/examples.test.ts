@@ -2,7 +2,12 @@ import { expect, test, vi } from 'vitest';
 import { Advisor } from '../src/developer/advice';
 import { ActionResponse } from '../src/engine/actions/response';
 import { AppConfiguration } from '../src/network/configuration';
+import { testDevice } from '../src/platform/testing';
+import type { JsonMap } from '../src/records/kinds';
 import { actionNames } from '../src/services/actions/handlers';
+import { openSection } from '../src/services/configuration/encryptedValues';
+import { askFlags } from '../src/services/configuration/flagService';
+import { sectionNames } from '../src/services/configuration/sections';
 import { findTopic, groups, registry } from './catalogue';
 import { chapterNames } from './chapters';
 
@@ -52,14 +57,38 @@ test.each(names)('nothing in the examples of "%s" is idle', async (name) => {
 });
 
 test.each(chapterNames)('the answers in the chapter "%s" say what they mean', async (name) => {
-  const pieces = (await findTopic(name))?.pieces ?? [];
-  const answers = pieces.flatMap((piece) =>
-    'code' in piece && /^\{\s*"(action|render)"/.test(piece.code) ? piece.code : [],
-  );
+  const answers = (await codeIn(name)).filter((text) => /^\{\s*"(action|render)"/.test(text));
   const report = vi.fn();
   for (const answer of answers.map((text) => JSON.parse(text))) {
     AppConfiguration.read(ActionResponse.read(answer, report).action?.save ?? {}, report);
     for (const advice of await new Advisor().adviceOn(answer)) report(advice);
   }
   expect(report.mock.calls).toEqual([]);
+});
+
+/** What a chapter has to copy that is no example. */
+async function codeIn(chapter: string): Promise<readonly string[]> {
+  return ((await findTopic(chapter))?.pieces ?? []).flatMap((piece) => ('code' in piece ? piece.code : []));
+}
+
+test('the app takes the settings of the manual, and opens what its code has encrypted', async () => {
+  const code = [...(await codeIn('settings')), ...(await codeIn('sign-in'))];
+  const answers = code.filter((text) => text.startsWith('{')).map((text) => JSON.parse(text));
+  const report = vi.fn();
+  for (const answer of answers) {
+    vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json(answer));
+    const settings = { flagService: 'https://shop.example/flags', flagKey: '' };
+    const sections = await askFlags({ settings, device: testDevice(), flags: sectionNames, report });
+    const told = Object.entries<Record<string, JsonMap>>(answer).map(([name, { variables }]) => [
+      name,
+      variables?.[name],
+    ]);
+    expect(sections).toEqual(Object.fromEntries(told));
+  }
+  expect([answers.length, report.mock.calls]).toEqual([2, []]);
+
+  const [encryption = ''] = code.filter((text) => text.startsWith('import'));
+  const { encrypted } = await import(/* @vite-ignore */ `data:text/javascript,${encodeURIComponent(encryption)}`);
+  const passphrase = 'SixteenOrMoreLetters';
+  expect(await openSection({ encrypted_key: encrypted('été 1', passphrase) }, passphrase)).toEqual({ key: 'été 1' });
 });

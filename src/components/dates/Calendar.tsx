@@ -80,7 +80,8 @@ function Leaves({ days, variant, isRange, locale, style, testId = '' }: LeavesPr
     if (Math.abs(place - shown) === 1) leaves.turn(place - shown);
     else if (place !== shown) leaves.show(place);
   });
-  useEffect(() => turnTo(focused), [focused]);
+  // A leaf that is still on its way is drawn at once, which React can't do within an effect.
+  useEffect(() => queueMicrotask(() => turnTo(focused)), [focused]);
 
   /** A day of another month doesn't turn the leaf. */
   const choose = (next: Chosen | undefined, day: Day) => next && days.choose(next, within(leaf.begin, leaf.end, day));
