@@ -17,6 +17,11 @@ import { Session } from '../services/session/session';
 /** Whoever writes a backend here reads in the console what in its documents does nothing. Pages come first. */
 const isWorkshop = location.hostname === 'localhost';
 const calm = 3000;
+const advise = async (answer: string) => {
+  const advice = await import('../developer/advice').catch(() => undefined);
+  // What is no document has a report of its own.
+  await advice?.advise(answer).catch(() => {});
+};
 
 /** What it takes to ask the backend, and what comes of its answers. */
 export interface Connection
@@ -69,7 +74,7 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
     onExchange(exchange) {
       incidents.exchange(exchange);
       tools?.requests.record(exchange);
-      if (isWorkshop) setTimeout(() => import('../developer/advice').then(({ advise }) => advise(exchange.text)), calm);
+      if (isWorkshop) setTimeout(() => advise(exchange.text), calm);
     },
     report,
   });
