@@ -21,7 +21,7 @@ afterAll(async () => {
   shop?.kill();
 });
 
-test('it sells a pizza, and nothing is wrong in its documents', async () => {
+test('it sells a pizza, and no page reports a fault', async () => {
   const page = await browser.newPage();
   const complaints: string[] = [];
   page.on('console', (message) => {
@@ -35,6 +35,15 @@ test('it sells a pizza, and nothing is wrong in its documents', async () => {
   await page.getByRole('button', { name: 'Order for $10.50' }).click();
   await page.getByText('It is empty').waitFor();
   expect(complaints).toEqual([]);
+});
+
+test('on this machine the console says what in a document does nothing', async () => {
+  const page = await browser.newPage();
+  const body = [{ type: 'text', key: 'hello', parameters: { text: 'Hello', colour: 'red' } }];
+  await page.route('**/api/menu', (route) => route.fulfill({ json: { render: [{ type: 'page', body }] } }));
+  const advice = page.waitForEvent('console', (message) => message.type() === 'warning');
+  await page.goto(address);
+  expect((await advice).text()).toBe('text "hello": "colour" does nothing.');
 });
 
 test('pages of the app itself wear the colours of the shop, on a dark phone, too', async () => {
