@@ -87,6 +87,20 @@ test('a calendar that is drawn smaller, with low rows, turns to the right month 
   await expect.poll(() => [title(), isInReach(day('2/1/2027'))]).toEqual(['February 2027', true]);
 });
 
+test('a narrow calendar has room for its words and days, however large the letters', async () => {
+  document.documentElement.style.fontSize = '200%';
+  const calendar = { type: 'calendar', key: 'c', parameters: limits };
+  drawn = drawNodes([{ type: 'container', parameters: { width: 150, child: calendar } }]);
+  const texts = [part('header_title'), ...drawn.element.querySelectorAll('[data-testid$=dayOfWeek], [data-day]')];
+  const tooLong = () =>
+    texts.filter(
+      (text) => !text || text.scrollWidth > text.clientWidth || text.matches('[data-cut], :has([data-cut])'),
+    );
+  await document.fonts.ready;
+  await expect.poll(() => tooLong().map((text) => text?.textContent)).toEqual([]);
+  document.documentElement.style.fontSize = '';
+});
+
 test('a calendar that is left open overnight goes on with the day', async () => {
   vi.useFakeTimers({ now: new Date(2027, 0, 12, 23, 59), toFake: ['Date', 'setTimeout', 'clearTimeout'] });
   drawCalendar({ firstDay: undefined });

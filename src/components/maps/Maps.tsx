@@ -43,7 +43,7 @@ export const maps = component(MapsDefinition, (properties, self) => {
   return (
     <div
       {...self.root}
-      className={`${css.frame} ${layout.wide} ${look({ aspectRatio: ratios[properties.aspectRatio] })}`}
+      className={`${css.frame} ${layout.wide} ${look({ '--ratio': ratios[properties.aspectRatio] })}`}
     >
       {/* A theme has a colour for light maps and one for dark maps, both as the app shows them in its light mode. */}
       <ModeScope mode="light">
@@ -61,11 +61,11 @@ type Properties = Settled<Of<typeof MapsDefinition>>;
 
 /** Width divided by height. */
 const ratios = {
-  square: 1,
-  rectangle1: 4 / 3,
-  rectangle2: 16 / 9,
-  rectangle3: 8 / 3,
-  rectangle6: 9 / 16,
+  square: '1',
+  rectangle1: '4 / 3',
+  rectangle2: '16 / 9',
+  rectangle3: '8 / 3',
+  rectangle6: '9 / 16',
 } as const;
 
 interface Props {

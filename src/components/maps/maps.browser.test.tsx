@@ -46,6 +46,16 @@ test('a map whose library is lost comes with the network, and only then can its 
   await canConfirm();
 });
 
+test('a map is as high as its ratio says, and no higher than its place', () => {
+  const row = (key: string) => {
+    const children = [{ type: 'expanded', parameters: { child: { ...map({}), key } } }];
+    return { type: 'row', parameters: { children } };
+  };
+  const low = { type: 'container', parameters: { height: 80, child: row('low') } };
+  drawn = drawNodes([row('free'), low], { width: 300 });
+  expect(['free', 'low'].map((name) => drawn.find(name).offsetHeight)).toEqual([300, 80]);
+});
+
 test('pins stand with their tips on their places, have names, and let the map be used by everybody', async () => {
   const east = { latitude: 42.6, longitude: -29.99 };
   draw({
