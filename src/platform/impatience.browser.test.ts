@@ -22,6 +22,14 @@ function tapAt(time: number, meanwhile = () => {}): string {
 const show = (name: string) => {
   document.body.innerHTML = `<button style="width: 100%; height: 40px"><b>${name}</b></button>`;
 };
+/** The button leaves, and can still be seen over this one. */
+const uncover = (name: string) => {
+  const leaving = document.body.firstElementChild as HTMLElement;
+  show(name);
+  leaving.inert = true;
+  leaving.style.position = 'absolute';
+  document.body.append(leaving);
+};
 
 test('taps in a row press what was there at the first one, and nothing that has taken its place', () => {
   show('Less');
@@ -31,4 +39,8 @@ test('taps in a row press what was there at the first one, and nothing that has 
   expect([tapAt(1900), tapAt(2300)]).toEqual(['', '']);
   // By now the shopper has seen it.
   expect(tapAt(2900)).toBe('Add');
+  show('Allow');
+  expect(tapAt(4000)).toBe('Allow');
+  uncover('Add');
+  expect(tapAt(4200)).toBe('');
 });

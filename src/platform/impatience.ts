@@ -24,13 +24,13 @@ export function ignoreLateTaps(page: Document): void {
   const look = ({ target, clientX: x, clientY: y, timeStamp }: PointerEvent) => {
     const goesOn = aim && timeStamp - time < glance && Math.hypot(x - aim.x, y - aim.y) < stray;
     time = timeStamp;
-    if (goesOn && !aim?.control.isConnected) return;
+    if (aim && goesOn && !isThere(aim.control)) return;
     const control = controlAt(target as Element);
     aim = { control, name: nameOf(control), x, y };
   };
   const check = (event: Event) => {
     // Keys and screen readers press without a finger.
-    if (!aim || aim.control.isConnected || event.timeStamp - time > longest) return;
+    if (!aim || isThere(aim.control) || event.timeStamp - time > longest) return;
     if (nameOf(controlAt(event.target as Element)) === aim.name) return;
     event.preventDefault();
     event.stopPropagation();
@@ -38,6 +38,11 @@ export function ignoreLateTaps(page: Document): void {
   page.addEventListener('pointerdown', look, { capture: true });
   // The first gives a field the focus, the second presses.
   for (const type of ['mousedown', 'click']) page.addEventListener(type, check, { capture: true });
+}
+
+/** What leaves the screen is out of reach before it is gone. */
+function isThere(control: Element): boolean {
+  return control.isConnected && !control.closest('[inert]');
 }
 
 function controlAt(target: Element): Element {
