@@ -1,6 +1,7 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { isRightToLeft } from '../../platform/isRightToLeft';
+import { widthOf } from '../scrolling/pages';
 
 /** Follows a row of leaves while it scrolls, and turns them. */
 export function useLeaves(scroller: RefObject<HTMLElement | null>, first: number) {
@@ -47,12 +48,4 @@ function scrollTo(box: HTMLElement | null, place: number, behavior?: ScrollBehav
 
 function placeOf(box: HTMLElement): number {
   return Math.round(Math.abs(box.scrollLeft) / widthOf(box));
-}
-
-/**
- * As scrolling counts it, whatever scales the calendar, and not rounded: a hundred leaves on, half a pixel each would be
- * another leaf.
- */
-function widthOf(box: HTMLElement): number {
-  return Number.parseFloat(getComputedStyle(box).width);
 }

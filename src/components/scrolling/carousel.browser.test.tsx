@@ -10,13 +10,14 @@ const slide = (text: string, more: object = {}) => ({
 function draw(names: string, parameters: object, options?: Parameters<typeof drawNodes>[1]) {
   const children = [...names].map((name) => slide(name));
   const drawn = drawNodes([{ type: 'carousel', key: 'x', parameters: { children, ...parameters } }], options);
-  /** The text of the slide in the middle. */
-  const shown = () => {
-    const { left, top, width, height } = drawn.find('x').getBoundingClientRect();
-    const slide = document.elementFromPoint(left + width / 2, top + height / 3)?.closest('[data-testid^=x_item_]');
-    return slide?.textContent;
-  };
-  return { ...drawn, shown };
+  return { ...drawn, shown: () => shownIn(drawn.find('x')) };
+}
+
+/** The text of the slide in the middle. */
+function shownIn(carousel: HTMLElement) {
+  const { left, top, width, height } = carousel.getBoundingClientRect();
+  const slide = document.elementFromPoint(left + width / 2, top + height / 3)?.closest('[data-testid^=x_item_]');
+  return slide?.textContent;
 }
 
 afterEach(() => vi.useRealTimers());
@@ -52,6 +53,17 @@ test.each<[names: string, parameters: object, way: string, seen: string]>([
     }
     remove();
   }
+});
+
+test('a carousel that is drawn smaller begins with its first slide, and an arrow shows the next one', async () => {
+  const children = [...'abc'].map((name) => slide(name));
+  const parameters = { children, haveAutoPlay: false, interactionType: 'tap' };
+  const child = { type: 'carousel', key: 'x', parameters };
+  const { find, remove } = drawNodes([{ type: 'transformScale', parameters: { scale: 0.6, child } }]);
+  await expect.poll(() => shownIn(find('x'))).toBe('a');
+  find('x_next_button').click();
+  await expect.poll(() => shownIn(find('x'))).toBe('b');
+  remove();
 });
 
 test('slides go on by themselves, but not under the finger, under the focus or below something else', async () => {

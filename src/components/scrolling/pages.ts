@@ -11,9 +11,19 @@ export function positionOf(scroller: Element): Distance & { readonly page: numbe
   return { x: 0, y: 0, ...distances[page], page };
 }
 
-/** How far the middle of one box is from that of another, in pixels to the right and down. */
+/** How far the middle of one box is from that of another, in pixels to the right and down as scrolling counts them. */
 export function distance(one: Element, other: Element): Distance {
   const a = one.getBoundingClientRect();
   const b = other.getBoundingClientRect();
-  return { x: (a.left + a.right - b.left - b.right) / 2, y: (a.top + a.bottom - b.top - b.bottom) / 2 };
+  // Both may be drawn smaller or larger than they are.
+  const size = 2 * (b.width / widthOf(other) || 1);
+  return { x: (a.left + a.right - b.left - b.right) / size, y: (a.top + a.bottom - b.top - b.bottom) / size };
+}
+
+/**
+ * As scrolling counts it, whatever scales the box, and not rounded: hundreds of pages on, half a pixel each would be
+ * another page. A box with padding needs `box-sizing: border-box`.
+ */
+export function widthOf(box: Element): number {
+  return Number.parseFloat(getComputedStyle(box).width);
 }
