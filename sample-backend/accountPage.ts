@@ -17,11 +17,11 @@ export function accountPage(call: Call) {
   return mainPage(call, '/account', { title: 'Your account', body: [column(parts, { padding: 'qx-space-4' })] });
 }
 
-function invitation({ origin }: Call): PageNode {
+function invitation(call: Call): PageNode {
   return node('card', {
     bottomPadding: 0,
     header: node('image', {
-      path: pictureAddress(origin, 'banner_delivery'),
+      path: pictureAddress(call.origin, 'banner_delivery'),
       aspectRatio: 'rectangle2',
       fill: 'fill',
     }),
@@ -30,22 +30,24 @@ function invitation({ origin }: Call): PageNode {
       space(4),
       note('Sign in to see what you have ordered, and to order it again.'),
       space(16),
-      node('button', { text: 'Sign in', size: 'large', shrinkWrapText: false, onTap: signIn }),
+      signInButton(call),
     ]),
   });
 }
 
-const signIn = {
-  type: 'get',
-  url: 'action:open_oauth_journey',
-  parameters: {
+export function signInButton({ phone }: Call): PageNode {
+  const parameters = {
     journey: 'sign_in_',
     prompt_values: 'login',
     redirectPath: '/account',
     countryErrorFallbackPath: '/languages',
+    // The authorization server tells the shop on which phone an account is not at home.
+    'additional-phone': phone,
     skeleton: 'spinner',
-  },
-};
+  };
+  const onTap = { type: 'get', url: 'action:open_oauth_journey', parameters };
+  return node('button', { text: 'Sign in', size: 'large', shrinkWrapText: false, onTap });
+}
 
 function greeting({ givenName, email }: NonNullable<Call['visitor']>): PageNode[] {
   return [

@@ -161,7 +161,7 @@ test('who turns back in the middle of a journey can begin another one, in two ta
   await page.getByText('12 Harbour Street').waitFor();
 });
 
-test('somebody new makes an account on the way; an account of another country leads to the choice of countries', async () => {
+test('somebody new makes an account on the way; an account of another country says where it belongs, and signs in there', async () => {
   const { page } = await newPhone();
   await openSignIn(page);
   await page.getByRole('button', { name: 'Create an account' }).tap();
@@ -174,7 +174,11 @@ test('somebody new makes an account on the way; an account of another country le
   const elsewhere = await newPhone();
   await openSignIn(elsewhere.page);
   await enter(elsewhere.page, 'carla@zuvo.example');
-  await elsewhere.page.getByRole('heading', { name: 'Language and country' }).waitFor();
+  await elsewhere.page.getByText('Your account belongs to Colombia').waitFor();
+  await elsewhere.page.getByRole('button', { name: 'Go to Colombia' }).tap();
+  await elsewhere.page.getByRole('button', { name: 'Sign in' }).tap();
+  await enter(elsewhere.page, 'carla@zuvo.example');
+  await elsewhere.page.getByText('Hello, Carla').waitFor();
 });
 
 test.each([

@@ -32,7 +32,8 @@ export async function identify({ url, request, body }: Incoming, response: Serve
   // The shopper has come back to a page that has done its work.
   if (!asked) return void response.writeHead(303, { location: '/' }).end();
   const isNew = journey.name.startsWith('sign_up');
-  const fields: Fields = Object.fromEntries(new URLSearchParams(await body(request)));
+  const sent = Object.fromEntries(new URLSearchParams(await body(request)));
+  const fields: Fields = { ...sent, phone: String(asked.params.phone ?? '') };
   const end = request.method === 'POST' ? (isNew ? signUp : signIn)(fields, journey) : undefined;
   if (typeof end === 'object') return provider.interactionFinished(request, response, end);
   const page = (isNew ? signUpPage : signInPage)({ ...fields, fault: end, language: String(asked.params.ui_locales) });

@@ -36,6 +36,8 @@ const configuration = (origin: string): Configuration => ({
   // The app sends none.
   pkce: { required: () => false },
   scopes: ['openid', 'offline_access', shopScope],
+  // The shop's page gives it to the journey.
+  extraParams: ['phone'],
   claims: { openid: ['sub'], profile: ['given_name', 'family_name', 'email'] },
   issueRefreshToken: async () => true,
   // Each works once: whoever comes with an old one ends the whole sign-in.

@@ -7,10 +7,17 @@ export type Fields = Readonly<Record<string, string>>;
 /** How a journey ends when the shopper has sent the form, or what is wrong with it. */
 type End = InteractionResults | string;
 
-export function signIn({ email = '', password = '', end }: Fields): End {
+/** By phone, where the account is at home with which somebody has just tried to sign in elsewhere. */
+export const homes = new Map<string, string>();
+
+export function signIn({ email = '', password = '', phone = '', end }: Fields, journey: Journey): End {
   if (end) return endedWith(end);
   const account = accountFor(email, password);
-  return account ? signedIn(account) : 'This address and password don’t belong together.';
+  if (!account) return 'This address and password don’t belong together.';
+  const { country } = account;
+  if (country && country !== journey.country) homes.set(phone, country);
+  else homes.delete(phone);
+  return signedIn(account);
 }
 
 export function signUp({ email = '', password = '', name = '', end }: Fields, journey: Journey): End {

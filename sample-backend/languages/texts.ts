@@ -59,6 +59,8 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   Back: ['Atrás', 'رجوع'],
   Language: ['Idioma', 'اللغة'],
   Country: ['País', 'البلد'],
+  'Your account belongs to {}': ['Tu cuenta es de {}', 'حسابك تابع لـ {}'],
+  'Go to {}': ['Ir a {}', 'الانتقال إلى {}'],
   'Start shopping': ['Empezar a comprar', 'ابدأ التسوق'],
   Checkout: ['Finalizar compra', 'إتمام الطلب'],
   'Where to?': ['¿A dónde?', 'إلى أين؟'],
