@@ -28,7 +28,8 @@ test('it sells a pizza, and no page reports a fault', async () => {
     if (['error', 'warning'].includes(message.type())) complaints.push(message.text());
   });
   await page.goto(address);
-  await page.getByText('Funghi').click();
+  // A click so soon after another at the same place would be an impatient one, and do nothing.
+  await page.getByText('Funghi').click({ position: { x: 4, y: 4 } });
   await page.getByText('Add to the cart').click();
   await page.getByText('Funghi is in your cart').waitFor();
   await page.getByRole('button', { name: 'Your cart' }).click();
@@ -44,6 +45,15 @@ test('on this machine the console says what in a document does nothing', async (
   const advice = page.waitForEvent('console', (message) => message.type() === 'warning');
   await page.goto(address);
   expect((await advice).text()).toBe('text "hello": "colour" does nothing.');
+});
+
+test('the console says which field of an answer has the wrong kind', async () => {
+  const page = await browser.newPage();
+  const answer = { action: { message: 5 }, render: [{ type: 'page', body: [] }] };
+  await page.route('**/api/menu', (route) => route.fulfill({ json: answer }));
+  const report = page.waitForEvent('console', (message) => message.text().startsWith('ReadError'));
+  await page.goto(address);
+  expect((await report).text()).toBe('ReadError: action.message: Expected a text, found a number.');
 });
 
 test('pages of the app itself wear the colours of the shop, on a dark phone, too', async () => {

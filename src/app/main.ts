@@ -1,5 +1,6 @@
 import { browserKeyValueStore } from '../platform/keyValueStore';
 import { journeyAnswer } from '../platform/settings';
+import { ReadError } from '../records/errors';
 import { loadResources } from '../services/actions/resources';
 import { returnPath } from '../services/session/parts';
 import { openConnection } from './connection';
@@ -11,7 +12,8 @@ const calm = 3000;
 /** Once the logo shows, it stays for so many milliseconds at least. */
 const logoTime = 400;
 
-const report = (error: unknown) => console.error(error);
+/** Chrome prints an error without the place that it names. */
+const report = (error: unknown) => console.error(error instanceof ReadError ? error.stack : error);
 
 start().catch(showFailure);
 

@@ -45,6 +45,11 @@ test.each<[what: string, node: object, advice: string[]]>([
   expect(await advisor.adviceOn({ render: [{ type: 'page', body: [node] }] })).toEqual(advice);
 });
 
+test('the frame of a page is looked at, too', async () => {
+  const page = { type: 'page', body: [], bottombar: { type: 'text', parameters: { text: 'secret' } }, safeTop: true };
+  expect(await new Advisor().adviceOn({ render: [page] })).toEqual(['the page: "bottombar" does nothing.']);
+});
+
 test('what an answer says besides is looked at, too', async () => {
   const themes = [
     { name: 'dark', tokens: { modes: { dark: { 'qx-color-neutral-0': '#000000', qxColorNeutral0: '#000000' } } } },

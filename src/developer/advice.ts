@@ -5,6 +5,7 @@ import { isInternal } from '../engine/actions/call';
 import { CallParameters, steers } from '../engine/actions/callParameters';
 import { ActionResponse } from '../engine/actions/response';
 import type { ComponentType } from '../engine/nodes/registry';
+import { PageScaffold } from '../engine/pages/scaffold';
 import { AppConfiguration } from '../network/configuration';
 import { isMap, type JsonMap, map } from '../records/kinds';
 import { type Fields, type RecordType, tableOf } from '../records/record';
@@ -37,8 +38,13 @@ export class Advisor {
     const configuration = isMap(save) ? this.idle(AppConfiguration as never, save, '"save"') : [];
     const themes = isMap(save) && Array.isArray(save.themes) ? save.themes.flatMap((theme) => lostTokens(theme)) : [];
     // An answer may change the state of pages that are not open, and do nothing on all others.
-    const pages = await this.within([{ ...rest, reactions: undefined }, save, render]);
-    return [...new Set([...frame, ...configuration, ...themes, ...pages])];
+    const nodes = await this.within([{ ...rest, reactions: undefined }, save, render]);
+    return [...new Set([...frame, ...configuration, ...themes, ...this.inPages(render), ...nodes])];
+  }
+
+  private inPages(render: unknown): readonly string[] {
+    const pages = Array.isArray(render) ? render.filter((part) => isMap(part) && part.type === 'page') : [];
+    return pages.flatMap((page) => this.idle(PageScaffold as never, page, 'the page'));
   }
 
   private learnStates(value: unknown): void {
