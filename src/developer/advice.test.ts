@@ -32,6 +32,11 @@ test.each<[what: string, node: object, advice: string[]]>([
     { type: 'button', parameters: { text: '', styleOverrides: { colour: 'secret' } } },
     ['button, styleOverrides: "colour" does nothing.'],
   ],
+  [
+    'a text that follows no state',
+    { type: 'text', parameters: { text: { value: 'secret', reactivePath: 'size' } } },
+    ['text: "text" follows no state without a "context" beside it.'],
+  ],
   ['a state that there isn’t', set('ordr', 'size'), ['There is no state with the id "ordr".']],
   ['an entry that there isn’t', set('order', 'sice'), ['The state "order" has no entry "sice".']],
   [

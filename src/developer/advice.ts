@@ -77,6 +77,7 @@ export class Advisor {
     const misplaced = Object.keys(node).filter((key) => !beside.includes(key));
     return [
       ...misplaced.map((key) => `${name}: "${key}" does nothing beside "parameters", only among them.`),
+      ...stateless(parameters).map((key) => `${name}: "${key}" follows no state without a "context" beside it.`),
       ...(component.handOver?.(parameters) ? [] : this.idleProperties(component, parameters, name)),
     ];
   }
@@ -116,6 +117,13 @@ export class Advisor {
     if (!entries) return [`There is no state with the id "${targetId}".`];
     return path === undefined || entries.has(path) ? [] : [`The state "${targetId}" has no entry "${path}".`];
   }
+}
+
+/** The properties that follow the state of a node that has none. */
+function stateless({ context, ...properties }: JsonMap): readonly string[] {
+  return context
+    ? []
+    : Object.keys(properties).filter((key) => isMap(properties[key]) && 'reactivePath' in properties[key]);
 }
 
 /** What an action of the app is given and doesn't know, or lacks. */
