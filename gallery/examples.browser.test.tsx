@@ -17,6 +17,8 @@ const examples = topics.flatMap(([name, topic]) =>
 afterEach(() => vi.restoreAllMocks());
 
 const targets = 'button, a, summary, [role="button"], input:is([type="checkbox"], [type="radio"])';
+/** One example shows a picture that isn't there; its report may come in time. */
+const expected = /^ResizeObserver|^The picture ".*" can't be loaded/;
 /** Out of use, or chosen already. */
 const still = ':disabled, [aria-disabled="true"], [inert] *, [type="radio"]:checked';
 
@@ -54,5 +56,6 @@ test.each(examples)('%s, "%s": a press does something, and nothing is reported',
   page.close();
   root.unmount();
   element.remove();
-  expect(report.mock.calls.filter(([error]) => !/^ResizeObserver/.test(error?.message))).toEqual([]);
+  const isExpected = (told: unknown) => told instanceof Error && expected.test(told.message);
+  expect(report.mock.calls.filter((call) => !call.some(isExpected))).toEqual([]);
 });

@@ -10,7 +10,7 @@ function tapAt(time: number, meanwhile = () => {}): string {
   document.body.addEventListener('click', hear);
   const [clientX, clientY] = [innerWidth / 2, 20];
   for (const type of ['pointerdown', 'mousedown', 'click']) {
-    const event = new PointerEvent(type, { bubbles: true, cancelable: true, clientX, clientY });
+    const event = new PointerEvent(type, { bubbles: true, cancelable: true, detail: 1, clientX, clientY });
     Object.defineProperty(event, 'timeStamp', { value: time });
     document.elementFromPoint(clientX, clientY)?.dispatchEvent(event);
     if (type === 'pointerdown') meanwhile();
@@ -43,4 +43,10 @@ test('taps in a row press what was there at the first one, and nothing that has 
   expect(tapAt(4000)).toBe('Allow');
   uncover('Add');
   expect(tapAt(4200)).toBe('');
+  // Keys and screen readers press without a finger.
+  const add = document.querySelector('button') as HTMLElement;
+  let presses = 0;
+  add.addEventListener('click', () => presses++);
+  add.click();
+  expect(presses).toBe(1);
 });

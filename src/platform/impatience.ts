@@ -28,16 +28,17 @@ export function ignoreLateTaps(page: Document): void {
     const control = controlAt(target as Element);
     aim = { control, name: nameOf(control), x, y };
   };
-  const check = (event: Event) => {
+  const check = (event: MouseEvent) => {
     // Keys and screen readers press without a finger.
-    if (!aim || isThere(aim.control) || event.timeStamp - time > longest) return;
+    const isByFinger = event.detail > 0 && event.timeStamp - time < longest;
+    if (!aim || !isByFinger || isThere(aim.control)) return;
     if (nameOf(controlAt(event.target as Element)) === aim.name) return;
     event.preventDefault();
     event.stopPropagation();
   };
   page.addEventListener('pointerdown', look, { capture: true });
   // The first gives a field the focus, the second presses.
-  for (const type of ['mousedown', 'click']) page.addEventListener(type, check, { capture: true });
+  for (const type of ['mousedown', 'click'] as const) page.addEventListener(type, check, { capture: true });
 }
 
 /** What leaves the screen is out of reach before it is gone. */
