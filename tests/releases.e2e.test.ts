@@ -164,6 +164,8 @@ test('a page whose code has gone with a release says so, and comes with the newe
   await start();
   await page.getByRole('button', { name: 'Add Cola', exact: true }).tap();
   await isAtHome(page, 'first');
+  // What the answer shows needs code of its own.
+  await page.getByRole('spinbutton', { name: 'Cola' }).waitFor();
   host.files = second;
   await page.getByRole('button', { name: 'Open the cart' }).tap();
   await page.getByRole('button', { name: 'Try again' }).tap();
