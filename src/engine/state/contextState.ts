@@ -4,9 +4,16 @@ import { type Listener, Listeners } from './listeners';
 import { Deed, type Moment, Timeline } from './timeline';
 import { tokenFamily } from './tokens';
 
+/** A time in the life of a state. It holds what the entries that have changed since were before, up to the next one. */
+export interface Mark {
+  readonly before: Map<string, unknown>;
+  next?: Mark;
+}
+
 /** Entries, and those who see them. */
 interface Held {
   readonly entries: Map<string, unknown>;
+  latestMark: Mark;
   /** What has changed each entry last. */
   readonly changedBy: Map<string, Moment>;
   /** What has changed any of them last. */
@@ -39,7 +46,13 @@ export class ContextState {
     private below?: ContextState,
     private readonly timeline = new Timeline(),
   ) {
-    this.held = below?.held ?? { entries: new Map(), changedBy: new Map(), untold: new Set(), seenBy: new Set() };
+    this.held = below?.held ?? {
+      entries: new Map(),
+      latestMark: { before: new Map() },
+      changedBy: new Map(),
+      untold: new Set(),
+      seenBy: new Set(),
+    };
   }
 
   get id(): NodeContext['id'] {
@@ -100,6 +113,30 @@ export class ContextState {
     return new Map(this.held.entries);
   }
 
+  /** This moment, to ask later whether the state differs from it. That costs what has changed, however large the state. */
+  mark(): Mark {
+    const { held } = this;
+    if (held.latestMark.before.size > 0) {
+      const mark = { before: new Map() };
+      held.latestMark.next = mark;
+      held.latestMark = mark;
+    }
+    return held.latestMark;
+  }
+
+  differsFrom(mark: Mark): boolean {
+    const unchanged = new Set<string>();
+    for (let part = mark; ; part = part.next) {
+      for (const [path, value] of part.before) {
+        if (unchanged.has(path)) continue;
+        if (!Object.is(this.get(path), value)) return true;
+        unchanged.add(path);
+      }
+      // A page whose state has parted from that of another one has a new one.
+      if (!part.next) return part !== this.held.latestMark;
+    }
+  }
+
   /** None: nobody has changed the entry since it was declared. */
   changedBy(path: string): Moment | undefined {
     return this.held.changedBy.get(path);
@@ -132,7 +169,7 @@ export class ContextState {
       if (by) changedBy.set(path, by);
       else changedBy.delete(path);
       if (entries.has(path) && Object.is(entries.get(path), value ?? null)) continue;
-      entries.set(path, value ?? null);
+      this.put(path, value);
       changed.add(path);
     }
     if (changed.size === 0) return;
@@ -144,9 +181,15 @@ export class ContextState {
 
   /** Keeps what is being typed: conditions see it, but nobody is told. */
   write(path: string, value: unknown): void {
-    this.held.entries.set(path, value ?? null);
+    this.put(path, value);
     this.held.changedBy.set(path, new Deed());
     this.held.untold.add(path);
+  }
+
+  private put(path: string, value: unknown): void {
+    const { entries, latestMark } = this.held;
+    if (!latestMark.before.has(path)) latestMark.before.set(path, entries.get(path));
+    entries.set(path, value ?? null);
   }
 
   subscribe(path: string, listener: Listener): () => void {
@@ -181,6 +224,7 @@ export class ContextState {
     seenBy.delete(this);
     this.held = {
       entries: new Map(entries),
+      latestMark: { before: new Map() },
       changedBy: new Map(changedBy),
       untold: new Set(untold),
       seenBy: new Set([this]),

@@ -122,3 +122,16 @@ test('observers of a covered page rest, and on return act on what is different t
     [1, 1],
   ]);
 });
+
+test('many nodes that observe a large state cost no more than what has changed in it', () => {
+  const state = cart();
+  state.setAll(Array.from({ length: 1000 }, (_, index) => [`row ${index}`, index]));
+  const run = vi.fn<Observation['run']>();
+  for (let node = 0; node < 100; node++) watch(state, run);
+  const compare = vi.spyOn(Object, 'is');
+  state.set('count', 2);
+  vi.runAllTimers();
+  expect(run).toHaveBeenCalledTimes(100);
+  expect(compare.mock.calls.length).toBeLessThan(1000);
+  compare.mockRestore();
+});

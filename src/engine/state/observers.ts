@@ -24,7 +24,7 @@ export interface Observation {
  * else changes the state. The result ends the watch.
  */
 export function observe({ state, observers, page, run, report }: Observation): () => void {
-  let seen = state.values();
+  let seen = state.mark();
   let frame: number | undefined;
   let isWaiting = false;
   let isReported = false;
@@ -33,9 +33,8 @@ export function observe({ state, observers, page, run, report }: Observation): (
 
   const fire = () => {
     frame = undefined;
-    const now = state.values();
-    if (isSame(now, seen)) return;
-    seen = now;
+    if (!state.differsFrom(seen)) return;
+    seen = state.mark();
     const deed = new Deed(distance + 1);
     distance = Number.POSITIVE_INFINITY;
     if (deed.distance <= cycleLength) {
@@ -59,8 +58,4 @@ export function observe({ state, observers, page, run, report }: Observation): (
     for (const end of ends) end();
     if (frame !== undefined) cancelAnimationFrame(frame);
   };
-}
-
-function isSame(entries: ReadonlyMap<string, unknown>, others: ReadonlyMap<string, unknown>): boolean {
-  return entries.size === others.size && [...entries].every(([path, value]) => Object.is(others.get(path), value));
 }
