@@ -129,7 +129,7 @@ test('many nodes that observe a large state cost no more than what has changed i
   const run = vi.fn<Observation['run']>();
   for (let node = 0; node < 100; node++) watch(state, run);
   const compare = vi.spyOn(Object, 'is');
-  state.set('count', 2);
+  state.set('row 999', 'other');
   vi.runAllTimers();
   expect(run).toHaveBeenCalledTimes(100);
   expect(compare.mock.calls.length).toBeLessThan(1000);
