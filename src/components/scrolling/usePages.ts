@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { whenInFront } from '../../platform/inFront';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 import { distance, positionOf } from './pages';
 
@@ -88,12 +89,16 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
     const box = scroller.current;
     if (!box || !goesOn || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
     let timer: ReturnType<typeof setTimeout>;
-    const stop = () => clearTimeout(timer);
+    let endWait: (() => void) | undefined;
+    const stop = () => {
+      clearTimeout(timer);
+      endWait?.();
+    };
     const wait = () => {
       stop();
       timer = setTimeout(() => {
         if (isWatched(box)) goOn();
-        wait();
+        endWait = whenInFront(wait);
       }, rest);
     };
     wait();

@@ -2,8 +2,22 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Pollings } from './pollings';
 import { TimedAction } from './response';
 
-beforeEach(() => void vi.useFakeTimers());
-afterEach(() => void vi.useRealTimers());
+const phone = Object.assign(new EventTarget(), { hidden: false });
+
+function putInFront(isInFront: boolean) {
+  phone.hidden = !isInFront;
+  phone.dispatchEvent(new Event('visibilitychange'));
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('document', phone);
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 const polling = (id: string, timeInMilliseconds: number, action = '/status') =>
   TimedAction.read({ action, type: 'get', parameters: { id }, timeInMilliseconds });
@@ -27,4 +41,27 @@ test('pollings run once; a later answer replaces equal ones, and closing ends th
   pollings.schedule([polling('in a month', month)]);
   vi.advanceTimersByTime(month / 2);
   expect(ran).toHaveLength(4);
+});
+
+test('behind another app pollings wait, and what is due runs once when the shopper is back', () => {
+  const ran: string[] = [];
+  const pollings = new Pollings(({ parameters }) => {
+    ran.push(parameters.id ?? '');
+    pollings.schedule([polling(`after ${parameters.id}`, 500)]);
+  });
+  pollings.schedule([polling('status', 500), polling('news', 500, '/news'), polling('later', 60_000, '/later')]);
+  putInFront(false);
+  vi.advanceTimersByTime(30_000);
+  pollings.schedule([polling('newer news', 500, '/news')]);
+  vi.advanceTimersByTime(1000);
+  expect(ran).toEqual([]);
+  putInFront(true);
+  putInFront(true);
+  expect(ran).toEqual(['status', 'newer news']);
+
+  putInFront(false);
+  vi.advanceTimersByTime(1000);
+  pollings.stop();
+  putInFront(true);
+  expect(ran).toHaveLength(2);
 });

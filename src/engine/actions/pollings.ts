@@ -1,11 +1,15 @@
+import { whenInFront } from '../../platform/inFront';
 import type { ActionItem, TimedAction } from './response';
 
 interface Waiting {
   readonly name: string;
-  readonly timer: ReturnType<typeof setTimeout>;
+  end(): void;
 }
 
-/** The actions that answers want run after a time, once each. Every page has its own, and so has the app. */
+/**
+ * The actions that a page's answers want run after a time, once each. While another app is in front of this one they wait,
+ * however often that time has passed.
+ */
 export class Pollings {
   private waiting: readonly Waiting[] = [];
 
@@ -21,11 +25,15 @@ export class Pollings {
     this.drop(({ name }) => names.includes(name));
     for (const polling of pollings) {
       const time = polling.timeInMilliseconds > 0 ? polling.timeInMilliseconds : 32;
-      const timer = setTimeout(() => {
-        this.drop((other) => other.timer === timer);
+      const run = () => {
+        this.drop((other) => other === waiting);
         this.run(polling);
+      };
+      const timer = setTimeout(() => {
+        waiting.end = whenInFront(run);
       }, time);
-      this.waiting = [...this.waiting, { name: nameOf(polling), timer }];
+      const waiting = { name: nameOf(polling), end: () => clearTimeout(timer) };
+      this.waiting = [...this.waiting, waiting];
     }
   }
 
@@ -35,7 +43,7 @@ export class Pollings {
   }
 
   private drop(isDropped: (waiting: Waiting) => boolean): void {
-    for (const { timer } of this.waiting.filter(isDropped)) clearTimeout(timer);
+    for (const waiting of this.waiting.filter(isDropped)) waiting.end();
     this.waiting = this.waiting.filter((waiting) => !isDropped(waiting));
   }
 }

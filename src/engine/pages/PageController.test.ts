@@ -11,8 +11,15 @@ import { Deed } from '../state/timeline';
 import type { PageController } from './PageController';
 import { boxes, openPage } from './testing';
 
-beforeEach(() => void vi.useFakeTimers());
-afterEach(() => void vi.useRealTimers());
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('document', new EventTarget());
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 test('a page is loaded by its path and shown', async () => {
   const { page, sent, answer } = openPage({ path: '/home', parameters: { from: 'push' } });
