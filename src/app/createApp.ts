@@ -98,6 +98,7 @@ export function createApp(connection: Connection): App {
         if (hasNothingToShow(result) || pages.top?.isStandIn) secondTries.expect();
         return followResult({ result, call, page: id }, app);
       },
+      seeAgain: (cacheKey) => void device.cache.read(cacheKey).catch(report),
       showAlert(alert, scope) {
         import('../services/messages/alertSheet').then(({ showAlert }) => showAlert(alert, scope)).catch(report);
       },

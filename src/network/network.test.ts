@@ -329,7 +329,7 @@ test('an answer is used again for its life time, by the same shop with the same 
   expect(await shown()).toBe('1');
   expect(await shown()).toBe('1');
   expect(await shown({ parameters: { a: '2' } })).toBe('2');
-  expect(await shown({ force: true })).toBe('3');
+  expect(await shown({ parameters: { a: '1', reload: 'true' }, force: true })).toBe('3');
   expect(await shown()).toBe('3');
   store.write('poc_id', 'other');
   expect(await shown()).toBe('4');

@@ -76,7 +76,9 @@ async function request(given: BackendCall, parts: NetworkParts): Promise<ActionR
   asking?.catch(() => {});
   const isSignedIn = () => parts.device.store.read(sessionMark) !== undefined;
   const wasSignedIn = isSignedIn();
-  const cacheKey = `${call.url}${plainText(call.parameters)}${parts.device.store.read('poc_id') ?? ''}`;
+  // What is loaded again takes the place of what was there.
+  const { reload, ...own } = call.parameters;
+  const cacheKey = `${call.url}${plainText(own)}${parts.device.store.read('poc_id') ?? ''}`;
   const cached = call.method === 'get' && !call.force ? await cachedAnswer(cacheKey, parts) : undefined;
   const fresh = cached ? asking && (await newAnswer(asking, parts)) : await (asking ?? askBackend(call, parts));
   const document = fresh ?? (cached as JsonMap);
@@ -92,7 +94,8 @@ async function request(given: BackendCall, parts: NetworkParts): Promise<ActionR
   // Whoever has signed out meanwhile leaves nothing on the phone.
   const isOver = wasSignedIn && !isSignedIn();
   if (fresh && !isOver) await intercept({ document, response, cacheKey }, parts);
-  const result = toActionResult(response, response.version !== '' && response.version !== version);
+  const isNewVersion = response.version !== '' && response.version !== version;
+  const result = { ...toActionResult(response, isNewVersion), cacheKey };
   // What a state was told to do is done once.
   return fresh ? result : { ...result, reactions: [] };
 }

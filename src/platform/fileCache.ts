@@ -14,11 +14,13 @@ const longestSeconds = 30 * 24 * 60 * 60;
 export const browserFileCache: FileCache = {
   async read(key) {
     const address = await fileAddress(key);
-    if (!(await kept()).has(address)) return undefined;
+    const files = await kept();
+    if (!files.delete(address)) return undefined;
+    files.add(address);
     const cache = await caches.open(cacheName);
     const file = await cache.match(address);
-    if (!file) return undefined;
-    if (Number(file.headers.get('valid-until')) > Date.now()) return file.text();
+    if (Number(file?.headers.get('valid-until')) > Date.now()) return file?.text();
+    files.delete(address);
     await cache.delete(address);
     return undefined;
   },
@@ -28,9 +30,12 @@ export const browserFileCache: FileCache = {
     const validUntil = Date.now() + Math.min(seconds, longestSeconds) * 1000;
     const address = await fileAddress(key);
     await cache.put(address, new Response(text, { headers: { 'valid-until': String(validUntil) } }));
-    (await kept()).add(address);
-    const oldestFirst = await cache.keys();
-    await Promise.all(oldestFirst.slice(0, -mostFiles).map((file) => cache.delete(file)));
+    const files = await kept();
+    files.delete(address);
+    files.add(address);
+    const leastUsed = [...files].slice(0, -mostFiles);
+    for (const file of leastUsed) files.delete(file);
+    await Promise.all(leastUsed.map((file) => cache.delete(file)));
   },
 
   async clear() {
@@ -41,7 +46,7 @@ export const browserFileCache: FileCache = {
 
 let addresses: Promise<Set<string>> | undefined;
 
-/** Where files may lie. Few answers are kept, and to look for each on the disk would hold up every tap. */
+/** Where files may lie, those that were used last at the end. Few answers are kept, and to look for each on the disk would hold up every tap. */
 function kept(): Promise<Set<string>> {
   addresses ??= caches
     .open(cacheName)

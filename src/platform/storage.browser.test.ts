@@ -130,7 +130,7 @@ test('secrets that the phone has no room for are there until the app is closed',
   expect(await store.read(['token'])).toEqual({});
 });
 
-test('cached texts end with their time, and the oldest make room', async () => {
+test('cached texts end with their time, and those that were used longest ago make room', async () => {
   await cache.write('a{b: 🛒}', 'first', 60);
   expect(await cache.read('a{b: 🛒}')).toBe('first');
   const now = Date.now();
@@ -140,8 +140,10 @@ test('cached texts end with their time, and the oldest make room', async () => {
   for (let file = 0; file < 151; file++) {
     await cache.write(`file ${file}`, 'text', 60);
     if (file === 100) await cache.write('file 0', 'again', 60);
+    if (file === 120) await cache.read('file 1');
   }
-  expect(await Promise.all(['file 0', 'file 1', 'file 2'].map(cache.read))).toEqual(['again', undefined, 'text']);
+  const left = await Promise.all(['file 0', 'file 1', 'file 2', 'file 3'].map(cache.read));
+  expect(left).toEqual(['again', 'text', undefined, 'text']);
   await cache.clear();
   expect(await cache.read('file 0')).toBeUndefined();
 });

@@ -154,6 +154,8 @@ export interface ActionResult extends Omit<ActionParameters, 'cleanAllCache' | '
   readonly unsure: boolean;
   /** Failed because the shop has no such page. */
   readonly missing: boolean;
+  /** Where the phone keeps the answer, if it does. */
+  readonly cacheKey?: string;
 }
 
 export const emptyResult: ActionResult = toActionResult(ActionResponse.read({ responseCode: 200 }), false);

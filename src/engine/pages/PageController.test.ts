@@ -301,6 +301,18 @@ test('a page acts when it goes and when it comes back', async () => {
   expect(redirected.sent()).toHaveLength(1);
 });
 
+test('what the phone keeps of a page counts as used when the shopper comes back to it', async () => {
+  const seeAgain = vi.fn();
+  const { page, answer } = openPage({ seeAgain });
+  await answer('action:load_page', { render: document('home'), cacheKey: '/api/home{}' });
+  page.run(call('/api/part'));
+  await answer('/api/part', { cacheKey: '/api/part{}' });
+  page.pause();
+  expect(seeAgain).not.toHaveBeenCalled();
+  page.resume();
+  expect(seeAgain).toHaveBeenCalledExactlyOnceWith('/api/home{}');
+});
+
 test('whoever has left the page sees what became of an order, but is taken to no page that was only looked for', async () => {
   const { page, answer, followed } = await opened(document('a'), {
     onPageClosed: [{ action: '/closed', type: 'post', parameters: {} }],

@@ -33,6 +33,8 @@ export interface PageOptions
   follow(result: ActionResult, call: ActionCall): Promise<void>;
   /** The page for whoever would see none. It tells what is wrong and has a way on. */
   standIn(): JsonMap;
+  /** The shopper is back on a page whose answer is kept here. */
+  seeAgain?(cacheKey: string): void;
   /** Shows an alert document over the page. Its nodes are drawn in the page's scope. */
   showAlert(alert: string, scope: NodeScope): void;
   /** Starts a clock for the monitoring; the result stops it. */
@@ -68,6 +70,7 @@ export class PageController {
   /** The call for the next part of the page, while it is on its way. */
   private more: Question | undefined;
   private emptyAnswers = 0;
+  private cacheKey: string | undefined;
   /** A part that loads by itself had no answer. */
   private lacksPart = false;
 
@@ -211,6 +214,7 @@ export class PageController {
     if (!this.content.paused || this.closed) return;
     this.content.pause(false);
     this.reports.comeBack();
+    if (this.cacheKey) this.options.seeAgain?.(this.cacheKey);
     this.placeholder.remove();
     if (this.content.page) this.signal('onPageResumed');
     else if (!this.requests.areOpen) this.start();
@@ -346,11 +350,17 @@ export class PageController {
     return this.options.follow(rest, { ...call, parameters: {} });
   }
 
-  private show(document: JsonMap, { offline, failed }: ActionResult, call: ActionCall, question: Question): void {
+  private show(
+    document: JsonMap,
+    { offline, failed, cacheKey }: ActionResult,
+    call: ActionCall,
+    question: Question,
+  ): void {
     if (call.loadMore && !offline) {
       this.content.append(document, question);
     } else if (this.content.isOlderThan(question)) {
       this.standsIn = offline;
+      this.cacheKey = cacheKey;
       // A page that only stands in for a failed one gives way to an older answer too.
       this.content.show(document, offline || failed ? undefined : question);
     }
