@@ -116,6 +116,7 @@ export function createApp(connection: Connection): App {
     // The shop speaks one language in all of them.
     else if (isLocaleKey(key)) location.reload();
   });
+  for (const type of ['click', 'keydown']) addEventListener(type, navigation.touch, { capture: true });
   document.addEventListener('keydown', ({ key, defaultPrevented }) => {
     if (key === 'Escape' && !defaultPrevented) navigation.leaveOverlay();
   });

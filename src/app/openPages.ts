@@ -18,9 +18,6 @@ interface Move {
   readonly enters: boolean;
 }
 
-/** So many pages in a row that only lead on, without anything to see, are a circle. */
-const longestWay = 3;
-
 /** Gives every open page its controller, and knows which of them are seen. Pages load when they are first on top. */
 export class OpenPages {
   private readonly controllers = new Map<string, PageController>();
@@ -28,8 +25,6 @@ export class OpenPages {
   /** The pages of the other tabs. */
   private waiting: readonly OpenPage[] = [];
   private move: Move | undefined;
-  /** How many pages in a row have led to the one on top. */
-  private ledOn = 0;
   private arranged: readonly Layer[] = [];
   private readonly listeners = new Listeners();
 
@@ -96,8 +91,6 @@ export class OpenPages {
     // What was set on a page goes ahead of what the next one asks for.
     for (const { id } of closed) this.controllers.get(id)?.scope.reports.leave();
     if (to && changed) {
-      const isLedOn = this.move?.enters && from && !this.controllers.get(from.id)?.content.page;
-      this.ledOn = isLedOn ? this.ledOn + 1 : 0;
       this.bringUp(
         to,
         waited.some(({ id }) => id === to.id),
@@ -112,7 +105,6 @@ export class OpenPages {
     const controller = known ?? this.create(page);
     this.controllers.set(page.id, controller);
     if (known) controller.resume();
-    else if (this.ledOn > longestWay) controller.giveUp();
     else controller.start();
     if (known && !page.valid) controller.reload();
     else if (known?.content.page && hasWaited) controller.reload({ inBackground: true });

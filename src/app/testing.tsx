@@ -47,7 +47,8 @@ export async function startApp(link: string, answers: Readonly<Record<string, ()
   localStorage.removeItem('last_first_page');
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
-  const connection = openConnection(vi.fn(), (...event) => app.track(...event));
+  const reported = vi.fn();
+  const connection = openConnection(reported, (...event) => app.track(...event));
   const app = createApp(connection);
   root.render(<AppView app={app} />);
   await openFirstPage(app);
@@ -55,6 +56,8 @@ export async function startApp(link: string, answers: Readonly<Record<string, ()
     ...app,
     element,
     requests,
+    /** Gets all that the app reports. */
+    reported,
     close() {
       root.unmount();
       element.remove();

@@ -6,12 +6,20 @@ interface Waiting {
   end(): void;
 }
 
+/** What runs at once does so after so many milliseconds. */
+const atOnce = 32;
+/** Answers may ask for the next one at once so often in a row. Those that go on like that ask once in `pause`. */
+const mostAtOnce = 10;
+const pause = 1000;
+
 /**
  * The actions that a page's answers want run after a time, once each. While another app is in front of this one they wait,
  * however often that time has passed.
  */
 export class Pollings {
   private waiting: readonly Waiting[] = [];
+  private hurried = 0;
+  private lastHurry = 0;
 
   constructor(private readonly run: (action: ActionItem) => void) {}
 
@@ -24,9 +32,12 @@ export class Pollings {
     const names = pollings.map(nameOf);
     this.drop(({ name }) => names.includes(name));
     for (const polling of pollings) {
-      const time = polling.timeInMilliseconds > 0 ? polling.timeInMilliseconds : 32;
+      const isHurried = polling.timeInMilliseconds <= atOnce;
+      const shortest = this.hurried < mostAtOnce ? atOnce : pause;
+      const time = isHurried ? shortest : polling.timeInMilliseconds;
       const run = () => {
         this.drop((other) => other === waiting);
+        if (isHurried) this.noteHurry();
         this.run(polling);
       };
       const timer = setTimeout(() => {
@@ -40,6 +51,12 @@ export class Pollings {
   /** The page has closed. */
   stop(): void {
     this.drop(() => true);
+  }
+
+  private noteHurry(): void {
+    const now = Date.now();
+    this.hurried = now - this.lastHurry < 2 * pause ? this.hurried + 1 : 1;
+    this.lastHurry = now;
   }
 
   private drop(isDropped: (waiting: Waiting) => boolean): void {

@@ -35,8 +35,6 @@ export interface ActionRequest {
   readonly opensPage?: boolean | undefined;
   /** The action waited in a queue: the backend expects what follows from it in a list, too. */
   readonly inList?: boolean;
-  /** So many pages in a row have led to this one by themselves. */
-  readonly detours?: number;
   /** Another call follows at once, and loads the page again. */
   readonly isFollowed?: boolean;
 }

@@ -11,7 +11,7 @@ import { reloadPage } from './loading';
 
 /** Opens the page or the outside address that the action names. */
 export async function openPage(request: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { target = '', detours } = request;
+  const { target = '' } = request;
   const parameters = withoutSecrets(request);
   const { navigation } = app;
   if (target === '' || target === '/') return emptyResult;
@@ -19,6 +19,11 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
   if (!target.startsWith('/') && !isOwnAddress(target, inAppOrigins(app))) {
     app.device.openOutside(target);
     return emptyResult;
+  }
+
+  if (navigation.isCircling) {
+    app.report(new Error('Pages lead to each other in a circle.'));
+    return failedResult;
   }
 
   const isLink = parameters.deeplink !== undefined;
@@ -35,7 +40,7 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
     return reloadPage(current.id, app);
   }
 
-  const page = { path, address, parameters: own, introAnimation, detours };
+  const page = { path, address, parameters: own, introAnimation };
   if (isEntrance(path, app) && current?.id === request.page && current?.address === address) {
     // A tap on the page's own tab: the page stays, whatever comes of the request.
     reloadTop(app);

@@ -140,9 +140,6 @@ async function reload({ result, page }: Answer, app: AppParts): Promise<void> {
   reloadTop(app, route ? { skeleton: route.skeleton ?? 'spinner' } : {});
 }
 
-/** So many pages in a row may each lead to the next one by themselves. More go round in a circle. */
-const mostDetours = 10;
-
 /**
  * Opens the pages that the answer and its call name, but never a page that leads to itself. The old page closes below the
  * new one, where nobody sees it.
@@ -153,16 +150,13 @@ async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<vo
   const { navigation } = app;
   const isLoad = call.url === 'action:load_page' || call.url === 'action:reload_page';
   const loading = isLoad ? navigation.find(page) : undefined;
-  const detours = loading ? (loading.detours ?? 0) + 1 : 0;
   // Nobody who has opened a page since is taken off it by what they had only looked for.
   const isLate = !changesSomething(call) && !call.inBackground && (isLoad || !isInternal(call.url));
   const mayOpen = !isLate || !navigation.find(page) || navigation.current?.id === page;
   // What may have gone well has not failed yet.
   const next = !failed ? openPageSuccess : unsure && openPageUnsure ? '' : openPageFail;
   for (const target of [goTo, next, openPageFinish]) {
-    if (!mayOpen || target.trim() === '' || target === loading?.address) continue;
-    if (detours > mostDetours) app.report(new Error('Pages lead to each other in a circle.'));
-    else await openPage({ target, detours }, app);
+    if (mayOpen && target.trim() !== '' && target !== loading?.address) await openPage({ target }, app);
   }
   // A page without content that leads elsewhere would do so again on the way back.
   const wasDetour = call.url === 'action:load_page' && !result.render && navigation.current?.id !== page;

@@ -3,6 +3,7 @@ import type { Ground, Overlay } from '../../engine/nodes/scope';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { Texts } from '../../network/parts';
 import { randomId } from '../../platform/randomId';
+import { timeLimits } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 
@@ -14,8 +15,6 @@ export interface PageRequest {
   readonly address: string;
   readonly parameters: Texts;
   readonly introAnimation?: string | undefined;
-  /** So many pages in a row have led here by themselves. */
-  readonly detours?: number | undefined;
 }
 
 export interface ThemeReference {
@@ -50,6 +49,10 @@ export function takesPart(entry: Entry): boolean {
 
 /** Answers that lead to the same page within so many milliseconds open it once. */
 const atOnce = 600;
+/** So often in a row another page may come up by itself. More often they go round in a circle. */
+const mostMoves = 10;
+/** Whoever has seen a page for so many milliseconds was not only led over it. */
+const stay = timeLimits.request;
 
 /** The open pages, with the dialogs and trays over them, oldest first. One page is always open. */
 export class Navigation {
@@ -64,6 +67,9 @@ export class Navigation {
   private readonly listeners = new Listeners();
   private lastOpening = { page: undefined as OpenPage | undefined, time: 0 };
   private pathBefore: string | undefined;
+  /** So often another page has come up since the shopper last did something. */
+  private moves = 0;
+  private lastMove = 0;
   /** Who is asked before the shopper leaves an entry. */
   private readonly guards = new Set<{ readonly id: string; mayLeave(): boolean }>();
 
@@ -95,6 +101,16 @@ export class Navigation {
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
+
+  /** The shopper does something: what comes up next does so for them. */
+  readonly touch = (): void => {
+    this.moves = 0;
+  };
+
+  /** Pages lead to each other, be it by their answers, their ends or after a time. */
+  get isCircling(): boolean {
+    return this.moves > mostMoves && Date.now() - this.lastMove < stay;
+  }
 
   push(request: PageRequest): void {
     const { page, time } = this.lastOpening;
@@ -218,6 +234,7 @@ export class Navigation {
 
   /** The browser's buttons lead to these entries. */
   show(entries: readonly Entry[]): void {
+    this.touch();
     const left = this.stack.filter((entry) => takesPart(entry) && !entries.includes(entry));
     if (left.reverse().every((entry) => this.mayLeave(entry))) this.change(entries);
     else this.listeners.tell();
@@ -244,7 +261,12 @@ export class Navigation {
 
   private change(entries: readonly Entry[]): void {
     const closed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
+    const top = this.current?.id;
     this.stack = entries;
+    if (this.current?.id !== top) {
+      this.moves = Date.now() - this.lastMove < stay ? this.moves + 1 : 1;
+      this.lastMove = Date.now();
+    }
     // The browser's buttons may lead back to a page that waits.
     this.besides = this.besides.filter((page) => !entries.some(({ id }) => id === page.id));
     this.listeners.tell();
