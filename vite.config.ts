@@ -8,6 +8,7 @@ import { sendFile } from './sample-backend/pictures.ts';
 import { icons } from './scripts/assets/icons.ts';
 import { builtFiles } from './scripts/builtFiles.ts';
 import { builtPage } from './scripts/builtPage.ts';
+import { olderStyles } from './scripts/olderStyles.ts';
 import { typeNames } from './scripts/typeNames.ts';
 
 /** Component tests have no backend, but their examples show its pictures, its web pages and its map. */
@@ -20,7 +21,7 @@ const sampleFiles: Plugin = {
 };
 
 export default defineConfig({
-  plugins: [react(), builtPage(), builtFiles(), typeNames(), icons(), sampleFiles],
+  plugins: [react(), builtPage(), builtFiles(), typeNames(), icons(), olderStyles(app.browserslist), sampleFiles],
   publicDir: 'assets',
   build: {
     target: app.browserslist.map((browser) => browser.replace(' ', '')),

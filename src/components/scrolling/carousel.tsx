@@ -18,7 +18,7 @@ import layout from '../layout/layout.module.css';
 import { PageDots } from '../navigation/PageDots';
 import css from './carousel.module.css';
 import { CarouselDefinition, CarouselItemDefinition, CarouselLegacyProperties } from './carouselDefinitions';
-import { usePages } from './usePages';
+import { fewestWithoutEnd, usePages } from './usePages';
 
 /** No phone has room for more. */
 const mostPerPage = 20;
@@ -36,7 +36,7 @@ export const carousel = component(
     const perPage = Math.min(Math.max(1, properties.perPage), mostPerPage);
     const count = Math.ceil(slides.length / perPage);
     const scroller = useRef<HTMLDivElement>(null);
-    const isEndless = haveInfiniteScroll && count > 1;
+    const isEndless = haveInfiniteScroll && count >= (interactionType === 'tap' ? 2 : fewestWithoutEnd);
     const pages = usePages(scroller, { count, isEndless, runs: properties.haveAutoPlay });
     if (count === 0) return <div {...self.root} />;
 

@@ -12,8 +12,12 @@ interface Options {
   readonly runs: boolean;
 }
 
-/** Older browsers turn back to the page from which they come when the strip changes on the way. */
+/**
+ * Older browsers turn back to the page from which they come when the strip changes on the way. So two pages have an end
+ * there: one of them can't be on both sides of the other before the finger moves.
+ */
 const mayChangeOnTheWay = 'onscrollsnapchange' in globalThis;
+export const fewestWithoutEnd = mayChangeOnTheWay ? 2 : 3;
 
 /** So long a page stands before the next one comes, in milliseconds. */
 const rest = 4000;
@@ -47,7 +51,7 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
     const leansBack = (isRightToLeft(scroller.current) ? -x : x) > 2;
     if (page !== shown && isByHand.current) navigator.vibrate?.(10);
     setSeen(page);
-    if (mayChangeOnTheWay || (count === 2 && page === middle.page)) standAround(page, leansBack);
+    if (mayChangeOnTheWay) standAround(page, leansBack);
   };
 
   /** The strip is so long that another width moves all pages far away. */

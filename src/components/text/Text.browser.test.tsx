@@ -115,7 +115,7 @@ test.each(['ltr', 'rtl'] as const)(
     const { find, remove } = drawNodes(nodes, { width: 160, direction });
     for (const [index, end] of ['right', 'left'].entries()) {
       await expect.poll(() => find(`x${index}`).dataset.cut).toBe(end);
-      expect(getComputedStyle(find(`x${index}`)).maskImage).toContain(`to ${end}`);
+      expect(getComputedStyle(find(`x${index}`)).webkitMaskImage).toContain(`to ${end}`);
     }
     remove();
   },
