@@ -1,7 +1,21 @@
 import { textOrNull } from '../engine/actions/records';
 import { StoredTemplate } from '../engine/nodes/templates';
-import { listOf, map, mapOf, required, text, truth } from '../records/kinds';
+import { readAddress } from '../records/address';
+import { ReadError } from '../records/errors';
+import { fieldKind, listOf, map, mapOf, required, text, truth } from '../records/kinds';
 import { nested, type Of, record } from '../records/record';
+
+/** Where the backend has a page. What is missing in it, such as the language, gets its value later. */
+const webAddress = fieldKind<string>({
+  ...text,
+  read(value) {
+    const address = text.read(value);
+    const filled = address.replace(/\{[^{}]*\}/g, (_, at) => (at === 0 ? 'https://x' : 'x'));
+    const { protocol = '' } = readAddress(filled, 'https://x') ?? {};
+    if (address.trim() === '' || !/^https?:$/.test(protocol)) throw new ReadError('It is no web address.');
+    return address;
+  },
+});
 
 const RouteDocument = record('RouteDocument', {
   url: required(text()),
@@ -9,7 +23,7 @@ const RouteDocument = record('RouteDocument', {
   private: required(truth()),
   type: required(text()),
   /** The address that the page is loaded from. */
-  processedUrl: required(text()),
+  processedUrl: required(webAddress()),
   skeleton: text(),
   introAnimation: text(),
 });

@@ -451,13 +451,23 @@ test.each([
     ],
     ['/cart', '/home'],
   ],
+  [
+    'has addresses that lead nowhere',
+    [
+      ...['', '//', 'http://', 'tel:112'].map((processedUrl) => ({ ...route, processedUrl })),
+      { ...route, path: '/cart', processedUrl: '/{language}/cart' },
+      { ...route, path: '/menu', processedUrl: '{backend}:8080/{language}/menu' },
+    ],
+    ['/cart', '/home', '/menu'],
+  ],
   ['names others', [{ ...route, path: '/cart' }], ['/cart']],
 ])('a configuration that %s keeps the routes that the app needs', async (_what, routes, paths) => {
   const { request, documents } = phone(
     [save, { ...save, routes }].map((each) => () => json({ action: { save: each } })),
   );
   for (let visit = 0; visit < 2; visit++) await request(home);
-  expect((await documents.routes.all()).map(({ path }) => path)).toEqual(paths);
+  expect((await documents.routes.all()).map(({ path }) => path).sort()).toEqual(paths);
+  expect(await findRoute(documents.routes, '/home')).toMatchObject(paths.includes('/home') ? { url: home } : {});
 });
 
 test('themes, templates and skeletons that are no list cost only themselves', async () => {
