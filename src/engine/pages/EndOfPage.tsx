@@ -10,8 +10,10 @@ const spinner = NodeDefinition.read({ type: 'loadingSpinner' });
  * Stands below the last node of a page that goes on, and tells when it comes into view. So it does when it is still there
  * after a part that has added something; below one that adds nothing it would ask without end.
  */
-export function EndOfPage({ page, onSeen }: { page: PageScaffold; onSeen: () => void }): ReactNode {
+export function EndOfPage({ page, onSeen }: { page: PageScaffold; onSeen: () => Promise<boolean> }): ReactNode {
   const element = useRef<HTMLDivElement>(null);
+  /** The next part, while it may still come. */
+  const [coming, setComing] = useState<Promise<boolean>>();
   /** How far down it has been. */
   const [lowest, setLowest] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another body may be a longer one
@@ -21,7 +23,12 @@ export function EndOfPage({ page, onSeen }: { page: PageScaffold; onSeen: () => 
     const end = element.current;
     if (!end) return;
     const watch = (entries: IntersectionObserverEntry[]) => {
-      if (entries.at(-1)?.isIntersecting) onSeen();
+      if (!entries.at(-1)?.isIntersecting) return;
+      const part = onSeen();
+      setComing(part);
+      void part.then((stillComes) => {
+        if (!stillComes) setComing((latest) => (latest === part ? undefined : latest));
+      });
     };
     // Half a screen ahead, so that the next part is there when the shopper arrives.
     const observer = new IntersectionObserver(watch, { root: end.closest('main'), rootMargin: '50%' });
@@ -29,7 +36,11 @@ export function EndOfPage({ page, onSeen }: { page: PageScaffold; onSeen: () => 
     return () => observer.disconnect();
   }, [onSeen, lowest]);
   return (
-    <div ref={element} className={css.end} data-testid={`lazyLoading_key_${page.updatePageUrl}`}>
+    <div
+      ref={element}
+      className={`${css.end} ${coming ? '' : css.idle}`}
+      data-testid={`lazyLoading_key_${page.updatePageUrl}`}
+    >
       <NodeView node={page.loadMoreType ?? spinner} />
     </div>
   );

@@ -178,15 +178,16 @@ export class PageController {
     if (action) this.scope.run(action, {});
   };
 
-  /** The end of the page has come into view. */
-  readonly loadMore = (): void => {
+  /** The end of the page has come into view. It ends with the answer; true when the same part will be asked for again. */
+  readonly loadMore = async (): Promise<boolean> => {
     const { page } = this.content;
-    if (!page || (this.more && this.content.wasThere(this.more))) return;
+    if (!page || (this.more && this.content.wasThere(this.more))) return true;
     const action = { type: 'get', url: page.updatePageUrl } as const;
     const asked = actionCall(action, { loadMore: 'true' }, this.scope.states);
     const request = this.begin({ ...asked, inBackground: true });
     this.more = request.question;
-    void this.send(request);
+    await this.send(request);
+    return this.lacksPart;
   };
 
   /** The network may be back. */

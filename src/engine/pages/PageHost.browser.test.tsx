@@ -173,9 +173,13 @@ test.each<[string, Partial<ActionResult>, number]>([
 ])('below %s the end of a page asks on only when that has added something', async (_, more, requests) => {
   const { sent, answer } = await show({ body: [list(100)], loadMore: true, updatePageUrl: '/more' });
   await expect.poll(() => sent()).toHaveLength(1);
+  const end = document.querySelector('[data-testid^=lazyLoading]');
+  const waits = () => end?.checkVisibility({ visibilityProperty: true });
+  await expect.poll(waits).toBe(true);
   await answer('/more', more);
   await frames(5);
   expect(sent()).toHaveLength(requests);
+  await expect.poll(waits).toBe(requests > 0);
 });
 
 test('parts without an answer are asked for again when the network may be back', async () => {

@@ -30,7 +30,7 @@ export function PageView({ document, scope }: { document: JsonMap; scope: NodeSc
 interface PageProps {
   readonly page: PageScaffold;
   /** The end of a page that comes in parts is in sight. */
-  readonly onEnd?: (() => void) | undefined;
+  readonly onEnd?: (() => Promise<boolean>) | undefined;
   readonly onPull?: (() => Promise<void>) | undefined;
   /** It scrolls to some place, so all above must be there. */
   readonly whole?: boolean;
