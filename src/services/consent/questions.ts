@@ -1,5 +1,5 @@
 import type { AppParts } from '../actions/handler';
-import { isPage, type Navigation, takesPart } from '../navigation/navigation';
+import { changeOf, isPage, type Navigation, takesPart } from '../navigation/navigation';
 import { specialRoutes } from '../navigation/specialRoutes';
 
 /** Something that the app asks by itself. */
@@ -60,13 +60,4 @@ function isQuiet({ navigation, device }: AppParts): boolean {
 export async function nextPage(navigation: Navigation): Promise<void> {
   const here = navigation.current?.id;
   while (navigation.current?.id === here) await changeOf(navigation);
-}
-
-function changeOf(navigation: Navigation): Promise<void> {
-  return new Promise((resolve) => {
-    const end = navigation.subscribe(() => {
-      end();
-      resolve();
-    });
-  });
 }

@@ -55,3 +55,19 @@ test('nothing is said without a text', () => {
   for (const type of ['banner', 'dialog', '']) shown.show({ type, message: '' });
   expect([shown.current(), navigation.entries.length]).toEqual([undefined, 0]);
 });
+
+test('one dialog comes after the other, and none twice', async () => {
+  vi.useRealTimers();
+  // A busy machine takes its time to load what dialogs are made of.
+  await import('./MessageDialog');
+  const { messages: shown, navigation } = messages();
+  navigation.push({ path: '/cart', address: '/cart', parameters: {} });
+  const ask = (message: string) => shown.show({ type: 'dialog', message });
+  for (const question of ['Ordered?', 'Ordered?', 'Another bottle?', 'Another bottle?', 'A bag?']) ask(question);
+  for (let left = 3; left > 0; left--) {
+    await vi.waitFor(() => expect(navigation.entries).toHaveLength(2));
+    navigation.back();
+  }
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(navigation.entries).toHaveLength(1);
+});

@@ -1,7 +1,9 @@
 import { createElement } from 'react';
 import type { ActionItem, ButtonItem, OverlayMessage } from '../../engine/actions/response';
 import { type Listener, Listeners } from '../../engine/state/listeners';
-import type { Navigation } from '../navigation/navigation';
+import { randomId } from '../../platform/randomId';
+import { equal } from '../../records/values';
+import { changeOf, type Navigation } from '../navigation/navigation';
 
 const statuses = ['info', 'warning', 'error', 'success', 'userTriggeredStatus'] as const;
 
@@ -34,6 +36,8 @@ export class Messages {
   private shownAt = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private readonly listeners = new Listeners();
+  /** The latest dialog, and what it asks. */
+  private dialog = { id: '', question: {} };
 
   constructor(private readonly parts: MessageParts) {
     const { navigation } = parts;
@@ -91,7 +95,10 @@ export class Messages {
     if (notice && notice === this.notice) this.change(undefined);
   }
 
-  /** A dialog always has a way out, and of two actions the second is the one to suggest. */
+  /**
+   * A dialog always has a way out, and of two actions the second is the one to suggest. It waits for the one before it,
+   * and what that one asks is not asked again.
+   */
   private async ask(
     question: Pick<OverlayMessage, 'message'> & Partial<OverlayMessage>,
     run: MessageParts['run'],
@@ -100,7 +107,13 @@ export class Messages {
     const { navigation, dismissText } = this.parts;
     const [first, second] = actions.filter(({ label }) => label !== '');
     const { MessageDialog } = await import('./MessageDialog');
+    while (navigation.entries.at(-1)?.id === this.dialog.id) {
+      if (equal(question, this.dialog.question)) return;
+      await changeOf(navigation);
+    }
+    this.dialog = { id: randomId(), question };
     navigation.cover({
+      id: this.dialog.id,
       modal: true,
       view(ground) {
         const press = (action: ButtonItem) => () => {

@@ -47,6 +47,16 @@ export function takesPart(entry: Entry): boolean {
   return isPage(entry) || !entry.passing;
 }
 
+/** Ends when a page, dialog or tray next opens or closes. */
+export function changeOf(navigation: Navigation): Promise<void> {
+  return new Promise((resolve) => {
+    const end = navigation.subscribe(() => {
+      end();
+      resolve();
+    });
+  });
+}
+
 /** Answers that lead to the same page within so many milliseconds open it once. */
 const atOnce = 600;
 /** So often in a row another page may come up by itself. More often they go round in a circle. */
