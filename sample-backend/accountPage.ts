@@ -28,7 +28,7 @@ function invitation(call: Call): PageNode {
     child: column([
       heading('Your orders, on every phone'),
       space(4),
-      note('Sign in to see what you have ordered, and to order it again.'),
+      note('Sign in to see what you have ordered.'),
       space(16),
       signInButton(call),
     ]),

@@ -1,5 +1,5 @@
 import type { Call } from './call';
-import { findProduct, type Product, priceOf } from './catalogue';
+import { findProduct, gifts, type Product, priceOf } from './catalogue';
 import { database } from './database';
 
 /** How many of each product a device has in its cart. Products that were taken out again stay with 0. */
@@ -30,6 +30,15 @@ export function linesOf(cart: Cart): CartLine[] {
     const product = findProduct(id);
     return product && count > 0 ? [{ product, count }] : [];
   });
+}
+
+/** The gifts among them, as an order has them. */
+export function giftsIn(cart: Cart) {
+  return gifts.flatMap(({ id }) => ({ id, count: cart.get(id) ?? 0, price: 0 })).filter(({ count }) => count > 0);
+}
+
+export function isEmpty(cart: Cart): boolean {
+  return linesOf(cart).length + giftsIn(cart).length === 0;
 }
 
 /** What the products cost, in cents. */

@@ -1,7 +1,7 @@
 import { type Answer, type Call, changesIn } from './call';
-import { cartOf, deliveryFee, empty, linesOf, put, smallestOrder, sumOf } from './cart';
+import { cartOf, deliveryFee, empty, isEmpty, linesOf, put, smallestOrder, sumOf } from './cart';
 import { findProduct, money } from './catalogue';
-import { chosenDay, emptyCart, orderAnswer, orderButton, orderSums, sums } from './checkout';
+import { chosenDay, chosenTime, emptyCart, orderAnswer, orderButton, orderSums, sums } from './checkout';
 import { column, expanded, gap, node, note, open, type PageNode, row, set, space, text } from './nodes';
 import { keepDelivery, placeOrder } from './orders';
 import {
@@ -9,7 +9,7 @@ import {
   amountId,
   barButton,
   bottomBar,
-  cartLabel,
+  cartWords,
   delivery,
   list,
   productList,
@@ -28,7 +28,7 @@ export function cartPage(call: Call) {
 }
 
 function cartBar(call: Call): PageNode {
-  return topBar('Your cart', sumOf(cartOf(call)) > 0 ? [emptying(call)] : [], 'cart-bar');
+  return topBar('Your cart', isEmpty(cartOf(call)) ? [] : [emptying(call)], 'cart-bar');
 }
 
 /** Asks before it takes everything out. */
@@ -57,7 +57,7 @@ export function changeCart(call: Call): Answer | undefined {
     case 'order': {
       const order = placeOrder(call);
       if (typeof order !== 'string') announce(order, call);
-      return { action: { ...orderAnswer(order), partialUpdates: shownAgain(call), ...changed(call) } };
+      return { action: { ...orderAnswer(order, call), partialUpdates: shownAgain(call), ...changed(call) } };
     }
     case 'show':
       return { action: { partialUpdates: shownAgain(call), reactions: shared(call) } };
@@ -69,7 +69,9 @@ export function changeCart(call: Call): Answer | undefined {
     }
     case 'day':
       keepDelivery(call, { date: call.fields.selectedDay ?? '' });
-      return { action: { closeModal: true, partialUpdates: [again(chosenDay(call))] } };
+      return {
+        action: { closeModal: true, partialUpdates: [chosenDay(call), chosenTime(call), orderButton(call)].map(again) },
+      };
     case 'change':
       for (const { identifier = '', quantity } of changesIn(call))
         put(call, identifier, Number(quantity || Number.NaN));
@@ -84,7 +86,8 @@ function changed(call: Call) {
 
 /** What all pages tell alike. */
 function shared(call: Call) {
-  return [set('cart', 'label', cartLabel(call)), set('delivery', 'street', streetLine(call))];
+  const { label, spoken } = cartWords(call);
+  return [set('cart', 'label', label), set('cart', 'spoken', spoken), set('delivery', 'label', streetLine(call))];
 }
 
 /** Whatever a page shows of the cart, as it is now. */
@@ -97,7 +100,8 @@ function shownAgain(call: Call) {
         widget: amount(call, product, size),
       })),
     ),
-    ...[cartBar(call), cartContent(call), checkoutBar(call), orderSums(call), orderButton(call)].map(again),
+    ...[cartBar(call), cartContent(call), checkoutBar(call)].map(again),
+    ...[chosenDay(call), chosenTime(call), orderSums(call), orderButton(call)].map(again),
   ];
 }
 
@@ -110,13 +114,10 @@ function cartContent(call: Call): PageNode {
   const cart = cartOf(call);
   const products = linesOf(cart).map(({ product }) => product);
   const nodeId = 'cart-content';
-  if (products.length === 0) {
-    return emptyCart(nodeId);
-  }
+  if (isEmpty(cart)) return emptyCart(nodeId);
   return column(
     [
-      productList(call, products),
-      space(16),
+      ...(products.length > 0 ? [productList(call, products), space(16)] : []),
       delivery(call),
       space(16),
       list([
@@ -129,7 +130,7 @@ function cartContent(call: Call): PageNode {
         }),
       ]),
       space(28),
-      ...sums(sumOf(cart)),
+      ...sums(cart),
     ],
     { nodeId },
   );
@@ -138,8 +139,9 @@ function cartContent(call: Call): PageNode {
 /** Stays under the thumb, however long the cart is. */
 function checkoutBar(call: Call): PageNode {
   const nodeId = 'checkout-bar';
-  const sum = sumOf(cartOf(call));
-  if (sum === 0) return node('sizedBox', { nodeId, width: 0, height: 0 });
+  const cart = cartOf(call);
+  const sum = sumOf(cart);
+  if (isEmpty(cart)) return node('sizedBox', { nodeId, width: 0, height: 0 });
   const missing = smallestOrder - sum;
   const hint = note(`We deliver from ${money(smallestOrder)}: ${money(missing)} to go.`);
   const total = text(money(sum + deliveryFee), { fontSize: 'qx-font-size-6', fontWeight: 'qx-font-weight-semibold' });

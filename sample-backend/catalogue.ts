@@ -140,10 +140,14 @@ export const gifts = [
 
 /** Month by month; the last one is this month. */
 export const pointsGathered = [260, 310, 180, 420, 390, 440];
-export const pointsToSpend = pointsGathered.reduce((sum, points) => sum + points);
 
 export function findGift(id: string) {
   return gifts.find((gift) => gift.id === id);
+}
+
+/** What gifts cost. Products cost no points. */
+export function pointsOf(lines: readonly { readonly id: string; readonly count: number }[]): number {
+  return lines.reduce((sum, { id, count }) => sum + (findGift(id)?.points ?? 0) * count, 0);
 }
 
 export function findProduct(id: string | undefined): Product | undefined {

@@ -1,12 +1,27 @@
+import { randomUUID } from 'node:crypto';
 import type { Answer, Call } from './call';
-import { cartOf, deliveryFee, linesOf, sumOf } from './cart';
+import { type Cart, cartOf, deliveryFee, giftsIn, linesOf, sumOf } from './cart';
 import { money } from './catalogue';
 import { deliveryMap, placeChoice, stateOf } from './delivery';
-import { dayLine, deliveryDays } from './deliveryDays';
-import { courierCode, invoice, total } from './invoice';
-import { column, expanded, heading, node, note, open, type PageNode, row, send, space, text, told } from './nodes';
+import { dayLine, deliveryDays, deliveryTimes } from './deliveryTimes';
+import { courierCode, invoice, total, wordsFor } from './invoice';
+import {
+  between,
+  column,
+  expanded,
+  heading,
+  node,
+  note,
+  open,
+  type PageNode,
+  row,
+  send,
+  space,
+  text,
+  told,
+} from './nodes';
 import { orderServices } from './orderHelp';
-import { deliveryOf, deliveryTimes, findOrder, latestNumber, type Order, payments, withoutNumber } from './orders';
+import { deliveryKeys, deliveryOf, findOrder, type Order, payments, withoutNumber } from './orders';
 import { bottomBar, list, nothingYet, section, topBar } from './parts';
 
 export function emptyCart(nodeId?: string): PageNode {
@@ -30,9 +45,9 @@ export function checkoutPage(call: Call) {
         children: [
           section('Where to?', column(addressFields(call))),
           space(28),
-          section('When?', column([deliveryDay(call), space(16), choice(call, 'time', deliveryTimes)])),
+          section('When?', column([deliveryDay(call), space(16), chosenTime(call)])),
           space(28),
-          section('How do you pay?', choice(call, 'payment', Object.keys(payments), payments)),
+          section('How do you pay?', choice(call, 'payment', payments)),
           space(28),
           orderSums(call),
           space(16),
@@ -47,8 +62,7 @@ export function checkoutPage(call: Call) {
 }
 
 export function orderSums(call: Call): PageNode {
-  const products = sumOf(cartOf(call));
-  return column(sums(products), { nodeId: 'order-sums' });
+  return column(sums(cartOf(call)), { nodeId: 'order-sums' });
 }
 
 export function orderButton(call: Call): PageNode {
@@ -57,13 +71,13 @@ export function orderButton(call: Call): PageNode {
   return node('button', {
     nodeId: 'order-button',
     text: `Place order · ${money(total)}`,
-    semanticLabel: 'Place order',
     size: 'large',
     shrinkWrapText: false,
     disabled: linesOf(cart).length === 0,
     onTap: send(`${call.origin}/api/cart/order`, {
+      key: randomUUID(),
       total: String(total),
-      after: latestNumber(call),
+      date: deliveryOf(call).date,
       openPageUnsure: '/orders',
       skeleton: 'spinner',
       ...told('Order Placed', {
@@ -155,26 +169,31 @@ export function chosenDay(call: Call): PageNode {
   });
 }
 
-function choice(
-  call: Call,
-  formId: 'time' | 'payment',
-  values: readonly string[],
-  labels: Readonly<Record<string, string>> = {},
-): PageNode {
-  const radios = values.map((value) => ({ key: value, value, label: labels[value] ?? value, selectedValue: '' }));
-  return node('radioGroup', { formId, groupValue: deliveryOf(call)[formId], radios, onChanged: keep(call) }, formId);
+/** Each day has its own. */
+export function chosenTime(call: Call): PageNode {
+  const times = deliveryTimes(deliveryOf(call).date);
+  return choice(call, 'time', Object.fromEntries(times.map((time) => [time, time])));
+}
+
+function choice(call: Call, formId: 'time' | 'payment', labels: Readonly<Record<string, string>>): PageNode {
+  const radios = Object.entries(labels).map(([value, label]) => ({ key: value, value, label, selectedValue: '' }));
+  return node(
+    'radioGroup',
+    { nodeId: formId, formId, groupValue: deliveryOf(call)[formId], radios, onChanged: keep(call) },
+    formId,
+  );
 }
 
 /** What the order costs, line by line. */
-export function sums(products: number): PageNode[] {
-  const cost = (name: string, cents: number) => row([expanded(note(name)), text(money(cents))]);
-  return [
-    cost('Products', products),
-    space(8),
-    cost('Delivery', deliveryFee),
-    space(16),
-    total(products + deliveryFee),
-  ];
+export function sums(cart: Cart): PageNode[] {
+  const products = sumOf(cart);
+  const costs = [
+    ['Products', money(products)],
+    ...giftsIn(cart).map(wordsFor),
+    ['Delivery', money(deliveryFee)],
+  ] as const;
+  const rows = costs.map(([what, cost]) => row([expanded(note(what)), text(cost)]));
+  return [...between(space(8), rows), space(16), total(products + deliveryFee)];
 }
 
 export function thanksPage(call: Call) {
@@ -235,7 +254,15 @@ function orderDetails(order: Order, { language }: Call): PageNode[] {
 }
 
 /** What the app does after an order, or why there is none. */
-export function orderAnswer(order: Order | string): Answer['action'] {
-  if (typeof order !== 'string') return { goTo: `/thanks?number=${order.number}`, closePage: true, cleanStack: true };
-  return { overlayMessage: { type: 'banner', style: 'error', message: order } };
+export function orderAnswer(order: Order | string, { fields }: Call): Answer['action'] {
+  const say = (message: string) => ({ overlayMessage: { type: 'banner', style: 'error', message } });
+  if (typeof order === 'string') return say(order);
+  // The shopper has had no answer, and has changed something before the next try.
+  const isOther = deliveryKeys.some((key) => fields[key] !== undefined && fields[key].trim() !== order[key]);
+  return {
+    goTo: `/thanks?number=${order.number}`,
+    closePage: true,
+    cleanStack: true,
+    ...(isOther && say('We had this order already, as it stands here. To change it, call 555 0100.')),
+  };
 }

@@ -15,7 +15,9 @@ database.exec(`
   create table if not exists cart (
     device text, product text, count integer not null, primary key (device, product)
   );
-  create table if not exists delivery (device text primary key, document text not null);
+  create table if not exists checkout (
+    phone text, device text, document text not null, primary key (phone, device)
+  );
   create table if not exists orders (
     number integer primary key autoincrement, device text not null, document text not null
   );

@@ -1,8 +1,9 @@
 import type { Answer, Call } from './call';
-import { deliveryDays } from './deliveryDays';
+import { now } from './clock';
+import { soon } from './deliveryTimes';
 import { addressAt, viewOf, wayTo } from './map/town';
 import { gap, node, type PageNode, row, send, set, text } from './nodes';
-import { deliveryTimes, keepDelivery, type Order } from './orders';
+import { keepDelivery, type Order } from './orders';
 
 /** So many minutes the shop packs an order, and its courier is under way. */
 export const packing = 1;
@@ -41,17 +42,16 @@ export function deliveryMap(order: Order): PageNode {
 }
 
 /** None for an order that the shopper wants later. */
-export function minutesLeft({ date, time, placed = 0 }: Order): number | undefined {
-  if (time !== deliveryTimes[0] || date !== deliveryDays(new Date(placed))[0]) return undefined;
-  return Math.max(0, Math.ceil(packing + riding - (Date.now() - placed) / 60_000));
+export function minutesLeft({ time, placed = 0 }: Order): number | undefined {
+  if (time !== soon) return undefined;
+  return Math.max(0, Math.ceil(packing + riding - (now().getTime() - placed) / 60_000));
 }
 
 /** When the courier comes, as a calendar reads it. */
 export function arrivalOf(order: Order) {
-  const { date, time, placed = Date.now() } = order;
+  const { date, time, placed = 0 } = order;
   const [from, to] = time.match(/\d\d:\d\d/g) ?? [];
   if (date && from) return { start: `${date}T${from}`, end: `${date}T${to}` };
-  if (date && minutesLeft(order) === undefined) return { start: date, end: date, allDay: 'true' };
   const after = (minutes: number) => new Date(placed + minutes * 60_000).toISOString();
   return { start: after(packing + riding), end: after(packing + riding + 30) };
 }

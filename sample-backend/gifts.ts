@@ -1,7 +1,8 @@
 import { type Answer, type Call, changesIn } from './call';
-import { cartOf, keep } from './cart';
-import { findGift, gifts, pointsGathered, pointsToSpend } from './catalogue';
+import { cartOf, giftsIn, keep } from './cart';
+import { findGift, gifts, pointsGathered, pointsOf } from './catalogue';
 import { column, expanded, node, note, type PageNode, row, space, text } from './nodes';
+import { pointsLeft } from './orders';
 import { list, section, topBar } from './parts';
 
 /** What the shopper gets for points. The pickers keep to the budget, and the backend looks once more. */
@@ -42,12 +43,12 @@ export function giftsPage(call: Call) {
   return {
     type: 'page',
     appBar: topBar('Gifts for your points', []),
-    productsProviderData: { enablePoints: true, maxPoints: pointsToSpend },
+    productsProviderData: { enablePoints: true, maxPoints: pointsLeft(call) },
     body: [
       column(
         [
           node('textViewTemplate', {
-            text: '{{points}} of {{maxPoints}} points',
+            text: 'You spend {{points}} of your {{maxPoints}} points',
             align: 'start',
             bold: true,
             provideValues: ['points', 'maxPoints'].map(amount),
@@ -82,11 +83,8 @@ function gathered({ language }: Call): PageNode {
 export function changeGifts(call: Call): Answer {
   for (const { identifier = '', quantity } of changesIn(call)) {
     const count = Number(quantity);
-    const spent = gifts.reduce(
-      (sum, { id, points }) => sum + points * (id === identifier ? count : (cartOf(call).get(id) ?? 0)),
-      0,
-    );
-    if (!findGift(identifier) || !Number.isInteger(count) || count < 0 || spent > pointsToSpend) {
+    const chosen = giftsIn(new Map([...cartOf(call), [identifier, count]]));
+    if (!findGift(identifier) || !Number.isInteger(count) || count < 0 || pointsOf(chosen) > pointsLeft(call)) {
       return { responseCode: 409, action: { message: 'Your points are not enough for that.' } };
     }
     keep(call, identifier, count);

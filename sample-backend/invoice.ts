@@ -1,7 +1,7 @@
 import { deliveryFee } from './cart';
-import { findGift, findProduct, money } from './catalogue';
+import { findGift, findProduct, money, pointsOf } from './catalogue';
 import { between, column, expanded, gap, heading, node, note, type PageNode, row, space, text } from './nodes';
-import type { Order } from './orders';
+import type { Order, OrderLine } from './orders';
 
 export function invoice(order: Order): PageNode {
   const parts = [heading('Invoice'), space(12), ...costs(order), space(16), total(order.total)];
@@ -10,11 +10,21 @@ export function invoice(order: Order): PageNode {
 
 /** What an order costs, line by line. */
 export function costs({ lines }: Order): PageNode[] {
-  const cost = (what: string, cents: number) => row([expanded(text(what)), text(cents > 0 ? money(cents) : 'Free')]);
-  const bought = lines.map(({ id, count, price }) =>
-    cost(`${count} × ${(findProduct(id) ?? findGift(id))?.name ?? id}`, price * count),
+  const all = [...lines.map(wordsFor), ['Delivery', money(deliveryFee)] as const];
+  return between(
+    space(4),
+    all.map(([what, cost]) => row([expanded(text(what)), text(cost)])),
   );
-  return between(space(4), [...bought, cost('Delivery', deliveryFee)]);
+}
+
+/** "2 × Mug" and "1000 points" */
+export function wordsFor(line: OrderLine): readonly [what: string, cost: string] {
+  const { id, count, price } = line;
+  const gift = findGift(id);
+  return [
+    `${count} × ${(gift ?? findProduct(id))?.name ?? id}`,
+    gift ? `${pointsOf([line])} points` : money(price * count),
+  ];
 }
 
 export function total(cents: number): PageNode {

@@ -1,6 +1,7 @@
 import type { Call } from './call';
 import { deliveryFee } from './cart';
-import { findGift, findProduct, money } from './catalogue';
+import { money } from './catalogue';
+import { wordsFor } from './invoice';
 import { findOrder, type Order } from './orders';
 
 /** GET /api/invoice: the invoice of an order as a file. */
@@ -16,10 +17,7 @@ function linesOf({ number, name, street, lines, total }: Order): readonly (reado
     [name, ''],
     [street, ''],
     ['', ''],
-    ...lines.map(
-      ({ id, count, price }) =>
-        [`${count} x ${(findProduct(id) ?? findGift(id))?.name ?? id}`, money(price * count)] as const,
-    ),
+    ...lines.map(wordsFor),
     ['Delivery', money(deliveryFee)],
     ['Total', money(total)],
   ];

@@ -1,30 +1,37 @@
 import type { Call } from './call';
 import { money } from './catalogue';
-import { database } from './database';
 import { costs } from './invoice';
 import { mainPage } from './mainPage';
 import { column, node, note, open, type PageNode, space } from './nodes';
-import type { Order } from './orders';
+import { type Order, ordersOf } from './orders';
 import { nothingYet } from './parts';
 
 /** What the shopper has ordered so far. */
 export function ordersPage(call: Call) {
   const orders = ordersOf(call);
   const content =
-    orders.length > 0 ? orders.map(section) : [nothingYet('No orders yet', 'What you order will stand here.')];
+    orders.length > 0
+      ? orders.map((order, place) => section(call, order, place))
+      : [nothingYet('No orders yet', 'What you order will stand here.')];
   return mainPage(call, '/orders', { title: 'Your orders', body: [column(content, { padding: 'qx-space-4' })] });
 }
 
 /** The latest one first, and open. */
-function section(order: Order, place: number): PageNode {
-  const { number, total, street } = order;
+function section({ language }: Call, order: Order, place: number): PageNode {
+  const { number, total, street, placed } = order;
+  const when = new Date(placed).toLocaleString(language, {
+    day: 'numeric',
+    month: 'short',
+    hour: 'numeric',
+    minute: '2-digit',
+  });
   return node(
     'expandableSections',
     {
-      title: `Order ${number} · ${money(total)}`,
+      title: `${when} · ${money(total)}`,
       state: place === 0 ? 'expanded' : 'collapsed',
       content: column([
-        note(street),
+        note(`Order ${number} · ${street}`),
         space(8),
         ...costs(order),
         space(16),
@@ -33,14 +40,4 @@ function section(order: Order, place: number): PageNode {
     },
     `order-${number}`,
   );
-}
-
-export function ordersOf({ device }: Call): readonly Order[] {
-  const rows = database
-    .prepare('select number, document from orders where device = ? order by number desc')
-    .all(device);
-  return (rows as { number: number; document: string }[]).map(({ number, document }) => ({
-    ...JSON.parse(document),
-    number,
-  }));
 }

@@ -1,6 +1,7 @@
 import type { Call } from './call';
 import { cartOf, most, sumOf } from './cart';
 import { money, type Product } from './catalogue';
+import { dayLine, soon } from './deliveryTimes';
 import {
   between,
   column,
@@ -49,22 +50,32 @@ export function bottomBar(content: PageNode, nodeId?: string): PageNode {
 
 /** Shows what the products in the cart cost. */
 export function cartButton(call: Call): PageNode {
+  const { label, spoken } = cartWords(call);
   return node('button', {
-    text: { value: 'Cart', reactivePath: 'label' },
-    // All pages share it.
-    context: { id: 'cart', keepState: true, contextData: [{ path: 'label', value: cartLabel(call) }] },
+    text: { value: label, reactivePath: 'label' },
+    semanticLabel: { value: spoken, reactivePath: 'spoken' },
+    // All pages share them.
+    context: {
+      id: 'cart',
+      keepState: true,
+      contextData: [
+        { path: 'label', value: label },
+        { path: 'spoken', value: spoken },
+      ],
+    },
     size: 'small',
     variant: 'secondary',
     iconType: 'leading',
     icon: { iconName: 'shopping_cart' },
-    semanticLabel: 'Open the cart',
     onTap: open('/cart'),
   });
 }
 
-export function cartLabel(call: Call): string {
+export function cartWords(call: Call): { readonly label: string; readonly spoken: string } {
   const sum = sumOf(cartOf(call));
-  return sum > 0 ? money(sum) : 'Cart';
+  return sum > 0
+    ? { label: money(sum), spoken: `Open the cart: ${money(sum)}` }
+    : { label: 'Cart', spoken: 'Open the cart' };
 }
 
 /** A part of a page under its heading. */
@@ -133,12 +144,13 @@ function productName({ name }: Product): PageNode {
 
 /** Where the order goes, and when it arrives. */
 export function delivery(call: Call): PageNode {
+  const { date, time } = deliveryOf(call);
   return node('card', {
     bottomPadding: 0,
     styleOverrides: { padding: 0 },
     child: node('listItem', {
       ...street(call),
-      subText: 'Arrives in about 25 minutes',
+      subText: time === soon ? 'Arrives in about 25 minutes' : `${dayLine(date, call.language)} · ${time}`,
       leadingIcon: { iconName: 'map_pin' },
       last: true,
     }),
@@ -149,8 +161,8 @@ export function delivery(call: Call): PageNode {
 export function street(call: Call) {
   const value = streetLine(call);
   return {
-    text: { value, reactivePath: 'street' },
-    context: { id: 'delivery', keepState: true, contextData: [{ path: 'street', value }] },
+    text: { value, reactivePath: 'label' },
+    context: { id: 'delivery', keepState: true, contextData: [{ path: 'label', value }] },
   };
 }
 
@@ -166,7 +178,7 @@ export function nothingYet(headerText: string, text: string, nodeId?: string): P
 }
 
 export function streetLine(call: Call): string {
-  return deliveryOf(call).street.trim() || 'No address yet';
+  return deliveryOf(call).street.trim() || 'To your door';
 }
 
 /** The button that puts a product into the cart, or how many there are. As wide as its place. */

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sendNotification, WebPushError } from 'web-push';
-import { deliveryDays } from './deliveryDays';
+import { deliveryDays } from './deliveryTimes';
 import { announce, keepPushAddress, lastAccounts } from './push';
 
 let number = 0;
 const order = {
-  ...{ lines: [], total: 0, name: '', street: '', phone: '', note: '', payment: 'card' },
+  ...{ key: '', lines: [], total: 0, name: '', street: '', phone: '', note: '', payment: 'card' },
   time: 'As soon as possible',
 };
 const address = JSON.stringify({ endpoint: 'https://push.example/1', keys: { p256dh: 'key', auth: 'secret' } });

@@ -12,14 +12,14 @@ export function searchPage(call: Call) {
     {
       hintText: 'What are you looking for?',
       formId: 'words',
-      onChanged: { type: 'search', url: `${call.origin}/api/search`, parameters: { minCharToSearch: '2' } },
+      onChanged: { type: 'search', url: `${call.origin}/api/search`, parameters: { minCharToSearch: '0' } },
     },
     'search',
   );
   return {
     type: 'page',
     appBar: topBar('Search', [cartButton(call)]),
-    body: [column([field, space(16), results(call, products.slice(0, 6), 'Often bought')], { padding: 'qx-space-4' })],
+    body: [column([field, space(16), oftenBought(call)], { padding: 'qx-space-4' })],
   };
 }
 
@@ -31,7 +31,12 @@ export function search(call: Call): Answer {
     return words.every((word) => said.some((other) => other.startsWith(word)));
   });
   const title = found.length === 1 ? 'One product' : `${found.length} products`;
-  return { action: { partialUpdates: [{ targetNodeId: resultsId, widget: results(call, found, title) }] } };
+  const widget = words.length > 0 ? results(call, found, title) : oftenBought(call);
+  return { action: { partialUpdates: [{ targetNodeId: resultsId, widget }] } };
+}
+
+function oftenBought(call: Call): PageNode {
+  return results(call, products.slice(0, 6), 'Often bought');
 }
 
 /** Who looks for cola wants no chocolate. */

@@ -1,11 +1,21 @@
 import { existsSync } from 'node:fs';
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { Call } from './call';
 import { changeCart } from './cartPage';
-import { dayLine, deliveryDays } from './deliveryDays';
+import { orderButton } from './checkout';
+import { dayLine } from './deliveryTimes';
 import { changeGifts } from './gifts';
+import { adopt } from './identity/visitor';
 import { search } from './search';
 import { shopPage } from './shop';
+
+/** Sets the shop's clock. */
+const comes = (time: string) => vi.useFakeTimers({ now: new Date(time), toFake: ['Date'] });
+
+beforeEach(() => {
+  comes('2026-12-31T12:00');
+  changeCart(call('empty'));
+});
 
 const call = (name: string, fields: Readonly<Record<string, string>> = {}): Call => ({
   origin: '',
@@ -44,15 +54,17 @@ test('every page that a tap opens is there, and so is every picture', () => {
 });
 
 test('a change of the cart reaches what the pages show of it', () => {
+  changeCart(call('change', { identifier: 'cola', quantity: '2' }));
   const shown = ['home', 'product', 'cart', 'checkout'].flatMap((name) =>
     valuesOf('nodeId', shopPage(call(name, { id: 'cola' }))),
   );
   const changed = valuesOf('targetNodeId', changeCart(call('change', { identifier: 'cola', quantity: '1' })));
-  expect(changed).toHaveLength(7);
+  expect(changed).toHaveLength(9);
   expect(shown).toEqual(expect.arrayContaining(changed));
 });
 
 test.each([
+  ['', 'Often bought'],
   ['COLA', 'One product'],
   ['whole  milk', 'One product'],
   ['ola', 'Nothing found'],
@@ -60,98 +72,143 @@ test.each([
   expect(JSON.stringify(search(call('', { searchString })))).toContain(said);
 });
 
-/** Presses the button of the checkout. */
-const placeOrder = (fields: Readonly<Record<string, string>>) => {
-  const [after = ''] = valuesOf('after', shopPage(call('checkout')));
-  return changeCart(call('order', { after, ...fields }))?.action ?? {};
-};
+const put = (identifier: string, quantity: string) => changeCart(call('change', { identifier, quantity }));
 
-const order = {
-  name: 'Ana',
-  street: '1 Mill Lane',
-  phone: '555 0100',
-  time: 'As soon as possible',
-  payment: 'card',
-  total: '2239',
-};
+const choose = (identifier: string, quantity: string) =>
+  changeGifts(call('', { agregated: JSON.stringify([{ identifier, quantity }]) })).responseCode ?? 200;
+
+const textOf = (name: string, fields = {}) => JSON.stringify(shopPage(call(name, fields)));
+
+const written = { name: 'Ana', street: '1 Mill Lane', phone: '555 0100', time: 'As soon as possible', payment: 'card' };
+
+/** What the checkout sends when its button is pressed: what the button says, and what the shopper has written. */
+function order(fields: object = {}): Call {
+  const { onTap } = orderButton(call('checkout')).parameters as { onTap: { parameters: object } };
+  return call('order', { ...onTap.parameters, ...written, ...fields });
+}
+
+/** The page of the order that an answer leads to. */
+function thanksFor(answer: ReturnType<typeof changeCart>): string {
+  const { goTo } = answer?.action ?? {};
+  expect(goTo).toMatch(/^\/thanks\?number=\d+$/);
+  return textOf('thanks', { number: String(goTo).replace(/.*=/, '') });
+}
 
 test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>([
-  ['too little in the cart', 'We deliver from $10.00.', order],
-  ['a total that the screen did not say', 'Your cart has changed', { ...order, total: '1' }],
-  ['no address', 'look at your address', { ...order, street: ' ' }],
-  ['a street without a number', 'look at your address', { ...order, street: 'Mill Lane' }],
-  ['a day that is over', 'Choose a time', { ...order, date: '2026-01-01T00:00:00.000Z' }],
-  ['a time that nobody offers', 'Choose a time', { ...order, time: 'Yesterday' }],
-  ['a way to pay that nobody offers', 'a way to pay', { ...order, payment: 'toString' }],
+  ['too little in the cart', 'We deliver from $10.00.', {}],
+  ['a total that the screen did not say', 'Your cart has changed', { total: '1' }],
+  ['no address', 'look at your address', { street: ' ' }],
+  ['a street without a number', 'look at your address', { street: 'Mill Lane' }],
+  ['a day that is over', 'at that time any more', { date: '2026-01-01' }],
+  ['a time that nobody offers', 'at that time any more', { time: 'Yesterday' }],
+  ['a way to pay that nobody offers', 'how to pay', { payment: 'toString' }],
 ])('there is no order with %s', (_, said, fields) => {
-  changeCart(call('empty'));
-  changeCart(call('change', { identifier: 'cola', quantity: said.startsWith('We deliver') ? '1' : '3' }));
-  changeCart(call('change', { identifier: 'cola', quantity: '1.5' }));
-  changeCart(call('change', { identifier: 'milk', quantity: said.startsWith('We deliver') ? '0' : '7' }));
-  expect(placeOrder(fields)).toMatchObject({
+  put('cola', said.startsWith('We deliver') ? '1' : '3');
+  put('cola', '1.5');
+  expect(changeCart(order(fields))?.action).toMatchObject({
     overlayMessage: { message: expect.stringContaining(said) },
   });
-  expect(JSON.stringify(shopPage(call('cart')))).not.toContain('Your cart is empty');
+  expect(textOf('cart')).not.toContain('Your cart is empty');
 });
 
 test('an order holds what the checkout said, and empties the cart', () => {
-  changeCart(call('empty'));
-  changeCart(call('change', { identifier: 'cola', quantity: '3' }));
+  put('cola', '3');
   // Four and more cost 99 cents instead of 119.
-  changeCart(call('change', { identifier: 'milk', quantity: '7' }));
-  const total = String(3 * 449 + 7 * 99 + 199);
-  expect(JSON.stringify(shopPage(call('checkout')))).toContain(`"total":"${total}"`);
-  const [after = ''] = valuesOf('after', shopPage(call('checkout')));
-  const { goTo } = placeOrder({ ...order, total });
-  // The shopper has pressed again, because the answer was lost. Later there is something new in the cart.
-  expect(changeCart(call('order', { ...order, total, after }))?.action).toMatchObject({ goTo });
-  changeCart(call('change', { identifier: 'cola', quantity: '9' }));
-  expect(changeCart(call('order', { ...order, total: String(9 * 449 + 199), after }))?.action?.goTo).toBeUndefined();
-  changeCart(call('empty'));
-  const number = String(goTo).replace('/thanks?number=', '');
-  const thanks = JSON.stringify(shopPage(call('thanks', { number })));
+  put('milk', '7');
+  const thanks = thanksFor(changeCart(order()));
   expect(['7 × Whole milk', '$6.93', '1 Mill Lane', '$22.39'].filter((words) => !thanks.includes(words))).toEqual([]);
+  expect(textOf('cart')).toContain('Your cart is empty');
+  expect(textOf('product', { id: 'cola' })).toContain('Add to cart');
+  const [number = ''] = thanks.match(/(?<="Order )\d+/) ?? [];
   expect(JSON.stringify(shopPage({ ...call('thanks', { number }), device: 'another' }))).not.toContain('1 Mill Lane');
-  expect(JSON.stringify(shopPage(call('cart')))).toContain('Your cart is empty');
-  expect(JSON.stringify(shopPage(call('product', { id: 'cola' })))).toContain('Add to cart');
+});
+
+test('an order that is sent again is one order; the same things to another address are another one', () => {
+  put('cola', '3');
+  const first = order();
+  const { goTo } = changeCart(first)?.action ?? {};
+  put('cola', '3');
+  const again = changeCart(first);
+  expect(thanksFor(again)).toContain('1 Mill Lane');
+  expect(again?.action).toMatchObject({ goTo });
+  expect(again?.action).not.toHaveProperty('overlayMessage');
+  // Nobody has answered, and the shopper has thought again.
+  const late = changeCart({ ...first, fields: { ...first.fields, street: '2 Mill Lane' } });
+  expect(thanksFor(late)).toContain('1 Mill Lane');
+  expect(late?.action).toMatchObject({ overlayMessage: { message: expect.stringContaining('as it stands here') } });
+
+  expect(thanksFor(changeCart(order({ street: '2 Mill Lane' })))).toContain('2 Mill Lane');
+});
+
+test('the shop offers no time that has passed, and takes no order for one that has passed meanwhile', () => {
+  const times = () => textOf('checkout').match(/(?<="value":")(As soon as possible|\d\d:\d\d)/g);
+  const day = () => textOf('checkout').match(/Today|Friday, January 1/)?.[0];
+  put('cola', '3');
+  expect([day(), times()]).toEqual(['Today', ['As soon as possible', '13:00', '18:00', '20:00']]);
+  comes('2026-12-31T19:59');
+  const late = order({ time: '20:00 – 20:30' });
+  comes('2026-12-31T20:01');
+  expect(changeCart(late)?.action).toMatchObject({
+    overlayMessage: { message: expect.stringContaining('at that time any more') },
+    partialUpdates: expect.arrayContaining([expect.objectContaining({ targetNodeId: 'time' })]),
+  });
+  expect([day(), times()]).toEqual(['Today', ['As soon as possible']]);
+  comes('2026-12-31T23:34');
+  expect([day(), times()]).toEqual(['Friday, January 1', ['10:00', '13:00', '18:00', '20:00']]);
+  expect(textOf('home')).not.toContain('25 minutes');
+  expect(textOf('cart')).toContain('Friday, January 1 · 10:00 – 10:30');
+  expect(changeCart(order())?.action?.goTo).toBeUndefined();
+  comes('2027-01-01T07:30');
+  expect([day(), times()]).toEqual(['Today', ['10:00', '13:00', '18:00', '20:00']]);
 });
 
 test('the day that the shopper chooses stays at the checkout and goes into the order, but not into the next one', () => {
-  const day = deliveryDays()[5] ?? '';
-  const line = dayLine(day, 'en-US');
-  const answer = changeCart(call('delivery', { date: `${day}T00:00:00.000Z` }));
-  changeCart(call('change', { identifier: 'cola', quantity: '3' }));
-  const before = JSON.stringify(shopPage(call('checkout')));
-  const { goTo } = placeOrder({ ...order, total: String(3 * 449 + 199) });
-  const thanks = JSON.stringify(shopPage(call('thanks', { number: String(goTo).replace('/thanks?number=', '') })));
-  const after = JSON.stringify(shopPage(call('checkout')));
-  expect([JSON.stringify(answer), before, thanks, after].map((text) => text.includes(line))).toEqual([
-    ...[true, true, true, false],
-  ]);
+  const line = dayLine('2027-01-05', 'en-US');
+  put('cola', '3');
+  const answer = changeCart(call('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
+  const before = textOf('checkout');
+  const thanks = thanksFor(changeCart(order({ time: '10:00 – 10:30' })));
+  put('cola', '3');
+  const texts = [JSON.stringify(answer), before, thanks, textOf('checkout')];
+  expect(texts.map((text) => text.includes(line))).toEqual([true, true, true, false]);
   // The shopper's calendar has it, too.
-  expect(thanks).toContain(`"start":"${day}"`);
+  expect(thanks).toContain('"start":"2027-01-05T10:00"');
 });
 
-test('gifts go out with the order, as many as the points are enough for', () => {
-  const gift = (identifier: string, quantity: string) =>
-    changeGifts(call('', { agregated: JSON.stringify([{ identifier, quantity }]) })).responseCode ?? 200;
-  changeCart(call('empty'));
-  changeCart(call('change', { identifier: 'cola', quantity: '3' }));
-  expect([gift('gift-towel', '2'), gift('gift-mug', '1'), gift('gift-cap', '-3'), gift('cola', '1')]).toEqual([
-    200, 409, 409, 409,
-  ]);
-  const total = String(3 * 449 + 199);
-  const { goTo } = placeOrder({ ...order, total });
-  const number = String(goTo).replace('/thanks?number=', '');
-  expect(JSON.stringify(shopPage(call('thanks', { number })))).toContain('2 × Beach towel');
+test('gifts stand in cart, checkout and order, and cost the points that others then lack', () => {
+  expect(choose('gift-mug', '1')).toBe(200);
+  expect(textOf('cart')).toContain('1 × Mug');
+  expect([
+    choose('gift-mug', '0'),
+    choose('gift-towel', '2'),
+    choose('gift-mug', '1'),
+    choose('gift-cap', '-3'),
+  ]).toEqual([200, 200, 409, 409]);
+  expect(choose('cola', '1')).toBe(409);
+  put('cola', '3');
+  const pages = [textOf('cart'), textOf('checkout'), thanksFor(changeCart(order()))];
+  expect(pages.filter((page) => !page.includes('2 × Beach towel') || !page.includes('1800 points'))).toEqual([]);
+  expect(textOf('gifts')).toContain('"maxPoints":200');
+  expect(choose('gift-cap', '1')).toBe(409);
 });
 
-test('what is filled in at the checkout is there again, and all pages say where the order goes', () => {
-  changeCart(call('delivery', { street: 'Mill Lane 7', note: 'Ring twice 😀', time: 'Today, 18:00 – 18:30' }));
-  changeCart(call('change', { identifier: 'cola', quantity: '1' }));
-  const checkout = JSON.stringify(shopPage(call('checkout')));
-  const kept = ['Mill Lane 7', 'Ring twice 😀', '"groupValue":"Today, 18:00 – 18:30"'];
-  expect(kept.filter((words) => !checkout.includes(words))).toEqual([]);
-  const others = ['home', 'cart'].map((name) => JSON.stringify(shopPage(call(name))));
-  expect(others.map((page) => page.includes('"Mill Lane 7"'))).toEqual([true, true]);
+test('the checkout knows what was written on this phone, until somebody signs in or out', () => {
+  const fields = { name: 'Zoë', street: '7 Mill Lane', note: 'Ring twice 😀', time: '18:00 – 18:30' };
+  const visit = (device: string) => {
+    changeCart({ ...call('change', { identifier: 'cola', quantity: '3' }), device });
+    const page = JSON.stringify(shopPage({ ...call('checkout'), device }));
+    const isKnown = ({ name, street, note, time }: typeof fields) =>
+      [name, street, note, `"groupValue":"${time}"`].map((text) => page.includes(text));
+    return isKnown(fields);
+  };
+  const [all, none] = [Array(4).fill(true), Array(4).fill(false)];
+  expect(visit('phone')).toEqual(none);
+  changeCart(call('delivery', fields));
+  expect(visit('phone')).toEqual(all);
+  expect(['home', 'cart'].map((name) => textOf(name).includes('7 Mill Lane'))).toEqual([true, true]);
+
+  adopt('phone', 'alex');
+  expect(visit('alex')).toEqual(none);
+  changeCart({ ...call('delivery', fields), device: 'alex' });
+  expect(['alex', 'carla', 'phone'].map(visit)).toEqual([all, none, none]);
 });

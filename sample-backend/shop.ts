@@ -3,6 +3,7 @@ import type { Answer, Call } from './call';
 import { cartPage } from './cartPage';
 import { categories, findProduct, type Product, products } from './catalogue';
 import { checkoutPage, thanksPage } from './checkout';
+import { isOpen } from './deliveryTimes';
 import { examplePage } from './examples';
 import { giftsPage } from './gifts';
 import { languagesPage } from './languages/languagesPage';
@@ -85,7 +86,7 @@ export function shopPage(call: Call): Answer | undefined {
 function home(call: Call) {
   const isOffer = ({ oldPrice }: Product) => oldPrice !== undefined;
   const address = column([
-    note('Delivery in 25 minutes', {
+    note(isOpen() ? 'Delivery in 25 minutes' : 'Delivery from 8:00 to 23:00', {
       fontSize: 'qx-font-size-1',
       lineHeight: 'qx-font-line-height-3',
       maxLines: 1,

@@ -53,10 +53,12 @@ test('a shopper drags the map in a tray until the pin is on the house, and its a
   const before = await tray.boundingBox();
   const [pin, map] = [await placeOf('place_pin_0'), await page.getByTestId('place').boundingBox()];
   const [x, y] = [(map?.x ?? 0) + 100, (map?.y ?? 0) + 60];
-  // From Harbour Street to the next one in the north
+  // From Garden Street, where the map begins, to another one
   await phone.move([x, y, x, y + 100]);
   expect(await tray.boundingBox()).toEqual(before);
   expect(await placeOf('place_pin_0')).toEqual(pin);
   await tray.getByRole('button', { name: 'Deliver here' }).click();
-  await expect.poll(() => page.getByRole('textbox', { name: 'Street and number' }).inputValue()).toMatch(/^\d+ Chapel/);
+  await expect
+    .poll(() => page.getByRole('textbox', { name: 'Street and number' }).inputValue())
+    .toMatch(/^\d+ (?!Garden)\w+/);
 });

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { startShop } from './shop';
+import { startShop, writeAddress } from './shop';
 
 /** `npm test` names it where it can be had. */
 const chrome = process.env.OLDEST_CHROME;
@@ -19,12 +19,13 @@ test.skipIf(!chrome)('the oldest Chrome that the app runs in: from the sign-in t
   // From the second load on, style sheets come from the browser's cache.
   for (let load = 0; load < 3; load++) await page.goto(`${shop.address}/product?id=red_wine`);
   await button('Add Red wine').last().tap();
-  await button('Open the cart').tap();
+  await page.getByRole('button', { name: 'Open the cart' }).tap();
   await button('Checkout').waitFor();
   await page.goBack();
   await button('Share').waitFor();
   await page.goForward();
   await button('Checkout').tap();
+  await writeAddress(page);
   await page.getByRole('button', { name: 'Place order' }).tap();
   await page.getByText('Thank you!').waitFor();
   const invoice = page.waitForEvent('download');

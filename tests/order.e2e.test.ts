@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import Database from 'libsql';
 import type { Locator, Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { slowPhone, startShop } from './shop';
+import { slowPhone, startShop, writeAddress } from './shop';
 
 /** What a shopper buys by tapping and typing alone, and what the backend has of it afterwards. */
 let shop: Awaited<ReturnType<typeof startShop>>;
@@ -28,6 +28,9 @@ beforeEach(async () => {
 afterEach(() => phone.context.close());
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
+/** Their names say the sum, too. */
+const cart = () => page.getByRole('button', { name: 'Open the cart' });
+const placeOrder = () => page.getByRole('button', { name: 'Place order' });
 const field = (name: string) => page.getByRole('textbox', { name });
 const tap = async (target: Locator, times = 1) => phone.tap(await phone.spot(target), times);
 
@@ -58,7 +61,7 @@ test('a whole order by tapping and typing: the backend has exactly what the scre
   await tap(button('Search'));
   await putIntoCart('milk', 'Whole milk', 5);
   await putIntoCart('cola', 'Cola', 2);
-  await tap(button('Open the cart'));
+  await tap(cart());
   await tap(button('− Whole milk'), 2);
   // Three cartons cost more each than four.
   await page.getByRole('heading', { name: '$14.54' }).waitFor();
@@ -67,7 +70,7 @@ test('a whole order by tapping and typing: the backend has exactly what the scre
   await type('Name', 'Zoë');
   await type('Phone', '555 0100');
   await type('Street and number', 'Mill Lane');
-  await tap(button('Place order'));
+  await tap(placeOrder());
   await page.getByText('The number of the house is missing.').waitFor();
   expect(orders()).toEqual([]);
   await page.getByText('Please look at your address again.').waitFor();
@@ -76,12 +79,12 @@ test('a whole order by tapping and typing: the backend has exactly what the scre
   await type('A note for the courier', 'Ring twice');
   await tap(page.getByText('20:00 – 20:30'));
   await tap(page.getByText('Cash at the door'));
-  expect(await button('Place order').textContent()).toContain('$14.54');
-  await tap(button('Place order'), 2);
+  await tap(button('Place order · $14.54'), 2);
 
   await page.getByText('Thank you!').waitFor();
   expect(orders()).toEqual([
     {
+      key: expect.any(String),
       lines: [
         { id: 'cola', count: 2, price: 449 },
         { id: 'milk', count: 3, price: 119 },
@@ -110,9 +113,10 @@ test('whoever has no answer to an order learns that it may have arrived, and loo
   });
   await page.goto(`${shop.address}/search`);
   await putIntoCart('cola', 'Cola', 3);
-  await tap(button('Open the cart'));
+  await tap(cart());
   await tap(button('Checkout'));
-  await tap(button('Place order'));
+  await writeAddress(page);
+  await tap(placeOrder());
   await page.getByText('This may have reached us.').waitFor();
   expect(orders()).toHaveLength(before + 1);
   await tap(button('Check'));

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startShop } from './shop';
+import { startShop, writeAddress } from './shop';
 
 /** What others hear of a shopper, who may change their mind. */
 let shop: Awaited<ReturnType<typeof startShop>>;
@@ -24,7 +24,8 @@ async function order(page: Page): Promise<void> {
   await button(page, 'Add Red wine').last().tap();
   await page.getByRole('button', { name: 'Open the cart' }).getByText('$').waitFor();
   await page.goto(`${shop.address}/checkout`);
-  await button(page, 'Place order').tap();
+  await writeAddress(page);
+  await page.getByRole('button', { name: 'Place order' }).tap();
   await page.getByText('Thank you!').waitFor();
   // Whatever still waits goes out when the app is left.
   await page.evaluate(() => {

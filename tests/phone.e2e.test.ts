@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startShop } from './shop';
+import { startShop, writeAddress } from './shop';
 
 /** What the shop asks the phone for around an order. */
 let shop: Awaited<ReturnType<typeof startShop>>;
@@ -27,6 +27,7 @@ test('a product is shared; an order goes into the calendar, has an invoice, and 
   await page.getByRole('button', { name: 'Add Red wine' }).last().tap();
   await page.getByRole('button', { name: 'Open the cart' }).getByText('$11.99').waitFor();
   await page.goto(`${shop.address}/checkout`);
+  await writeAddress(page);
   await page.getByRole('button', { name: 'Place order' }).tap();
   await page.getByText('Thank you!').waitFor();
 
@@ -41,7 +42,7 @@ test('a product is shared; an order goes into the calendar, has an invoice, and 
   const invoice = await fileOf('Download the invoice');
   expect([invoice.name, invoice.content]).toEqual([
     expect.stringMatching(/^invoice-\d+\.pdf$/),
-    expect.stringContaining('1 x Red wine'),
+    expect.stringContaining('1 × Red wine'),
   ]);
 
   await page.getByText('Something is broken or missing').tap();

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startShop } from './shop';
+import { startShop, writeAddress } from './shop';
 
 let shop: Awaited<ReturnType<typeof startShop>>;
 
@@ -38,6 +38,7 @@ async function orderWine(page: Page) {
   await page.getByRole('button', { name: 'Add Red wine' }).last().tap();
   await page.getByRole('button', { name: 'Open the cart' }).getByText('$11.99').waitFor();
   await page.goto(`${shop.address}/checkout`);
+  await writeAddress(page);
   await page.getByRole('button', { name: 'Place order' }).tap();
   await page.getByText('Thank you!').waitFor();
 }

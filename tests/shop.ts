@@ -1,10 +1,12 @@
 import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
-import { chromium, type Locator } from 'playwright';
+import { chromium, type Locator, type Page } from 'playwright';
 import { inject } from 'vitest';
 
 /** The whole app with a sample backend of its own, and a browser to open it in. */
 export async function startShop(executablePath = process.env.CHROMIUM || '/usr/bin/chromium') {
+  // Whatever the time is, the shop is open.
+  process.env.SHOP_CLOCK = new Date(new Date().setHours(12, 0)).toISOString();
   // It opens its database at once, so a test names the file before.
   const { serve } = await import('../sample-backend/server');
   const server = await serve({ port: 0, pages: `${import.meta.dirname}/pages`, app: inject('app') });
@@ -25,6 +27,12 @@ export async function startShop(executablePath = process.env.CHROMIUM || '/usr/b
       server.close();
     },
   };
+}
+
+/** Fills in where an order goes. */
+export async function writeAddress(page: Page): Promise<void> {
+  const address = { Name: 'Zoë Bell', 'Street and number': '7 Mill Lane', Phone: '555 0100' };
+  for (const [name, text] of Object.entries(address)) await page.getByRole('textbox', { name }).fill(text);
 }
 
 interface Spot {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { slowPhone, startShop } from './shop';
+import { slowPhone, startShop, writeAddress } from './shop';
 
 /** What fingers meet on a slow phone with a slow network. */
 let shop: Awaited<ReturnType<typeof startShop>>;
@@ -26,9 +26,10 @@ test('an order by touch: every tap counts once, and nothing flashes', async () =
   await phone.tap(await phone.spot(button('+ Cola')), 4);
   await expect.poll(() => page.getByRole('spinbutton', { name: 'Cola' }).inputValue()).toBe('5');
 
-  await phone.tap(await phone.spot(button('Open the cart')), 2);
+  await phone.tap(await phone.spot(page.getByRole('button', { name: 'Open the cart' })), 2);
   await phone.tap(await phone.spot(button('Checkout')), 2);
-  const order = await phone.spot(button('Place order'));
+  await writeAddress(page);
+  const order = await phone.spot(page.getByRole('button', { name: 'Place order' }));
   const flashes = page.evaluate(watchForFlashes, 'Place order');
   sent.length = 0;
   await phone.tap(order, 8);

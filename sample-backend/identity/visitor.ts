@@ -24,4 +24,6 @@ export const adopt = database.transaction((device: string, account: string) => {
     .run(account, device);
   database.prepare('delete from cart where device = ?').run(device);
   database.prepare('update orders set device = ? where device = ?').run(account, device);
+  // Somebody else may have written the address.
+  database.prepare('delete from checkout where device = ?').run(device);
 });

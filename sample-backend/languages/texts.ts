@@ -1,5 +1,6 @@
 /** What the shop says, by the English text: in Spanish and in Arabic. "{}" stands for a part that is looked up by itself. */
 export const texts: Readonly<Record<string, readonly [spanish: string, arabic: string]>> = {
+  'Delivery from 8:00 to 23:00': ['Entrega de 8:00 a 23:00', 'التوصيل من 8:00 إلى 23:00'],
   'Delivery in {}': ['Entrega en {}', 'التوصيل خلال {}'],
   '{} minutes': ['{} minutos', '{} دقيقة'],
   '1 minute': ['1 minuto', 'دقيقة'],
@@ -23,10 +24,7 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   Account: ['Cuenta', 'الحساب'],
   'Your account': ['Tu cuenta', 'حسابك'],
   'Your orders, on every phone': ['Tus pedidos, en cualquier teléfono', 'طلباتك على كل هاتف'],
-  'Sign in to see what you have ordered, and to order it again.': [
-    'Inicia sesión para ver lo que has pedido y pedirlo otra vez.',
-    'سجّل الدخول لترى ما طلبته وتطلبه من جديد.',
-  ],
+  'Sign in to see what you have ordered.': ['Inicia sesión para ver lo que has pedido.', 'سجّل الدخول لترى ما طلبته.'],
   'Sign in': ['Iniciar sesión', 'تسجيل الدخول'],
   'Sign out': ['Cerrar sesión', 'تسجيل الخروج'],
   'Welcome back': ['Qué bueno verte', 'أهلًا بعودتك'],
@@ -53,7 +51,6 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   ],
   'Hello, {}': ['Hola, {}', 'مرحبًا {}'],
   'Your orders': ['Tus pedidos', 'طلباتك'],
-  'Order {} · {}': ['Pedido {} · {}', 'الطلب {} · {}'],
   Categories: ['Categorías', 'الأقسام'],
   'Language and country': ['Idioma y país', 'اللغة والبلد'],
   Back: ['Atrás', 'رجوع'],
@@ -83,9 +80,7 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   Products: ['Productos', 'المنتجات'],
   Delivery: ['Entrega', 'التوصيل'],
   Total: ['Total', 'المجموع'],
-  Free: ['Gratis', 'مجانًا'],
   'Place order · {}': ['Hacer pedido · {}', 'تأكيد الطلب · {}'],
-  'Place order': ['Hacer pedido', 'تأكيد الطلب'],
   'Thank you!': ['¡Gracias!', 'شكرًا لك!'],
   'This order is not here': ['Este pedido no está aquí', 'هذا الطلب ليس هنا'],
   'Sign in with the account that placed it.': [
@@ -124,7 +119,10 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'No orders yet': ['Aún no hay pedidos', 'لا توجد طلبات بعد'],
   'What you order will stand here.': ['Aquí verás lo que pidas.', 'ستظهر هنا طلباتك.'],
   'Gifts for your points': ['Regalos por tus puntos', 'هدايا مقابل نقاطك'],
-  '{{points}} of {{maxPoints}} points': ['{{points}} de {{maxPoints}} puntos', '{{points}} من {{maxPoints}} نقطة'],
+  'You spend {{points}} of your {{maxPoints}} points': [
+    'Gastas {{points}} de tus {{maxPoints}} puntos',
+    'تنفق {{points}} من نقاطك البالغة {{maxPoints}}',
+  ],
   'How you gathered them': ['Cómo los juntaste', 'كيف جمعتها'],
   '{} points': ['{} puntos', '{} نقطة'],
   'Your points are not enough for that.': ['Tus puntos no alcanzan para eso.', 'نقاطك لا تكفي لذلك.'],
@@ -151,7 +149,7 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Keep it': ['Conservar', 'إبقاء'],
   'We deliver from {}: {} to go.': ['Entregamos desde {}: faltan {}.', 'نوصل ابتداءً من {}: بقي {}.'],
   'We deliver from {}.': ['Entregamos desde {}.', 'نوصل ابتداءً من {}.'],
-  'No address yet': ['Sin dirección todavía', 'لا يوجد عنوان بعد'],
+  'To your door': ['A tu puerta', 'إلى بابك'],
   'Arrives in about {}': ['Llega en unos {}', 'يصل خلال {} تقريبًا'],
   'Our choice': ['Nuestra selección', 'اختيارنا'],
   'Cheapest first': ['Primero lo más barato', 'الأرخص أولًا'],
@@ -169,7 +167,19 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
     'تغيرت سلتك. يُرجى مراجعة المجموع مرة أخرى.',
   ],
   'Please look at your address again.': ['Revisa tu dirección de nuevo.', 'يُرجى مراجعة عنوانك مرة أخرى.'],
-  'Choose a time and a way to pay.': ['Elige una hora y una forma de pago.', 'اختر وقتًا وطريقة للدفع.'],
+  'We can’t come at that time any more. Please choose again.': [
+    'Ya no podemos ir a esa hora. Elige otra, por favor.',
+    'لم يعد بإمكاننا القدوم في ذلك الوقت. يُرجى اختيار وقت آخر.',
+  ],
+  'Please choose how to pay.': ['Elige cómo pagar.', 'يُرجى اختيار طريقة الدفع.'],
+  'Your points are not enough for these gifts.': [
+    'Tus puntos no alcanzan para estos regalos.',
+    'نقاطك لا تكفي لهذه الهدايا.',
+  ],
+  'We had this order already, as it stands here. To change it, call 555 0100.': [
+    'Ya teníamos este pedido, tal como aparece aquí. Para cambiarlo, llama al 555 0100.',
+    'كان هذا الطلب قد وصلنا كما يظهر هنا. لتغييره، اتصل على 555 0100.',
+  ],
   Cola: ['Cola', 'كولا'],
   'Ground coffee': ['Café molido', 'قهوة مطحونة'],
   'Red wine': ['Vino tinto', 'نبيذ أحمر'],

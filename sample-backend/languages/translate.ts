@@ -22,7 +22,10 @@ function read(value: unknown, translator: Translator): unknown {
   if (typeof value !== 'object' || value === null) return value;
   const isRow = 'type' in value && value.type === 'row' && 'parameters' in value;
   if (isRow && translator.isFromRight) return { ...value, parameters: fromRight(value.parameters, translator) };
-  const isSeen = 'reactivePath' in value || 'operation' in value || ('path' in value && value.path === 'label');
+  const isSeen =
+    'reactivePath' in value ||
+    'operation' in value ||
+    ('path' in value && (value.path === 'label' || value.path === 'spoken'));
   return Object.fromEntries(
     Object.entries(value).map(([key, own]) => [key, comesBack.has(key) && !isSeen ? own : read(own, translator)]),
   );

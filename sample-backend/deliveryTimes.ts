@@ -1,0 +1,42 @@
+import { now } from './clock';
+
+/** For whoever wants the order today, and the shop is open. */
+export const soon = 'As soon as possible';
+const times = ['10:00 – 10:30', '13:00 – 13:30', '18:00 – 18:30', '20:00 – 20:30'];
+
+/** Couriers ring at doors from 8:00 to 23:00, as the terms of delivery say, and the last one has a way to go. */
+export function isOpen(): boolean {
+  return timeNow() >= '08:00' && timeNow() < '22:30';
+}
+
+/** What can be chosen for a day: of today only what is still to come. */
+export function deliveryTimes(day: string): readonly string[] {
+  if (day !== dayAhead(0)) return times;
+  return [...(isOpen() ? [soon] : []), ...times.filter((time) => time > timeNow())];
+}
+
+/** The days for which the shop takes orders, "2026-12-31" and so on: the next two weeks, with today as long as it can. */
+export function deliveryDays(): readonly string[] {
+  return Array.from({ length: 14 }, (_, ahead) => dayAhead(ahead)).filter((day) => deliveryTimes(day).length > 0);
+}
+
+/** "Today", or "Saturday, January 2" in the shopper's language. */
+export function dayLine(date: string, language: string): string {
+  if (date === dayAhead(0)) return 'Today';
+  return new Date(date).toLocaleDateString(language, {
+    weekday: 'long',
+    month: 'long',
+    day: 'numeric',
+    timeZone: 'UTC',
+  });
+}
+
+function dayAhead(days: number): string {
+  const today = now();
+  return new Date(Date.UTC(today.getFullYear(), today.getMonth(), today.getDate() + days)).toISOString().slice(0, 10);
+}
+
+/** "18:04" */
+function timeNow(): string {
+  return now().toTimeString().slice(0, 5);
+}
