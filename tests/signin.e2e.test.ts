@@ -181,6 +181,16 @@ test('somebody new makes an account on the way; an account of another country sa
   await elsewhere.page.getByText('Hello, Carla').waitFor();
 });
 
+test('after somebody whose account is of another country, the next person on the phone signs in', async () => {
+  const { page } = await newPhone();
+  await openSignIn(page);
+  await enter(page, 'carla@zuvo.example');
+  await page.getByText('Your account belongs to Colombia').waitFor();
+  await openSignIn(page);
+  await enter(page);
+  await isSignedIn(page);
+});
+
 test.each([
   ['has kept', ['--disable-back-forward-cache']],
   ['has forgotten', []],

@@ -17,16 +17,12 @@ let latest: { readonly origin: string; readonly provider: Provider } | undefined
 export async function identify({ url, request, body }: Incoming, response: ServerResponse): Promise<void> {
   const journey = enterJourney(request);
   if (!journey) return void response.writeHead(404).end();
-  const { url: path = '' } = request;
+  // Only the app remembers who is signed in: the next person on this phone is asked anew.
+  request.headers.cookie = request.headers.cookie?.replace(/\b_session[^;]*;?/g, '');
 
   if (latest?.origin !== url.origin) latest = { origin: url.origin, provider: createProvider(url.origin) };
   const { provider } = latest;
-  if (!path.startsWith('/sign-in/')) {
-    // The account before was one of another country. Now the shopper is to choose.
-    const isAgain = url.searchParams.has('prevent-zone') && !url.searchParams.has('prompt');
-    if (isAgain) request.url = `${path}&prompt=login`;
-    return provider.callback()(request, response);
-  }
+  if (!request.url?.startsWith('/sign-in/')) return provider.callback()(request, response);
 
   const asked = await provider.interactionDetails(request, response).catch(() => undefined);
   // The shopper has come back to a page that has done its work.

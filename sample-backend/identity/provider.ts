@@ -15,8 +15,6 @@ export function createProvider(origin: string): Provider {
   provider.use(async (context, next) => {
     await next();
     if (context.oidc?.route !== 'revocation') return;
-    // Whoever signs out of the app on a shared phone is signed out here, too.
-    for (const name of ['_session', '_session.legacy']) context.cookies.set(name, null);
     // The backend looks at an access token without asking here. It ends by itself, within the hour.
     if ((context.body as { error?: string } | undefined)?.error === 'unsupported_token_type') context.status = 200;
   });
@@ -73,6 +71,11 @@ const configuration = (origin: string): Configuration => ({
   adapter: Storage,
   jwks: { keys: [{ ...signingKey.export({ format: 'jwk' }), use: 'sig', alg: 'RS256' } as never] },
   cookies: { keys: [cookieKey] },
+  renderError(context, said, error) {
+    // The shopper has come back to a page that has done its work.
+    if (error.name === 'SessionNotFound') context.redirect('/');
+    else context.body = said;
+  },
   clientBasedCORS: (_, from) => from === origin,
   async findAccount(_, id) {
     const account = findAccount(id);
