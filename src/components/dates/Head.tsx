@@ -39,7 +39,7 @@ export function Head({ title, back, forth, language, style, space, name }: HeadP
           testId={partName(name, 'previous_month_button')}
         />
         <div
-          className={look({ width: style.headerWidth })}
+          className={`${css.month} ${look({ width: style.headerWidth })}`}
           aria-live="polite"
           data-testid={partName(name, 'header_title')}
         >

@@ -36,7 +36,9 @@ function dayLook(state: DayState, style: CalendarDayCellStyle, calendar: Calenda
     padding: `${style.paddingTop} ${style.paddingRight} ${style.paddingBottom} ${style.paddingLeft}`,
     fontFamily: own.labelFontFamily ?? style.labelFontFamily,
     // Its box doesn't grow with the shopper's letters: it has room for no more than 150 %, or less in a narrow calendar.
-    fontSize: `calc(${tokenVar(own.labelFontSize ?? style.labelFontSize)} * min(1, tan(atan2(min(24px, 10cqi), 1rem))))`,
+    '--largest': 'min(24px, 10cqi)',
+    '--rem': '1rem',
+    fontSize: `calc(${tokenVar(own.labelFontSize ?? style.labelFontSize)} * min(1, tan(atan2(var(--largest), var(--rem)))))`,
     fontWeight: own.labelFontWeight ?? style.labelFontWeight,
     lineHeight: own.labelLineHeight ?? style.labelLineHeight,
     color: own.labelColor ?? style[`${state}LabelColor`],
