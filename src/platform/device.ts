@@ -7,6 +7,7 @@ import { openOutside, openStore } from './outside';
 import type { Phone } from './phone/phone';
 import { browserSecretStore, type SecretStore } from './secretStore';
 import { closeWindow, speak } from './surroundings';
+import { codeInTime } from './timeLimits';
 
 /**
  * The phone, as the rest of the app knows it. A service of the phone is one file in this folder and one line here;
@@ -53,6 +54,6 @@ export function browserDevice(): Device {
     comeBack: async () => (await import('./leaving')).comeBack(),
     speak,
     closeWindow,
-    phone: async () => (await import('./phone/phone')).phone,
+    phone: async () => (await codeInTime(import('./phone/phone'))).phone,
   };
 }

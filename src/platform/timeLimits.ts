@@ -5,6 +5,8 @@
 export const timeLimits = {
   /** Whatever is asked of the shop, repetitions included, where the shop's settings say nothing else. */
   request: 10_000,
+  /** Parts of the app that load when they are first needed. */
+  code: 20_000,
   /** A picture takes its time on a poor network. */
   file: 180_000,
   /** The shop's settings for the country: to be asked for, and to be waited for by the first page. */
@@ -32,4 +34,11 @@ export const timeLimits = {
 /** What the step gives, if that comes in time. */
 export function inTime<T>(step: Promise<T>, milliseconds: number): Promise<T | undefined> {
   return Promise.race([step, new Promise<undefined>((resolve) => setTimeout(resolve, milliseconds))]);
+}
+
+/** A part of the app that somebody waits for. One that stays on its way is missing like one that can't be loaded. */
+export async function codeInTime<T extends object>(code: Promise<T>): Promise<T> {
+  const part = await inTime(code, timeLimits.code);
+  if (!part) throw new Error('Importing a module takes too long.');
+  return part;
 }

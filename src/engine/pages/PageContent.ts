@@ -1,3 +1,4 @@
+import { timeLimits } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';
 import { copy } from '../../records/record';
 import { equal } from '../../records/values';
@@ -8,9 +9,6 @@ import { Deed, type Moment, type Question } from '../state/timeline';
 import { loadComponents } from './loadComponents';
 import { replaceNode } from './replace';
 import { type Content, type InitialScrollPosition, type PageScaffold, readPage } from './scaffold';
-
-/** After so many milliseconds without the code of a page its shopper is told. It may still come. */
-const patience = 20_000;
 
 /** What a page shows. A document that can't be read is reported and changes nothing. */
 export class PageContent {
@@ -214,13 +212,14 @@ export class PageContent {
     else if (!this.loading) this.draw();
   }
 
+  /** Without the code of the page its shopper is told after a while. It may still come. */
   private waitFor(code: Promise<unknown>): void {
     this.loading = code;
     const timer = setTimeout(() => {
       if (this.loading !== code) return;
       this.drawn = { ...this.drawn, lacksCode: true };
       this.listeners.tell();
-    }, patience);
+    }, timeLimits.code);
     void code.then(() => {
       clearTimeout(timer);
       if (this.loading === code) this.draw();

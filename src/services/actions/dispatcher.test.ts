@@ -69,6 +69,15 @@ test.each([
   expect([(await copy()).unanswered, (await copy()).failed]).toEqual([true, false]);
 });
 
+test('an action whose part of the app stays on its way has no answer', async () => {
+  vi.doMock('../appActions/phone', () => new Promise(() => {}));
+  const app = await testApp();
+  const copied = app.run('action:send_to_clipboard', { text: 'SUMMER' });
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect((await copied).unanswered).toBe(true);
+  vi.doUnmock('../appActions/phone');
+});
+
 test('opening a page: its query wins, and what steers the action stays out', async () => {
   const app = await testApp();
   await app.run('/home', {}, 'navigation');

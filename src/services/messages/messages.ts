@@ -2,6 +2,7 @@ import { createElement } from 'react';
 import type { ActionItem, ButtonItem, OverlayMessage } from '../../engine/actions/response';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { randomId } from '../../platform/randomId';
+import { codeInTime } from '../../platform/timeLimits';
 import { equal } from '../../records/values';
 import { changeOf, type Navigation } from '../navigation/navigation';
 
@@ -106,7 +107,7 @@ export class Messages {
     const { title = '', message, actions = [] } = question;
     const { navigation, dismissText } = this.parts;
     const [first, second] = actions.filter(({ label }) => label !== '');
-    const { MessageDialog } = await import('./MessageDialog');
+    const { MessageDialog } = await codeInTime(import('./MessageDialog'));
     while (navigation.entries.at(-1)?.id === this.dialog.id) {
       if (equal(question, this.dialog.question)) return;
       await changeOf(navigation);
