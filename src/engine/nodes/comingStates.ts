@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
-import { isMap } from '../../records/kinds';
+import { isMap, readPart } from '../../records/kinds';
 import type { ContextDataStore } from '../state/contextData';
 import { useNodeScope } from './component';
 import { header, type NodeContext, type NodeDefinition } from './node';
@@ -35,6 +35,9 @@ export function useComingStates(undrawn: readonly NodeDefinition[]): void {
   }, []);
 }
 
+/** What is wrong with a node is told when it is drawn: whoever looks for another one's state has no part in it. */
+const later = () => {};
+
 function enterAll(contexts: readonly NodeContext[], states: ContextDataStore): (() => void)[] {
   return contexts.flatMap((context) => {
     try {
@@ -42,7 +45,6 @@ function enterAll(contexts: readonly NodeContext[], states: ContextDataStore): (
       state.start(context);
       return states.enter(state);
     } catch {
-      // It is reported when the node is drawn.
       return [];
     }
   });
@@ -52,7 +54,9 @@ function enterAll(contexts: readonly NodeContext[], states: ContextDataStore): (
 function* contextsIn(value: unknown, templates: readonly StoredTemplate[]): Generator<NodeContext> {
   if (typeof value !== 'object' || value === null) return;
   if (isMap(value) && isMap(value.template)) return yield* contextsIn(copiesOf(templates, value), templates);
-  if (isMap(value) && isMap(value.context)) yield header.context.kind.read(value.context);
+  const given = isMap(value) ? value.context : undefined;
+  const context = isMap(given) && readPart(header.context.kind, given, 'context', later);
+  if (context) yield context;
   for (const [key, inner] of Object.entries(value)) {
     // What an action will put into the page is not there yet.
     if (!key.startsWith('partialUpdates')) yield* contextsIn(inner, templates);

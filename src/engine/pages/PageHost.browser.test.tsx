@@ -83,6 +83,13 @@ test('rows that are not drawn yet count as present: whoever looks for their stat
   await expect.poll(() => states.all().length).toBe(200);
 });
 
+test('whoever looks for a state has no part in what is wrong with rows that are not drawn yet', async () => {
+  const rows = Array.from({ length: 300 }, (_, index) => box(`row ${index}`, 50, index === 250 ? { context: {} } : {}));
+  const { page, problems } = await show({ body: [box('list', 0, { children: rows })] });
+  expect(page.scope.states.find('nobody')).toBeUndefined();
+  expect(problems).toEqual([]);
+});
+
 test('a new document in the place of the old one starts with its own state', async () => {
   const shop = (id: string) => ({
     body: [

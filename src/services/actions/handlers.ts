@@ -17,7 +17,9 @@ const names = import.meta.glob<string[]>(['../appActions/*.ts', '!../appActions/
 
 const files = new Map<string, () => Promise<Actions>>([
   ...Object.keys(firstPage).map((name) => [name, async () => firstPage] as const),
-  ...Object.entries(later).flatMap(([file, load]) => (names[file] ?? []).map((name) => [name, () => codeInTime(load())] as const)),
+  ...Object.entries(later).flatMap(([file, load]) =>
+    (names[file] ?? []).map((name) => [name, () => codeInTime(load())] as const),
+  ),
 ]);
 
 /** What pages can ask the app for by name. */
