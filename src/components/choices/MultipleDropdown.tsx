@@ -7,6 +7,7 @@ import { Checkbox } from './Checkbox';
 import { DropdownButton } from './DropdownButton';
 import { MultipleSelectionDropdownDefinition, MultipleSelectionDropdownLegacyProperties } from './definitions';
 import { dropdownRules } from './dropdownRules';
+import { TrayList } from './TrayList';
 import { useDropdown } from './useDropdown';
 
 /** A button that shows some of several options. A press on it opens a tray where they are ticked. */
@@ -48,19 +49,21 @@ export const multipleSelectionDropdown = component(
         </DropdownButton>
         {tray.draw(
           <div className={look({ padding, paddingBottom: 0 })} data-testid={self.part('list')}>
-            {options.map(({ label, semanticLabel }, index) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is ticked
-              <div key={index} className={look({ paddingBottom: style.itemBottomPadding })}>
-                <Checkbox
-                  label={label}
-                  semanticLabel={semanticLabel}
-                  maxLines={style.itemMaxLines}
-                  value={places().includes(index)}
-                  onPress={() => tick(index)}
-                  testId={self.part(`option_${index}`)}
-                />
-              </div>
-            ))}
+            <TrayList>
+              {options.map(({ label, semanticLabel }, index) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is ticked
+                <div key={index} className={look({ paddingBottom: style.itemBottomPadding })}>
+                  <Checkbox
+                    label={label}
+                    semanticLabel={semanticLabel}
+                    maxLines={style.itemMaxLines}
+                    value={places().includes(index)}
+                    onPress={() => tick(index)}
+                    testId={self.part(`option_${index}`)}
+                  />
+                </div>
+              ))}
+            </TrayList>
           </div>,
         )}
       </>

@@ -8,6 +8,7 @@ import { useInput } from '../useInput';
 import { SelectPocDefinition, SelectPocItemDefinition } from './definitions';
 import { type Picked, placeOf } from './picked';
 import css from './SelectPoc.module.css';
+import { TrayList } from './TrayList';
 import { TrayOption } from './TrayOption';
 
 /** Where the order goes: the chosen delivery point, and a tray with all of them. */
@@ -55,20 +56,23 @@ export const selectPoc = component(
           {points.length > 1 && <Icon name="chevron_down" size="medium" testId={self.part('icon')} />}
         </PressArea>
         {tray.draw(
-          points.map((point, index) => (
-            <TrayOption
-              key={point.id}
-              text={point.poc}
-              subText={point.subText}
-              leadingIcon={index === place ? check : undefined}
-              selected={index === place}
-              last={index === points.length - 1}
-              semanticLabel={point.semanticLabel}
-              textOverflow={point.textOverflow}
-              onChoose={() => choose(index)}
-              testId={keyText(point)}
-            />
-          )),
+          <TrayList>
+            {points.map((point, index) => (
+              <TrayOption
+                // biome-ignore lint/suspicious/noArrayIndexKey: two places may have one id
+                key={index}
+                text={point.poc}
+                subText={point.subText}
+                leadingIcon={index === place ? check : undefined}
+                selected={index === place}
+                last={index === points.length - 1}
+                semanticLabel={point.semanticLabel}
+                textOverflow={point.textOverflow}
+                onChoose={() => choose(index)}
+                testId={keyText(point)}
+              />
+            ))}
+          </TrayList>,
         )}
       </>
     );

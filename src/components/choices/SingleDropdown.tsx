@@ -7,6 +7,7 @@ import { useTray } from '../overlays/useTray';
 import { DropdownButton } from './DropdownButton';
 import { SingleSelectionDropdownDefinition, SingleSelectionDropdownLegacyProperties } from './definitions';
 import { dropdownRules } from './dropdownRules';
+import { TrayList } from './TrayList';
 import { TrayOption } from './TrayOption';
 import { useDropdown } from './useDropdown';
 
@@ -43,19 +44,21 @@ export const singleSelectionDropdown = component(
         </DropdownButton>
         {tray.draw(
           <div className={look({ padding, paddingBottom: 0 })} data-testid={self.part('list')}>
-            {options.map(({ label, ...option }, index) => (
-              <TrayOption
-                // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
-                key={index}
-                text={label}
-                semanticLabel={option.semanticLabel}
-                textOverflow={option.textOverflow}
-                selected={index === places()[0]}
-                last={index === options.length - 1}
-                onChoose={() => dropdown.choose([index], onItemSelected, String(index))}
-                testId={keyText(option)}
-              />
-            ))}
+            <TrayList>
+              {options.map(({ label, ...option }, index) => (
+                <TrayOption
+                  // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
+                  key={index}
+                  text={label}
+                  semanticLabel={option.semanticLabel}
+                  textOverflow={option.textOverflow}
+                  selected={index === places()[0]}
+                  last={index === options.length - 1}
+                  onChoose={() => dropdown.choose([index], onItemSelected, String(index))}
+                  testId={keyText(option)}
+                />
+              ))}
+            </TrayList>
           </div>,
         )}
       </>

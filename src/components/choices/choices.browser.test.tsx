@@ -343,3 +343,21 @@ test('a range is sent as soon as it is dragged, and told even when its tray has 
   drawn.redraw([]);
   await expect.poll(() => told()?.at(-1)).toContain(sent);
 });
+
+test.each([
+  ['selectPoc', 'x', 'place 299'],
+  ['singleSelectionDropdown', 'x_text_form_field', 'place 299'],
+  ['multipleSelectionDropdown', 'x_text_form_field', 'x_option_299'],
+])('of hundreds in the tray of a %s those are drawn that the shopper comes near', async (type, opener, last) => {
+  const option = (key: string) => node('poc', { id: 'same', poc: 'P', label: 'P', key }, key);
+  const children = Array.from({ length: 300 }, (_, place) => option(`place ${place}`));
+  drawn = drawNodes([node(type, { children })]);
+  await press(opener);
+  const isThere = () => document.querySelector(`[data-testid="${last}"]`) !== null;
+  expect(isThere()).toBe(false);
+  const goOn = () => {
+    document.querySelector('[role=dialog] template, dialog template')?.previousElementSibling?.scrollIntoView();
+    return isThere();
+  };
+  await expect.poll(goOn, { interval: 20 }).toBe(true);
+});
