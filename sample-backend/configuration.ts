@@ -13,7 +13,7 @@ export function configuration({ origin, pages }: Call): Answer {
     type: 'core',
     // The app puts the shopper's language there.
     processedUrl: `${origin}/{language}${address}`,
-    skeleton: skeletonOf[path] ?? null,
+    skeleton: skeletonOf(path),
     introAnimation: null,
   });
   const addresses = new Map([

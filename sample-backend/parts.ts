@@ -128,11 +128,13 @@ function productRow(call: Call, product: Product): PageNode {
   const about = row([
     picture(call, product.id, 48),
     gap(8),
-    expanded(column([productName(product), note(product.detail), space(4), price(product)])),
+    expanded(column([productName(product), note(product.detail)])),
   ]);
   const buttons = node('container', { width: 104, child: amount(call, product) });
+  // On a narrow phone, or in large letters, the button goes below the price.
+  const bottom = wrap([price(product), buttons], { alignment: 'spaceBetween' });
   return {
-    ...row([expanded(wayTo(product, about)), gap(8), buttons], { padding: 'qx-space-4' }),
+    ...column([wayTo(product, about), row([gap(56), expanded(bottom)])], { padding: 'qx-space-4' }),
     key: `row-${product.id}`,
   };
 }

@@ -86,11 +86,10 @@ export function shopPage(call: Call): Answer | undefined {
 function home(call: Call) {
   const isOffer = ({ oldPrice }: Product) => oldPrice !== undefined;
   const address = column([
-    note(isOpen() ? 'Delivery in 25 minutes' : 'Delivery from 8:00 to 23:00', {
+    note(isOpen() ? '25 minutes' : '8:00 – 23:00', {
       fontSize: 'qx-font-size-1',
       lineHeight: 'qx-font-line-height-3',
       maxLines: 1,
-      styleOverrides: { minFontSize: 9 },
     }),
     node('text', {
       ...street(call),

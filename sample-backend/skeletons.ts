@@ -1,43 +1,54 @@
 import { between, column, expanded, gap, node, type PageNode, row, space } from './nodes';
-import { bottomBar, list, topBar } from './parts';
+import { bottomBar, grid, list, topBar } from './parts';
 
-/** What stands for a page while it is on its way: its parts, without what is in them. */
-export const skeletons = [
-  {
-    name: 'product',
-    render: [
-      page(
-        [
-          node('card', { bottomPadding: 0, child: node('center', { child: block(160, 220) }) }),
-          space(28),
-          lines([block(180, 32), block(90, 14), block(320, 16), block(240, 16)], 12),
-        ],
-        { bottomBar: bottomBar(row([expanded(lines([block(90, 28)])), block(160, 48)])) },
-      ),
+/** What stands for a page while it is on its way, by its route: its parts, without what is in them. */
+const pages: Readonly<Record<string, object>> = {
+  '/home': page([wide(290), row(between(gap(12), four(expanded(wide(72))))), grid(four(wide(260)))]),
+  '/categories': page([grid(four(wide(224)))]),
+  '/orders': page(four(wide(56))),
+  '/account': page([wide(304), list(four(lines([block(200, 20)], { padding: 'qx-space-4' })))]),
+  '/product': page(
+    [
+      node('card', { bottomPadding: 0, child: node('center', { child: block(160, 220) }) }),
+      lines([block(180, 32), block(90, 14), block(320, 16), block(240, 16)]),
     ],
-  },
-  {
-    name: 'search',
-    render: [
-      page([block(600, 46), space(20), lines([block(90, 12)]), space(12), list(Array.from({ length: 6 }, productRow))]),
-    ],
-  },
-];
+    { bottomBar: bottomBar(row([expanded(block(90, 28)), block(160, 48)])) },
+  ),
+  '/search': page([wide(46), list([...four(productRow()), productRow()])]),
+};
 
-/** Which of them a route has. All others have a spinner. */
-export const skeletonOf: Readonly<Record<string, string>> = { '/product': 'product', '/search': 'search' };
+export const skeletons = Object.entries(pages).map(([name, page]) => ({ name, render: [page] }));
+
+/** None for pages that have a spinner. */
+export function skeletonOf(path: string): string | null {
+  return Object.hasOwn(pages, path) ? path : null;
+}
 
 function page(parts: readonly PageNode[], more: object = {}) {
-  return { type: 'page', appBar: topBar('', []), body: [column(parts, { padding: 'qx-space-4' })], ...more };
+  return {
+    type: 'page',
+    appBar: topBar('', []),
+    body: [column(between(space(28), parts), { padding: 'qx-space-4' })],
+    ...more,
+  };
 }
 
 function productRow(): PageNode {
-  const about = lines([block(120, 16), block(80, 12), block(56, 16)], 8);
+  const about = lines([block(120, 16), block(80, 12), block(56, 16)]);
   return row([block(48, 48), gap(8), expanded(about), gap(8), block(104, 32)], { padding: 'qx-space-4' });
 }
 
-function lines(blocks: readonly PageNode[], apart = 0): PageNode {
-  return column(between(space(apart), blocks), { crossAxisAlignment: 'start' });
+function four(part: PageNode): readonly PageNode[] {
+  return [part, part, part, part];
+}
+
+function lines(blocks: readonly PageNode[], more: object = {}): PageNode {
+  return column(between(space(8), blocks), { crossAxisAlignment: 'start', ...more });
+}
+
+/** As wide as its place. */
+function wide(height: number): PageNode {
+  return block(1000, height);
 }
 
 function block(width: number, height: number): PageNode {

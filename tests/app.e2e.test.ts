@@ -24,7 +24,7 @@ afterEach(async () => {
 
 test('the first page opens at the plain address', async () => {
   await page.goto(server.address);
-  await page.getByText('Delivery in 25 minutes').waitFor();
+  await page.getByText('25 minutes').waitFor();
   expect(place()).toBe('/home');
 });
 
@@ -60,7 +60,7 @@ test('an address opens its page over the first one, also after a reload', async 
   await page.reload();
   await shows('drink');
   await tap('close');
-  await page.getByText('Delivery in 25 minutes').waitFor();
+  await page.getByText('25 minutes').waitFor();
   expect(place()).toBe('/home');
 });
 
@@ -161,7 +161,7 @@ test('on a bad network the way to the other tabs stays, and a page that could no
 
 test('without a network a tap on the tab of a page keeps the page', async () => {
   await visit('/home');
-  const content = page.getByText('Delivery in 25 minutes');
+  const content = page.getByText('25 minutes');
   const tab = page.getByRole('button', { name: 'Home' });
   await tab.click({ trial: true });
   await context.setOffline(true);
@@ -187,7 +187,7 @@ test('after one visit the app starts without a network', async () => {
   const phone = await server.newPhone();
   const shop = await phone.newPage();
   await shop.goto(network.address);
-  await shop.getByText('Delivery in 25 minutes').waitFor();
+  await shop.getByText('25 minutes').waitFor();
   const keepsPicture = () =>
     shop.evaluate(async () => Boolean(await caches.match('/api/pictures/cola.svg', { ignoreSearch: true })));
   await expect.poll(keepsPicture, { timeout: 30_000 }).toBe(true);
@@ -205,7 +205,7 @@ test.each(['error', 'page', 'broken'])('a backend that answers with "%s" leaves 
   await visit(`/drink?answer=${fault}`);
   await page.getByRole('button', { name: 'Try again' }).waitFor();
   await page.goBack();
-  await page.getByText('Delivery in 25 minutes').waitFor();
+  await page.getByText('25 minutes').waitFor();
 });
 
 test.each<[name: string, answer: Parameters<Route['fulfill']>[0]]>([
@@ -222,7 +222,7 @@ test.each<[name: string, answer: Parameters<Route['fulfill']>[0]]>([
   const way = first.getByRole('button', { name: 'Try again' });
   await way.waitFor();
   await first.unroute('**/api/shop/home**');
-  const content = first.getByText('Delivery in 25 minutes');
+  const content = first.getByText('25 minutes');
   // It may have tried again by itself.
   await way.or(content).first().click();
   await content.waitFor();
@@ -237,7 +237,7 @@ test('an app that finds no backend at its first start begins with one tap later'
   const way = first.getByRole('button', { name: /try again|reintentar/i });
   await way.waitFor();
   await first.unroute('**/api/**');
-  const content = first.getByText('Delivery in 25 minutes');
+  const content = first.getByText('25 minutes');
   await way.or(content).first().click();
   await content.waitFor();
   await stranger.close();
@@ -253,7 +253,7 @@ test('a page that never comes can be left', async () => {
 
 test('a backend that knows the shopper no longer leads to the first page, also from there', async () => {
   await visit('/drink?answer=signedOut');
-  const address = page.getByText('Delivery in 25 minutes');
+  const address = page.getByText('25 minutes');
   await address.waitFor();
   expect(place()).toBe('/home');
   // Somebody is signed in.

@@ -42,7 +42,7 @@ test('on a phone without any room the shop opens, and whoever signs in is signed
     }
   });
   await page.goto(shop.address);
-  await page.getByText('Delivery in 25 minutes').waitFor();
+  await page.getByText('25 minutes').waitFor();
   await signIn();
   await page.getByText('Hello, Alex').waitFor();
 });

@@ -23,7 +23,7 @@ const faults: Readonly<Record<string, (route: Route) => Promise<void> | undefine
 test.each(Object.keys(faults))('a shopper comes to a first page when every service %s', async (fault) => {
   const context = await server.newPhone();
   const page = await context.newPage();
-  const address = page.getByText('Delivery in 25 minutes');
+  const address = page.getByText('25 minutes');
   const answers = async () => {
     await address.waitFor();
     await page.getByRole('button', { name: 'Categories' }).tap();

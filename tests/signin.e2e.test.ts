@@ -68,7 +68,7 @@ test('who has signed in still is when the browser opens again; who signs out lea
   await next.page.goto(`${shop.address}/account`);
   await isSignedIn(next.page);
   await next.page.getByRole('button', { name: 'Sign out' }).tap();
-  await next.page.getByText('Delivery in 25 minutes').waitFor();
+  await next.page.getByText('25 minutes').waitFor();
   expect(await next.page.evaluate(countSecrets)).toBe(0);
   expect(await next.page.evaluate(storedTexts)).not.toMatch(/alex|x-address-id|pending_refresh_token/i);
   await next.page.goto(`${shop.address}/account`);
@@ -97,7 +97,7 @@ test('ten requests in two tabs whose token is refused cause one refresh, and all
   const tabs = [page, await context.newPage()];
   for (const tab of tabs) {
     await tab.goto(shop.address);
-    await tab.getByText('Delivery in 25 minutes').waitFor();
+    await tab.getByText('25 minutes').waitFor();
     await tab.waitForLoadState('networkidle');
   }
   await context.route('**/api/shop/account**', (route) =>
@@ -137,7 +137,7 @@ test('an address with the code of somebody else signs nobody in', async () => {
   await expect.poll(() => address).toContain('code=');
   for (const link of [address, address.replace(/state=\w+/, 'state='), address.replace(/state=\w+&?/, '')]) {
     await victim.page.goto(link);
-    await victim.page.getByText('Delivery in 25 minutes').waitFor();
+    await victim.page.getByText('25 minutes').waitFor();
     expect(victim.page.url()).toBe(`${shop.address}/home`);
   }
   await victim.page.goto(`${shop.address}/account`);
@@ -158,7 +158,7 @@ test('who turns back in the middle of a journey can begin another one, in two ta
   // Whoever signs in or out does so everywhere.
   for (const tab of [other, page]) await isSignedIn(tab);
   await other.getByRole('button', { name: 'Sign out' }).tap();
-  await page.getByText('Delivery in 25 minutes').waitFor();
+  await page.getByText('25 minutes').waitFor();
 });
 
 test('somebody new makes an account on the way; an account of another country says where it belongs, and signs in there', async () => {

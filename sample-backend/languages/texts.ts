@@ -1,7 +1,5 @@
 /** What the shop says, by the English text: in Spanish and in Arabic. "{}" stands for a part that is looked up by itself. */
 export const texts: Readonly<Record<string, readonly [spanish: string, arabic: string]>> = {
-  'Delivery from 8:00 to 23:00': ['Entrega de 8:00 a 23:00', 'التوصيل من 8:00 إلى 23:00'],
-  'Delivery in {}': ['Entrega en {}', 'التوصيل خلال {}'],
   '{} minutes': ['{} minutos', '{} دقيقة'],
   '1 minute': ['1 minuto', 'دقيقة'],
   Search: ['Buscar', 'بحث'],

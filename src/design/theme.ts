@@ -44,6 +44,8 @@ const ownAssets = 'trelliq_zuvo';
 
 /** Where the app's own theme differs from the defaults, by the names of the styles' records. */
 const ownChanges: Readonly<Record<string, JsonMap | undefined>> = {
+  // Everybody is to see where else the bottom bar leads.
+  PBottomNavItemStyle: { inactiveIconColor: 'qx-custom-label-tertiary' },
   PFileUploaderStyle: {
     uploadImage: 'assets/file_uploader/file_uploader_image.svg',
     uploadDocument: 'assets/file_uploader/file_uploader_document.svg',
