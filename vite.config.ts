@@ -32,8 +32,8 @@ export default defineConfig({
     license: { fileName: 'licenses.json' },
     modulePreload: { polyfill: false },
     rollupOptions: {
-      // The gallery has at once what the app loads later.
-      checks: { ineffectiveDynamicImport: false },
+      // The gallery has at once what the app loads later. How long the build takes is nobody's trouble.
+      checks: { ineffectiveDynamicImport: false, bundlerTimings: false },
       input: { app: 'index.html', 'service-worker': 'src/app/serviceWorker.ts' },
       // What the service worker shares with the app is written into both, so that it doesn't load the app.
       optimization: { inlineConst: { mode: 'all' } },

@@ -18,13 +18,15 @@ export async function openApp(pages: Readonly<Record<string, readonly unknown[]>
     'offlineData',
     'onboardingRoute',
   ];
-  const configuration = { routes, ...Object.fromEntries(special.map((name) => [name, first])) };
+  const preferences = { 'persistent:track_permission': 'disabled' };
+  const configuration = { routes, preferences, ...Object.fromEntries(special.map((name) => [name, first])) };
   const answers = new Map(
     Object.entries(pages).map(([path, body]) => [path, JSON.stringify({ render: [{ type: 'page', body }] })]),
   );
   const fetchFiles = globalThis.fetch;
   globalThis.fetch = async (request, options) => {
     const { pathname } = new URL(String(request));
+    if (pathname === '/api/flags') return Response.json({ auth: {} });
     const page = answers.get(pathname);
     if (!page && !pathname.startsWith('/api/')) return fetchFiles(request, options);
     return new Response(page ?? JSON.stringify({ action: { save: configuration } }), {

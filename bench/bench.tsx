@@ -45,7 +45,6 @@ function drawing(body: readonly unknown[]): Promise<number> {
   return ratio(
     () => drawPage(text).taken,
     () => writeHtml(html),
-    40,
   );
 }
 
@@ -61,7 +60,7 @@ async function changing(count: number): Promise<number> {
   const { element, remove } = show(<PageView document={JSON.parse(pageText(body))} scope={scope} />);
   const find = (index: number) => element.querySelector(`[data-testid="line-${index}"]`);
   while (!find(count - 1)) await nextTask();
-  const lines = Array.from({ length: 20 }, (_, index) => ({ path: `line-${index}`, element: find(index) as Element }));
+  const lines = Array.from({ length: 5 }, (_, index) => ({ path: `line-${index}`, element: find(index) as Element }));
   const state = scope.states.find('bench');
   let round = 0;
   const result = await ratio(
@@ -144,7 +143,7 @@ async function choosing(count: number): Promise<number> {
   const { element, remove } = show(<PageView document={page} scope={newScope()} />);
   const find = (name: string) => element.querySelector<HTMLElement>(`[data-testid="${name}"]`) as HTMLElement;
   while (!find(`product-${count - 1}`)) await nextTask();
-  const products = Array.from({ length: 20 }, (_, index) => ({
+  const products = Array.from({ length: 5 }, (_, index) => ({
     plus: find(`product-${index}_quantifier_plus`),
     field: find(`product-${index}_quantifier_input`) as HTMLInputElement,
   }));

@@ -1,4 +1,4 @@
-const runs = 25;
+const runs = 9;
 
 /** Drawing `rows` for the first time, against their HTML: each in a window that has drawn nothing yet. */
 export async function firstRows(openPage) {

@@ -78,6 +78,10 @@ export function time(run: () => void): number {
   return performance.now() - start;
 }
 
+/** So long a ratio is measured, in milliseconds, and so often at least. */
+const enough = 2000;
+const fewest = 9;
+
 /**
  * How many times as long `app` takes as `browser`: both run in turn, so that a busy machine slows both, and the median
  * of all pairs counts.
@@ -85,10 +89,11 @@ export function time(run: () => void): number {
 export async function ratio(
   app: () => number | Promise<number>,
   browser: () => number | Promise<number>,
-  runs = 60,
 ): Promise<number> {
   const pairs: number[] = [];
-  for (let run = -5; run < runs; run++) {
+  const end = performance.now() + enough;
+  // The first ones run code that the browser has not compiled yet.
+  for (let run = -3; run < fewest || performance.now() < end; run++) {
     const pair = (await rested(app)) / (await rested(browser));
     if (run >= 0) pairs.push(pair);
   }

@@ -1,11 +1,11 @@
 // npm run bench: how long the app takes to draw, as ratios to what the browser itself needs. `npm run bench -- rows` runs one case.
-import { gzipSync } from 'node:zlib';
 import { ensureChromium, ensurePackages, root } from '../scripts/setup.mjs';
 import { firstRows } from './firstRows.mjs';
 import { lateFrames } from './scroll.mjs';
-import { startTimes } from './start.mjs';
+import { startScript, startTimes } from './start.mjs';
 
 ensurePackages();
+Object.assign(process.env, { SHOP_DATABASE: ':memory:', SHOP_QUIET: 'true' });
 const executablePath = ensureChromium();
 const vite = await import('vite');
 const { chromium } = await import('playwright');
@@ -20,6 +20,7 @@ await vite.build({
 const headers = { 'cross-origin-opener-policy': 'same-origin', 'cross-origin-embedder-policy': 'require-corp' };
 const server = await vite.preview({ root, logLevel: 'warn', build: { outDir }, preview: { port: 0, headers } });
 const browser = await chromium.launch({ executablePath });
+let shop;
 
 const page = await openPage();
 const { names, lists } = await page.evaluate(() => ({ names: bench.names, lists: bench.lists }));
@@ -27,8 +28,8 @@ const cases = new Map([
   ...names.map((name) => [name, () => page.evaluate((which) => bench.run(which), name).then(short)]),
   ['first-rows', () => firstRows(openPage).then(short)],
   ...lists.map((name) => [name, () => lateFrames(browser, openPage, name)]),
-  ['start', () => startTimes(browser)],
-  ['script KB', firstPageScript],
+  ['start', async () => startTimes(browser, await shopAddress())],
+  ['script KB', async () => startScript(browser, await shopAddress())],
 ]);
 const asked = process.argv.slice(2);
 for (const [name, run] of cases) {
@@ -50,18 +51,9 @@ async function openPage() {
   return page;
 }
 
-/** The compressed size of all scripts that the app's first page loads. */
-async function firstPageScript() {
+/** The whole app with the sample shop, built when a case first needs it. */
+async function shopAddress() {
   const { startApp } = await import('../scripts/start.mjs');
-  const { close, address } = await startApp({ port: 0 });
-  const visitor = await browser.newPage({ viewport: { width: 390, height: 844 } });
-  const sizes = [];
-  visitor.on('response', (response) => {
-    if (response.request().resourceType() === 'script')
-      sizes.push(response.body().then((body) => gzipSync(body).length));
-  });
-  await visitor.goto(address, { waitUntil: 'networkidle' });
-  const total = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
-  await close();
-  return Math.round(total / 1024);
+  shop ??= startApp({ port: 0 });
+  return (await shop).address;
 }

@@ -1,6 +1,6 @@
 /** The processor time that a frame may take where the processor is four times slower, in microseconds. */
 const budget = 1_000_000 / 60 / 4;
-const flings = 10;
+const flings = 2;
 const frames = 100;
 
 /**

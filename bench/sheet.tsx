@@ -31,7 +31,6 @@ export async function openingTray(): Promise<number> {
       dialog.close();
       return taken;
     },
-    30,
   );
   dialog.remove();
   close();

@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { gzipSync } from 'node:zlib';
 import { root } from '../scripts/setup.mjs';
 import { quietProfile } from './quietPage.mjs';
 import { slowNetwork } from './slowNetwork.mjs';
@@ -8,37 +9,42 @@ import { slowNetwork } from './slowNetwork.mjs';
 const rounds = 3;
 const slowerProcessor = 6;
 const screen = { width: 390, height: 844 };
-/** So long a shopper looks around at the first visit, in milliseconds. Meanwhile the app keeps what the next one needs. */
-const lookingAround = 10_000;
+/** So long after it has kept itself the app goes on preparing the next visit, in milliseconds. */
+const preparing = 3000;
 
 /**
  * How long the app takes until its first page answers a finger, at the first visit and at the second, on a cheap phone
  * with a poor connection. The same page as plain HTML, from the same server, is the measure.
  */
-export async function startTimes(browser) {
-  Object.assign(process.env, { SHOP_DATABASE: ':memory:', SHOP_QUIET: 'true' });
-  const { startApp } = await import('../scripts/start.mjs');
-  const shop = await startApp({ port: 0 });
-  writeFileSync(join(root, 'dist', 'plain.html'), await plainPage(browser, shop.address));
-  const network = await slowNetwork(Number(new URL(shop.address).port));
-  const times = { '/': [[], []], '/plain.html': [[], []] };
+export async function startTimes(browser, address) {
+  writeFileSync(join(root, 'dist', 'plain.html'), await plainPage(browser, address));
+  const network = await slowNetwork(Number(new URL(address).port));
+  const times = [];
   for (let round = 0; round < rounds; round++) {
-    for (const [path, visits] of Object.entries(times)) {
-      const phone = await quietProfile(browser);
-      for (const visit of visits) visit.push(await timeOf(phone, network, path));
-      await phone.close();
-    }
+    times.push([await visits(browser, network, '/'), await visits(browser, network, '/plain.html')]);
   }
   network.close();
-  await shop.close();
-  const visits = [0, 1].map((visit) => {
-    const [app, plain] = Object.values(times).map((both) => median(both[visit]));
-    return `${(app / plain).toFixed(2)} (${(app / 1000).toFixed(1)} s)`;
+  const [first, second] = [0, 1].map((visit) => {
+    const ratio = median(times.map(([app, plain]) => app[visit] / plain[visit]));
+    return `${ratio.toFixed(2)} (${(median(times.map(([app]) => app[visit])) / 1000).toFixed(1)} s)`;
   });
-  return `first visit ${visits[0]}, second visit ${visits[1]}`;
+  return `first visit ${first}, second visit ${second}`;
 }
 
-async function timeOf(phone, network, path) {
+/** The times of the first and the second visit of one phone. */
+async function visits(browser, network, path) {
+  const phone = await quietProfile(browser);
+  const first = await visit(phone, network, path, async (page) => {
+    if (path !== '/') return;
+    await page.evaluate(`(${kept})()`);
+    await wait(preparing);
+  });
+  const second = await visit(phone, network, path);
+  await phone.close();
+  return [first, second];
+}
+
+async function visit(phone, network, path, lookAround) {
   const page = await phone.openPage(screen);
   await page.send('Emulation.setCPUThrottlingRate', { rate: slowerProcessor });
   await page.send('Page.enable');
@@ -48,25 +54,54 @@ async function timeOf(phone, network, path) {
   const time = await page.evaluate('window.usable');
   network.isSlow = false;
   await page.send('Emulation.setCPUThrottlingRate', { rate: 1 });
-  if (path === '/') {
-    await page.evaluate('navigator.serviceWorker.ready.then(() => undefined)');
-    await wait(lookingAround);
-  }
+  await lookAround?.(page);
   await page.close();
   return time;
 }
 
-/** Runs in the page: ends when a finger would meet the button of the first product, with the time since the start. */
+/**
+ * Runs in the page: ends when a finger would meet the button of the first product, with the time since the start. It
+ * looks only when the logo is gone, and after a frame, when the browser has nothing left to lay out for it.
+ */
 function usable() {
   return new Promise((resolve) => {
-    const look = () => {
-      const button = document.querySelector('button[aria-label^="Add "]');
+    const find = () => document.querySelector('button[aria-label^="Add "]');
+    const touch = () => {
+      const button = find();
       const { x, y, width, height } = button?.getBoundingClientRect() ?? {};
       if (button?.contains(document.elementFromPoint(x + width / 2, y + height / 2))) resolve(performance.now());
-      else requestAnimationFrame(look);
+      else afterFrame();
     };
-    requestAnimationFrame(look);
+    const afterFrame = () => requestAnimationFrame(() => setTimeout(touch));
+    const watcher = new MutationObserver(() => {
+      if (document.getElementById('splash') || !find()) return;
+      watcher.disconnect();
+      afterFrame();
+    });
+    watcher.observe(document, { childList: true, subtree: true });
   });
+}
+
+/** Runs in the page: ends when the app could start without a network. */
+async function kept() {
+  const { serviceWorker } = navigator;
+  while (!serviceWorker.controller) {
+    await new Promise((resolve) => serviceWorker.addEventListener('controllerchange', resolve, { once: true }));
+  }
+}
+
+/** The compressed size of all scripts that the app's first page loads, in KB. */
+export async function startScript(browser, address) {
+  const page = await browser.newPage({ viewport: screen });
+  const sizes = [];
+  page.on('response', (response) => {
+    if (response.request().resourceType() === 'script')
+      sizes.push(response.body().then((body) => gzipSync(body).length));
+  });
+  await page.goto(address, { waitUntil: 'networkidle' });
+  const total = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
+  await page.close();
+  return Math.round(total / 1024);
 }
 
 /** The app's first page as it stands on the screen, with its styles and without its scripts. */
