@@ -25,7 +25,7 @@ export function Example({ topic, caption, example, runs }: Props): ReactNode {
       <h3>{caption}</h3>
       <div className={css.card}>
         {runs ? (
-          <Phone address={`/example?${new URLSearchParams({ of: topic, caption })}`} />
+          <Phone address={`/example?${new URLSearchParams({ of: topic, caption })}`} isShort />
         ) : isPage(example) ? (
           <Phone address={`/gallery/${topic}?${new URLSearchParams({ example: caption })}`} onCall={setCall} />
         ) : (
@@ -63,7 +63,14 @@ function Stage({ example, onCall }: StageProps): ReactNode {
   );
 }
 
-function Phone({ address, onCall }: { address: string; onCall?: StageProps['onCall'] }): ReactNode {
+interface PhoneProps {
+  readonly address: string;
+  readonly isShort?: boolean;
+  readonly onCall?: StageProps['onCall'];
+}
+
+/** A page of this origin as a phone shows it. */
+export function Phone({ address, isShort, onCall }: PhoneProps): ReactNode {
   const frame = useRef<HTMLIFrameElement>(null);
   useEffect(() => {
     const element = frame.current;
@@ -75,7 +82,7 @@ function Phone({ address, onCall }: { address: string; onCall?: StageProps['onCa
     <div className={css.stage}>
       <iframe
         ref={frame}
-        className={`${css.phone} ${onCall ? '' : css.short}`}
+        className={`${css.phone} ${isShort ? css.short : ''}`}
         src={address}
         title="The page on a phone"
         loading="lazy"

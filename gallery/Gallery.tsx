@@ -1,7 +1,8 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { ChapterPage } from './ChapterPage';
-import { findTopic, groups, nameIn, type Topic } from './catalogue';
+import { families, findTopic, groups, nameIn, type Topic } from './catalogue';
+import { FamilyPage } from './FamilyPage';
 import css from './Gallery.module.css';
 import { Tokens } from './Tokens';
 import { TopicPage } from './TopicPage';
@@ -29,6 +30,8 @@ export function Gallery({ first }: { first: Place }): ReactNode {
           <Tokens />
         ) : topic?.pieces ? (
           <ChapterPage name={name} pieces={topic.pieces} tables={topic.tables} />
+        ) : topic?.isFamily ? (
+          <FamilyPage name={name} topic={topic} />
         ) : (
           topic && <TopicPage name={name} topic={topic} />
         )}
@@ -68,7 +71,7 @@ function Index({ current }: { current: string }): ReactNode {
       <form
         onSubmit={(event) => {
           event.preventDefault();
-          list.current?.querySelector('a')?.click();
+          list.current?.querySelector<HTMLElement>('li a')?.click();
         }}
       >
         <input
@@ -82,7 +85,7 @@ function Index({ current }: { current: string }): ReactNode {
       <div ref={list} className={css.list}>
         {found.map(({ title, names }) => (
           <section key={title}>
-            <h2>{title}</h2>
+            <h2>{families.includes(title) ? <a href={`/gallery/family:${title}`}>{title}</a> : title}</h2>
             <ul>
               {names.map((name) => (
                 <li key={name}>

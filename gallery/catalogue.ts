@@ -3,6 +3,7 @@ import { createRegistry } from '../src/components/registry';
 import { loadComponents } from '../src/engine/pages/loadComponents';
 import { names as actionNames, findToldAction } from './actions';
 import { chapterNames, findChapter, type Piece } from './chapters';
+import { inSurroundings } from './family';
 import { type Table, tablesOf } from './tables';
 
 /** What a page of the gallery tells. */
@@ -12,6 +13,8 @@ export interface Topic {
   readonly tables: readonly Table[];
   /** Set for chapters, which are written and not made of tables alone. */
   readonly pieces?: readonly Piece[];
+  /** Set for a family of components, which is shown where shops put it. */
+  readonly isFamily?: boolean;
   /** The other names under which documents know it. */
   readonly otherNames?: readonly string[] | undefined;
   /** Set for components. */
@@ -33,10 +36,12 @@ const components = Object.entries(files).map(([path, load]) => {
   return { name, family, load };
 });
 
+export const families: readonly string[] = [...new Set(components.map(({ family }) => family))];
+
 /** The names of all pages but the first, by the headings of the list. */
 export const groups: ReadonlyMap<string, readonly string[]> = new Map([
   ['basics', [...chapterNames, 'tokens']],
-  ...[...new Set(components.map(({ family }) => family))].map(
+  ...families.map(
     (title) => [title, components.filter(({ family }) => family === title).map(({ name }) => name)] as const,
   ),
   ['actions', actionNames],
@@ -60,6 +65,8 @@ async function load(name: string): Promise<Topic | undefined> {
   }
   const action = await findToldAction(name);
   if (action) return { ...action, tables: tablesOf(action.table), action };
+  const [, family] = /^family:(.+)/.exec(name) ?? [];
+  if (family) return loadFamily(family);
   const told = await components.find((component) => component.name === name)?.load();
   await registry.load(name);
   // With all that the examples need, the page has its height from the start.
@@ -72,6 +79,14 @@ async function load(name: string): Promise<Topic | undefined> {
     otherNames: registry.types.filter((other) => other !== name && registry.find(other) === type),
     component: { takesPadding: type.padding !== 'no' },
   };
+}
+
+async function loadFamily(family: string): Promise<Topic> {
+  const members = components.filter((component) => component.family === family);
+  const told = await Promise.all(members.map(({ load }) => load()));
+  const examples = inSurroundings(told.map(({ examples }) => examples));
+  await loadComponents(registry, examples);
+  return { examples, tables: [], isFamily: true };
 }
 
 /** The page that the address names: "/gallery/button". */

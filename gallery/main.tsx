@@ -4,6 +4,7 @@ import '../src/design/fonts.css';
 import { ThemeScope } from '../src/design/ThemeScope';
 import { findTheme } from '../src/design/theme';
 import { findTopic, nameIn } from './catalogue';
+import { settings } from './family';
 import { Gallery } from './Gallery';
 import { PageExample } from './PageExample';
 
@@ -24,7 +25,9 @@ function Themed({ children }: { children: ReactNode }): ReactNode {
 async function show(name: string): Promise<void> {
   const topic = await findTopic(name);
   // Whole pages stand in frames of their own, where the address asks for one of them.
-  const example = topic?.examples[new URLSearchParams(location.search).get('example') ?? ''];
+  const caption = new URLSearchParams(location.search).get('example') ?? '';
+  const example = topic?.examples[caption];
+  settings[caption]?.(document.documentElement);
   createRoot(document.getElementById('gallery') as HTMLElement).render(
     <Themed>{example ? <PageExample example={example} /> : <Gallery first={{ name, topic }} />}</Themed>,
   );

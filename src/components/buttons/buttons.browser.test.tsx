@@ -154,13 +154,14 @@ test('a tap on something small never goes to its neighbour', async () => {
 test('beside a long text a button keeps its width', () => {
   const button = (key: string) => ({ type: 'button', key, parameters: { text: 'Add', onTap } });
   const text = { type: 'text', parameters: { text: 'Organic bananas from the sunny side of the green island' } };
-  const column = { type: 'column', parameters: { children: [text] } };
+  const row = (...children: object[]) => ({ type: 'row', parameters: { children } });
   const { find, remove } = drawNodes([
     button('free'),
-    { type: 'row', parameters: { children: [column, button('x')] } },
+    row({ type: 'column', parameters: { children: [text] } }, button('x')),
+    row({ type: 'card', parameters: { child: row({ type: 'expanded', parameters: { child: text } }, button('y')) } }),
   ]);
-  const [free = 0, narrow] = ['free', 'x'].map((key) => find(`${key}_button`).getBoundingClientRect().width);
-  expect(narrow).toBeCloseTo(free, -1);
+  const [free = 0, ...narrow] = ['free', 'x', 'y'].map((key) => find(`${key}_button`).getBoundingClientRect().width);
+  for (const width of narrow) expect(width).toBeCloseTo(free, -1);
   remove();
 });
 

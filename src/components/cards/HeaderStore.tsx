@@ -36,7 +36,7 @@ export const headerStore = component(
           className={picture}
           testId={self.part('image')}
         />
-        <div>
+        <div className={css.texts}>
           <Text
             fontFamily="qx-font-family-heading"
             fontSize="qx-font-size-6"

@@ -43,7 +43,7 @@ export const maps = component(MapsDefinition, (properties, self) => {
   return (
     <div
       {...self.root}
-      className={`${css.frame} ${layout.wide} ${look({ '--ratio': ratios[properties.aspectRatio] })}`}
+      className={`${css.frame} ${layout.open} ${look({ '--ratio': ratios[properties.aspectRatio] })}`}
     >
       {/* A theme has a colour for light maps and one for dark maps, both as the app shows them in its light mode. */}
       <ModeScope mode="light">

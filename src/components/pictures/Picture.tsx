@@ -70,8 +70,9 @@ export function Picture(props: PictureProps): ReactNode {
       alt={label ? undefined : ''}
       ref={request}
       data-state={!source.remote && fadeIn ? 'loaded' : undefined}
-      onLoad={(event) => {
-        if (fit === 'fitWidth' || fit === 'fitHeight') fitSide(event.currentTarget, fit);
+      onLoad={({ currentTarget }) => {
+        if (width === undefined && ratio === undefined) keepSize(currentTarget);
+        if (fit === 'fitWidth' || fit === 'fitHeight') fitSide(currentTarget, fit);
         onFinished?.();
       }}
       onError={({ currentTarget }) => {
@@ -122,6 +123,11 @@ function Missing({ path, refused, fallback, onFinished, label, element }: Missin
   const url = assetUrl(style.defaultImage, style.package);
   const placeholder = look({ backgroundImage: url && `url("${url}")` });
   return <span {...element} role={label && 'img'} className={`${element.className} ${css.missing} ${placeholder}`} />;
+}
+
+/** A drawing may have a shape but no size, and would be nothing in a place that is as wide as its content. */
+function keepSize(picture: HTMLImageElement): void {
+  if (getComputedStyle(picture).width === '0px') picture.style.width = `${picture.naturalWidth}px`;
 }
 
 /** Style sheets have no word for a picture that fills one side of its frame, whatever becomes of the other. */

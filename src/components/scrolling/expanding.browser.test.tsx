@@ -31,8 +31,8 @@ test('a section opens and closes, tells so, and hides its content from everybody
   remove();
 });
 
-test('a tile gives its title a colour that has none of its own', () => {
-  const title = { type: 'text', key: 'title', parameters: { text: 'Order' } };
+test.each(['text', 'title'])('a tile gives a %s a colour that has none of its own', (type) => {
+  const title = { type, key: 'title', parameters: { text: 'Order' } };
   const colors = { collapsedTextColor: 'qx-color-neutral-0', textColor: 'qx-color-semantic-error-text' };
   const { find, remove } = drawNodes([{ type: 'expansionTile', key: 'x', parameters: { title, ...colors } }]);
   expect(getComputedStyle(find('title')).color).toBe('rgb(255, 255, 255)');

@@ -62,10 +62,10 @@ const deletion = { role: 'deletion' };
 
 function looksOf(properties: TextLook): string {
   const { fontFamily = 'qx-font-family-paragraph', fontWeight, lineHeight, align, italic, decorations } = properties;
-  const { styleOverrides = {}, color = usualColor } = properties;
+  const { styleOverrides = {}, color = 'qx-color-interface-label-primary' } = properties;
   const ownWeight = fontFamily === 'qx-font-family-heading' ? 'qx-font-weight-semibold' : 'qx-font-weight-normal';
   return look({
-    color: color === usualColor ? `var(--text-color, ${tokenVar(color)})` : color,
+    color: color !== 'inherit' && usualColors.includes(color) ? `var(--text-color, ${tokenVar(color)})` : color,
     fontFamily: styleOverrides.fontFamily
       ? `${JSON.stringify(styleOverrides.fontFamily)}, system-ui, sans-serif`
       : fontFamily,
@@ -78,8 +78,8 @@ function looksOf(properties: TextLook): string {
   });
 }
 
-/** What texts have that name no other. A place may have another one for them, in `--text-color`. */
-const usualColor = 'qx-color-interface-label-primary';
+/** What texts have that name no other, now and in older documents. A place may have another one for them, in `--text-color`. */
+const usualColors: readonly ColorToken[] = ['qx-color-interface-label-primary', 'qx-color-neutral-100'];
 
 const lines = new Map([
   ['underline', 'underline'],

@@ -1,0 +1,21 @@
+import type { ReactNode } from 'react';
+import type { Topic } from './catalogue';
+import { Phone } from './Example';
+
+/** All components of a family in the places that they meet in shops, each place on a phone of its own. */
+export function FamilyPage({ name, topic }: { name: string; topic: Topic }): ReactNode {
+  const [, family] = name.split(':');
+  return (
+    <>
+      <title>{`${family} – Components`}</title>
+      <h1>{family}</h1>
+      <p>All examples of this family where shops put them.</p>
+      {Object.keys(topic.examples).map((caption) => (
+        <section key={caption} aria-label={caption}>
+          <h2>{caption}</h2>
+          <Phone address={`/gallery/${name}?${new URLSearchParams({ example: caption })}`} />
+        </section>
+      ))}
+    </>
+  );
+}

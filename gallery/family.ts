@@ -1,0 +1,58 @@
+import {
+  column,
+  type Examples,
+  node,
+  type PageDocument,
+  type PageNode,
+  row,
+  text,
+  wrap,
+} from '../sample-backend/nodes';
+
+/** What components meet in shops. Each entry puts the examples of a family there. */
+const surroundings: Readonly<Record<string, (examples: readonly PageNode[]) => readonly PageNode[]>> = {
+  'In narrow tiles': (examples) => [wrap(examples.map((child) => tile({ width: 160, child })))],
+  'Drawn at half their size': (examples) => [
+    wrap(examples.map((child) => tile({ width: 160, child: node('fittedBox', { child: page(child) }) }))),
+  ],
+  'In a row of a given height': (examples) => examples.map((child) => tile({ height: 96, child: beside(child) })),
+  'In a card beside a text': (examples) => examples.map((child) => beside(node('card', { child }))),
+  'With pictures in the place of texts': (examples) => examples.map((child) => tile({ child: withPictures(child) })),
+  'In a tray': (examples) => [
+    node('tray', { openOnLoad: true, trayType: 'pulldown', child: text('Open'), content: column(examples) }),
+  ],
+  'From right to left': (examples) => examples,
+  'In letters twice as large': (examples) => examples,
+};
+
+/** How the phone is set for those that need it otherwise. */
+export const settings: Readonly<Record<string, (root: HTMLElement) => void>> = {
+  'From right to left': (root) => root.setAttribute('dir', 'rtl'),
+  'In letters twice as large': (root) => root.style.setProperty('font-size', '200%'),
+};
+
+/** Pages with all examples of a family, but for those that are pages themselves. None where all are. */
+export function inSurroundings(files: readonly Examples[]): Readonly<Record<string, PageDocument>> {
+  const examples = files
+    .flatMap((file) => Object.values(file))
+    .flatMap((example) => ('body' in example ? [] : example));
+  if (examples.length === 0) return {};
+  return Object.fromEntries(
+    Object.entries(surroundings).map(([caption, put]) => [
+      caption,
+      { type: 'page', body: [node('padding', { padding: 'qx-space-4', child: column(put(examples)) })] },
+    ]),
+  );
+}
+
+const tile = (parameters: object) =>
+  node('container', { decoration: { border: 'qx-color-neutral-40' }, ...parameters });
+const page = (child: PageNode) => node('sizedBox', { width: 320, height: 240, child });
+const beside = (child: PageNode) => row([child, text('Next')]);
+const picture = node('image', { path: '/api/pictures/cola.svg' });
+
+function withPictures<V>(value: V): V {
+  const replace = (_: string, inner: unknown) =>
+    typeof inner === 'object' && inner && 'type' in inner && inner.type === 'text' ? picture : inner;
+  return JSON.parse(JSON.stringify(value, replace));
+}

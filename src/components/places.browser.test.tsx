@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { drawNodes } from './testing';
+
+const text = { type: 'text', parameters: { text: 'Next' } };
+const path = `base64;${btoa('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 20 20"/>')}`;
+
+test.each([
+  ['image', { path }],
+  ['gridView', { children: [text] }],
+  ['maps', { center: { latitude: 41.4, longitude: 2.2 } }],
+  ['progressMeter', { progress: 0.5 }],
+  ['videoPlayer', { video: '/api/pictures/juice.webm' }],
+  ['webView', { url: '/api/web/terms.html' }],
+])('a card in a row shows its %s, which has no width by itself', async (type, parameters) => {
+  const child = { type, key: 'x', parameters };
+  const { find, remove } = drawNodes([
+    { type: 'row', parameters: { children: [{ type: 'card', parameters: { child } }, text] } },
+  ]);
+  await expect.poll(() => find('x').getBoundingClientRect().width).toBeGreaterThan(100);
+  remove();
+});
+
+test.each([
+  [110, 'customQuantityAdd', {}, 'quantity_quantifier_plus'],
+  [160, 'listTile', { title: 'Breakfast in bed', path }, 'title'],
+  [160, 'headerStore', { title: 'Harbour Grocery', path }, 'title'],
+  [
+    200,
+    'row',
+    {
+      children: [
+        { type: 'search', parameters: {} },
+        { ...text, key: 'x_next' },
+      ],
+    },
+    'next',
+  ],
+])('in a place of %i px a %s with %o has room for its %s', (width, type, parameters, part) => {
+  const { element, find, remove } = drawNodes(
+    [{ type: 'column', parameters: { children: [{ type, key: 'x', parameters }] } }],
+    { width },
+  );
+  const { right, width: room } = find(`x_${part}`).getBoundingClientRect();
+  expect(right).toBeLessThanOrEqual(element.getBoundingClientRect().right);
+  expect(room).toBeGreaterThan(30);
+  remove();
+});
