@@ -19,6 +19,18 @@ test('equal declarations share a class, and undefined ones count as left out', (
   expect(look({ '--count': 1 })).not.toBe(look({ '--count': '1' }));
 });
 
+test('no length puts what follows out of reach', () => {
+  const height = 1e9;
+  const picture = 'url("https://x.example/a-40000px.png")';
+  const style = styled({
+    height,
+    backgroundImage: picture,
+    padding: `8px ${height}px 1.5e+21px`,
+    width: `min(100%, ${height}px)`,
+  });
+  expect([style.height, style.backgroundImage, style.padding]).toEqual(['30000px', picture, '8px 30000px 30000px']);
+});
+
 test('a value from a document can’t end its declaration', () => {
   const style = styled({ color: 'red; position: fixed', '--text': '1; position: fixed; } body { display: none }' });
   expect(style.position).toBe('static');

@@ -62,7 +62,13 @@ function addRule(declarations: Declarations): string {
 }
 
 function cssValue(property: string, value: string | number): string {
-  if (typeof value === 'string') return value.replace(/(?<!\S)qx-\S+/g, (token) => tokenVar(token as Token));
+  if (typeof value === 'string') {
+    return value
+      .replace(/(?<!\S)qx-\S+/g, (token) => tokenVar(token as Token))
+      .replace(/(?<![^\s(,])[\d.]+(e[+-]?\d+)?px/gi, (length) =>
+        Number.parseFloat(length) > longest ? `${longest}px` : length,
+      );
+  }
   return !property.startsWith('--') && CSS.supports(property, String(value))
     ? String(value)
     : `${Math.min(value, longest)}px`;
