@@ -65,3 +65,8 @@ test('what an answer says besides is looked at, too', async () => {
     'theme "dark": there is no token "qx-color-neutral-0".',
   ]);
 });
+
+test('thousands of properties that there aren’t are told before anybody has waited', async () => {
+  const action = Object.fromEntries(Array.from({ length: 20_000 }, (_, index) => [`key${index}`, index]));
+  expect(await new Advisor().adviceOn({ responseCode: 200, action })).toHaveLength(20_000);
+});

@@ -91,17 +91,20 @@ export class Advisor {
   /** The properties that a record doesn't have, and those whose values mean nothing to it. */
   private idle(record: RecordType<Fields>, document: JsonMap, place: string): readonly string[] {
     const read = record.given(document, () => {});
+    const isIdle = (keys: readonly string[]) => {
+      const left = new Set(keys);
+      const others = Object.entries(document).filter(([key]) => !left.has(key));
+      return equal(
+        read,
+        record.given(Object.fromEntries(others), () => {}),
+      );
+    };
+    const unknown = Object.keys(document).filter((key) => !record.fields[key]);
+    // Some may be other spellings of its properties. Thousands are looked at together first.
+    const areIdle = isIdle(unknown);
     return Object.entries(document).flatMap(([key, value]) => {
       if (value === null || value === undefined) return [];
-      if (!record.fields[key]) {
-        const { [key]: _, ...others } = document;
-        return equal(
-          read,
-          record.given(others, () => {}),
-        )
-          ? [`${place}: "${key}" does nothing.`]
-          : [];
-      }
+      if (!record.fields[key]) return areIdle || isIdle([key]) ? [`${place}: "${key}" does nothing.`] : [];
       const inner = read[key];
       if (inner === undefined) return [`${place}: "${key}" has a value that means nothing there.`];
       const table = tableOf(inner);
