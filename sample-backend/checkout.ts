@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Answer, Call } from './call';
 import { type Cart, cartOf, deliveryFee, giftsIn, linesOf, sumOf } from './cart';
 import { money } from './catalogue';
+import { now } from './clock';
 import { deliveryMap, placeChoice, stateOf } from './delivery';
 import { dayLine, deliveryDays, deliveryTimes } from './deliveryTimes';
 import { courierCode, invoice, total, wordsFor } from './invoice';
@@ -21,7 +22,7 @@ import {
   told,
 } from './nodes';
 import { orderServices } from './orderHelp';
-import { deliveryKeys, deliveryOf, findOrder, type Order, payments, withoutNumber } from './orders';
+import { deliveryKeys, deliveryOf, findOrder, type Order, ordersOf, payments, withoutNumber } from './orders';
 import { bottomBar, list, nothingYet, section, topBar } from './parts';
 
 export function emptyCart(nodeId?: string): PageNode {
@@ -32,7 +33,7 @@ export function emptyCart(nodeId?: string): PageNode {
 export function checkoutPage(call: Call) {
   const appBar = topBar('Checkout', []);
   if (sumOf(cartOf(call)) === 0) {
-    return { type: 'page', appBar, body: [column([emptyCart()], { padding: 'qx-space-4' })] };
+    return { type: 'page', appBar, body: [column([orderPlaced(call) ?? emptyCart()], { padding: 'qx-space-4' })] };
   }
   return {
     type: 'page',
@@ -59,6 +60,21 @@ export function checkoutPage(call: Call) {
     ],
     bottomBar: bottomBar(orderButton(call)),
   };
+}
+
+/** For whoever has had no answer to an order, and finds the cart empty. */
+function orderPlaced(call: Call): PageNode | undefined {
+  const [latest] = ordersOf(call);
+  if (!latest || now().getTime() - latest.placed > 60 * 60_000) return undefined;
+  return node('card', {
+    bottomPadding: 0,
+    child: column([
+      heading('We have your order'),
+      note(`It goes to ${latest.street}.`),
+      space(16),
+      node('button', { text: 'See the order', onTap: open(`/thanks?number=${latest.number}`) }),
+    ]),
+  });
 }
 
 export function orderSums(call: Call): PageNode {

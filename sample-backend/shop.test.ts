@@ -118,6 +118,8 @@ test('an order holds what the checkout said, and empties the cart', () => {
   const thanks = thanksFor(changeCart(order()));
   expect(['7 × Whole milk', '$6.93', '1 Mill Lane', '$22.39'].filter((words) => !thanks.includes(words))).toEqual([]);
   expect(textOf('cart')).toContain('Your cart is empty');
+  // Whoever has had no answer finds the order in place of the checkout.
+  expect(textOf('checkout')).toContain('It goes to 1 Mill Lane.');
   expect(textOf('product', { id: 'cola' })).toContain('Add to cart');
   const [number = ''] = thanks.match(/(?<="Order )\d+/) ?? [];
   expect(JSON.stringify(shopPage({ ...call('thanks', { number }), device: 'another' }))).not.toContain('1 Mill Lane');

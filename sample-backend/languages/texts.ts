@@ -79,6 +79,8 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   Delivery: ['Entrega', 'التوصيل'],
   Total: ['Total', 'المجموع'],
   'Place order · {}': ['Hacer pedido · {}', 'تأكيد الطلب · {}'],
+  'We have your order': ['Tenemos tu pedido', 'وصلنا طلبك'],
+  'It goes to {}.': ['Va a {}.', 'سيصل إلى {}.'],
   'Thank you!': ['¡Gracias!', 'شكرًا لك!'],
   'This order is not here': ['Este pedido no está aquí', 'هذا الطلب ليس هنا'],
   'Sign in with the account that placed it.': [
