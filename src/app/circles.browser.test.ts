@@ -5,17 +5,49 @@ const words = { type: 'text', parameters: { text: 'Fresh beer' } };
 const page = (action: object) => ({ render: [{ type: 'page', body: [words] }], action });
 const to = (action: string) => [{ action, type: 'navigation' }];
 
-test.each<[what: string, home: object, cart: object]>([
-  ['go back to whoever leads to them', page({ goTo: '/cart' }), page({ refreshPreviousPage: true })],
-  ['open again when they close', page({ goTo: '/cart' }), page({ closePage: true, onPageClosed: to('/cart') })],
-  ['open when one is seen', page({ goTo: '/cart', onPageResumed: to('/cart') }), page({ closePage: true })],
-  ['have nothing to show', { action: { goTo: '/cart' } }, { action: { goTo: '/home' } }],
-])('pages that %s come to rest', async (_, home, cart) => {
-  const answers = { '/home': home, '/home?reload=true': home, '/cart': cart };
-  const app = await startApp(
-    '/home',
-    Object.fromEntries(Object.entries(answers).map(([path, answer]) => [path, () => Response.json(answer)])),
-  );
+const open = (pages: Readonly<Record<string, object>>) => {
+  const answers = Object.entries(pages).map(([path, answer]) => [path, () => Response.json(answer)]);
+  return startApp('/home', Object.fromEntries(answers));
+};
+
+test('a page that opens itself again when it closes can be left', async () => {
+  const again = [...to('/cart'), ...to('/product')];
+  const app = await open({
+    '/home': page({ goTo: '/cart' }),
+    '/cart': page({ onPageClosed: again, onPagePopped: again }),
+  });
+  const top = () => app.navigation.current?.path;
+  await expect.poll(() => top() === '/cart' && app.pages.top?.content.page).toBeTruthy();
+  app.navigation.back();
+  await expect.poll(top).toBe('/product');
+  expect(app.navigation.pages.map(({ path }) => path)).toEqual(['/home', '/product']);
+  app.close();
+});
+
+test.each<[what: string, pages: Readonly<Record<string, object>>]>([
+  [
+    'go back to whoever leads to them',
+    {
+      '/home': page({ goTo: '/cart' }),
+      '/home?reload=true': page({ goTo: '/cart' }),
+      '/cart': page({ refreshPreviousPage: true }),
+    },
+  ],
+  [
+    'open each other when they close',
+    {
+      '/home': page({ goTo: '/cart' }),
+      '/cart': page({ closePage: true, onPageClosed: to('/product') }),
+      '/product': page({ closePage: true, onPageClosed: to('/cart') }),
+    },
+  ],
+  [
+    'open when one is seen',
+    { '/home': page({ goTo: '/cart', onPageResumed: to('/cart') }), '/cart': page({ closePage: true }) },
+  ],
+  ['have nothing to show', { '/home': { action: { goTo: '/cart' } }, '/cart': { action: { goTo: '/home' } } }],
+])('pages that %s come to rest', async (_, pages) => {
+  const app = await open(pages);
   const circle = new Error('Pages lead to each other in a circle.');
   await expect.poll(() => app.reported, { timeout: 10_000 }).toHaveBeenCalledWith(circle);
   await expect.poll(() => app.pages.top?.content.page).toBeDefined();

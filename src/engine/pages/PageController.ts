@@ -25,6 +25,8 @@ export interface PageOptions
   /** The route that the page answers, and what it was opened with. */
   readonly path: string;
   readonly parameters: Readonly<Record<string, string>>;
+  /** Both, as actions name them: "/product?id=cola". */
+  readonly address: string;
   /** The page as the shopper last saw it. */
   readonly remembered?: JsonMap | undefined;
   readonly locale: Locale;
@@ -200,7 +202,11 @@ export class PageController {
   signal(moment: LifecycleMoment): void {
     // The phone may end the app at any time now.
     if (moment === 'onAppPaused') this.reports.sendAll();
-    for (const item of this.lifecycle.at(moment)) this.runInBackground(item);
+    const isOver = moment === 'onPageClosed' || moment === 'onPagePopped';
+    for (const item of this.lifecycle.at(moment)) {
+      // Nobody could ever leave a page that comes back by itself.
+      if (!isOver || item.action !== this.options.address) this.runInBackground(item);
+    }
   }
 
   /** Another page covers this one. */

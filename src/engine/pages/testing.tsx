@@ -59,6 +59,7 @@ export function openPage(options: Partial<PageOptions> = {}) {
   const page = new PageController({
     id: 'page',
     path: '/',
+    address: '/',
     parameters: {},
     locale: { country: 'CO', language: 'es' },
     components: boxes(),
