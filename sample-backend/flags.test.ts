@@ -10,11 +10,11 @@ test('the app can read what is encrypted for it', async () => {
     return new Response(decideFlags({ ...call, fields: Object.fromEntries(body) }));
   });
   const settings = { flagService: '', flagKey, sectionPassphrase };
-  const sections = new Sections({ settings, device: testDevice({ 'persistent:country': 'US' }), report: vi.fn() });
+  const start = () => new Sections({ settings, device: testDevice({ 'persistent:country': 'US' }), report: vi.fn() });
+  const sections = start();
   expect(await sections.read('privacy_config')).toMatchObject({ client_secret: 'sample-consent-secret' });
   const { device_certificate } = await sections.read('security');
   expect(device_certificate).toMatch(/^-----BEGIN PRIVATE KEY-----\n/);
-  await sections.refresh();
-  expect(await sections.read('security')).toMatchObject({ device_certificate });
+  expect(await start().read('security')).toMatchObject({ device_certificate });
   vi.unstubAllGlobals();
 });

@@ -29,6 +29,8 @@ async function newPhone() {
   return { page, start: () => page.goto(host.address) };
 }
 
+type Phone = Awaited<ReturnType<typeof newPhone>>;
+
 /** One that has the first release, and something in the cart. */
 async function knownPhone() {
   const phone = await newPhone();
@@ -64,6 +66,17 @@ async function keeps(page: Page, files: Release): Promise<void> {
     return isThere;
   };
   await expect.poll(isKept, { timeout: 60_000 }).toBe(true);
+}
+
+/** Whoever comes anew has the complete release at once, and whoever knew the first one with the next start. */
+async function secondReaches(known: Phone, stranger: Phone): Promise<void> {
+  host.files = second;
+  await stranger.start();
+  await stranger.page.locator('html.second').getByRole('button', { name: 'Add Cola', exact: true }).waitFor();
+  await known.start();
+  await keeps(known.page, second);
+  await known.start();
+  await isAtHome(known.page, 'second');
 }
 
 /** Runs in the page. */
@@ -111,13 +124,7 @@ test('who comes in the middle of a release, or before it, has the new version on
   await known.start();
   await isAtHome(known.page, 'first');
 
-  host.files = second;
-  await stranger.start();
-  await stranger.page.locator('html.second').getByRole('button', { name: 'Add Cola', exact: true }).waitFor();
-  await known.start();
-  await keeps(known.page, second);
-  await known.start();
-  await isAtHome(known.page, 'second');
+  await secondReaches(known, stranger);
 });
 
 test('a notice that everything is down goes with the notice', async () => {
@@ -127,13 +134,7 @@ test('a notice that everything is down goes with the notice', async () => {
   await isAtHome(known.page, 'first');
   await stranger.start();
   await stranger.page.getByText('Back at 6:00').waitFor();
-  host.files = second;
-  await stranger.start();
-  await stranger.page.locator('html.second').getByRole('button', { name: 'Add Cola', exact: true }).waitFor();
-  await known.start();
-  await keeps(known.page, second);
-  await known.start();
-  await isAtHome(known.page, 'second');
+  await secondReaches(known, stranger);
 });
 
 test('an app that stays open for a week changes when nobody would notice', async () => {

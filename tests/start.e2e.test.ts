@@ -2,7 +2,7 @@ import type { BrowserContext, Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startShop } from './shop';
 
-/** How the app starts: with what the phone has kept, with links, and while its services are out of order. */
+/** How the app starts: with what the phone has kept, with links, and on days on which nothing works as it should. */
 let shop: Awaited<ReturnType<typeof startShop>>;
 let phone: BrowserContext;
 let page: Page;
@@ -15,10 +15,21 @@ beforeEach(async () => {
   phone = await shop.newPhone();
   page = await phone.newPage();
 });
-afterEach(() => phone.close());
+afterEach(async () => {
+  await phone.unrouteAll({ behavior: 'ignoreErrors' });
+  await phone.close();
+});
 
 const place = () => page.url().slice(shop.address.length);
 const addCola = () => page.getByRole('button', { name: 'Add Cola', exact: true });
+
+async function signIn() {
+  await page.goto(`${shop.address}/account`);
+  await page.getByRole('button', { name: 'Sign in' }).tap();
+  await page.getByLabel('Email').fill('alex@zuvo.example');
+  await page.getByLabel('Password').fill('delivery');
+  await page.getByRole('button', { name: 'Sign in' }).tap();
+}
 
 test('the first page is there before the backend answers, but without a number, and nobody can press it', async () => {
   await page.goto(shop.address);
@@ -61,11 +72,7 @@ test('a link to a private page waits for the sign-in, one to any other opens ove
   await addCola().click({ trial: true });
   expect(place()).toBe('/home');
 
-  await page.goto(`${shop.address}/account`);
-  await page.getByRole('button', { name: 'Sign in' }).tap();
-  await page.getByLabel('Email').fill('alex@zuvo.example');
-  await page.getByLabel('Password').fill('delivery');
-  await page.getByRole('button', { name: 'Sign in' }).tap();
+  await signIn();
   await page.getByText('Hello, Alex').waitFor();
   await page.getByRole('button', { name: 'Home' }).last().tap();
   await expect.poll(place).toBe('/orders');
@@ -73,6 +80,20 @@ test('a link to a private page waits for the sign-in, one to any other opens ove
   await page.getByText('How may we write to you?').waitFor();
   await page.goBack();
   await addCola().click({ trial: true });
+});
+
+test.each([
+  ['the home page', '/', '25 minutes'],
+  ['a page that nobody knows', '/nowhere', 'Page not found'],
+])('a first visit to %s asks the shop for each thing once', async (_, path, text) => {
+  const asked: string[] = [];
+  phone.on('request', (request) => {
+    const { pathname } = new URL(request.url());
+    if (/\/(flags|core|home)$/.test(pathname)) asked.push(pathname.replace(/.*\//, ''));
+  });
+  await page.goto(shop.address + path);
+  await page.getByText(text).waitFor();
+  expect(asked.sort()).toEqual(['core', 'flags', 'home']);
 });
 
 test('an app whose code can’t be loaded says so, and starts with one tap', async () => {
@@ -95,4 +116,76 @@ test('icons that get lost on a poor network come soon after', async () => {
   await addCola().click({ trial: true });
   await page.unroute('**/icons/**');
   await page.waitForResponse('**/icons/PavoIcons/home.svg');
+});
+
+test('on a phone without any room the shop opens, and whoever signs in is signed in', async () => {
+  const tools = await phone.newCDPSession(page);
+  await tools.send('Storage.overrideQuotaForOrigin', { origin: shop.address, quotaSize: 1 });
+  await page.goto(`${shop.address}/app_icon_192.png`);
+  await page.evaluate(() => {
+    for (let size = 8_000_000; size >= 1; size /= 2) {
+      try {
+        localStorage.setItem(`persistent:${size}`, 'x'.repeat(size));
+      } catch {
+        // Half of it may fit.
+      }
+    }
+  });
+  await page.goto(shop.address);
+  await page.getByText('25 minutes').waitFor();
+  await signIn();
+  await page.getByText('Hello, Alex').waitFor();
+});
+
+/** What the flag service has said, once the phone has kept it. */
+const keptSettings = () => expect.poll(() => page.evaluate(() => localStorage['persistent:sections'])).toBe('US');
+
+test('half an answer of the flag service keeps nobody from signing in, who could before', async () => {
+  await page.goto(shop.address);
+  await keptSettings();
+  await phone.route('**/api/flags', async (route) => {
+    const { auth, ...others } = await (await route.fetch()).json();
+    await route.fulfill({ json: others });
+  });
+  await signIn();
+  await page.getByText('Hello, Alex').waitFor();
+});
+
+test('a country with a configuration of its own is asked there: after the usual one on the first visit, then at once', async () => {
+  const elsewhere = 'https://newer.example/config/core';
+  await phone.route('**/api/flags', async (route) => {
+    const config_url = { variables: { config_url: { config_url: elsewhere } } };
+    await route.fulfill({ json: { ...(await (await route.fetch()).json()), config_url } });
+  });
+  const asked: string[] = [];
+  await phone.route('**/config/core', async (route) => {
+    const url = route.request().url();
+    asked.push(url);
+    const answer = await route.fetch({ url: url === elsewhere ? asked[0] : url });
+    const headers = { 'access-control-allow-origin': '*', 'access-control-allow-headers': '*' };
+    await route.fulfill({ json: await answer.json(), headers });
+  });
+  await page.goto(shop.address);
+  await keptSettings();
+  await expect.poll(() => asked).toEqual([expect.stringContaining(shop.address), elsewhere]);
+  await page.reload();
+  await expect.poll(() => asked.slice(2)).toEqual([elsewhere]);
+});
+
+test('a backend that never says whether it has an address moves nobody away who has signed in', async () => {
+  const asked: string[] = [];
+  await phone.route('**/config/core', async (route) => {
+    const document = await (await route.fetch()).json();
+    const { save } = document.action;
+    const processedUrl = `${shop.address}/api/address`;
+    save.onboardingValidationRoute = '/address';
+    save.routes.push({ ...save.routes[0], path: '/address', processedUrl });
+    await route.fulfill({ json: document });
+  });
+  await phone.route('**/api/address**', (route) => void asked.push(route.request().url()));
+  await signIn();
+  await phone.waitForEvent('requestfailed', (request) => request.url().includes('/api/address'));
+  await page.getByText('Hello, Alex').waitFor();
+  expect(page.url()).toBe(`${shop.address}/account`);
+  expect(asked).toHaveLength(1);
 });

@@ -3,7 +3,7 @@ import { themeMode } from '../design/enumerations';
 import { findTheme, isBuiltInTheme, type Theme } from '../design/theme';
 import type { JsonMap } from '../records/kinds';
 import type { AppParts } from '../services/actions/handler';
-import { loadResources } from '../services/actions/resources';
+import { lookForNewer } from '../services/actions/resources';
 import type { ThemeReference } from '../services/navigation/navigation';
 
 /**
@@ -35,8 +35,8 @@ export function usePageTheme(
 async function storedTheme(name: string, app: AppParts): Promise<Theme | undefined> {
   const { themes } = app.device.documents;
   let document = await themes.get(name);
-  if (!document) {
-    await loadResources(app);
+  if (!document && !missing.has(name)) {
+    if (await lookForNewer(app)) missing.add(name);
     document = await themes.get(name);
   }
   if (!document) return undefined;
@@ -45,6 +45,9 @@ async function storedTheme(name: string, app: AppParts): Promise<Theme | undefin
   read.set(document, theme);
   return theme;
 }
+
+/** Themes that the shop doesn't have, though its pages name them. It is asked for each once. */
+const missing = new Set<string>();
 
 /** Pages that follow each other wear the same theme, which is then read and drawn once. */
 const read = new WeakMap<JsonMap, Theme>();

@@ -27,6 +27,13 @@ export async function findRoute(routes: DocumentStore, path: string): Promise<Ro
 /** The app's own page for times without a network. The backend knows nothing of it. */
 export const offlinePath = '/local_offline';
 
+/** When the shop has last told all its routes, in milliseconds since 1970. */
+export function routesToldAt(store: DocumentStore): number {
+  return toldAt.get(store) ?? 0;
+}
+
+const toldAt = new WeakMap<DocumentStore, number>();
+
 /** They take the place of those before, unless there are others that can't be read: an app that knew none could open no page. */
 export async function storeRoutes(store: DocumentStore, routes: readonly Route[], areAll: boolean): Promise<void> {
   const documents = new Map(routes.map((route) => [route.path, Route.write(route) as JsonMap]));
@@ -34,4 +41,5 @@ export async function storeRoutes(store: DocumentStore, routes: readonly Route[]
   const offline = await store.get(offlinePath);
   if (offline) documents.set(offlinePath, offline);
   await store.replace(documents);
+  toldAt.set(store, Date.now());
 }

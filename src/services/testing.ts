@@ -40,7 +40,7 @@ export async function testApp(
     now: vi.fn((): JsonMap => ({})),
     kept: vi.fn(async () => {}),
     known: vi.fn(async () => {}),
-    refresh: vi.fn(async () => {}),
+    keep: vi.fn(async () => {}),
   };
   const report = vi.fn();
   const settings = { authorizationServer: 'https://login.example/{tenant}/' };

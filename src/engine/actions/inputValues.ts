@@ -106,6 +106,11 @@ export class InputValues {
     return Object.keys(values).filter((key) => hidden.includes(values[key]));
   }
 
+  /** The same document has come again, and what actions have made of the page is gone. What the shopper has set stays. */
+  beginAgain(): void {
+    for (const name of this.values.keys()) if (!this.entered.has(name)) this.values.delete(name);
+  }
+
   /** A new document has come. Secrets stay secret: their fields may still be there. */
   clear(): void {
     this.values.clear();

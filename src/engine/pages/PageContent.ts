@@ -27,16 +27,16 @@ export class PageContent {
   private changedBy: Moment | undefined;
   /** The latest replacement of each node. */
   private readonly replaced = new Map<string, { readonly replacement: NodeReplacement; readonly by: Moment }>();
-  /** The screen shows another document until the next drawing. */
-  private isNew = false;
+  /** What the next drawing brings in the place of the document on screen: another one, or the same once more. */
+  private coming: 'another' | 'same' | undefined;
   private isHeld = false;
   private readonly listeners = new Listeners();
   private readonly parts = new Set<PageContent>();
 
   constructor(
     private readonly scope: Pick<NodeScope, 'components' | 'templates' | 'report' | 'timeline'>,
-    /** Called just before another document takes the screen, maybe from the one that was remembered. */
-    private readonly startAnew: (wasRemembered: boolean) => void,
+    /** Called just before a document takes the screen, maybe from the one that was remembered. */
+    private readonly startAnew: (isSame: boolean, wasRemembered: boolean) => void,
   ) {}
 
   /** The page as it is, even if the screen doesn't show it yet. */
@@ -111,7 +111,7 @@ export class PageContent {
       for (const [id, other] of this.replaced) if (by?.knows(other.by)) this.replaced.delete(id);
       this.source = document;
       this.cameAt = this.scope.timeline.now;
-      this.isNew ||= !isSame;
+      this.coming = isSame ? (this.coming ?? 'same') : 'another';
       const came = { page, remembered: undefined, round: read === remembered ? round : round + 1 };
       this.update(isSame ? came : { ...came, scrollTarget: page.initialScrollPosition }, by, document);
     });
@@ -229,8 +229,8 @@ export class PageContent {
   private draw(): void {
     this.loading = undefined;
     if (this.isHeld) return;
-    if (this.isNew) this.startAnew(this.drawn.remembered !== undefined);
-    this.isNew = false;
+    if (this.coming) this.startAnew(this.coming === 'same', this.drawn.remembered !== undefined);
+    this.coming = undefined;
     this.drawn = this.latest;
     this.scope.timeline.draw(this.changedBy, this.broughtBy, () => this.listeners.tell());
     this.changedBy = this.broughtBy;

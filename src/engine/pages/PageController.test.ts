@@ -238,6 +238,14 @@ test('only another document starts with new input values', async () => {
   page.reload();
   await answer('action:reload_page', { render: document('a') });
   expect([page.content.current().page, page.scope.inputValues.get('name')]).toEqual([drawn, 'Ana']);
+
+  // The cart has changed, and with it the page: it begins again with the same document.
+  page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/cart', parameters: { identifier: 'cola' } }), {});
+  await answer('/api/cart', {});
+  expect(page.scope.inputValues.toRecord()).toEqual({ name: 'Ana', identifier: 'cola' });
+  page.reload();
+  await answer('action:reload_page', { render: document('a') });
+  expect(page.scope.inputValues.toRecord()).toEqual({ name: 'Ana' });
   page.reload();
   await answer('action:reload_page', { render: document('b') });
   expect(page.scope.inputValues.get('name')).toBeUndefined();

@@ -82,8 +82,9 @@ export class PageController {
     const states = options.states.forPage(timeline);
     const reportFault = (error: unknown) => report({ type: 'page', error });
     const form = new PageForm();
-    const content = new PageContent({ ...options, timeline }, (wasRemembered) => {
-      runner.inputValues.clear();
+    const content = new PageContent({ ...options, timeline }, (isSame, wasRemembered) => {
+      if (isSame) runner.inputValues.beginAgain();
+      else runner.inputValues.clear();
       if (wasRemembered) states.outdate();
     });
     this.engine = new StateEngine(states, reportFault);

@@ -45,7 +45,7 @@ export interface AppParts {
   readonly messages: Messages;
   readonly network: Network;
   /** Settings of sign-in, consent and outside services. */
-  readonly sections: Pick<Sections, 'read' | 'now' | 'kept' | 'known' | 'refresh'>;
+  readonly sections: Pick<Sections, 'read' | 'now' | 'kept' | 'known' | 'keep'>;
   readonly life: AppLife;
   /** Who is signed in. */
   readonly session: Session;

@@ -17,7 +17,7 @@ import { withTabBar } from '../pages/tabBar';
 import { clearSession, signOut } from '../session/signOut';
 import { type ActionRequest, type AppParts, reloadTop } from './handler';
 import { runPageChecks } from './pageChecks';
-import { renewResources } from './resources';
+import { lookForNewer } from './resources';
 
 /** Asks the backend at the address that the action names. */
 export async function callBackend(request: ActionRequest, app: AppParts): Promise<ActionResult> {
@@ -111,7 +111,7 @@ export async function resolveRoute(path: string, app: AppParts): Promise<Route |
   const { routes } = app.device.documents;
   const known = await findRoute(routes, path);
   if (known) return known;
-  const areNewest = await renewResources(app);
+  const areNewest = await lookForNewer(app);
   return (await findRoute(routes, path)) ?? (areNewest ? null : undefined);
 }
 

@@ -1,5 +1,5 @@
 import { addTemplates, StoredTemplate } from '../../engine/nodes/templates';
-import { findRoute, offlinePath, Route } from '../../network/routes';
+import { findRoute, offlinePath, Route, routesToldAt } from '../../network/routes';
 import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale, storeLocale } from '../../platform/settings';
@@ -14,11 +14,20 @@ const calm = 5000;
 /** What it takes to load them. The start does it before there is an app. */
 type Parts = Pick<AppParts, 'network' | 'device' | 'sections' | 'templates' | 'configurationAddress' | 'report'>;
 
+/** The latest of each phone, also when it has ended. */
+const loadings = new WeakMap<Device, Promise<boolean>>();
+
 /**
  * Puts on the phone what the app needs before it can show pages. What can't be had stays as it was. `force` asks the
  * backend even when the cache has an answer. True when the backend has told which pages there are.
  */
-export async function loadResources(app: Parts, force = false): Promise<boolean> {
+export function loadResources(app: Parts, force = false): Promise<boolean> {
+  const loading = load(app, force);
+  loadings.set(app.device, loading);
+  return loading;
+}
+
+async function load(app: Parts, force: boolean): Promise<boolean> {
   storeOwnLocale(app.device.store);
   const areNewest = await loadRoutes(app, force).catch(app.report);
   keepOnlyLocale(app.device.store);
@@ -31,11 +40,25 @@ export async function loadResources(app: Parts, force = false): Promise<boolean>
 const renewing = new WeakMap<Device, Promise<boolean>>();
 
 /** The backend has newer resources than the phone. However many notice it at once, they are loaded once. */
-export function renewResources(app: Parts): Promise<boolean> {
+export function renewResources(app: Parts, since = Date.now()): Promise<boolean> {
   const { device } = app;
-  const running = renewing.get(device) ?? loadResources(app, true).finally(() => renewing.delete(device));
+  const running = renewing.get(device) ?? renew(app, since).finally(() => renewing.delete(device));
   renewing.set(device, running);
   return running;
+}
+
+/** The start, for one, may be loading them just now. */
+async function renew(app: Parts, since: number): Promise<boolean> {
+  await loadings.get(app.device);
+  return routesToldAt(app.device.documents.routes) >= since || loadResources(app, true);
+}
+
+/** What the shop has told so many milliseconds ago is as new as what it would tell now. */
+const moment = 30_000;
+
+/** For what nobody knows: it may be newer than the phone's resources. */
+export function lookForNewer(app: Parts): Promise<boolean> {
+  return renewResources(app, Date.now() - moment);
 }
 
 async function loadRoutes(app: Parts, force: boolean): Promise<boolean> {

@@ -25,7 +25,7 @@ const down = () => Promise.reject(new TypeError('Failed to fetch'));
 afterEach(() => void vi.unstubAllGlobals());
 
 test('sections come with one request for each country, whoever reads them', async () => {
-  const { sections, store, asked } = phone(...['co', 'co', 'br'].map((tenant) => decide({ tenant })));
+  const { sections, store, asked } = phone(...['co', 'br'].map((tenant) => decide({ tenant })));
   const both = await Promise.all([sections.read('auth'), sections.read('auth')]);
   expect(both).toEqual([{ tenant: 'co' }, { tenant: 'co' }]);
   await sections.read('auth');
@@ -35,13 +35,12 @@ test('sections come with one request for each country, whoever reads them', asyn
     expect.objectContaining({ sdkKey: 'key', country: 'CO', os: 'android', userId: expect.stringMatching(/^.{36}$/) }),
   ]);
   // They are the same in each language.
-  const reading = sections.refresh();
   store.write('persistent:language', 'en-CO');
-  await reading;
-  expect(asked).toHaveLength(2);
+  expect(await sections.read('auth')).toEqual({ tenant: 'co' });
+  expect(asked).toHaveLength(1);
   store.write('persistent:country', 'BR');
   expect(await sections.read('auth')).toEqual({ tenant: 'br' });
-  expect(asked).toHaveLength(3);
+  expect(asked).toHaveLength(2);
 });
 
 test('who reads a section while the country changes gets that of the new one', async () => {
@@ -75,7 +74,7 @@ test('the last good sections serve while the flag service is away, in their coun
   vi.useFakeTimers();
   const { sections, start, store, asked } = phone(decide({ tenant: 'co', encrypted_pin: '' }), down);
   await sections.read('auth');
-  await vi.advanceTimersByTimeAsync(5000);
+  await sections.keep();
   expect(store.keys().map((key) => store.read(key))).not.toContainEqual(expect.stringContaining('tenant'));
 
   const next = start();
@@ -93,7 +92,6 @@ test('the last good sections serve while the flag service is away, in their coun
 });
 
 test('a section that an answer leaves out holds on, also at the next start; one that comes empty is off', async () => {
-  vi.useFakeTimers();
   const all = {
     auth: { variables: { auth: { tenant: 'co' } } },
     deep_link: { variables: { deep_link: { list: [] } } },
@@ -105,12 +103,23 @@ test('a section that an answer leaves out holds on, also at the next start; one 
     down,
   );
   await sections.read('auth');
-  await vi.advanceTimersByTimeAsync(5000);
+  await sections.keep();
   for (const next of [start(), start()]) {
-    await next.refresh();
     expect([await next.read('auth'), await next.read('deep_link')]).toEqual([{ tenant: 'co' }, {}]);
-    await vi.advanceTimersByTimeAsync(5000);
+    await next.keep();
   }
+});
+
+test('a flag service that stays silent holds nobody for long who has sections to go by', async () => {
+  const { sections, start } = phone(decide({ tenant: 'co' }), () => new Promise(() => {}));
+  await sections.keep();
+  await sections.read('auth');
+  vi.useFakeTimers();
+  await vi.advanceTimersByTimeAsync(0);
+  const next = start();
+  const first = next.read('auth');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([await first, await next.read('auth')]).toEqual([{ tenant: 'co' }, { tenant: 'co' }]);
   vi.useRealTimers();
 });
 

@@ -45,8 +45,6 @@ interface Known {
 const pause = 30_000;
 /** Somebody who needs a section that has never come, to sign in for example, may try again after so many. */
 const moment = 1000;
-/** The first page comes first; after so many milliseconds there is time to keep its sections. */
-const calm = 5000;
 /** The name of the secret that holds the last good sections, and of the setting that tells their country. */
 const keptSections = 'persistent:sections';
 
@@ -58,42 +56,64 @@ export class Sections {
   readonly #parts: Parts;
   #known: Known | undefined;
   #asking: Promise<void> | undefined;
+  /** Ends with that, or after a moment. */
+  #soon: Promise<void> | undefined;
   #restoring: Promise<void> | undefined;
+  #isKeeping = false;
 
   constructor(parts: Parts) {
     this.#parts = parts;
   }
 
-  /** An empty map when the backend has no such section, or none can be had. */
+  /**
+   * An empty map when the backend has no such section, or none can be had. Whoever could go by the one that is known
+   * waits a moment at most for a newer one.
+   */
   async read(name: SectionName): Promise<JsonMap> {
-    const isMissing = !this.#here()?.sections[name] && Date.now() >= (this.#known?.completeUntil ?? 0);
-    if (isMissing || !this.#isCurrent()) await this.refresh();
+    await this.kept();
+    const here = this.#here();
+    const isKnown = here && (here.sections[name] || Date.now() < here.completeUntil);
+    if (!isKnown) await this.#refresh();
+    else if (!this.#isCurrent()) await this.#soon;
     return this.#here()?.sections[name] ?? {};
   }
 
   /** For those who can't wait: the section as it is known by now. A newer one is asked for meanwhile. */
   now(name: SectionName): JsonMap {
-    if (!this.#isCurrent()) void this.refresh();
+    if (!this.#isCurrent()) void this.#refresh();
     return this.#here()?.sections[name] ?? {};
   }
 
   /** Ends when there are those sections that the phone has kept. */
   async kept(): Promise<void> {
-    if (!this.#isCurrent()) void this.refresh();
+    if (!this.#isCurrent()) void this.#refresh();
     await this.#restoring;
   }
 
   /** Ends when there are sections to go by, kept or new. Pages wait a moment for them at most. */
   async known(): Promise<void> {
-    const known = this.kept().then(() => (this.#here() ? undefined : this.refresh()));
+    const known = this.kept().then(() => (this.#here() ? undefined : this.#refresh()));
     await inTime(known, timeLimits.firstSettings);
   }
 
+  /** The first page is there, and so is the time to keep the sections for the next start: these, and all that come. */
+  async keep(): Promise<void> {
+    this.#isKeeping = true;
+    const { country = '', answer, validUntil } = this.#known ?? {};
+    if (validUntil !== Number.POSITIVE_INFINITY) return;
+    const { secrets, store } = this.#parts.device;
+    await secrets.write({ [keptSections]: JSON.stringify(answer) });
+    store.write(keptSections, country);
+  }
+
   /** However many wait for the sections, they are asked for once. It never fails. */
-  refresh(): Promise<void> {
-    this.#asking ??= this.#ask().finally(() => {
-      this.#asking = undefined;
-    });
+  #refresh(): Promise<void> {
+    if (!this.#asking) {
+      this.#asking = this.#ask().finally(() => {
+        this.#asking = undefined;
+      });
+      this.#soon = inTime(this.#asking, timeLimits.firstSettings);
+    }
     return this.#asking;
   }
 
@@ -131,7 +151,7 @@ export class Sections {
         validUntil: Number.POSITIVE_INFINITY,
         completeUntil: now + pause,
       };
-      setTimeout(() => this.#keep(answer, country).catch(report), calm);
+      if (this.#isKeeping) this.keep().catch(report);
     } else {
       const known = before ?? { answer: {}, sections: {} };
       this.#known = { ...known, country, validUntil: now + pause, completeUntil: now + moment };
@@ -144,12 +164,6 @@ export class Sections {
       async ([name, section]) => [name, await openSection(section, sectionPassphrase)] as const,
     );
     return Object.fromEntries(await Promise.all(opened));
-  }
-
-  async #keep(answer: SectionMap, country = ''): Promise<void> {
-    const { secrets, store } = this.#parts.device;
-    await secrets.write({ [keptSections]: JSON.stringify(answer) });
-    store.write(keptSections, country);
   }
 
   /** At the start, until the flag service has answered. */

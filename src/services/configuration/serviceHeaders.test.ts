@@ -22,7 +22,7 @@ function phone(given: Partial<Record<SectionName, JsonMap>>) {
   const report = vi.fn();
   const device = testDevice({ 'persistent:installation_id': 'phone', 'persistent:country': 'CO' });
   const headers = serviceHeaders({
-    sections: { now: (name) => sections[name] ?? {}, read: async () => ({}), refresh: async () => {} },
+    sections: { now: (name) => sections[name] ?? {}, read: async () => ({}) },
     device,
     developerChoice: { serviceId: 'mine' },
     report,

@@ -8,7 +8,7 @@ import type { DeveloperChoice } from './networkSettings';
 import type { Sections } from './sections';
 
 interface Parts {
-  readonly sections: Pick<Sections, 'read' | 'now' | 'refresh'>;
+  readonly sections: Pick<Sections, 'read' | 'now'>;
   readonly device: Device;
   readonly developerChoice: DeveloperChoice | undefined;
   readonly report: (error: unknown) => void;
@@ -36,7 +36,7 @@ export function serviceHeaders({ sections, device, developerChoice, report }: Pa
 
   return async () => {
     // The first request, for the configuration, goes out at once. Meanwhile the next one's token is made.
-    if (!isPrepared) sections.refresh().then(deviceToken).catch(report);
+    if (!isPrepared) sections.read('security').then(deviceToken).catch(report);
     isPrepared = true;
     const token = await deviceToken().catch(report);
     const { categories } = sections.now('privacy_config');

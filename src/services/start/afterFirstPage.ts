@@ -7,11 +7,21 @@ import { tellOfStart } from './lifeEvents';
  * What begins once the first page is there: outside services, and all else that can wait. They begin in this order, and
  * none waits for another. After a sign-out they begin again.
  */
-const services: readonly ((app: AppParts) => Promise<unknown>)[] = [renewTokens, tellOutside, sendUnsentChoices];
+const services: readonly ((app: AppParts) => Promise<unknown>)[] = [
+  keepSections,
+  renewTokens,
+  tellOutside,
+  sendUnsentChoices,
+];
 
 export function beginServices(app: AppParts): void {
   app.life.calmDown();
   for (const begin of services) begin(app).catch(app.report);
+}
+
+/** However soon the shopper leaves, the next start has them. */
+async function keepSections({ sections }: AppParts): Promise<void> {
+  await sections.keep();
 }
 
 /**
