@@ -11,6 +11,8 @@ interface Received {
   readonly response: ActionResponse;
   /** Where the cache keeps the answer to this request. */
   readonly cacheKey: string;
+  /** Answers that the cache has since then are as new as this one, in milliseconds since 1970; none are after a change. */
+  readonly askedAt: number | undefined;
 }
 
 interface Interception extends Received, NetworkParts {
@@ -44,9 +46,9 @@ export async function intercept(received: Received, parts: NetworkParts): Promis
   }
 }
 
-async function cacheResponse({ document, response, cacheKey, device, report }: Interception): Promise<void> {
+async function cacheResponse({ document, response, cacheKey, askedAt, device, report }: Interception): Promise<void> {
   const { cache } = device;
-  if (response.action?.cleanAllCache) await cache.clear();
+  if (response.action?.cleanAllCache) await cache.clear(askedAt);
   const succeeded = response.responseCode >= 200 && response.responseCode < 300;
   if (!succeeded || response.lifeTime <= 0) return;
   // The page is drawn meanwhile.

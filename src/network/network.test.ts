@@ -9,7 +9,7 @@ import type { NetworkParts, NetworkSettings } from './parts';
 import { findRoute, offlinePath, Route } from './routes';
 import { type ClientName, send } from './send';
 
-type Answer = Response | Error;
+type Answer = Response | Error | Promise<Response>;
 
 /** A phone with a shopper from Colombia, and a backend that gives these answers, the last one for ever. */
 function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkParts & NetworkSettings> = {}) {
@@ -348,6 +348,27 @@ test('failures and answers without a life time are not kept, and an answer can e
   await request(`${home}/gone`);
   for (const url of [home, `${home}/gone`, home]) await request(url);
   expect(requests).toHaveLength(5);
+});
+
+test.each([
+  ['what only fetches leaves what has come meanwhile', 'get', 0],
+  ['a change leaves nothing', 'post', 1],
+])('of answers that empty the cache, %s', async (_, method, more) => {
+  let answer = () => {};
+  const slow = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const { request, requests } = phone([
+    () => slow.then(() => json({ action: { cleanAllCache: true } })),
+    () => json({ lifeTime: 60 }),
+  ]);
+  const emptying = request(`${home}/all`, { method });
+  await vi.advanceTimersByTimeAsync(1);
+  await request(home);
+  answer();
+  await emptying;
+  await request(home);
+  expect(requests).toHaveLength(2 + more);
 });
 
 test('a new resource version is told once, and no version says nothing', async () => {

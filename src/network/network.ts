@@ -70,6 +70,7 @@ export function createNetwork(parts: NetworkParts): Network {
 }
 
 async function request(given: BackendCall, parts: NetworkParts): Promise<ActionResult> {
+  const askedAt = hasBody(given.method) ? undefined : Date.now();
   const call = { ...given, url: await wholeAddress(given, parts) };
   const asking = call.preferNew ? askBackend(call, parts) : undefined;
   // It is waited for below.
@@ -93,7 +94,7 @@ async function request(given: BackendCall, parts: NetworkParts): Promise<ActionR
   const version = parts.device.store.read('resource_version') ?? response.version;
   // Whoever has signed out meanwhile leaves nothing on the phone.
   const isOver = wasSignedIn && !isSignedIn();
-  if (fresh && !isOver) await intercept({ document, response, cacheKey }, parts);
+  if (fresh && !isOver) await intercept({ document, response, cacheKey, askedAt }, parts);
   const isNewVersion = response.version !== '' && response.version !== version;
   const result = { ...toActionResult(response, isNewVersion), cacheKey };
   // What a state was told to do is done once.

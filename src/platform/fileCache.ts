@@ -4,7 +4,8 @@ import { digestOf } from './digest';
 export interface FileCache {
   read(key: string): Promise<string | undefined>;
   write(key: string, text: string, seconds: number): Promise<void>;
-  clear(): Promise<void>;
+  /** Forgets them all, or those that were not written since a moment, in milliseconds since 1970. */
+  clear(since?: number): Promise<void>;
 }
 
 const cacheName = 'file_cache';
@@ -15,8 +16,10 @@ export const browserFileCache: FileCache = {
   async read(key) {
     const address = await fileAddress(key);
     const files = await kept();
-    if (!files.delete(address)) return undefined;
-    files.add(address);
+    const writtenAt = files.get(address);
+    if (writtenAt === undefined) return undefined;
+    files.delete(address);
+    files.set(address, writtenAt);
     const cache = await caches.open(cacheName);
     const file = await cache.match(address);
     if (Number(file?.headers.get('valid-until')) > Date.now()) return file?.text();
@@ -26,32 +29,42 @@ export const browserFileCache: FileCache = {
   },
 
   async write(key, text, seconds) {
-    const cache = await caches.open(cacheName);
-    const validUntil = Date.now() + Math.min(seconds, longestSeconds) * 1000;
+    const writtenAt = Date.now();
     const address = await fileAddress(key);
-    await cache.put(address, new Response(text, { headers: { 'valid-until': String(validUntil) } }));
     const files = await kept();
     files.delete(address);
-    files.add(address);
-    const leastUsed = [...files].slice(0, -mostFiles);
+    // Whoever empties the cache meanwhile knows of it.
+    files.set(address, writtenAt);
+    const cache = await caches.open(cacheName);
+    const validUntil = writtenAt + Math.min(seconds, longestSeconds) * 1000;
+    await cache.put(address, new Response(text, { headers: { 'valid-until': String(validUntil) } }));
+    const leastUsed = [...files.keys()].slice(0, -mostFiles);
     for (const file of leastUsed) files.delete(file);
     await Promise.all(leastUsed.map((file) => cache.delete(file)));
   },
 
-  async clear() {
-    await caches.delete(cacheName);
-    addresses = undefined;
+  async clear(since) {
+    const files = since === undefined ? new Map() : await kept();
+    const older = [...files.keys()].filter((address) => files.get(address) <= Number(since));
+    if (older.length === files.size) {
+      await caches.delete(cacheName);
+      addresses = undefined;
+      return;
+    }
+    const cache = await caches.open(cacheName);
+    for (const file of older) files.delete(file);
+    await Promise.all(older.map((file) => cache.delete(file)));
   },
 };
 
-let addresses: Promise<Set<string>> | undefined;
+let addresses: Promise<Map<string, number>> | undefined;
 
-/** Where files may lie, those that were used last at the end. Few answers are kept, and to look for each on the disk would hold up every tap. */
-function kept(): Promise<Set<string>> {
+/** Where files may lie, and when they were written, those that were used last at the end. Few answers are kept, and to look for each on the disk would hold up every tap. */
+function kept(): Promise<Map<string, number>> {
   addresses ??= caches
     .open(cacheName)
     .then((cache) => cache.keys())
-    .then((files) => new Set(files.map(({ url }) => new URL(url).pathname)));
+    .then((files) => new Map(files.map(({ url }) => [new URL(url).pathname, 0])));
   addresses.catch(() => {
     addresses = undefined;
   });
@@ -59,17 +72,18 @@ function kept(): Promise<Set<string>> {
 }
 
 export function memoryFileCache(): FileCache {
-  const files = new Map<string, { readonly text: string; readonly validUntil: number }>();
+  const files = new Map<string, { readonly text: string; readonly writtenAt: number; readonly validUntil: number }>();
   return {
     async read(key) {
       const file = files.get(key);
       return file && file.validUntil > Date.now() ? file.text : undefined;
     },
     async write(key, text, seconds) {
-      files.set(key, { text, validUntil: Date.now() + seconds * 1000 });
+      const writtenAt = Date.now();
+      files.set(key, { text, writtenAt, validUntil: writtenAt + seconds * 1000 });
     },
-    async clear() {
-      files.clear();
+    async clear(since = Number.POSITIVE_INFINITY) {
+      for (const [key, { writtenAt }] of files) if (writtenAt <= since) files.delete(key);
     },
   };
 }

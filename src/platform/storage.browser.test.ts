@@ -144,8 +144,12 @@ test('cached texts end with their time, and those that were used longest ago mak
   }
   const left = await Promise.all(['file 0', 'file 1', 'file 2', 'file 3'].map(cache.read));
   expect(left).toEqual(['again', 'text', undefined, 'text']);
+  vi.spyOn(Date, 'now').mockReturnValue(now + 61_001);
+  await cache.write('new', 'text', 60);
+  await cache.clear(now + 61_000);
+  expect([await cache.read('file 0'), await cache.read('new')]).toEqual([undefined, 'text']);
   await cache.clear();
-  expect(await cache.read('file 0')).toBeUndefined();
+  expect(await cache.read('new')).toBeUndefined();
 });
 
 /** Leaves room for a few characters at most. */
