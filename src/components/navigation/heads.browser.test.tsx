@@ -94,3 +94,14 @@ test.each([
   find('Work')?.click();
   expect(drawn.runs.map(({ action, event }) => [action.url, event.values])).toEqual([['/go', values]]);
 });
+
+test('a bar shows the ground below it until the content comes there', async () => {
+  drawn = drawPage({ body: [node('topNavigationBackgroundSliver', { title: 'Shop', children: rows }, 'page')] });
+  const bar = drawn.find('page').querySelector('[data-status-bar]') as Element;
+  const colors: string[] = [];
+  for (const place of [0, 500]) {
+    await scroll(place);
+    colors.push(getComputedStyle(bar).backgroundColor);
+  }
+  expect(colors).toEqual(['rgba(0, 0, 0, 0)', 'rgb(164, 123, 232)']);
+});
