@@ -12,7 +12,7 @@ export function isOpen(): boolean {
 /** What can be chosen for a day: of today only what is still to come. */
 export function deliveryTimes(day: string): readonly string[] {
   if (day !== dayAhead(0)) return times;
-  return [...(isOpen() ? [soon] : []), ...times.filter((time) => time > timeNow())];
+  return [...(isOpen() ? [soon] : []), ...times.filter((time) => time.slice(0, 5) > timeNow())];
 }
 
 /** The days for which the shop takes orders, "2026-12-31" and so on: the next two weeks, with today as long as it can. */

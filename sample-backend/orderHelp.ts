@@ -1,7 +1,7 @@
 import type { Answer, Call } from './call';
 import { arrivalOf } from './delivery';
 import { column, node, note, open, type PageNode, space, text } from './nodes';
-import { findOrder, type Order } from './orders';
+import { findOrder, keepPhoto, type Order } from './orders';
 import { list, topBar } from './parts';
 
 /** What can still be done with an order: into the calendar, the invoice, and help when something is wrong. */
@@ -37,8 +37,6 @@ export function orderServices({ origin }: Call, order: Order): PageNode {
   ]);
 }
 
-const photoId = 'photo';
-
 /** The shopper shows what arrived. */
 export function helpPage(call: Call) {
   const order = findOrder(call);
@@ -53,7 +51,7 @@ export function helpPage(call: Call) {
             lineHeight: 'qx-font-line-height-6',
           }),
           space(16),
-          photo(call, { boxText: 'A photo says more than many words', buttonText: 'Choose a photo' }),
+          complaint(call, order),
         ],
         { padding: 'qx-space-4' },
       ),
@@ -61,33 +59,31 @@ export function helpPage(call: Call) {
   };
 }
 
-function photo({ origin, fields }: Call, parameters: object): PageNode {
+/** The photo that the shopper has sent, or the way to send one. */
+function complaint({ origin }: Call, { number, photo }: Order): PageNode {
   const upload = {
     source: 'gallery',
     uploadUrl: `${origin}/api/photos`,
-    number: fields.number,
+    number: String(number),
     maxWidth: '1600',
     maxHeight: '1600',
     skeleton: 'spinner',
   };
-  return node('fileUploader', {
-    nodeId: photoId,
+  const uploader = node('fileUploader', {
+    boxText: photo ? `We have your photo: ${photo}` : 'A photo says more than many words',
+    buttonText: photo ? 'Choose another photo' : 'Choose a photo',
     onBrowsePressed: { type: 'get', url: 'action:get_image_and_upload', parameters: upload },
-    ...parameters,
   });
+  const promise = [space(8), note('We look at it within the hour and call you.')];
+  return column([uploader, ...(photo ? promise : [])], { nodeId: 'complaint' });
 }
 
 /** POST /api/photos: a picture of what was wrong with an order. */
 export function takePhoto(call: Call): Answer | undefined {
+  const order = findOrder(call);
   const { file } = call.fields;
-  if (!findOrder(call) || !file) return undefined;
-  const thanks = column(
-    [
-      photo(call, { boxText: `We have your photo: ${file}`, buttonText: 'Choose another photo' }),
-      space(8),
-      note('We look at it within the hour and write to you.'),
-    ],
-    { nodeId: photoId },
-  );
-  return { action: { partialUpdates: [{ targetNodeId: photoId, widget: thanks }] } };
+  if (!order || !file) return undefined;
+  keepPhoto(order, file);
+  const widget = complaint(call, { ...order, photo: file });
+  return { action: { partialUpdates: [{ targetNodeId: 'complaint', widget }] } };
 }

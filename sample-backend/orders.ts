@@ -29,6 +29,8 @@ export interface Order {
   readonly payment: string;
   /** In milliseconds since 1970. */
   readonly placed: number;
+  /** The name of a picture that shows what was wrong with it. */
+  readonly photo?: string;
 }
 
 /** What the shopper fills in at the checkout. */
@@ -123,6 +125,10 @@ export function ordersOf({ device }: Owner): readonly Order[] {
 
 export function findOrder(call: Pick<Call, 'device' | 'fields'>): Order | undefined {
   return ordersOf(call).find(({ number }) => number === Number(call.fields.number));
+}
+
+export function keepPhoto({ number }: Order, photo: string): void {
+  database.prepare("update orders set document = json_set(document, '$.photo', ?) where number = ?").run(photo, number);
 }
 
 /** The points that earlier orders have not spent. */

@@ -149,7 +149,7 @@ test('the shop offers no time that has passed, and takes no order for one that h
   expect([day(), times()]).toEqual(['Today', ['As soon as possible', '13:00', '18:00', '20:00']]);
   comes('2026-12-31T19:59');
   const late = order({ time: '20:00 – 20:30' });
-  comes('2026-12-31T20:01');
+  comes('2026-12-31T20:00');
   expect(changeCart(late)?.action).toMatchObject({
     overlayMessage: { message: expect.stringContaining('at that time any more') },
     partialUpdates: expect.arrayContaining([expect.objectContaining({ targetNodeId: 'time' })]),

@@ -61,6 +61,7 @@ const unkept: ReadonlySet<string> = new Set([
   'checkout',
   'thanks',
   'orders',
+  'help',
   'account',
   'others',
 ]);

@@ -53,4 +53,6 @@ test('a product is shared; an order goes into the calendar, has an invoice, and 
   const picture = await readFile(`${import.meta.dirname}/../assets/app_icon_192.png`);
   await chooser.setFiles({ name: 'bottle.png', mimeType: 'image/png', buffer: picture });
   await page.getByText('We have your photo: bottle.png').waitFor();
+  await page.reload();
+  await page.getByText('We have your photo: bottle.png').waitFor();
 });

@@ -366,9 +366,9 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Choose a photo': ['Elegir una foto', 'اختر صورة'],
   'We have your photo: {}': ['Tenemos tu foto: {}', 'وصلتنا صورتك: {}'],
   'Choose another photo': ['Elegir otra foto', 'اختر صورة أخرى'],
-  'We look at it within the hour and write to you.': [
-    'La revisamos en menos de una hora y te escribimos.',
-    'سنراجعها خلال ساعة ونراسلك.',
+  'We look at it within the hour and call you.': [
+    'La revisamos en menos de una hora y te llamamos.',
+    'سنراجعها خلال ساعة ونتصل بك.',
   ],
   'Your data, your choice': ['Tus datos, tu decisión', 'بياناتك، قرارك'],
   'With your consent we learn what you like and show you offers that fit. The shop works just as well without.': [
