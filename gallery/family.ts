@@ -27,7 +27,7 @@ const surroundings: Readonly<Record<string, (examples: readonly PageNode[]) => r
 
 /** How the phone is set for those that need it otherwise. */
 export const settings: Readonly<Record<string, (root: HTMLElement) => void>> = {
-  'From right to left': (root) => root.setAttribute('dir', 'rtl'),
+  'From right to left': (root) => Object.assign(root, { lang: 'ar', dir: 'rtl' }),
   'In letters twice as large': (root) => root.style.setProperty('font-size', '200%'),
 };
 

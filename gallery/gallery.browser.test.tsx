@@ -17,6 +17,19 @@ test('an example stands over its document, and a tap shows what it would send', 
   remove();
 });
 
+test('what an example opens is in the window, however far up the example begins', async () => {
+  await findTopic('tray');
+  const child = node('text', { text: 'Open' });
+  const example = [node('sizedBox', { height: 1500 }), node('tray', { child, content: child }, 'tray')];
+  const { element, remove } = show(<Example topic="tray" caption="A tray" example={example} />);
+  await expect.poll(() => element.querySelector('[data-testid=tray] button')).not.toBeNull();
+  element.querySelector<HTMLElement>('[data-testid=tray] button')?.click();
+  await expect
+    .poll(() => element.querySelector('dialog, [role=dialog]')?.getBoundingClientRect().bottom)
+    .toBe(innerHeight);
+  remove();
+});
+
 test('the table tells what each property takes', async () => {
   const topic = await findTopic('card');
   const { element, remove } = show(<Properties tables={topic?.tables ?? []} />);
