@@ -49,9 +49,12 @@ export function drawColumn(properties: Settled<Of<typeof ColumnDefinition>>, sel
         justifyContent: places[main],
         alignItems: textDirection ? sides[textDirection === 'rtl' ? opposite(cross) : cross] : places[cross],
       });
+  const looks = `${css.column} ${width} ${placing}`;
+  const isList = main === 'start' && verticalDirection === 'down' && !children.some(({ type }) => shares.has(type));
+  const nodes = <NodeList nodes={children} rowsClass={isList ? looks : undefined} />;
   return (
-    <div {...self.root} className={`${css.column} ${size} ${width} ${placing} ${parts(children)}`}>
-      {offering({ all: 'shares', shares: 'none', none: 'none' }, <NodeList nodes={children} />)}
+    <div {...self.root} className={`${looks} ${size} ${parts(children)}`}>
+      {offering({ all: 'shares', shares: 'none', none: 'none' }, nodes)}
     </div>
   );
 }

@@ -29,10 +29,10 @@ export const customScrollView = component(
           <>
             {first && <NodeView node={first} />}
             {pull ? <PullToRefresh {...pull} /> : <Bounce />}
-            <NodeList nodes={others} />
+            <NodeList nodes={others} rowsClass={css.rows} />
           </>
         ) : (
-          <NodeList nodes={children} />
+          <NodeList nodes={children} rowsClass={css.rows} />
         )}
       </Scroller>
     );

@@ -24,7 +24,9 @@ export const listView = component(ListViewDefinition, (properties, self) => {
     paddingInline: properties.horizontalPadding ?? style.horizontalPadding,
   });
   const manner = { physics, barred: isAlwaysShown || interactive };
-  const rows = <NodeList nodes={itemCount < children.length ? children.slice(0, Math.max(0, itemCount)) : children} />;
+  const rowsClass = isSideways ? undefined : center ? layout.column : scroller.rows;
+  const nodes = itemCount < children.length ? children.slice(0, Math.max(0, itemCount)) : children;
+  const rows = <NodeList nodes={nodes} rowsClass={rowsClass} />;
   if (isSideways) {
     const classes = [css.sideways, shrink ? '' : layout.wide, mannerClass(manner), center ? css.centered : '', padding];
     return (
@@ -34,13 +36,7 @@ export const listView = component(ListViewDefinition, (properties, self) => {
     );
   }
   return (
-    <Scroller
-      self={self}
-      part="list"
-      {...manner}
-      shrink={shrink}
-      className={`${center ? layout.column : scroller.rows} ${padding}`}
-    >
+    <Scroller self={self} part="list" {...manner} shrink={shrink} className={`${rowsClass} ${padding}`}>
       {rows}
     </Scroller>
   );
@@ -59,7 +55,7 @@ export const sliverList = component(
     });
     return (
       <div {...self.root} className={`${scroller.rows} ${padding}`}>
-        <NodeList nodes={children} />
+        <NodeList nodes={children} rowsClass={scroller.rows} />
       </div>
     );
   },

@@ -1,6 +1,7 @@
 import { letterScale, letterSize, lettersAt } from '../../design/letterSize';
 import { tokenValue } from '../../design/ThemeScope';
 import type { FontSizeToken } from '../../design/tokens';
+import { followRest } from '../../engine/nodes/RestingRows';
 
 interface Bounds {
   /** How many lines the text may have; 0 for any number. */
@@ -64,6 +65,13 @@ function observeTexts(): ResizeObserver {
   ruler.style.cssText = 'position: fixed; inset: 0 0 auto; height: 1rem; visibility: hidden';
   document.documentElement.append(ruler);
   document.fonts.addEventListener('loadingdone', startOver);
+  followRest((rows, areResting) => {
+    for (const element of rows.querySelectorAll('*')) {
+      if (!texts.has(element)) continue;
+      if (areResting) observer?.unobserve(element);
+      else observer?.observe(element);
+    }
+  });
   return new ResizeObserver(review);
 }
 

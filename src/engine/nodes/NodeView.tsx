@@ -1,7 +1,7 @@
 import {
   Component,
-  Fragment,
   isValidElement,
+  memo,
   type ReactElement,
   type ReactNode,
   useEffect,
@@ -9,70 +9,74 @@ import {
   useState,
 } from 'react';
 import type { JsonMap } from '../../records/kinds';
-import { hash } from '../../records/values';
 import { useComingStates } from './comingStates';
 import { useNodeScope } from './component';
 import { screenful, useGrowth } from './growth';
 import { mistakeIn, type NodeDefinition, nodes } from './node';
+import { RestingRows } from './RestingRows';
 import { type AnyDefinition, buildNode, type DrawnComponent } from './registry';
+import { RowGroups } from './rowGroups';
 import { ownFault, reportFault, Stateful } from './Stateful';
 import { type NodeScope, NodeScopeContext } from './scope';
 import { isLive } from './settle';
 import { SiblingNames } from './siblingNames';
 import { expandTemplate, findTemplate, whenStored } from './templates';
 
-interface ListProps extends Pick<Props, 'as'> {
+interface ListProps extends Pick<Props, 'as' | 'rowsClass'> {
   readonly nodes: readonly NodeDefinition[];
+  /** More may come at its end. */
+  readonly grows?: boolean | undefined;
 }
 
 /** Draws the nodes of a list, one after the other. */
-export function NodeList({ nodes, as }: ListProps): ReactNode {
+export function NodeList({ nodes, as, rowsClass, grows = false }: ListProps): ReactNode {
   // Decided once: a list that grows long must not be made anew, with all that was typed into it.
-  const [isLong, setIsLong] = useState(nodes.length > 0 ? nodes.length > screenful : undefined);
+  const [isLong, setIsLong] = useState(grows || (nodes.length > 0 ? nodes.length > screenful : undefined));
   if (isLong === undefined && nodes.length > 0) setIsLong(nodes.length > screenful);
   const [names] = useState(() => new SiblingNames());
   const views = useMemo(() => {
     const all = names.of(nodes);
-    return nodes.map((node, index) => <NodeView key={all[index]} node={node} as={as} />);
-  }, [names, nodes, as]);
-  return isLong ? <LongList nodes={nodes} views={views} /> : views;
+    return nodes.map((node, index) => <NodeView key={all[index]} node={node} as={as} rowsClass={rowsClass} />);
+  }, [names, nodes, as, rowsClass]);
+  return isLong ? <LongList nodes={nodes} views={views} rowsClass={rowsClass} /> : views;
 }
 
-interface LongListProps {
+interface LongListProps extends Pick<Props, 'rowsClass'> {
   readonly nodes: readonly NodeDefinition[];
   /** One of each node. */
   readonly views: readonly ReactElement[];
 }
 
-function LongList({ nodes, views }: LongListProps): ReactNode {
+/** To change one row, React visits all its siblings, and the browser too. Groups keep that few however long a list grows. */
+function LongList({ nodes, views, rowsClass }: LongListProps): ReactNode {
   const { count, end } = useGrowth(views);
   useComingStates(useMemo(() => nodes.slice(count), [nodes, count]));
+  const [rowGroups] = useState(() => new RowGroups());
+  const groups = useMemo(() => rowGroups.of(views.slice(0, count)), [rowGroups, views, count]);
+  const isWhole = count >= views.length;
   return (
     <>
-      {grouped(views.slice(0, count))}
-      {count < views.length && <template ref={end} />}
+      {groups.map(({ id, rows }, index) =>
+        rowsClass && id > 0 ? (
+          <RestingRows key={id} rows={rows} className={rowsClass} grows={!isWhole && index === groups.length - 1} />
+        ) : (
+          <Rows key={id} rows={rows} />
+        ),
+      )}
+      {!isWhole && <template ref={end} />}
     </>
   );
 }
 
-/**
- * To change one element, React visits all its siblings. Groups keep that few however long a list grows.
- * The elements' own keys decide where a group ends, so a node that comes or goes leaves the other groups alone.
- */
-function grouped(views: readonly ReactElement[]): ReactNode {
-  const groups: ReactElement[][] = [[]];
-  for (const view of views) {
-    groups.at(-1)?.push(view);
-    if (hash(view.key) % 64 === 0) groups.push([]);
-  }
-  return groups.map((members, index) => <Fragment key={groups[index - 1]?.at(-1)?.key ?? ''}>{members}</Fragment>);
-}
+const Rows = memo(({ rows }: { readonly rows: readonly ReactElement[] }) => rows);
 
 interface Props {
   /** None where a component follows the page's state for its child, and that holds none. */
   readonly node: NodeDefinition | undefined;
   /** Reads and draws it, whatever type it names: for parts that only stand in one kind of parent. */
   readonly as?: DrawnComponent | undefined;
+  /** How the list around it lays out rows one below the other, if that is all it does: then those far away may rest. */
+  readonly rowsClass?: string | undefined;
 }
 
 interface State {
@@ -106,9 +110,9 @@ export class NodeView extends Component<Props, State> {
   }
 
   override render(): ReactNode {
-    const { node, as } = this.props;
+    const { node, as, rowsClass } = this.props;
     if (!node || this.state.fault !== undefined) return null;
-    const view = draw(node, this.context, this.drawAgain, as);
+    const view = draw(node, this.context, this.drawAgain, as, rowsClass);
     if (!isValidElement(view) || view.type !== UntilLoaded) {
       this.shown = view;
       return view;
@@ -125,11 +129,19 @@ export class NodeView extends Component<Props, State> {
   private readonly drawAgain = () => this.forceUpdate();
 }
 
-function draw(node: NodeDefinition, scope: NodeScope, drawAgain: () => void, as?: DrawnComponent): ReactNode {
+function draw(
+  node: NodeDefinition,
+  scope: NodeScope,
+  drawAgain: () => void,
+  as?: DrawnComponent,
+  rowsClass?: string,
+): ReactNode {
   try {
     const mistake = mistakeIn(node);
     if (mistake) throw mistake;
-    if (node.template) return <NodeList nodes={nodes.read(expandTemplate(scope.templates, node))} />;
+    if (node.template) {
+      return <NodeList nodes={nodes.read(expandTemplate(scope.templates, node))} rowsClass={rowsClass} />;
+    }
     const type = node.type ?? '';
     const loading = as ? undefined : scope.components.load(type);
     if (loading) return <UntilLoaded loading={loading} then={drawAgain} />;

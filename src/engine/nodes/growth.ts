@@ -25,7 +25,7 @@ export function useGrowth(views: readonly ReactElement[]) {
     // On a busy phone the list may have grown or changed meanwhile.
     const grow = (more: number) => (now: typeof grown) =>
       now.views === views ? { views, count: Math.max(now.count, count + more) } : now;
-    return whenNear(end.current, ahead, (more) => startTransition(() => setGrown(grow(more))));
+    return whenNear(end.current, ahead, count, (more) => startTransition(() => setGrown(grow(more))));
   }, [views, count, isWhole, ahead]);
   return { count, end };
 }
@@ -39,8 +39,8 @@ function countNow(grown: { views: readonly ReactElement[]; count: number }, view
 /** While nothing scrolls, nodes are drawn so many times further ahead: then a throw finds them there. */
 const foresight = 4;
 
-/** Tells how many nodes to add as soon as the scroll is near the last one before `end`. The result ends that. */
-function whenNear(end: Element, ahead: number, grow: (count: number) => void): () => void {
+/** Tells how many nodes to add to so many as soon as the scroll is near the last one before `end`. The result ends that. */
+function whenNear(end: Element, ahead: number, count: number, grow: (more: number) => void): () => void {
   const root = scrollerAround(end);
   const growSoon = () => {
     const before = root?.scrollTop;
@@ -49,10 +49,11 @@ function whenNear(end: Element, ahead: number, grow: (count: number) => void): (
   };
   let timer: ReturnType<typeof setTimeout> | undefined;
   const observers = [
-    watch(end, { root, rootMargin: `${100 * ahead}%` }, ({ top, height }) =>
+    watch(end, { root, rootMargin: `${100 * ahead}%` }, ({ bottom }) => {
+      const height = (end.parentElement?.offsetHeight ?? 0) / count;
       // So little that the scroll stays smooth, unless the shopper would soon see the end.
-      grow(top < 2 * innerHeight ? screenful : Math.ceil(innerHeight / 4 / Math.max(height, 20))),
-    ),
+      grow(bottom < 2 * innerHeight ? screenful : Math.ceil(innerHeight / 4 / Math.max(height, 20)));
+    }),
     watch(end, { root, rootMargin: `${100 * ahead * foresight}%` }, growSoon),
   ];
   return () => {

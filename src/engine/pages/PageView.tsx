@@ -91,7 +91,7 @@ function PageBody({ page, onEnd, onPull, whole }: PageProps): ReactNode {
       <div className={css.content}>
         <ScreensAhead value={ahead}>
           <PagePullContext value={pull}>
-            <NodeList nodes={body} />
+            <NodeList nodes={body} rowsClass={css.rows} grows={loadMore} />
           </PagePullContext>
         </ScreensAhead>
         {goesOn ? (

@@ -1,0 +1,64 @@
+import { memo, type ReactElement, type ReactNode, useEffect, useRef } from 'react';
+import css from './RestingRows.module.css';
+import { scrollerAround } from './scroller';
+
+interface Props {
+  readonly rows: readonly ReactElement[];
+  /** How a list lays out rows one below the other. */
+  readonly className: string;
+  /** More rows are still to come. */
+  readonly grows: boolean;
+}
+
+/**
+ * Rows that rest while they are far from the screen: whatever happens on the page, the browser need not lay them out or
+ * paint them. Their place stays, and they are found by a search, a link or the keyboard.
+ */
+export const RestingRows = memo(function RestingRows({ rows, className, grows }: Props): ReactNode {
+  const box = useRef<HTMLDivElement>(null);
+  useEffect(() => (box.current && !grows ? restFarAway(box.current) : undefined), [grows]);
+  return (
+    <div ref={box} className={`${className} ${css.rows}`}>
+      {rows}
+    </div>
+  );
+});
+
+type Listener = (rows: Element, areResting: boolean) => void;
+
+const listeners = new Set<Listener>();
+
+/** For those who watch many elements, which costs time in each frame: what rests doesn't change. */
+export function followRest(listener: Listener): void {
+  listeners.add(listener);
+}
+
+/** For each part of the screen that scrolls. */
+const observers = new WeakMap<Element, IntersectionObserver>();
+
+function restFarAway(rows: HTMLElement): () => void {
+  const root = scrollerAround(rows) ?? document.documentElement;
+  const observer = observers.get(root) ?? new IntersectionObserver(look, { root, rootMargin: '100%' });
+  observers.set(root, observer);
+  observer.observe(rows);
+  return () => {
+    observer.unobserve(rows);
+    rest(rows, false);
+  };
+}
+
+function look(entries: readonly IntersectionObserverEntry[]): void {
+  for (const { target, isIntersecting, boundingClientRect: box } of entries) {
+    const rows = target as HTMLElement;
+    // On a page below another one nothing has a size.
+    if (!isIntersecting && box.width === 0) continue;
+    rows.style.containIntrinsicSize = `auto ${box.width}px auto ${box.height}px`;
+    rest(rows, !isIntersecting);
+  }
+}
+
+function rest(rows: HTMLElement, areResting: boolean): void {
+  // Near the screen it would cut off shadows.
+  rows.style.contentVisibility = areResting ? 'auto' : '';
+  for (const listener of listeners) listener(rows, areResting);
+}

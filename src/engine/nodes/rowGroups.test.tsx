@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { RowGroups } from './rowGroups';
+
+const all = [...Array(100).keys()].map((place) => <p key={`row ${place}`} />);
+const added = [...Array(100).keys()].map((place) => <p key={`new ${place}`} />);
+
+test.each([
+  ['rows come at the end', [...all, ...added], 0],
+  ['a row comes between others', [...all.slice(0, 40), ...added.slice(0, 1), ...all.slice(40)], 0],
+  ['some come above all', [...added.slice(0, 20), ...all], 0],
+  ['rows go', all.filter((_, index) => index % 3 > 0), 0],
+  ['hundreds come before the last one', [...all.slice(0, -1), ...added, ...all.slice(-1)], 1],
+])('rows stay in their groups when %s, and no group grows without end', (_, rows, moved) => {
+  const groups = new RowGroups();
+  const homes = () => new Map(groups.of(rows).flatMap(({ id, rows }) => rows.map(({ key }) => [key, id])));
+  const before = groups.of(all);
+  expect(before.map(({ rows }) => rows.length)).toEqual([32, 32, 32, 4]);
+  const after = homes();
+  const left = before.flatMap(({ id, rows }) =>
+    rows.map(({ key }) => after.get(key) ?? id).filter((now) => now !== id),
+  );
+  expect(left).toHaveLength(moved);
+  expect([...after.keys()]).toEqual(rows.map(({ key }) => key));
+  expect(Math.max(...groups.of(rows).map((group) => group.rows.length))).toBeLessThanOrEqual(64);
+});
+
+test('a group that nothing has changed is still the same', () => {
+  const groups = new RowGroups();
+  const before = groups.of(all);
+  const after = groups.of([...all.slice(0, 40), ...added, ...all.slice(41)]);
+  expect(after.filter((group) => before.includes(group)).map(({ id }) => id)).toEqual([0, 2, 3]);
+});

@@ -1,0 +1,47 @@
+import type { ReactElement } from 'react';
+
+/** Rows of a long list that stand together. */
+export interface RowGroup {
+  readonly id: number;
+  readonly rows: readonly ReactElement[];
+}
+
+/** So many rows make a group. It takes up twice as many where new ones come between them. */
+const groupSize = 32;
+
+/**
+ * Divides a list into groups. A row stays in its group when others come and go around it, and a group is the same object
+ * until something in it changes.
+ */
+export class RowGroups {
+  private groups: readonly RowGroup[] = [];
+  private made = 0;
+
+  of(rows: readonly ReactElement[]): readonly RowGroup[] {
+    const homes = new Map(this.groups.flatMap(({ id, rows }) => rows.map(({ key }) => [key, id] as const)));
+    // What is new belongs to the row that follows.
+    const wanted = rows.map(({ key }) => homes.get(key));
+    for (let index = rows.length - 2; index >= 0; index--) wanted[index] ??= wanted[index + 1];
+    const groups = new Map<number, ReactElement[]>();
+    let id = -1;
+    rows.forEach((row, index) => {
+      const home = wanted[index];
+      const isFull = (groups.get(id)?.length ?? groupSize) >= (home === id ? 2 * groupSize : groupSize);
+      if (home !== undefined && !groups.has(home)) id = home;
+      else if (isFull) id = this.made++;
+      const group = groups.get(id);
+      if (group) group.push(row);
+      else groups.set(id, [row]);
+    });
+    const before = new Map(this.groups.map((group) => [group.id, group]));
+    this.groups = [...groups].map(([id, rows]) => {
+      const same = before.get(id);
+      return same && isSame(same.rows, rows) ? same : { id, rows };
+    });
+    return this.groups;
+  }
+}
+
+function isSame(rows: readonly ReactElement[], others: readonly ReactElement[]): boolean {
+  return rows.length === others.length && rows.every((row, index) => row === others[index]);
+}
