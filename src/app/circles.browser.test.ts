@@ -5,25 +5,6 @@ const words = { type: 'text', parameters: { text: 'Fresh beer' } };
 const page = (action: object) => ({ render: [{ type: 'page', body: [words] }], action });
 const to = (action: string) => [{ action, type: 'navigation' }];
 
-const open = (pages: Readonly<Record<string, object>>) => {
-  const answers = Object.entries(pages).map(([path, answer]) => [path, () => Response.json(answer)]);
-  return startApp('/home', Object.fromEntries(answers));
-};
-
-test('a page that opens itself again when it closes can be left', async () => {
-  const again = [...to('/cart'), ...to('/product')];
-  const app = await open({
-    '/home': page({ goTo: '/cart' }),
-    '/cart': page({ onPageClosed: again, onPagePopped: again }),
-  });
-  const top = () => app.navigation.current?.path;
-  await expect.poll(() => top() === '/cart' && app.pages.top?.content.page).toBeTruthy();
-  app.navigation.back();
-  await expect.poll(top).toBe('/product');
-  expect(app.navigation.pages.map(({ path }) => path)).toEqual(['/home', '/product']);
-  app.close();
-});
-
 test.each<[what: string, pages: Readonly<Record<string, object>>]>([
   [
     'go back to whoever leads to them',
@@ -34,12 +15,8 @@ test.each<[what: string, pages: Readonly<Record<string, object>>]>([
     },
   ],
   [
-    'open each other when they close',
-    {
-      '/home': page({ goTo: '/cart' }),
-      '/cart': page({ closePage: true, onPageClosed: to('/product') }),
-      '/product': page({ closePage: true, onPageClosed: to('/cart') }),
-    },
+    'open again when they close',
+    { '/home': page({ goTo: '/cart' }), '/cart': page({ closePage: true, onPageClosed: to('/cart') }) },
   ],
   [
     'open when one is seen',
@@ -47,7 +24,8 @@ test.each<[what: string, pages: Readonly<Record<string, object>>]>([
   ],
   ['have nothing to show', { '/home': { action: { goTo: '/cart' } }, '/cart': { action: { goTo: '/home' } } }],
 ])('pages that %s come to rest', async (_, pages) => {
-  const app = await open(pages);
+  const answers = Object.entries(pages).map(([path, answer]) => [path, () => Response.json(answer)]);
+  const app = await startApp('/home', Object.fromEntries(answers));
   const circle = new Error('Pages lead to each other in a circle.');
   await expect.poll(() => app.reported, { timeout: 10_000 }).toHaveBeenCalledWith(circle);
   await expect.poll(() => app.pages.top?.content.page).toBeDefined();

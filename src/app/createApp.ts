@@ -72,7 +72,6 @@ export function createApp(connection: Connection): App {
     return new PageController({
       id,
       path,
-      address,
       parameters,
       remembered: navigation.previousPath === undefined ? lastFirstPage(address, store) : undefined,
       get locale() {

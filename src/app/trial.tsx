@@ -71,9 +71,9 @@ export async function openShop(request: Network['request']) {
   const queues = new ActionQueues(app.dispatcher.dispatch, app.report);
   const pages = new OpenPages(
     app.navigation,
-    ({ id, path, address, parameters }) =>
+    ({ id, path, parameters }) =>
       new PageController({
-        ...{ id, path, address, parameters, components, queues, templates: [], states: app.engine.states },
+        ...{ id, path, parameters, components, queues, templates: [], states: app.engine.states },
         locale: { country: 'CO', language: 'es' },
         cover: (overlay) => app.navigation.cover(overlay, id),
         ground: app.navigation.groundOf(id),

@@ -66,14 +66,17 @@ test('behind another app pollings wait, and what is due runs once when the shopp
   expect(ran).toHaveLength(2);
 });
 
-test('answers that ask for the next one at once, and that again, come once a second in the end', () => {
-  let ran = 0;
-  const pollings = new Pollings((polling) => {
-    ran++;
-    pollings.schedule([TimedAction.read({ ...polling, timeInMilliseconds: 0 })]);
-  });
-  pollings.schedule([polling('again', 0)]);
-  vi.advanceTimersByTime(60_000);
-  expect(ran).toBeGreaterThan(55);
-  expect(ran).toBeLessThan(75);
-});
+test.each([0, 100])(
+  'answers that ask on and on for the next one after %i ms get it once a second in the end',
+  (time) => {
+    let ran = 0;
+    const pollings = new Pollings((polling) => {
+      ran++;
+      pollings.schedule([TimedAction.read({ ...polling, timeInMilliseconds: time })]);
+    });
+    pollings.schedule([polling('again', time)]);
+    vi.advanceTimersByTime(60_000);
+    expect(ran).toBeGreaterThan(55);
+    expect(ran).toBeLessThan(75);
+  },
+);

@@ -8,8 +8,9 @@ interface Waiting {
 
 /** What runs at once does so after so many milliseconds. */
 const atOnce = 32;
-/** Answers may ask for the next one at once so often in a row. Those that go on like that ask once in `pause`. */
-const mostAtOnce = 10;
+/** Nobody sees what changes more often. Answers that ask on and on for the next one so soon get it once in `pause`. */
+const hurry = 250;
+const mostInHurry = 10;
 const pause = 1000;
 
 /**
@@ -32,9 +33,9 @@ export class Pollings {
     const names = pollings.map(nameOf);
     this.drop(({ name }) => names.includes(name));
     for (const polling of pollings) {
-      const isHurried = polling.timeInMilliseconds <= atOnce;
-      const shortest = this.hurried < mostAtOnce ? atOnce : pause;
-      const time = isHurried ? shortest : polling.timeInMilliseconds;
+      const isHurried = polling.timeInMilliseconds < hurry;
+      const shortest = isHurried && this.hurried >= mostInHurry ? pause : atOnce;
+      const time = Math.max(polling.timeInMilliseconds, shortest);
       const run = () => {
         this.drop((other) => other === waiting);
         if (isHurried) this.noteHurry();

@@ -25,8 +25,6 @@ export interface PageOptions
   /** The route that the page answers, and what it was opened with. */
   readonly path: string;
   readonly parameters: Readonly<Record<string, string>>;
-  /** Both, as actions name them: "/product?id=cola". */
-  readonly address: string;
   /** The page as the shopper last saw it. */
   readonly remembered?: JsonMap | undefined;
   readonly locale: Locale;
@@ -203,11 +201,7 @@ export class PageController {
   signal(moment: LifecycleMoment): void {
     // The phone may end the app at any time now.
     if (moment === 'onAppPaused') this.reports.sendAll();
-    const isOver = moment === 'onPageClosed' || moment === 'onPagePopped';
-    for (const item of this.lifecycle.at(moment)) {
-      // Nobody could ever leave a page that comes back by itself.
-      if (!isOver || item.action !== this.options.address) this.runInBackground(item);
-    }
+    for (const item of this.lifecycle.at(moment)) this.runInBackground(item);
   }
 
   /** Another page covers this one. */

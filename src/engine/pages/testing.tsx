@@ -59,7 +59,6 @@ export function openPage(options: Partial<PageOptions> = {}) {
   const page = new PageController({
     id: 'page',
     path: '/',
-    address: '/',
     parameters: {},
     locale: { country: 'CO', language: 'es' },
     components: boxes(),
