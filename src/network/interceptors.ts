@@ -85,7 +85,8 @@ async function saveRoutes({ configuration, response, device, report }: Intercept
   );
   const given = response.action?.save?.routes;
   const areAll = Array.isArray(given) && given.length === routes.length;
-  await storeRoutes(device.documents.routes, routes, areAll);
+  const { initialPrivate = '', initialPublic = '' } = configuration;
+  await storeRoutes(device.documents.routes, routes, areAll, [initialPrivate, initialPublic]);
   for (const [setting, key] of Object.entries({ ...neededPaths, ...furtherPaths })) {
     device.store.write(setting, configuration[key]);
   }

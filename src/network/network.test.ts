@@ -481,14 +481,14 @@ test.each([
     ],
     ['/cart', '/home', '/menu'],
   ],
-  ['names others', [{ ...route, path: '/cart' }], ['/cart']],
+  ['lacks the page that the app begins with', [{ ...route, path: '/cart' }], ['/cart', '/home']],
 ])('a configuration that %s keeps the routes that the app needs', async (_what, routes, paths) => {
   const { request, documents } = phone(
     [save, { ...save, routes }].map((each) => () => json({ action: { save: each } })),
   );
   for (let visit = 0; visit < 2; visit++) await request(home);
   expect((await documents.routes.all()).map(({ path }) => path).sort()).toEqual(paths);
-  expect(await findRoute(documents.routes, '/home')).toMatchObject(paths.includes('/home') ? { url: home } : {});
+  expect(await findRoute(documents.routes, '/home')).toMatchObject({ url: home });
 });
 
 test('themes, templates and skeletons that are no list cost only themselves', async () => {

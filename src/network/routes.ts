@@ -34,12 +34,22 @@ export function routesToldAt(store: DocumentStore): number {
 
 const toldAt = new WeakMap<DocumentStore, number>();
 
-/** They take the place of those before, unless there are others that can't be read: an app that knew none could open no page. */
-export async function storeRoutes(store: DocumentStore, routes: readonly Route[], areAll: boolean): Promise<void> {
+/**
+ * They take the place of those before, unless there are others that can't be read: an app that knew none could open no
+ * page. Of the pages that it begins with it keeps those that the new ones lack.
+ */
+export async function storeRoutes(
+  store: DocumentStore,
+  routes: readonly Route[],
+  areAll: boolean,
+  firstPages: readonly string[],
+): Promise<void> {
   const documents = new Map(routes.map((route) => [route.path, Route.write(route) as JsonMap]));
   if (!areAll || routes.length === 0) return store.put(documents);
-  const offline = await store.get(offlinePath);
-  if (offline) documents.set(offlinePath, offline);
+  for (const path of [offlinePath, ...firstPages]) {
+    const known = documents.get(path) ?? (await store.get(path));
+    if (known) documents.set(path, known);
+  }
   await store.replace(documents);
   toldAt.set(store, Date.now());
 }
