@@ -89,3 +89,30 @@ test('nothing leaves for others before the shopper allows it, nor after it is wi
   expect(personal.filter((name) => name in told)).toEqual([]);
   await phone.close();
 });
+
+test('whoever is to be asked several things is asked one after the other, and what is answered in one tab in no other', async () => {
+  const phone = await shop.newPhone();
+  const page = await phone.newPage();
+  await page.goto(`${shop.address}/account`);
+  await button(page, 'Sign in').tap();
+  await page.getByLabel('Email').fill('alex@zuvo.example');
+  await page.getByLabel('Password').fill('delivery');
+  await button(page, 'Sign in').tap();
+  await page.getByText('Hello, Alex').waitFor();
+  const tabs = [page, await phone.newPage()];
+  for (const tab of tabs) await tab.goto(shop.address);
+
+  const questions = [
+    ['Manage data privacy', 'Allow'],
+    ['How may we write to you?', 'Save'],
+  ] as const;
+  for (const [question, answer] of questions) {
+    for (const tab of tabs) await tab.getByText(question).waitFor();
+    await button(page, answer).tap();
+    for (const tab of tabs) await tab.getByText(question).waitFor({ state: 'detached' });
+  }
+  await page.getByRole('button', { name: 'Open the cart' }).tap();
+  await page.waitForURL('**/cart');
+  await page.goBack();
+  await page.getByText('Your data, your choice').waitFor();
+});

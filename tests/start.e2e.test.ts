@@ -62,6 +62,28 @@ test('the first page is there before the backend answers, but without a number, 
   expect(await page.evaluate(isHidden)).toBe(false);
 });
 
+test('from the second visit on the app starts as the shop’s theme wants it', async () => {
+  const imagePath = `${shop.address}/app_icon_192.png`;
+  const splashscreen = { imagePath, assetWidth: 96, assetHeight: 48, backgroundColor: 'qx-color-brand-primary-basis' };
+  const tokens = { modes: { light: { qxColorBrandPrimaryBasis: '#b3261e' } } };
+  await phone.route('**/api/shop/home**', async (route) => {
+    const document = await (await route.fetch()).json();
+    const save = { themes: [{ name: 'pizzeria', tokens, styles: { splashscreen } }] };
+    await route.fulfill({ json: { ...document, action: { ...document.action, themeName: 'pizzeria', save } } });
+  });
+  await page.goto(shop.address);
+  await expect.poll(() => page.evaluate(() => localStorage.splash)).toBeDefined();
+  await phone.route('**/assets/screen-*.js', () => {});
+  await page.reload({ waitUntil: 'commit' });
+  await page.locator('#splash').waitFor();
+  const look = await page.evaluate(() => {
+    const splash = document.querySelector('#splash') as Element;
+    const { width, height, backgroundImage } = getComputedStyle(splash, '::after');
+    return [getComputedStyle(splash).backgroundColor, width, height, backgroundImage];
+  });
+  expect(look).toEqual(['rgb(179, 38, 30)', '96px', '48px', `url("${imagePath}")`]);
+});
+
 test('a link to a private page waits for the sign-in, one to any other opens over the first page', async () => {
   await phone.route('**/config/core', async (route) => {
     const document = await (await route.fetch()).json();
@@ -170,6 +192,16 @@ test('a country with a configuration of its own is asked there: after the usual 
   await expect.poll(() => asked).toEqual([expect.stringContaining(shop.address), elsewhere]);
   await page.reload();
   await expect.poll(() => asked.slice(2)).toEqual([elsewhere]);
+});
+
+test('a sign-in whose end never comes is told of soon, and the next one works', async () => {
+  await phone.route('**/v2.0/token', () => {});
+  await signIn();
+  // Long before the limit for all other tokens.
+  await page.getByText('Please check your data connection and try again').waitFor({ timeout: 50_000 });
+  await phone.unroute('**/v2.0/token');
+  await signIn();
+  await page.getByText('Hello, Alex').waitFor();
 });
 
 test('a backend that never says whether it has an address moves nobody away who has signed in', async () => {

@@ -4,6 +4,7 @@ import { inTime, timeLimits } from '../platform/timeLimits';
 import type { AppParts } from '../services/actions/handler';
 import { followResult } from '../services/actions/results';
 import { goOn, takeUpJourney } from '../services/session/journeyReturn';
+import { waitNoLonger } from '../services/start/onboarding';
 
 /**
  * Ends the journey from which the shopper comes back to a page that the browser has not kept. What it gives does what is
@@ -16,6 +17,7 @@ export async function returnFromJourney(app: AppParts): Promise<(() => Promise<v
   // They were only away to sign in.
   app.life.hasJustOpened = false;
   const isNew = (await inTime(returned.result, timeLimits.signIn)) !== undefined;
+  if (!isNew) waitNoLonger(app);
   return async () => {
     const result = await goOn(returned, app, isNew);
     const { parameters } = returned.journey;

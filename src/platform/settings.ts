@@ -45,6 +45,9 @@ export const sessionMark = 'pending_refresh_token';
  */
 export const journeyAnswer = 'journey_answer';
 
+/** How the shop's theme wants the start to look. `index.html` reads it before any other code has come. */
+export const splashSetting = 'splash';
+
 /** There while choices about consent wait to be sent. They outlast a sign-out, and so does this. */
 export const unsentMark = 'persistent:unsent_choices';
 

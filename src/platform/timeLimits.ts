@@ -16,6 +16,8 @@ export const timeLimits = {
   address: 5000,
   /** The end of a sign-in, before pages open without it. */
   signIn: 5000,
+  /** The first tokens. Whoever gets none had none before, and signs in again. */
+  firstTokens: 10_000,
   /**
    * New tokens, and those who wait for them. Nobody waits for the whole of it, but they must not be missed: those before
    * them are worth nothing by then.

@@ -24,23 +24,28 @@ test('the app asks on its first page only, once that is there and nothing lies o
   await expect.poll(asked).toEqual(['action:show_custom_alert']);
 });
 
-test('of several questions one comes after the other, each once, and what is no longer due never', async () => {
+test('of several questions one comes after the other, each once, and what is no longer due goes or never comes', async () => {
   const app = await testApp();
   const { navigation } = app;
   const asked: string[] = [];
+  const answered = new Set(['answered']);
   const ask = (id: string) => {
     const show = () => {
       asked.push(id);
       navigation.cover({ id, view: () => id });
     };
-    return askInTurn({ id, isDue: () => id !== 'answered', show }, app);
+    return askInTurn({ id, isDue: () => !answered.has(id), show }, app);
   };
   await app.run('/home', {}, 'navigation');
   const answers = Promise.all(['first', 'second', 'first', 'answered', 'third'].map(ask));
   for (const [place, id] of ['first', 'second', 'third'].entries()) {
     await expect.poll(() => asked.at(place)).toBe(id);
     expect(navigation.entries).toHaveLength(2);
-    navigation.back();
+    if (id === 'second') {
+      // In another tab.
+      answered.add(id);
+      app.consentChanges.tell();
+    } else navigation.back();
   }
   await answers;
   expect(asked).toHaveLength(3);

@@ -1,4 +1,4 @@
-import { isBannerDue, trackingAnswer } from '../consent/gate';
+import { isBannerDue, preferencesKey, trackingAnswer } from '../consent/gate';
 import { openWaitingLink } from '../links/links';
 import { specialRoutes } from '../navigation/specialRoutes';
 import { clearSession } from '../session/signOut';
@@ -44,7 +44,7 @@ async function showConsentBanner(path: string, app: AppParts): Promise<void> {
 async function showPreferences(path: string, app: AppParts): Promise<void> {
   const { store } = app.device;
   const { private: home, offline } = specialRoutes(store);
-  if (path !== home || path === offline || isOn(store.read('notification_permission'))) return;
+  if (path !== home || path === offline || isOn(store.read(preferencesKey))) return;
   if (!(await app.session.isSignedIn())) return;
   const consent = await import('../consent/consent');
   if (!(await consent.isConsentManaged(app))) return;
@@ -52,10 +52,11 @@ async function showPreferences(path: string, app: AppParts): Promise<void> {
   if (page && page !== offline) {
     const { askInTurn } = await import('../consent/questions');
     const show = () => app.runOnPage({ action: page, type: 'navigation', parameters: {} });
-    await askInTurn({ id: 'preferences', isDue: () => app.session.isSignedIn(), show }, app);
+    const isDue = async () => !isOn(store.read(preferencesKey)) && app.session.isSignedIn();
+    await askInTurn({ id: 'preferences', isDue, show }, app);
   } else await consent.showPreferences(app, false);
   // Whoever has signed out meanwhile has not been asked.
-  if (await app.session.isSignedIn()) store.write('notification_permission', 'true');
+  if (await app.session.isSignedIn()) store.write(preferencesKey, 'true');
 }
 
 async function openLinkThatWaits(path: string, app: AppParts): Promise<void> {

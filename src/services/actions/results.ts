@@ -122,11 +122,11 @@ function saysNothing(result: ActionResult): boolean {
   return equal({ ...result, missing: false, versionChanged: false, unsure: false }, failedResult);
 }
 
-async function rememberFirstPage({ result, call, page }: Answer, { navigation, device }: AppParts): Promise<void> {
+async function rememberFirstPage({ result, call, page }: Answer, app: AppParts): Promise<void> {
   const { render, offline, failed } = result;
   if (!render || offline || failed || !/^action:(re)?load_page$/.test(call.url)) return;
-  const [first] = navigation.pages;
-  if (first?.id === page) keepFirstPage(first, render, device.store);
+  const [first] = app.navigation.pages;
+  if (first?.id === page) keepFirstPage(first, render, app);
 }
 
 /** A covered page loads again when the shopper comes back to it. */

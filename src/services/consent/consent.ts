@@ -2,13 +2,13 @@ import { createElement, type ReactNode } from 'react';
 import type { Ground } from '../../engine/nodes/scope';
 import { storedLocale } from '../../platform/settings';
 import type { JsonMap } from '../../records/kinds';
-import type { AppParts } from '../actions/handler';
+import { type AppParts, isOn } from '../actions/handler';
 import { claimsOf } from '../session/claims';
 import { Banner, type BannerData, bannerData, type CategoryAnswers } from './Banner';
 import { ConsentSheet } from './ConsentSheet';
 import { type Choice, decided, withChanges } from './choices';
 import { applicationData, consentConfig } from './consentService';
-import { categoryAnswers, isBannerDue, isManaged, keepCategoryAnswers } from './gate';
+import { bannerKey, categoryAnswers, isBannerDue, isManaged, keepCategoryAnswers, preferencesKey } from './gate';
 import { Preferences } from './Preferences';
 import { allChoices, preferenceTexts, purposesOf } from './purposes';
 import { askInTurn } from './questions';
@@ -64,7 +64,7 @@ async function bannerView({ device: { store }, consentChanges }: AppParts, banne
   return ({ close }: Ground) => {
     const answer = (answers: CategoryAnswers) => {
       keepCategoryAnswers(store, answers);
-      store.write('showedBanner', 'true');
+      store.write(bannerKey, 'true');
       close();
       consentChanges.tell();
     };
@@ -76,7 +76,7 @@ async function bannerView({ device: { store }, consentChanges }: AppParts, banne
 export async function showPreferences(app: AppParts, isAskedFor = true): Promise<void> {
   const identifier = await identifierOf(app);
   if (identifier === undefined) return;
-  const isDue = async () => (await identifierOf(app)) === identifier;
+  const isDue = async () => !isOn(app.device.store.read(preferencesKey)) && (await identifierOf(app)) === identifier;
   await show(app, { id: 'preferences', isAskedFor, isDue }, preferencesView(app, identifier));
 }
 

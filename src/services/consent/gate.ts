@@ -15,10 +15,14 @@ interface Parts {
 const trackingKey = 'persistent:track_permission';
 /** The consent service's categories that the shopper has decided about: {"C0004": 1}. */
 const categoriesKey = 'consent_categories';
+/** "true" once the shopper has been asked about them. */
+export const bannerKey = 'showedBanner';
+/** "true" once they have been asked how the shop may reach them. */
+export const preferencesKey = 'notification_permission';
 
 /** Whether one of the shopper's answers stands under this key. */
 export function isAnswerKey(key: string | null): boolean {
-  return key === trackingKey || key === categoriesKey;
+  return [trackingKey, categoriesKey, bannerKey, preferencesKey].some((name) => name === key);
 }
 
 export function trackingAnswer(store: KeyValueStore): Answer {
@@ -51,7 +55,7 @@ export function isBannerDue({ device: { store }, sections }: Parts, uses?: reado
   const { categories } = sections.now('privacy_config');
   const asked = uses ?? (isMap(categories) ? Object.values(categories).map(String) : []);
   const answers = categoryAnswers(store);
-  const isNew = store.read('showedBanner') !== 'true' || asked.some((id) => answers[id] === undefined);
+  const isNew = store.read(bannerKey) !== 'true' || asked.some((id) => answers[id] === undefined);
   return trackingAnswer(store) === 'enabled' && isNew;
 }
 

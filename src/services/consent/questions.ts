@@ -31,7 +31,7 @@ export function askInTurn(question: Question, app: AppParts): Promise<void> {
 }
 
 async function ask({ isDue, show }: Question, app: AppParts): Promise<void> {
-  const { navigation, life } = app;
+  const { navigation, life, consentChanges } = app;
   await life.settled;
   while (true) {
     await quietMoment(app);
@@ -43,7 +43,13 @@ async function ask({ isDue, show }: Question, app: AppParts): Promise<void> {
     // With a page that has begun anew the question is lost, and asked again.
     if (!isQuiet(app)) break;
   }
+  const asked = navigation.entries.findLast(takesPart);
+  // Whoever answers in one tab is asked in none of the others.
+  const stopListening = consentChanges.add(async () => {
+    if (asked && !(await isDue())) navigation.close(asked.id);
+  });
   while (navigation.entries.findLast(takesPart) !== navigation.current) await changeOf(navigation);
+  stopListening();
 }
 
 async function quietMoment(app: AppParts): Promise<void> {

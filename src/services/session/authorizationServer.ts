@@ -62,7 +62,9 @@ export async function askForTokens(
   parameters: Texts,
   before: TokenRecord = TokenRecord.defaults,
 ): Promise<TokenRecord | undefined> {
-  const answer = await genericTokenEndpointRequest(server, client, None(), grant, { ...parameters }, options(server));
+  const limit = grant === 'refresh_token' ? timeLimits.tokens : timeLimits.firstTokens;
+  const how = options(server, limit);
+  const answer = await genericTokenEndpointRequest(server, client, None(), grant, { ...parameters }, how);
   const isBusy = answer.status >= 500 || answer.status === 429;
   if (isBusy) throw new Error(`The authorization server answers with ${answer.status}.`);
   // The browser's own error would quote the answer, tokens included.
@@ -85,8 +87,8 @@ export async function askForTokens(
 /** Makes the tokens worthless, each by itself: one that fails doesn't spare the other. */
 export async function revoke({ server, client }: JourneyServer, tokens: TokenRecord): Promise<void> {
   const ask = async (token: string, token_type_hint: string) => {
-    const additionalParameters = { token_type_hint };
-    const answer = await revocationRequest(server, client, None(), token, { ...options(server), additionalParameters });
+    const how = { ...options(server, timeLimits.tokens), additionalParameters: { token_type_hint } };
+    const answer = await revocationRequest(server, client, None(), token, how);
     if (!answer.ok) throw new Error(`The authorization server revokes no ${token_type_hint}: ${answer.status}.`);
   };
   const results = await Promise.allSettled([
@@ -97,7 +99,7 @@ export async function revoke({ server, client }: JourneyServer, tokens: TokenRec
   if (failure) throw failure.reason;
 }
 
-function options({ issuer }: AuthorizationServer) {
+function options({ issuer }: AuthorizationServer, limit: number) {
   const isHere = new URL(issuer).hostname === 'localhost';
-  return { [allowInsecureRequests]: isHere, signal: AbortSignal.timeout(timeLimits.tokens) };
+  return { [allowInsecureRequests]: isHere, signal: AbortSignal.timeout(limit) };
 }

@@ -1,8 +1,9 @@
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { sessionMark } from '../../platform/settings';
+import { sessionMark, splashSetting } from '../../platform/settings';
 import { type JsonMap, map, required, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { parseJson } from '../../records/values';
+import type { AppParts } from '../actions/handler';
 import type { OpenPage } from '../navigation/navigation';
 import { specialRoutes } from '../navigation/specialRoutes';
 
@@ -37,13 +38,21 @@ function kept(store: KeyValueStore) {
   }
 }
 
-export function keepFirstPage({ path, address, theme }: OpenPage, document: JsonMap, store: KeyValueStore): void {
+export function keepFirstPage(
+  { path, address, theme }: OpenPage,
+  document: JsonMap,
+  { device, report }: AppParts,
+): void {
+  const { store } = device;
   const { private: home, public: entrance } = specialRoutes(store);
   if (path !== home && path !== entrance) return;
   const owner = ownerOf(address, store);
   setTimeout(() => {
-    const isStillTheirs = ownerOf(address, store) === owner;
-    if (isStillTheirs) store.write(setting, JSON.stringify({ owner, document, theme }));
+    if (ownerOf(address, store) !== owner) return;
+    store.write(setting, JSON.stringify({ owner, document, theme }));
+    const { name } = theme ?? {};
+    if (name) import('./splash').then(({ keepSplash }) => keepSplash(name, device)).catch(report);
+    else store.remove(splashSetting);
   }, calm);
 }
 

@@ -23,10 +23,17 @@ export function hasAddress({ device: { store } }: AppParts): boolean {
 
 /** Lets the backend find the address of whoever has signed in. It may have a page to open instead. */
 export function checkAddress(app: AppParts): Promise<boolean> {
-  const check = askForAddress(app);
-  checks.set(app.device, check);
-  const forget = () => checks.get(app.device) === check && checks.delete(app.device);
-  setTimeout(forget, pause);
+  return remember(askForAddress(app), app);
+}
+
+/** They have waited long enough for the sign-in before the check. What it gives still counts. */
+export function waitNoLonger(app: AppParts): void {
+  void remember(Promise.resolve(false), app);
+}
+
+function remember(check: Promise<boolean>, { device }: AppParts): Promise<boolean> {
+  checks.set(device, check);
+  setTimeout(() => checks.get(device) === check && checks.delete(device), pause);
   return check;
 }
 
