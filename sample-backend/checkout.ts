@@ -22,7 +22,16 @@ import {
   told,
 } from './nodes';
 import { orderServices } from './orderHelp';
-import { deliveryKeys, deliveryOf, findOrder, type Order, ordersOf, payments, withoutNumber } from './orders';
+import {
+  deliveryIn,
+  deliveryKeys,
+  deliveryOf,
+  findOrder,
+  type Order,
+  ordersOf,
+  payments,
+  withoutNumber,
+} from './orders';
 import { bottomBar, list, nothingYet, section, topBar } from './parts';
 
 export function emptyCart(nodeId?: string): PageNode {
@@ -65,7 +74,7 @@ export function checkoutPage(call: Call) {
 /** For whoever has had no answer to an order, and finds the cart empty. */
 function orderPlaced(call: Call): PageNode | undefined {
   const [latest] = ordersOf(call);
-  if (!latest || now().getTime() - latest.placed > 60 * 60_000) return undefined;
+  if (!latest?.placed || now().getTime() - latest.placed > 60 * 60_000) return undefined;
   return node('card', {
     bottomPadding: 0,
     child: column([
@@ -93,7 +102,7 @@ export function orderButton(call: Call): PageNode {
     onTap: send(`${call.origin}/api/cart/order`, {
       key: randomUUID(),
       total: String(total),
-      date: deliveryOf(call).date,
+      day: deliveryOf(call).date,
       openPageUnsure: '/orders',
       skeleton: 'spinner',
       ...told('Order Placed', {
@@ -270,11 +279,12 @@ function orderDetails(order: Order, { language }: Call): PageNode[] {
 }
 
 /** What the app does after an order, or why there is none. */
-export function orderAnswer(order: Order | string, { fields }: Call): Answer['action'] {
+export function orderAnswer(order: Order | string, call: Call): Answer['action'] {
   const say = (message: string) => ({ overlayMessage: { type: 'banner', style: 'error', message } });
   if (typeof order === 'string') return say(order);
   // The shopper has had no answer, and has changed something before the next try.
-  const isOther = deliveryKeys.some((key) => fields[key] !== undefined && fields[key].trim() !== order[key]);
+  const wanted = deliveryIn(call);
+  const isOther = deliveryKeys.some((key) => wanted[key] !== order[key]);
   return {
     goTo: `/thanks?number=${order.number}`,
     closePage: true,

@@ -49,7 +49,7 @@ export function minutesLeft({ time, placed = 0 }: Order): number | undefined {
 
 /** When the courier comes, as a calendar reads it. */
 export function arrivalOf(order: Order) {
-  const { date, time, placed = 0 } = order;
+  const { date, time, placed = now().getTime() } = order;
   const [from, to] = time.match(/\d\d:\d\d/g) ?? [];
   if (date && from) return { start: `${date}T${from}`, end: `${date}T${to}` };
   const after = (minutes: number) => new Date(placed + minutes * 60_000).toISOString();

@@ -27,8 +27,8 @@ export interface Order {
   readonly date?: string;
   readonly time: string;
   readonly payment: string;
-  /** In milliseconds since 1970. */
-  readonly placed: number;
+  /** In milliseconds since 1970; the first orders have none. */
+  readonly placed?: number;
   /** The name of a picture that shows what was wrong with it. */
   readonly photo?: string;
 }
@@ -69,6 +69,12 @@ export function keepDelivery(writer: Writer, fields: Readonly<Record<string, str
     .run(writer.phone, writer.device, document);
 }
 
+/** What the checkout says when its button is pressed. */
+export function deliveryIn({ fields }: Pick<Call, 'fields'>): Delivery {
+  const { name = '', street = '', phone = '', note = '', day = '', time = '', payment = '' } = fields;
+  return { name: name.trim(), street: street.trim(), phone: phone.trim(), note: note.trim(), date: day, time, payment };
+}
+
 /** Places the order that the checkout describes. What doesn't hold is said in a sentence, and nothing is ordered. */
 export function placeOrder(call: Pick<Call, 'device' | 'phone' | 'fields'>): Order | string {
   const { device, fields } = call;
@@ -83,10 +89,8 @@ export function placeOrder(call: Pick<Call, 'device' | 'phone' | 'fields'>): Ord
   }));
   const gifts = giftsIn(cart);
   const total = sumOf(cart) + deliveryFee;
-  const [name = '', street = '', phone = '', note = ''] = ['name', 'street', 'phone', 'note'].map((field) =>
-    (fields[field] ?? '').trim(),
-  );
-  const { key = '', date = '', time = '', payment = '' } = fields;
+  const delivery = deliveryIn(call);
+  const { name, street, phone, date, time, payment } = delivery;
   if (bought.length === 0) return 'Your cart is empty.';
   if (sumOf(cart) < smallestOrder) return `We deliver from ${money(smallestOrder)}.`;
   // The shopper pays what the screen said, or looks once more.
@@ -98,8 +102,7 @@ export function placeOrder(call: Pick<Call, 'device' | 'phone' | 'fields'>): Ord
   if (!isAhead) return 'We can’t come at that time any more. Please choose again.';
   if (!Object.hasOwn(payments, payment)) return 'Please choose how to pay.';
 
-  const delivery = { name, street, phone, note, date, time, payment };
-  const order = { key, lines: [...bought, ...gifts], total, ...delivery, placed: now().getTime() };
+  const order = { key: fields.key ?? '', lines: [...bought, ...gifts], total, ...delivery, placed: now().getTime() };
   const save = database.transaction(() => {
     const { lastInsertRowid } = database
       .prepare('insert into orders (device, document) values (?, ?)')

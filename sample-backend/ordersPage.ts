@@ -19,12 +19,8 @@ export function ordersPage(call: Call) {
 /** The latest one first, and open. */
 function section({ language }: Call, order: Order, place: number): PageNode {
   const { number, total, street, placed } = order;
-  const when = new Date(placed).toLocaleString(language, {
-    day: 'numeric',
-    month: 'short',
-    hour: 'numeric',
-    minute: '2-digit',
-  });
+  const minute = { day: 'numeric', month: 'short', hour: 'numeric', minute: '2-digit' } as const;
+  const when = placed ? new Date(placed).toLocaleString(language, minute) : `Order ${number}`;
   return node(
     'expandableSections',
     {

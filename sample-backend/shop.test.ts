@@ -99,7 +99,7 @@ test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>
   ['a total that the screen did not say', 'Your cart has changed', { total: '1' }],
   ['no address', 'look at your address', { street: ' ' }],
   ['a street without a number', 'look at your address', { street: 'Mill Lane' }],
-  ['a day that is over', 'at that time any more', { date: '2026-01-01' }],
+  ['a day that is over', 'at that time any more', { day: '2026-01-01' }],
   ['a time that nobody offers', 'at that time any more', { time: 'Yesterday' }],
   ['a way to pay that nobody offers', 'how to pay', { payment: 'toString' }],
 ])('there is no order with %s', (_, said, fields) => {
@@ -167,7 +167,10 @@ test('the shop offers no time that has passed, and takes no order for one that h
 test('the day that the shopper chooses stays at the checkout and goes into the order, but not into the next one', () => {
   const line = dayLine('2027-01-05', 'en-US');
   put('cola', '3');
+  const early = order({ name: '' }).fields;
   const answer = changeCart(call('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
+  // All requests of a page bring what earlier ones have said.
+  changeCart(call('delivery', { ...early, name: 'Ana' }));
   const before = textOf('checkout');
   const thanks = thanksFor(changeCart(order({ time: '10:00 – 10:30' })));
   put('cola', '3');
