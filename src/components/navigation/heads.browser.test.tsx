@@ -77,6 +77,12 @@ test('what a page scrolls to is not behind its head', async () => {
   expect(drawn.find('row 9').getBoundingClientRect().top).toBe(56);
 });
 
+test('a long title over a coloured ground ends where its bar does', () => {
+  const title = 'Everything that you have ever ordered from the shops around the harbour';
+  drawn = drawPage({ body: [node('topNavigationBackgroundSliver', { title, children: rows }, 'page')] });
+  expect(drawn.find('page_title_text').getBoundingClientRect().right).toBeLessThanOrEqual(390 - 16);
+});
+
 test.each([
   ['sliverTopNavigation', { selectorPosition: 'bottom', bottomSelectorText: 'Where to' }, { selectedItem: '1' }],
   ['topNavigationBackgroundSliver', { selectorText: 'Where to', children: rows }, { index: '1' }],

@@ -136,6 +136,20 @@ test('a pull moves all below the first part of a scroll view, and asks once', as
   expect(drawn.runs.map(({ action }) => action.url)).toEqual(['/own']);
 });
 
+test.each([
+  ['an indicator around a list', node('refreshIndicator', { onRefresh: { url: '/own' }, child: row('list') })],
+  [
+    'a scroll view with an indicator',
+    node('customScrollView', {
+      children: [node('sliverRefreshIndicator', { onRefresh: { url: '/own' }, delayMs: 0, child: row('ring') })],
+    }),
+  ],
+])('%s that ends a short page can be pulled where the page is empty', async (_, last) => {
+  draw({ body: [row('head'), last] });
+  pull(document.elementFromPoint(50, 700) as HTMLElement, 200);
+  await expect.poll(() => drawn.runs.map(({ action }) => action.url)).toEqual(['/own']);
+});
+
 function pull(target: HTMLElement, distance: number): void {
   const touch = (type: string, clientY: number) => {
     const touches = type === 'touchend' ? [] : [new Touch({ identifier: 1, target, clientX: 50, clientY })];
