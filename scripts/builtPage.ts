@@ -1,4 +1,4 @@
-import type { Plugin } from 'vite';
+import type { Plugin, Rollup } from 'vite';
 import { hashOf } from './builtFiles.ts';
 
 /**
@@ -42,7 +42,7 @@ export function builtPage(): Plugin {
         for (const name of soon) {
           const found = Object.values(bundle).find((file) => file.type === 'chunk' && file.name === name);
           if (found?.type !== 'chunk') continue;
-          const scripts = [found.fileName, ...found.imports].filter((file) => !html.includes(file));
+          const scripts = [...withImports(found.fileName, bundle)].filter((file) => !html.includes(file));
           const styles = [...(found.viteMetadata?.importedCss ?? [])];
           tags.push(
             ...scripts.map((file) => `<link rel="modulepreload" crossorigin href="/${file}" fetchpriority="low" />`),
@@ -57,4 +57,13 @@ export function builtPage(): Plugin {
       },
     },
   };
+}
+
+/** The script, and all that it can't run without: browsers would look for those of an import only when that has come. */
+function withImports(file: string, bundle: Rollup.OutputBundle, found = new Set<string>()): ReadonlySet<string> {
+  const script = bundle[file];
+  if (script?.type !== 'chunk' || found.has(file)) return found;
+  found.add(file);
+  for (const needed of script.imports) withImports(needed, bundle, found);
+  return found;
 }

@@ -1,4 +1,4 @@
-import { Component, memo, type ReactNode, useRef, useSyncExternalStore } from 'react';
+import { Component, memo, type ReactNode, useRef, useState, useSyncExternalStore } from 'react';
 import { ThemeScope } from '../design/ThemeScope';
 import type { Theme } from '../design/theme';
 import { Overlays } from '../engine/overlays/Overlays';
@@ -19,6 +19,8 @@ export function AppView({ app }: { app: App }): ReactNode {
   const top = app.navigation.entries.findLast(takesPart);
   const isOverlaid = top !== undefined && !isPage(top);
   useCalm(isOverlaid ? top.id : undefined);
+  const [first, leaveFirst] = useState(top?.id);
+  if (first !== undefined && top?.id !== first) leaveFirst(undefined);
   return (
     <>
       {layers.map((layer) => (
@@ -30,7 +32,7 @@ export function AppView({ app }: { app: App }): ReactNode {
           app={app}
         />
       ))}
-      {!isOverlaid && <div key={top?.id} className={css.shield} />}
+      {!isOverlaid && first === undefined && <div key={top?.id} className={css.shield} />}
       <ThemeScope theme={theme}>
         <Notices messages={app.messages} />
       </ThemeScope>

@@ -9,8 +9,6 @@ import { keepApp } from './keepApp';
 
 /** The first page comes first; after so many milliseconds there is time to keep the app for times without a network. */
 const calm = 3000;
-/** Once the logo shows, it stays for so many milliseconds at least. */
-const logoTime = 400;
 
 /** Chrome prints an error without the place that it names. */
 const report = (error: unknown) => console.error(error instanceof ReadError ? error.stack : error);
@@ -29,17 +27,10 @@ async function start(): Promise<void> {
   const [app, { openFirstPage }] = await Promise.all([creation, opening]);
   const [{ drawApp }] = await Promise.all([drawing, openFirstPage(app, resources)]);
   await drawApp(app, showFailure);
-  await logoSeen();
   endSplash();
   if ('serviceWorker' in navigator) setTimeout(() => keepApp().catch(report), calm);
   const { beginServices } = await import('../services/start/afterFirstPage');
   beginServices(app);
-}
-
-/** An app that is ready before its logo doesn't wait for it. */
-async function logoSeen(): Promise<void> {
-  const [shown] = performance.getEntriesByName('first-contentful-paint');
-  if (shown) await new Promise((resolve) => setTimeout(resolve, shown.startTime + logoTime - performance.now()));
 }
 
 /** The page itself listens for errors, and asks for a newer app. */

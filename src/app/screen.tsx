@@ -6,8 +6,8 @@ import { ignoreLateTaps } from '../platform/impatience';
 import { AppView } from './AppView';
 import type { App } from './createApp';
 
-/** After so many milliseconds a placeholder is better than the logo. */
-const patience = 1000;
+/** After so many milliseconds the page as it was last time, or a placeholder, is better than the logo. */
+const patience = 700;
 
 /** Most texts are drawn in them. They come while the page is drawn, and not before: it needs the line for itself. */
 const fonts = ['1em WorkSans', '600 1em Barlow'];
@@ -20,24 +20,20 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
     onCaughtError: () => {},
   });
   ignoreLateTaps(document);
-  await somethingToSee(app);
-  for (const font of fonts) document.fonts.load(font).catch(() => {});
-  const release = app.pages.top?.content.hold();
-  // In small steps, so that the page is asked for and its answer is read meanwhile.
   await new Promise<void>((resolve) => {
     const view = (
-      <Drawn
-        then={() => {
-          release?.();
-          resolve();
-        }}
-      >
+      <Drawn then={resolve}>
         <AppView app={app} />
       </Drawn>
     );
     const draw = () => root.render(view);
-    if (app.pages.top?.content.isRemembered) startTransition(draw);
-    else draw();
+    // The page as it was last time is drawn in small steps, and dropped unfinished when the new one comes.
+    const timer = setTimeout(() => app.pages.top?.content.isRemembered && startTransition(draw), patience);
+    void somethingToSee(app).then(() => {
+      clearTimeout(timer);
+      for (const font of fonts) document.fonts.load(font).catch(() => {});
+      draw();
+    });
   });
   findLostIcons();
 }
@@ -60,7 +56,7 @@ function somethingToSee({ pages }: App): Promise<void> {
     const look = () => {
       leaveTop?.();
       leaveTop = pages.top?.content.subscribe(look);
-      const { remembered, page = remembered, placeholder } = pages.top?.content.current() ?? {};
+      const { page, placeholder } = pages.top?.content.current() ?? {};
       if (!page && !(placeholder && isLate)) return;
       clearTimeout(timer);
       leaveTop?.();

@@ -29,7 +29,6 @@ export class PageContent {
   private readonly replaced = new Map<string, { readonly replacement: NodeReplacement; readonly by: Moment }>();
   /** What the next drawing brings in the place of the document on screen: another one, or the same once more. */
   private coming: 'another' | 'same' | undefined;
-  private isHeld = false;
   private readonly listeners = new Listeners();
   private readonly parts = new Set<PageContent>();
 
@@ -63,18 +62,6 @@ export class PageContent {
       this.rememberedSource = document;
       this.update({ remembered: this.read(document) }, undefined, document);
     });
-  }
-
-  /**
-   * Nothing changes on the screen until the result is called: an answer that comes in the middle of the first drawing
-   * would make it begin anew.
-   */
-  hold(): () => void {
-    this.isHeld = true;
-    return () => {
-      this.isHeld = false;
-      if (this.drawn !== this.latest && !this.loading) this.draw();
-    };
   }
 
   /** Ends when the page has come. */
@@ -228,7 +215,6 @@ export class PageContent {
 
   private draw(): void {
     this.loading = undefined;
-    if (this.isHeld) return;
     if (this.coming) this.startAnew(this.coming === 'same', this.drawn.remembered !== undefined);
     this.coming = undefined;
     this.drawn = this.latest;
