@@ -14,7 +14,7 @@ test.each([
   [{ icon: { iconName: 'heart' }, color: 'primary', size: 32 }, 'PavoIcons/heart', 32],
 ])('%o', (parameters, file, side) => {
   const { find, remove } = drawNodes([{ type: 'icon', key: 'i', parameters }]);
-  expect(getComputedStyle(find('i')).maskImage).toContain(`/icons/${file}.svg`);
+  expect(getComputedStyle(find('i')).webkitMaskImage).toContain(`/icons/${file}.svg`);
   expect(find('i').getBoundingClientRect()).toMatchObject({ width: side, height: side });
   remove();
 });
