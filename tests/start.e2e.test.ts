@@ -118,7 +118,7 @@ test.each([
   expect(asked.sort()).toEqual(['core', 'flags', 'home']);
 });
 
-test('an app whose code can’t be loaded says so, and starts with one tap', async () => {
+test('an app whose code can’t be loaded says so, and starts with one tap, as soon as there is a network', async () => {
   // It would mend that by itself.
   await page.addInitScript(() => {
     navigator.serviceWorker.register = () => new Promise(() => {});
@@ -128,8 +128,13 @@ test('an app whose code can’t be loaded says so, and starts with one tap', asy
   const retry = page.getByRole('button', { name: 'Try again' });
   await retry.click({ trial: true });
   await page.unroute('**/assets/screen-*.js');
+  const starts: string[] = [];
+  page.on('request', (request) => request.isNavigationRequest() && starts.push(request.url()));
+  await phone.setOffline(true);
   await retry.tap();
+  await phone.setOffline(false);
   await addCola().click({ trial: true });
+  expect(starts).toHaveLength(1);
 });
 
 test('icons that get lost on a poor network come soon after', async () => {

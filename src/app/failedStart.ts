@@ -12,7 +12,11 @@ export function failedStart(store: KeyValueStore): HTMLElement {
   text.textContent = ownText('offlineMessageDescription', store);
   const button = document.createElement('button');
   button.textContent = ownText('offlineRetryButton', store);
-  button.onclick = () => location.reload();
+  button.onclick = () => {
+    // The browser would put a page of its own in the app's place, unless the phone has kept the app.
+    if (navigator.onLine || navigator.serviceWorker?.controller) location.reload();
+    else addEventListener('online', () => location.reload(), { once: true });
+  };
   page.append(text, button);
   return page;
 }
