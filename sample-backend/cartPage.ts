@@ -144,7 +144,11 @@ function checkoutBar(call: Call): PageNode {
   if (isEmpty(cart)) return node('sizedBox', { nodeId, width: 0, height: 0 });
   const missing = smallestOrder - sum;
   const hint = note(`We deliver from ${money(smallestOrder)}: ${money(missing)} to go.`);
-  const total = text(money(sum + deliveryFee), { fontSize: 'qx-font-size-6', fontWeight: 'qx-font-weight-semibold' });
+  const total = text(money(sum + deliveryFee), {
+    fontSize: 'qx-font-size-6',
+    fontWeight: 'qx-font-weight-semibold',
+    wrapWords: false,
+  });
   const button = node('button', {
     text: 'Checkout',
     size: 'large',

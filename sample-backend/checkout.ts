@@ -5,22 +5,8 @@ import { money } from './catalogue';
 import { now } from './clock';
 import { deliveryMap, placeChoice, stateOf } from './delivery';
 import { dayLine, deliveryDays, deliveryTimes } from './deliveryTimes';
-import { courierCode, invoice, total, wordsFor } from './invoice';
-import {
-  between,
-  column,
-  expanded,
-  heading,
-  node,
-  note,
-  open,
-  type PageNode,
-  row,
-  send,
-  space,
-  text,
-  told,
-} from './nodes';
+import { costing, courierCode, invoice, total, wordsFor } from './invoice';
+import { between, column, heading, node, note, open, type PageNode, send, space, text, told } from './nodes';
 import { orderServices } from './orderHelp';
 import {
   deliveryIn,
@@ -217,7 +203,7 @@ export function sums(cart: Cart): PageNode[] {
     ...giftsIn(cart).map(wordsFor),
     ['Delivery', money(deliveryFee)],
   ] as const;
-  const rows = costs.map(([what, cost]) => row([expanded(note(what)), text(cost)]));
+  const rows = costs.map(([what, cost]) => costing(note(what), text(cost)));
   return [...between(space(8), rows), space(16), total(products + deliveryFee)];
 }
 

@@ -13,7 +13,7 @@ export function costs({ lines }: Order): PageNode[] {
   const all = [...lines.map(wordsFor), ['Delivery', money(deliveryFee)] as const];
   return between(
     space(4),
-    all.map(([what, cost]) => row([expanded(text(what)), text(cost)])),
+    all.map(([what, cost]) => costing(text(what), text(cost))),
   );
 }
 
@@ -28,7 +28,12 @@ export function wordsFor(line: OrderLine): readonly [what: string, cost: string]
 }
 
 export function total(cents: number): PageNode {
-  return row([expanded(heading('Total')), heading(money(cents))]);
+  return costing(heading('Total'), heading(money(cents)));
+}
+
+/** What something is, and across from it what it costs. */
+export function costing(what: PageNode, cost: PageNode): PageNode {
+  return row([expanded(what), gap(12), cost]);
 }
 
 /** What the courier scans at the door, so that nobody else gets the order. */
