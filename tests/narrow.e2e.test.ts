@@ -1,0 +1,50 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startShop } from './shop';
+
+let shop: Awaited<ReturnType<typeof startShop>>;
+beforeAll(async () => {
+  shop = await startShop();
+});
+afterAll(() => shop?.close());
+
+test.each([
+  ['on a folded phone', 260, 1],
+  ['in letters of twice the size', 390, 2],
+])('the shop breaks no word and no price %s', async (_, width, letters) => {
+  const page = await (await shop.newPhone()).newPage();
+  await page.setViewportSize({ width, height: 844 });
+  await page.addInitScript(
+    (size) => {
+      addEventListener('DOMContentLoaded', () => {
+        document.documentElement.style.fontSize = size;
+      });
+    },
+    `${letters * 100}%`,
+  );
+  await page.goto(`${shop.address}/category?id=drinks`);
+  await page.getByRole('button', { name: 'Add Ground coffee' }).tap();
+  await page.getByRole('spinbutton', { name: 'Ground coffee' }).waitFor();
+  const broken = [await page.evaluate(brokenWords)];
+  for (const [path, words] of Object.entries({ home: 'Popular now', cart: 'Total', checkout: 'Total' })) {
+    await page.goto(`${shop.address}/${path}`);
+    await page.getByText(words, { exact: true }).waitFor();
+    broken.push(await page.evaluate(brokenWords));
+  }
+  expect(broken.flat()).toEqual([]);
+});
+
+/** Runs in the page: the words that stand in more than one line. */
+async function brokenWords(): Promise<string[]> {
+  await document.fonts.ready;
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  const range = document.createRange();
+  const broken: string[] = [];
+  for (let text = texts.nextNode() as Text | null; text; text = texts.nextNode() as Text | null) {
+    for (const { 0: word, index } of text.data.matchAll(/[\p{L}\p{N}$.]+/gu)) {
+      range.setStart(text, index);
+      range.setEnd(text, index + word.length);
+      if (new Set([...range.getClientRects()].map(({ top }) => Math.round(top))).size > 1) broken.push(word);
+    }
+  }
+  return broken;
+}
