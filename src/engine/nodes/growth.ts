@@ -36,37 +36,56 @@ function countNow(grown: { views: readonly ReactElement[]; count: number }, view
   return Math.max(screenful, 1 + views.findLastIndex(({ key }) => drawn.has(key)));
 }
 
-/** While nothing scrolls, nodes are drawn so many times further ahead: then a throw finds them there. */
-const foresight = 4;
+/** So many times further ahead nodes are drawn while nothing scrolls, and while nothing happens at all: then a throw finds them there. */
+const foresight = { resting: 4, idle: 12 };
+/** So many milliseconds after its last move the scroll rests. */
+const pause = 100;
 
 /** Tells how many nodes to add to so many as soon as the scroll is near the last one before `end`. The result ends that. */
 function whenNear(end: Element, ahead: number, count: number, grow: (more: number) => void): () => void {
   const root = scrollerAround(end);
-  const growSoon = () => {
-    const before = root?.scrollTop;
-    clearTimeout(timer);
-    timer = setTimeout(() => (root?.scrollTop === before ? grow(screenful) : growSoon()), 100);
-  };
+  const move = lastMove(root);
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const observers = [
-    watch(end, { root, rootMargin: `${100 * ahead}%` }, ({ bottom }) => {
-      const height = (end.parentElement?.offsetHeight ?? 0) / count;
-      // So little that the scroll stays smooth, unless the shopper would soon see the end.
-      grow(bottom < 2 * innerHeight ? screenful : Math.ceil(innerHeight / 4 / Math.max(height, 20)));
-    }),
-    watch(end, { root, rootMargin: `${100 * ahead * foresight}%` }, growSoon),
-  ];
+  let idle = 0;
+  const look = (last: Element) => {
+    const { bottom } = last.getBoundingClientRect();
+    const height = (end.parentElement?.offsetHeight ?? 0) / count;
+    if (bottom < 2 * innerHeight) grow(screenful);
+    else if (performance.now() - move.time > pause) {
+      if (bottom < foresight.resting * ahead * innerHeight) grow(screenful / 2);
+      else idle = requestIdleCallback(() => grow(screenful / 2));
+    }
+    // So little that the scroll stays smooth.
+    else if (bottom < (1 + ahead) * innerHeight) grow(Math.ceil(innerHeight / 4 / Math.max(height, 20)));
+    else timer = setTimeout(look, pause, last);
+  };
+  const observer = watch(end, { root, rootMargin: `${100 * ahead * foresight.idle}%` }, look);
   return () => {
     clearTimeout(timer);
-    for (const observer of observers) observer.disconnect();
+    cancelIdleCallback(idle);
+    observer.disconnect();
   };
 }
 
-function watch(end: Element, options: IntersectionObserverInit, onNear: (last: DOMRect) => void): IntersectionObserver {
+const moves = new WeakMap<Element, { time: number }>();
+
+/** When a part of the screen has scrolled last. */
+function lastMove(root: Element | null): { readonly time: number } {
+  const move = (root && moves.get(root)) ?? { time: performance.now() };
+  if (!root || moves.has(root)) return move;
+  moves.set(root, move);
+  const note = () => {
+    move.time = performance.now();
+  };
+  root.addEventListener('scroll', note, { passive: true });
+  return move;
+}
+
+function watch(end: Element, options: IntersectionObserverInit, onNear: (last: Element) => void): IntersectionObserver {
   const list = end.parentElement;
   const look = (entries: IntersectionObserverEntry[]) => {
     const { target, isIntersecting, boundingClientRect: box } = entries.at(-1) as IntersectionObserverEntry;
-    if (isIntersecting) onNear(box);
+    if (isIntersecting) onNear(target);
     else if (box.width === 0 && target !== list) observe(target.previousElementSibling);
   };
   const observer = new IntersectionObserver(look, options);
