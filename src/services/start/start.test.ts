@@ -4,6 +4,7 @@ import type { BackendCall } from '../../network/network';
 import { testApp } from '../testing';
 import { AppLife } from './life';
 import { tellOfLeaving, tellOfReturn, tellOfStart } from './lifeEvents';
+import { checkAddress, waitNoLonger } from './onboarding';
 import { isStillRight, startRoute } from './startRoute';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
@@ -51,6 +52,12 @@ test('the first page waits a while for a backend that looks for the address, and
   expect(await route).toBe('/address');
   expect(await startRoute(app)).toBe('/address');
   expect(app.asked()).toHaveLength(1);
+
+  // Whoever comes back from signing in has waited for that, and not for the address on top of it.
+  void checkAddress(app);
+  waitNoLonger(app);
+  expect(await startRoute(app)).toBe('/address');
+  expect(app.asked()).toHaveLength(2);
 });
 
 test.each<[where: string, pages: string[], isSignedIn: boolean, replacement: string | undefined]>([
