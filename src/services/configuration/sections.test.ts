@@ -123,6 +123,18 @@ test('a flag service that stays silent holds nobody for long who has sections to
   vi.useRealTimers();
 });
 
+test('what a good answer has left out is asked for again only by those who want to sign in', async () => {
+  vi.useFakeTimers();
+  const { sections, asked } = phone(() => Response.json({ deep_link: { variables: {} } }));
+  await sections.read('notification');
+  await vi.advanceTimersByTimeAsync(60_000);
+  await sections.read('notification');
+  expect(asked).toHaveLength(1);
+  await sections.read('auth');
+  expect(asked).toHaveLength(2);
+  vi.useRealTimers();
+});
+
 test('encrypted values are opened, and those that can’t be are empty', async () => {
   const encrypt = (text: string) => {
     // Of the passphrase and its reverse in Base64: the first 32 characters, and the last 16 backwards.

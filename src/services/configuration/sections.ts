@@ -37,13 +37,14 @@ interface Known {
   readonly sections: SectionMap;
   /** In milliseconds since 1970. Until then these sections are good enough. */
   readonly validUntil: number;
-  /** Until then nobody asks again for a section that is not among them. */
+  /** Until then nobody asks again for the vital section when it is not among them. */
   readonly completeUntil: number;
 }
 
 /** Before the flag service is asked again, what is known of the sections does for so many milliseconds. */
 const pause = 30_000;
-/** Somebody who needs a section that has never come, to sign in for example, may try again after so many. */
+/** Without this section nobody can sign in. Where it has never come, whoever tries may try again after so many. */
+const vital: SectionName = 'auth';
 const moment = 1000;
 /** The name of the secret that holds the last good sections, and of the setting that tells their country. */
 const keptSections = 'persistent:sections';
@@ -72,7 +73,8 @@ export class Sections {
   async read(name: SectionName): Promise<JsonMap> {
     await this.kept();
     const here = this.#here();
-    const isKnown = here && (here.sections[name] || Date.now() < here.completeUntil);
+    const isComplete = name === vital ? Date.now() < (here?.completeUntil ?? 0) : this.#isCurrent();
+    const isKnown = here && (here.sections[name] || isComplete);
     if (!isKnown) await this.#refresh();
     else if (!this.#isCurrent()) await this.#soon;
     return this.#here()?.sections[name] ?? {};
