@@ -266,15 +266,15 @@ function orderDetails(order: Order, { language }: Call): PageNode[] {
 
 /** What the app does after an order, or why there is none. */
 export function orderAnswer(order: Order | string, call: Call): Answer['action'] {
-  const say = (message: string) => ({ overlayMessage: { type: 'banner', style: 'error', message } });
-  if (typeof order === 'string') return say(order);
+  if (typeof order === 'string') return { overlayMessage: { type: 'banner', style: 'error', message: order } };
   // The shopper has had no answer, and has changed something before the next try.
   const wanted = deliveryIn(call);
   const isOther = deliveryKeys.some((key) => wanted[key] !== order[key]);
+  const message = 'We had this order already, as it stands here. To change it, call 555 0100.';
   return {
     goTo: `/thanks?number=${order.number}`,
     closePage: true,
     cleanStack: true,
-    ...(isOther && say('We had this order already, as it stands here. To change it, call 555 0100.')),
+    ...(isOther && { overlayMessage: { type: 'dialog', message } }),
   };
 }

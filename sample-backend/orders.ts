@@ -78,8 +78,9 @@ export function deliveryIn({ fields }: Pick<Call, 'fields'>): Delivery {
 /** Places the order that the checkout describes. What doesn't hold is said in a sentence, and nothing is ordered. */
 export function placeOrder(call: Pick<Call, 'device' | 'phone' | 'fields'>): Order | string {
   const { device, fields } = call;
-  const placed = ordersOf(call).find(({ key }) => key === (fields.key ?? ''));
-  if (placed) return placed;
+  const { key = '' } = fields;
+  const placed = ordersOf(call).find((order) => order.key === key);
+  if (key && placed) return placed;
 
   const cart = cartOf(call);
   const bought = linesOf(cart).map(({ product, count }) => ({
@@ -102,7 +103,7 @@ export function placeOrder(call: Pick<Call, 'device' | 'phone' | 'fields'>): Ord
   if (!isAhead) return 'We can’t come at that time any more. Please choose again.';
   if (!Object.hasOwn(payments, payment)) return 'Please choose how to pay.';
 
-  const order = { key: fields.key ?? '', lines: [...bought, ...gifts], total, ...delivery, placed: now().getTime() };
+  const order = { key, lines: [...bought, ...gifts], total, ...delivery, placed: now().getTime() };
   const save = database.transaction(() => {
     const { lastInsertRowid } = database
       .prepare('insert into orders (device, document) values (?, ?)')
