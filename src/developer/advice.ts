@@ -63,7 +63,9 @@ export class Advisor {
       ? [...(await this.inNode(value)), ...(await inAction(value)), ...this.inTarget(value)]
       : [];
     const inner = isMap(value) && isInternal(String(value.url)) ? { ...value, parameters: undefined } : value;
-    return [...own, ...(await Promise.all(Object.values(inner).map((part) => this.within(part)))).flat()];
+    // Most parts are values, and there may be millions.
+    const parts = Object.values(inner).filter((part) => typeof part === 'object');
+    return [...own, ...(await Promise.all(parts.map((part) => this.within(part)))).flat()];
   }
 
   private async inNode(node: JsonMap): Promise<readonly string[]> {
