@@ -48,15 +48,17 @@ function whenNear(end: Element, ahead: number, count: number, grow: (more: numbe
   let timer: ReturnType<typeof setTimeout> | undefined;
   let idle = 0;
   const look = (last: Element) => {
-    const { bottom } = last.getBoundingClientRect();
+    const { bottom, left, right } = last.getBoundingClientRect();
+    // Lists go down, or to either side.
+    const screens = Math.max(bottom / innerHeight, right / innerWidth, 1 - left / innerWidth);
     const height = (end.parentElement?.offsetHeight ?? 0) / count;
-    if (bottom < 2 * innerHeight) grow(screenful);
+    if (screens < 2) grow(screenful);
     else if (performance.now() - move.time > pause) {
-      if (bottom < foresight.resting * ahead * innerHeight) grow(screenful / 2);
+      if (screens < foresight.resting * ahead) grow(screenful / 2);
       else idle = requestIdleCallback(() => grow(screenful / 2));
     }
     // So little that the scroll stays smooth.
-    else if (bottom < (1 + ahead) * innerHeight) grow(Math.ceil(innerHeight / 4 / Math.max(height, 20)));
+    else if (screens < 1 + ahead) grow(Math.ceil(innerHeight / 4 / Math.max(height, 20)));
     else timer = setTimeout(look, pause, last);
   };
   const observer = watch(end, { root, rootMargin: `${100 * ahead * foresight.idle}%` }, look);
