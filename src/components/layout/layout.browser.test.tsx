@@ -333,6 +333,36 @@ test.each<[place: string, around: (child: unknown) => unknown, width: string, he
   await expect.poll(() => heard().slice(2)).toEqual([['/width', { width: narrower }, narrower]]);
 });
 
+test.each<[type: string, more: object]>([
+  ['column', { crossAxisAlignment: 'start' }],
+  ['column', { crossAxisAlignment: 'center' }],
+  ['column', { crossAxisAlignment: 'stretch' }],
+  ['column', { crossAxisAlignment: 'end', textDirection: 'rtl' }],
+  ['listView', {}],
+  ['listView', { center: true }],
+  ['sliverList', {}],
+])('the last rows of a long %s %j stand as the first', async (type, more) => {
+  const rows = (part: string) => [
+    box(`${part} box`, 50, 20),
+    { ...row([box('a', 50, 20), wrapped('expanded', box('b', 50, 20))]), key: `${part} row` },
+    { type: 'card', key: `${part} card`, parameters: { child: { type: 'text', parameters: { text: 'Today' } } } },
+    { type: 'divider', key: `${part} line` },
+    { ...column([box('c', 70, 20)], { crossAxisAlignment: 'end' }), key: `${part} column` },
+  ];
+  const children = [
+    ...rows('first'),
+    ...Array.from({ length: 50 }, (_, index) => box(`${index}`, 10, 1)),
+    ...rows('last'),
+  ];
+  drawn = drawNodes([wrapped('padding', { type, parameters: { children, ...more } }, { padding: 16 })]);
+  const isThere = () => drawn.element.querySelector('[data-testid="last column"]') !== null;
+  await expect.poll(isThere).toBe(true);
+  const [first, last] = ['first', 'last'].map((part) =>
+    Object.values(placesOf(rows(part).map(({ key }) => key))).map(([x, , width, height]) => [x, width, height]),
+  );
+  expect(last).toEqual(first);
+});
+
 test('texts follow the letter size of the phone only as far as the document allows', () => {
   document.documentElement.style.fontSize = '200%';
   const text = (key: string, more = {}) => ({ type: 'text', key, parameters: { text: 'Today', ...more } });
