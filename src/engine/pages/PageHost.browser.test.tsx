@@ -152,6 +152,7 @@ test('whoever has pressed a button that the answer replaces goes on at its succe
   const steps = [
     [amount({ type: 'input', key: 'count' }, button('minus'), button('plus')), 'plus'],
     [add, 'add'],
+    [box('amount', 40, { text: 'In your cart' }), 'In your cart'],
   ] as const;
   await userEvent.click(find('add'));
   for (const [widget, successor] of steps) {

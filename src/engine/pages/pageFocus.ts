@@ -53,8 +53,8 @@ function followSuccessors(page: HTMLElement): () => void {
     if (!focused || focused.isConnected || document.activeElement !== document.body) return;
     focused = undefined;
     const place = places.find(({ around }) => around.isConnected);
-    const button = lastButton(place?.around.children[place.index]) ?? lastButton(place?.around);
-    button?.focus({ preventScroll: true });
+    const successor = place?.around.children[place.index];
+    focus(lastButton(successor) ?? (successor?.textContent ? successor : lastButton(place?.around)));
   });
   page.addEventListener('focusin', remember);
   observer.observe(page, { childList: true, subtree: true });
