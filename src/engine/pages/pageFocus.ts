@@ -53,8 +53,10 @@ function followSuccessors(page: HTMLElement): () => void {
     if (!focused || focused.isConnected || document.activeElement !== document.body) return;
     focused = undefined;
     const place = places.find(({ around }) => around.isConnected);
-    const successor = place?.around.children[place.index];
-    focus(lastButton(successor) ?? (successor?.textContent ? successor : lastButton(place?.around)));
+    if (!place) return;
+    const successor = place.around.children[place.index];
+    const isSaid = Boolean(successor?.textContent);
+    focus(lastButton(successor) ?? (isSaid ? successor : (lastButton(place.around) ?? place.around)));
   });
   page.addEventListener('focusin', remember);
   observer.observe(page, { childList: true, subtree: true });
