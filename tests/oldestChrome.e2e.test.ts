@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { startShop, writeAddress } from './shop';
+import { signIn, startShop, writeAddress } from './shop';
 
 /** `npm test` names it where it can be had. */
 const chrome = process.env.OLDEST_CHROME;
@@ -9,11 +9,7 @@ test.skipIf(!chrome)('the oldest Chrome that the app runs in: from the sign-in t
   onTestFinished(() => shop.close());
   const page = await (await shop.newPhone()).newPage();
   const button = (name: string) => page.getByRole('button', { name, exact: true });
-  await page.goto(`${shop.address}/account`);
-  await button('Sign in').tap();
-  await page.getByLabel('Email').fill('alex@zuvo.example');
-  await page.getByLabel('Password').fill('delivery');
-  await button('Sign in').tap();
+  await signIn(page, shop.address);
   await page.getByText('Hello, Alex').waitFor();
 
   // From the second load on, style sheets come from the browser's cache.

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startShop, writeAddress } from './shop';
+import { signIn, startShop, writeAddress } from './shop';
 
 /** What others hear of a shopper, who may change their mind. */
 let shop: Awaited<ReturnType<typeof startShop>>;
@@ -93,11 +93,7 @@ test('nothing leaves for others before the shopper allows it, nor after it is wi
 test('whoever is to be asked several things is asked one after the other, and what is answered in one tab in no other', async () => {
   const phone = await shop.newPhone();
   const page = await phone.newPage();
-  await page.goto(`${shop.address}/account`);
-  await button(page, 'Sign in').tap();
-  await page.getByLabel('Email').fill('alex@zuvo.example');
-  await page.getByLabel('Password').fill('delivery');
-  await button(page, 'Sign in').tap();
+  await signIn(page, shop.address);
   await page.getByText('Hello, Alex').waitFor();
   const tabs = [page, await phone.newPage()];
   for (const tab of tabs) await tab.goto(shop.address);

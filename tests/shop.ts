@@ -29,6 +29,15 @@ export async function startShop(executablePath = process.env.CHROMIUM || '/usr/b
   };
 }
 
+/** Goes to the account and signs in. What comes of it shows there. */
+export async function signIn(page: Page, address: string): Promise<void> {
+  await page.goto(`${address}/account`);
+  await page.getByRole('button', { name: 'Sign in' }).tap();
+  await page.getByLabel('Email').fill('alex@zuvo.example');
+  await page.getByLabel('Password').fill('delivery');
+  await page.getByRole('button', { name: 'Sign in' }).tap();
+}
+
 /** Fills in where an order goes. */
 export async function writeAddress(page: Page): Promise<void> {
   const address = { Name: 'Zoë Bell', 'Street and number': '7 Mill Lane', Phone: '555 0100' };

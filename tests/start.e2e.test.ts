@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { startShop } from './shop';
+import { signIn, startShop } from './shop';
 
 /** How the app starts: with what the phone has kept, with links, and on days on which nothing works as it should. */
 let shop: Awaited<ReturnType<typeof startShop>>;
@@ -22,14 +22,6 @@ afterEach(async () => {
 
 const place = () => page.url().slice(shop.address.length);
 const addCola = () => page.getByRole('button', { name: 'Add Cola', exact: true });
-
-async function signIn() {
-  await page.goto(`${shop.address}/account`);
-  await page.getByRole('button', { name: 'Sign in' }).tap();
-  await page.getByLabel('Email').fill('alex@zuvo.example');
-  await page.getByLabel('Password').fill('delivery');
-  await page.getByRole('button', { name: 'Sign in' }).tap();
-}
 
 test('the first page is there before the backend answers, but without a number, and nobody can press it', async () => {
   await page.goto(shop.address);
@@ -94,7 +86,7 @@ test('a link to a private page waits for the sign-in, one to any other opens ove
   await addCola().click({ trial: true });
   expect(place()).toBe('/home');
 
-  await signIn();
+  await signIn(page, shop.address);
   await page.getByText('Hello, Alex').waitFor();
   await page.getByRole('button', { name: 'Home' }).last().tap();
   await expect.poll(place).toBe('/orders');
@@ -160,7 +152,7 @@ test('on a phone without any room the shop opens, and whoever signs in is signed
   });
   await page.goto(shop.address);
   await page.getByText('25 minutes').waitFor();
-  await signIn();
+  await signIn(page, shop.address);
   await page.getByText('Hello, Alex').waitFor();
 });
 
@@ -174,7 +166,7 @@ test('half an answer of the flag service keeps nobody from signing in, who could
     const { auth, ...others } = await (await route.fetch()).json();
     await route.fulfill({ json: others });
   });
-  await signIn();
+  await signIn(page, shop.address);
   await page.getByText('Hello, Alex').waitFor();
 });
 
@@ -201,11 +193,11 @@ test('a country with a configuration of its own is asked there: after the usual 
 
 test('a sign-in whose end never comes is told of soon, and the next one works', async () => {
   await phone.route('**/v2.0/token', () => {});
-  await signIn();
+  await signIn(page, shop.address);
   // Long before the limit for all other tokens.
   await page.getByText('Please check your data connection and try again').waitFor({ timeout: 50_000 });
   await phone.unroute('**/v2.0/token');
-  await signIn();
+  await signIn(page, shop.address);
   await page.getByText('Hello, Alex').waitFor();
 });
 
@@ -220,7 +212,7 @@ test('a backend that never says whether it has an address moves nobody away who 
     await route.fulfill({ json: document });
   });
   await phone.route('**/api/address**', (route) => void asked.push(route.request().url()));
-  await signIn();
+  await signIn(page, shop.address);
   await phone.waitForEvent('requestfailed', (request) => request.url().includes('/api/address'));
   await page.getByText('Hello, Alex').waitFor();
   expect(page.url()).toBe(`${shop.address}/account`);
