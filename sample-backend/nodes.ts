@@ -70,6 +70,24 @@ export const note = (words: string, parameters: Parameters = {}) =>
     ...parameters,
   });
 
+/** A few words on a grey ground. */
+export const chip = (words: string, parameters: Parameters = {}) =>
+  node('container', {
+    padding: '12,6,12,6',
+    decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
+    child: text(words),
+    ...parameters,
+  });
+
+/** A line around a node shows how far it reaches. */
+export const frame = (child: PageNode, parameters: Parameters = {}) =>
+  node('container', {
+    padding: '8',
+    decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
+    ...parameters,
+    child,
+  });
+
 /** A tap that opens a page of the app. */
 export const open = (url: string) => ({ type: 'navigation', url });
 

@@ -3,81 +3,39 @@ import { type Examples, node, wrap } from '../../../../sample-backend/nodes';
 export const about =
   'A round button that shows nothing but an icon. Give the icon a semantic label for those who listen.';
 
+const onTap = { type: 'post', url: '/cart/items' };
+const sizes = (variant: string) =>
+  wrap(
+    ['tiny', 'small', 'medium', 'large'].map((size) =>
+      node('iconButton', { icon: { iconName: 'plus' }, onTap, variant, size }),
+    ),
+  );
+
+const heart = { iconName: 'heart' };
+const variants = (parameters: object) =>
+  wrap(
+    ['primary', 'secondary', 'tertiary', 'inherit'].map((variant) =>
+      node('iconButton', { icon: heart, variant, ...parameters }),
+    ),
+  );
+
 export const examples: Examples = {
-  Primary: wrap(
-    ['tiny', 'small', 'medium', 'large'].map((size) =>
-      node('iconButton', {
-        icon: { iconName: 'plus' },
-        onTap: { type: 'post', url: '/cart/items' },
-        variant: 'primary',
-        size,
-      }),
-    ),
-  ),
-  Secondary: wrap(
-    ['tiny', 'small', 'medium', 'large'].map((size) =>
-      node('iconButton', {
-        icon: { iconName: 'plus' },
-        onTap: { type: 'post', url: '/cart/items' },
-        variant: 'secondary',
-        size,
-      }),
-    ),
-  ),
-  Tertiary: wrap(
-    ['tiny', 'small', 'medium', 'large'].map((size) =>
-      node('iconButton', {
-        icon: { iconName: 'plus' },
-        onTap: { type: 'post', url: '/cart/items' },
-        variant: 'tertiary',
-        size,
-      }),
-    ),
-  ),
-  Inherit: wrap(
-    ['tiny', 'small', 'medium', 'large'].map((size) =>
-      node('iconButton', {
-        icon: { iconName: 'plus' },
-        onTap: { type: 'post', url: '/cart/items' },
-        variant: 'inherit',
-        size,
-      }),
-    ),
-  ),
-  Raised: wrap(
-    ['primary', 'secondary', 'tertiary', 'inherit'].map((variant) =>
-      node('iconButton', {
-        icon: { iconName: 'heart' },
-        onTap: { type: 'post', url: '/cart/items' },
-        variant,
-        elevation: 'elevated',
-      }),
-    ),
-  ),
-  Loading: wrap(
-    ['primary', 'secondary', 'tertiary', 'inherit'].map((variant) =>
-      node('iconButton', {
-        icon: { iconName: 'heart' },
-        onTap: { type: 'post', url: '/cart/items' },
-        variant,
-        loading: 'on',
-      }),
-    ),
-  ),
-  Disabled: wrap(
-    ['primary', 'secondary', 'tertiary', 'inherit'].map((variant) =>
-      node('iconButton', { icon: { iconName: 'heart' }, variant }),
-    ),
-  ),
+  Primary: sizes('primary'),
+  Secondary: sizes('secondary'),
+  Tertiary: sizes('tertiary'),
+  Inherit: sizes('inherit'),
+  Raised: variants({ onTap, elevation: 'elevated' }),
+  Loading: variants({ onTap, loading: 'on' }),
+  Disabled: variants({}),
   'Own values': wrap([
     node('iconButton', {
-      icon: { iconName: 'heart' },
-      onTap: { type: 'post', url: '/cart/items' },
+      icon: heart,
+      onTap,
       styleOverrides: { cornerRadius: 8, iconSize: 16, backgroundColor: 'qx-color-semantic-error-text' },
     }),
     node('iconButton', {
-      icon: { iconName: 'heart' },
-      onTap: { type: 'post', url: '/cart/items' },
+      icon: heart,
+      onTap,
       variant: 'secondary',
       stylesOverrides: { borderWidthSecondary: 2, iconColorNotBeingPressed: 'qx-color-semantic-error-text' },
     }),
@@ -85,6 +43,6 @@ export const examples: Examples = {
   'Older properties': node('iconButton', {
     icon: { iconCode: 57669, iconFontFamily: 'MaterialIcons', semanticLabel: 'Add to basket' },
     size: 'large',
-    action: { type: 'post', url: '/cart/items' },
+    action: onTap,
   }),
 };

@@ -1,22 +1,12 @@
-import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
+import { chip, type Examples, frame, node, row, text } from '../../../../sample-backend/nodes';
 
 export const about = 'Takes the room that its neighbours in a row or column leave.';
 
 export const examples: Examples = {
   'What is left, once and twice': row([
-    node('container', {
-      padding: '12,6,12,6',
-      decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-      child: text('Cold'),
-      margin: '0,0,8,0',
-    }),
+    chip('Cold', { margin: '0,0,8,0' }),
     node('expanded', {
-      child: node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('1'),
-        margin: '0,0,8,0',
-      }),
+      child: chip('1', { margin: '0,0,8,0' }),
     }),
     node('expanded', {
       flex: 2,
@@ -27,18 +17,16 @@ export const examples: Examples = {
       }),
     }),
   ]),
-  'In a column': node('container', {
-    padding: '8',
-    decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
-    height: 160,
-    child: node('column', {
+  'In a column': frame(
+    node('column', {
       children: [
         text('Top'),
         node('expanded', { child: node('center', { child: text('All the room between') }) }),
         text('Bottom'),
       ],
     }),
-  }),
+    { height: 160 },
+  ),
   'Where a page scrolls there is no room to share': node('column', {
     children: [text('Before'), node('expanded', { child: text('As high as its text') }), text('After')],
   }),

@@ -1,4 +1,4 @@
-import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
+import { chip, type Examples, node, row, text } from '../../../../sample-backend/nodes';
 
 export const about = 'Takes at most its share of the room in a row or column.';
 
@@ -18,17 +18,8 @@ export const examples: Examples = {
   'Fills its share': row([
     node('flexible', {
       fit: 'tight',
-      child: node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Tight'),
-        margin: '0,0,8,0',
-      }),
+      child: chip('Tight', { margin: '0,0,8,0' }),
     }),
-    node('container', {
-      padding: '12,6,12,6',
-      decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-      child: text('Beside it'),
-    }),
+    chip('Beside it'),
   ]),
 };

@@ -1,4 +1,4 @@
-import { type Examples, node, text } from '../../../../sample-backend/nodes';
+import { chip, type Examples, node } from '../../../../sample-backend/nodes';
 
 export const about = 'Tells the page how much room its child has.';
 
@@ -8,11 +8,7 @@ export const examples: Examples = {
     {
       widthCallback: { type: 'get', url: 'action:track_event', parameters: { name: 'Offer Seen' } },
       heightCallback: { type: 'get', url: 'action:track_event', parameters: { name: 'Offer Seen' } },
-      child: node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('As wide as it likes'),
-      }),
+      child: chip('As wide as it likes'),
     },
     'room',
   ),

@@ -1,4 +1,4 @@
-import { type Examples, expanded, node, note, row, text } from '../../../../sample-backend/nodes';
+import { chip, type Examples, expanded, frame, node, note, row, text } from '../../../../sample-backend/nodes';
 
 export const about = 'Children side by side.';
 
@@ -36,131 +36,20 @@ export const examples: Examples = {
     'product',
   ),
   'Packed in the middle, at the end, evenly': [
-    node('container', {
-      padding: '8',
-      decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
-      child: row(
-        [
-          node('container', {
-            padding: '12,6,12,6',
-            decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-            child: text('Cold'),
-            margin: '0,0,8,0',
-          }),
-          node('container', {
-            padding: '12,6,12,6',
-            decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-            child: text('Sweet'),
-          }),
-        ],
-        { mainAxisAlignment: 'center' },
-      ),
-    }),
-    node('container', {
-      padding: '8',
-      decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
-      child: row(
-        [
-          node('container', {
-            padding: '12,6,12,6',
-            decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-            child: text('Cold'),
-            margin: '0,0,8,0',
-          }),
-          node('container', {
-            padding: '12,6,12,6',
-            decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-            child: text('Sweet'),
-          }),
-        ],
-        { mainAxisAlignment: 'end' },
-      ),
-    }),
-    node('container', {
-      padding: '8',
-      decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
-      child: row(
-        [
-          node('container', {
-            padding: '12,6,12,6',
-            decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-            child: text('Cold'),
-          }),
-          node('container', {
-            padding: '12,6,12,6',
-            decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-            child: text('Sweet'),
-          }),
-          node('container', {
-            padding: '12,6,12,6',
-            decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-            child: text('Salty'),
-          }),
-        ],
-        { mainAxisAlignment: 'spaceEvenly' },
-      ),
-    }),
+    frame(row([chip('Cold', { margin: '0,0,8,0' }), chip('Sweet')], { mainAxisAlignment: 'center' })),
+    frame(row([chip('Cold', { margin: '0,0,8,0' }), chip('Sweet')], { mainAxisAlignment: 'end' })),
+    frame(row([chip('Cold'), chip('Sweet'), chip('Salty')], { mainAxisAlignment: 'spaceEvenly' })),
   ],
-  'Top, bottom, same height, same line': [
-    node('container', {
-      padding: '8',
-      decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
-      child: row(
+  'Top, bottom, same height, same line': ['start', 'end', 'stretch', 'baseline'].map((crossAxisAlignment) =>
+    frame(
+      row(
         [
           text('Today', { fontSize: 'qx-font-size-6' }),
           node('container', { padding: '8', color: 'qx-color-neutral-20', child: text('16:00'), margin: '8,0,0,0' }),
         ],
-        { crossAxisAlignment: 'start' },
+        { crossAxisAlignment },
       ),
-    }),
-    node('container', {
-      padding: '8',
-      decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
-      child: row(
-        [
-          text('Today', { fontSize: 'qx-font-size-6' }),
-          node('container', { padding: '8', color: 'qx-color-neutral-20', child: text('16:00'), margin: '8,0,0,0' }),
-        ],
-        { crossAxisAlignment: 'end' },
-      ),
-    }),
-    node('container', {
-      padding: '8',
-      decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
-      child: row(
-        [
-          text('Today', { fontSize: 'qx-font-size-6' }),
-          node('container', { padding: '8', color: 'qx-color-neutral-20', child: text('16:00'), margin: '8,0,0,0' }),
-        ],
-        { crossAxisAlignment: 'stretch' },
-      ),
-    }),
-    node('container', {
-      padding: '8',
-      decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
-      child: row(
-        [
-          text('Today', { fontSize: 'qx-font-size-6' }),
-          node('container', { padding: '8', color: 'qx-color-neutral-20', child: text('16:00'), margin: '8,0,0,0' }),
-        ],
-        { crossAxisAlignment: 'baseline' },
-      ),
-    }),
-  ],
-  'From right to left': row(
-    [
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('First'),
-        margin: '8,0,0,0',
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Second'),
-      }),
-    ],
-    { textDirection: 'rtl' },
+    ),
   ),
+  'From right to left': row([chip('First', { margin: '8,0,0,0' }), chip('Second')], { textDirection: 'rtl' }),
 };

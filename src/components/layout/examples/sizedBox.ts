@@ -1,4 +1,4 @@
-import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
+import { type Examples, frame, node, row, text } from '../../../../sample-backend/nodes';
 
 export const about = 'A box of a fixed size, with a child or as free space.';
 
@@ -7,9 +7,7 @@ export const examples: Examples = {
     node('sizedBox', { width: 120, height: 80, child: node('image', { path: '/api/pictures/bread.svg' }) }),
   ]),
   'Space between two texts': [text('Above'), node('sizedBox', { height: 24 }), text('Below')],
-  'As wide as the page': node('container', {
-    padding: '8',
-    decoration: { border: 'qx-color-neutral-30', borderRadius: 8 },
-    child: node('sizedBox', { height: 48, child: node('center', { child: text('48 pixels high') }) }),
-  }),
+  'As wide as the page': frame(
+    node('sizedBox', { height: 48, child: node('center', { child: text('48 pixels high') }) }),
+  ),
 };

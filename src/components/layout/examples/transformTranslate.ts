@@ -1,15 +1,10 @@
-import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
+import { chip, type Examples, node, row, text } from '../../../../sample-backend/nodes';
 
 export const about = 'Moves its child. What stands around it stays where it is.';
 
 export const examples: Examples = {
   'Moved; its neighbours stay': row([
-    node('container', {
-      padding: '12,6,12,6',
-      decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-      child: text('One'),
-      margin: '0,0,8,0',
-    }),
+    chip('One', { margin: '0,0,8,0' }),
     node('transformTranslate', {
       offset: { dx: 16, dy: 12 },
       child: node('container', {
@@ -18,10 +13,6 @@ export const examples: Examples = {
         child: text('Two'),
       }),
     }),
-    node('container', {
-      padding: '12,6,12,6',
-      decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-      child: text('Three'),
-    }),
+    chip('Three'),
   ]),
 };

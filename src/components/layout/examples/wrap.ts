@@ -1,208 +1,27 @@
-import { type Examples, node, text } from '../../../../sample-backend/nodes';
+import { chip, type Examples, node } from '../../../../sample-backend/nodes';
 
 export const about = 'Children side by side, in as many lines as they need.';
 
+const sections = ['Bakery', 'Fruit and vegetables', 'Cold drinks', 'Sweets', 'Household', 'Pets', 'Pharmacy'];
+const children = sections.map((name) => chip(name));
+
 export const examples: Examples = {
-  'As many runs as it takes': node('wrap', {
-    spacing: 8,
-    runSpacing: 8,
-    children: [
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Bakery'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Fruit and vegetables'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Cold drinks'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Sweets'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Household'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Pets'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Pharmacy'),
-      }),
-    ],
-  }),
-  'In the middle': node('wrap', {
-    spacing: 8,
-    runSpacing: 8,
-    alignment: 'center',
-    children: [
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Bakery'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Fruit and vegetables'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Cold drinks'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Sweets'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Household'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Pets'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Pharmacy'),
-      }),
-    ],
-  }),
+  'As many runs as it takes': node('wrap', { spacing: 8, runSpacing: 8, children }),
+  'In the middle': node('wrap', { spacing: 8, runSpacing: 8, alignment: 'center', children }),
   'Spread, runs from the bottom': node('wrap', {
     runSpacing: 8,
     alignment: 'spaceBetween',
     verticalDirection: 'up',
-    children: [
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Bakery'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Fruit and vegetables'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Cold drinks'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Sweets'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Household'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Pets'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Pharmacy'),
-      }),
-    ],
+    children,
   }),
-  'From right to left': node('wrap', {
-    spacing: 8,
-    runSpacing: 8,
-    textDirection: 'rtl',
-    children: [
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Bakery'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Fruit and vegetables'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Cold drinks'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Sweets'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Household'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Pets'),
-      }),
-      node('container', {
-        padding: '12,6,12,6',
-        decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-        child: text('Pharmacy'),
-      }),
-    ],
-  }),
+  'From right to left': node('wrap', { spacing: 8, runSpacing: 8, textDirection: 'rtl', children }),
   'Downwards in a box of a fixed height': node('sizedBox', {
     height: 120,
     child: node('wrap', {
       direction: 'vertical',
       spacing: 8,
       runSpacing: 16,
-      children: [
-        node('container', {
-          padding: '12,6,12,6',
-          decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-          child: text('1'),
-        }),
-        node('container', {
-          padding: '12,6,12,6',
-          decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-          child: text('2'),
-        }),
-        node('container', {
-          padding: '12,6,12,6',
-          decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-          child: text('3'),
-        }),
-        node('container', {
-          padding: '12,6,12,6',
-          decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-          child: text('4'),
-        }),
-        node('container', {
-          padding: '12,6,12,6',
-          decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-          child: text('5'),
-        }),
-      ],
+      children: ['1', '2', '3', '4', '5'].map((number) => chip(number)),
     }),
   }),
 };

@@ -1,4 +1,4 @@
-import { type Examples, node, text } from '../../../../sample-backend/nodes';
+import { chip, type Examples, node } from '../../../../sample-backend/nodes';
 
 export const about = 'A tap on it turns the card that it stands on.';
 
@@ -7,25 +7,13 @@ export const examples: Examples = {
     front: node(
       'flipperAction',
       {
-        child: node('container', {
-          padding: '12,6,12,6',
-          decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-          child: text('Turn'),
-        }),
+        child: chip('Turn'),
       },
       'turn',
     ),
-    back: node('container', {
-      padding: '12,6,12,6',
-      decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-      child: text('Back'),
-    }),
+    back: chip('Back'),
   }),
   'Elsewhere it does nothing': node('flipperAction', {
-    child: node('container', {
-      padding: '12,6,12,6',
-      decoration: { color: 'qx-color-neutral-20', borderRadius: 16 },
-      child: text('Turn'),
-    }),
+    child: chip('Turn'),
   }),
 };
