@@ -33,12 +33,15 @@ export function followRest(listener: Listener): void {
   listeners.add(listener);
 }
 
+/** So far from the screen they rest, in its heights. Pictures begin to load nearer to it. */
+const distance = 2;
+
 /** For each part of the screen that scrolls. */
 const observers = new WeakMap<Element, IntersectionObserver>();
 
 function restFarAway(rows: HTMLElement): () => void {
   const root = scrollerAround(rows) ?? document.documentElement;
-  const observer = observers.get(root) ?? new IntersectionObserver(look, { root, rootMargin: '100%' });
+  const observer = observers.get(root) ?? new IntersectionObserver(look, { root, rootMargin: `${100 * distance}%` });
   observers.set(root, observer);
   observer.observe(rows);
   return () => {
