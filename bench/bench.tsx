@@ -2,9 +2,10 @@ import { flushSync } from 'react-dom';
 import { PageView } from '../src/engine/pages/PageView';
 import { openApp } from './app';
 import { boundPrice, examples, productRows, texts } from './documents';
-import { fling, lists, showList } from './lists';
+import { fling, flingThrough, showList } from './lists';
 import { appearing, drawPage, layOut, loadAll, newScope, pageText, ratio, show, time, writeHtml } from './measure';
 import { openingTray } from './sheet';
+import { answerTo, showShop, writeShop } from './shop';
 
 /** Each case gives the ratio to what a person would write for the browser by hand. */
 const cases: Readonly<Record<string, () => Promise<number>>> = {
@@ -32,9 +33,12 @@ const bench = {
   run: (name: string) => cases[name]?.(),
   drawRows: () => drawPage(pageText(productRows(300))),
   writeHtml,
-  lists,
   showList,
   fling,
+  flingThrough,
+  showShop,
+  writeShop,
+  answerTo,
 };
 Object.assign(globalThis, { bench });
 

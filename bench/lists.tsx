@@ -4,21 +4,11 @@ import { drawPage, loadAll, newScope, pageText, show } from './measure';
 
 const cards = productRows(1000);
 
-/** The same cards in all places where pages can have a long list. */
-const bodies: Readonly<Record<string, readonly unknown[]>> = {
-  scroll: cards,
-  'scroll-column': [{ type: 'column', parameters: { children: cards } }],
-  'scroll-list': [{ type: 'listView', parameters: { children: cards } }],
-};
-
-export const lists = Object.keys(bodies);
-
 /** Fills the screen with a list, or with its HTML alone. */
-export async function showList(name: string, isPlain: boolean): Promise<void> {
-  const body = bodies[name] ?? [];
+export async function showList(isPlain: boolean): Promise<void> {
   await loadAll();
-  if (isPlain) document.body.appendChild(document.createElement('div')).innerHTML = drawPage(pageText(body)).html;
-  else show(<PageView document={{ type: 'page', body }} scope={newScope()} />);
+  if (isPlain) document.body.appendChild(document.createElement('div')).innerHTML = drawPage(pageText(cards)).html;
+  else show(<PageView document={{ type: 'page', body: cards }} scope={newScope()} />);
 }
 
 /** Throws the list: each frame brings another card, which is as fast as phones let a finger throw. */
@@ -35,4 +25,16 @@ export function fling(frames: number): Promise<void> {
     };
     requestAnimationFrame(next);
   });
+}
+
+/** Throws it to its end, three cards with each frame. The result is how many frames that takes. */
+export async function flingThrough(): Promise<number> {
+  const scroller = document.querySelector('main') as HTMLElement;
+  const isThere = () => scroller.querySelector(`[data-testid="${cards.at(-1)?.key}"]`) !== null;
+  const isAtEnd = () => scroller.scrollTop + scroller.clientHeight > scroller.scrollHeight - 2;
+  for (let frames = 0; ; frames++) {
+    if (isAtEnd() && isThere()) return frames;
+    scroller.scrollTop += 360;
+    await new Promise(requestAnimationFrame);
+  }
 }

@@ -1,6 +1,7 @@
 // npm run bench: how long the app takes to draw, as ratios to what the browser itself needs. `npm run bench -- rows` runs one case.
 import { ensureChromium, ensurePackages, root } from '../scripts/setup.mjs';
 import { firstRows } from './firstRows.mjs';
+import { answersInLists } from './list.mjs';
 import { lateFrames } from './scroll.mjs';
 import { startScript, startTimes } from './start.mjs';
 
@@ -23,11 +24,12 @@ const browser = await chromium.launch({ executablePath });
 let shop;
 
 const page = await openPage();
-const { names, lists } = await page.evaluate(() => ({ names: bench.names, lists: bench.lists }));
+const names = await page.evaluate(() => bench.names);
 const cases = new Map([
   ...names.map((name) => [name, () => page.evaluate((which) => bench.run(which), name).then(short)]),
   ['first-rows', () => firstRows(openPage).then(short)],
-  ...lists.map((name) => [name, () => lateFrames(browser, openPage, name)]),
+  ['scroll', () => lateFrames(browser, openPage)],
+  ['list', () => answersInLists(openPage)],
   ['start', async () => startTimes(browser, await shopAddress())],
   ['script KB', async () => startScript(browser, await shopAddress())],
 ]);

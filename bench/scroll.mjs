@@ -8,11 +8,11 @@ const frames = 100;
  * for which the page computes longer than it may on a slow phone. That is told by the processor time, since a clock
  * would also count what others do on a busy machine.
  */
-export async function lateFrames(browser, openPage, list) {
+export async function lateFrames(browser, openPage) {
   const pages = [];
   for (const isPlain of [false, true]) {
     const page = await openPage();
-    await page.evaluate(([name, plain]) => bench.showList(name, plain), [list, isPlain]);
+    await page.evaluate((plain) => bench.showList(plain), isPlain);
     pages.push({ page, late: 0 });
   }
   for (let round = 0; round < flings; round++) {
