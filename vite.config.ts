@@ -9,6 +9,7 @@ import { icons } from './scripts/assets/icons.ts';
 import { builtFiles } from './scripts/builtFiles.ts';
 import { builtPage } from './scripts/builtPage.ts';
 import { olderStyles } from './scripts/olderStyles.ts';
+import { tableComments } from './scripts/tableComments.ts';
 import { typeNames } from './scripts/typeNames.ts';
 
 /** Component tests have no backend, but their examples show its pictures, its web pages and its map. */
@@ -21,7 +22,16 @@ const sampleFiles: Plugin = {
 };
 
 export default defineConfig({
-  plugins: [react(), builtPage(), builtFiles(), typeNames(), icons(), olderStyles(app.browserslist), sampleFiles],
+  plugins: [
+    react(),
+    builtPage(),
+    builtFiles(),
+    typeNames(),
+    tableComments(),
+    icons(),
+    olderStyles(app.browserslist),
+    sampleFiles,
+  ],
   publicDir: 'assets',
   build: {
     target: app.browserslist.map((browser) => browser.replace(' ', '')),

@@ -1,18 +1,22 @@
-import type { alignment } from '../../design/enumerations';
+import { alignment } from '../../design/enumerations';
 import { type Declarations, look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { AlignDefinition, CenterDefinition } from './definitions';
+import { header } from '../../engine/nodes/node';
+import { record } from '../../records/record';
 import css from './layout.module.css';
+
+const AlignDefinition = record('AlignDefinition', {
+  ...header,
+  alignment: bound.oneOf(alignment)('center'),
+  width: bound.real(),
+  height: bound.real(),
+  child: bound.node(),
+});
 
 export const align = component(AlignDefinition, ({ alignment, width, height, child }, self) => (
   <div {...self.root} className={alignedClass(alignment, width, height)}>
-    {child && <NodeView node={child} />}
-  </div>
-));
-
-export const center = component(CenterDefinition, ({ widthFactor, heightFactor, child }, self) => (
-  <div {...self.root} className={alignedClass('center', widthFactor, heightFactor)}>
     {child && <NodeView node={child} />}
   </div>
 ));
@@ -44,7 +48,11 @@ const points = {
 } as const;
 
 /** A factor makes the box that many times as large as its child; without one it fills the room. */
-function alignedClass(place: Alignment, widthFactor: number | undefined, heightFactor: number | undefined): string {
+export function alignedClass(
+  place: Alignment,
+  widthFactor: number | undefined,
+  heightFactor: number | undefined,
+): string {
   const size = `${widthFactor === undefined ? css.wide : ''} ${heightFactor === undefined ? css.tall : ''}`;
   const [x, y] = points[place];
   const isScaled = (widthFactor ?? heightFactor) !== undefined;

@@ -1,13 +1,41 @@
 import { use } from 'react';
+import { alignment, boxShape, clip } from '../../design/enumerations';
 import { type Declarations, look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
 import { parseReal } from '../../engine/nodes/convert';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { mapOf, real } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { HeightLimit } from '../text/heightLimit';
 import { placing } from './align';
-import { ContainerDefinition } from './definitions';
-import { gradientImage } from './gradient';
+import { ContainerGradient, gradientImage } from './gradient';
 import css from './layout.module.css';
+
+const ContainerDecoration = record('ContainerDecoration', {
+  color: bound.anyColor(),
+  border: bound.anyColor(),
+  borderRadius: bound.real(),
+  gradient: nested(ContainerGradient)(),
+  shape: bound.oneOf(boxShape)('rectangle'),
+});
+
+const ContainerDefinition = record('ContainerDefinition', {
+  ...header,
+  alignment: bound.oneOf(alignment)(),
+  color: bound.anyColor(),
+  height: bound.real(),
+  width: bound.real(),
+  screenWidthSize: bound.truth(false),
+  screenHeightSize: bound.truth(false),
+  constraints: mapOf(real)(),
+  margin: bound.text(),
+  padding: bound.text(),
+  clipBehavior: bound.oneOf(clip)('none'),
+  child: bound.node(),
+  decoration: nested(ContainerDecoration)(),
+});
 
 /** The general box of pages: size, spacing, colour, border and shape around one child. */
 export const container = component(

@@ -1,15 +1,26 @@
-import { align, center } from './align';
+import { align } from './align';
+import { aspectRatio } from './aspectRatio';
+import { bottomSafeArea } from './bottomSafeArea';
+import { center } from './center';
+import { clipPath } from './clipPath';
+import { column } from './column';
 import { container } from './container';
+import { expanded } from './expanded';
 import { fittedBox } from './fittedBox';
-import { column, expanded, flexible, row, spacer } from './flex';
-import { aspectRatio, clipPath, opacity } from './frames';
+import { flexible } from './flexible';
 import { layoutBuilder } from './layoutBuilder';
 import { mediaQuery } from './mediaQuery';
+import { opacity } from './opacity';
 import { padding } from './padding';
-import { bottomSafeArea, safeArea } from './safeArea';
+import { positioned } from './positioned';
+import { row } from './row';
+import { safeArea } from './safeArea';
 import { sizedBox } from './sizedBox';
-import { positioned, stack } from './stack';
-import { transformRotate, transformScale, transformTranslate } from './transforms';
+import { spacer } from './spacer';
+import { stack } from './stack';
+import { transformRotate } from './transformRotate';
+import { transformScale } from './transformScale';
+import { transformTranslate } from './transformTranslate';
 import { wrap } from './wrap';
 
 export const components = {

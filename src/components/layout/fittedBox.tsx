@@ -1,11 +1,23 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { alignment, boxFit, clip } from '../../design/enumerations';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
 import { type Alignment, pointOf } from './align';
-import { FittedBoxDefinition } from './definitions';
 import css from './fittedBox.module.css';
 import layout from './layout.module.css';
 import { together } from './together';
+
+const FittedBoxDefinition = record('FittedBoxDefinition', {
+  ...header,
+  alignment: bound.oneOf(alignment)('center'),
+  fit: bound.oneOf(boxFit)('contain'),
+  clipBehavior: bound.oneOf(clip)('none'),
+  child: required(bound.node()),
+});
 
 export const fittedBox = component(FittedBoxDefinition, ({ alignment, fit, clipBehavior, child }, self) => (
   <Fitted

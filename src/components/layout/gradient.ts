@@ -1,9 +1,16 @@
 import { resolveColorName } from '../../design/colors';
+import { alignment } from '../../design/enumerations';
 import { tokenVar } from '../../design/tokens';
+import { bound } from '../../engine/nodes/fields';
 import type { Settled } from '../../engine/nodes/settle';
-import type { Of } from '../../records/record';
+import { type Of, record } from '../../records/record';
 import { type Alignment, pointOf } from './align';
-import type { ContainerGradient } from './definitions';
+
+export const ContainerGradient = record('ContainerGradient', {
+  colors: bound.texts(['qx-color-interface-surface-clear', 'qx-color-interface-surface-clear']),
+  begin: bound.oneOf(alignment)('centerLeft'),
+  end: bound.oneOf(alignment)('centerRight'),
+});
 
 /** For `look({ backgroundImage })`. Colours that name nothing are left out. */
 export function gradientImage({ colors, begin, end }: Settled<Of<typeof ContainerGradient>>): string | undefined {

@@ -1,10 +1,22 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { real } from '../../records/kinds';
-import { LayoutBuilderDefinition } from './definitions';
+import { header } from '../../engine/nodes/node';
+import { real, required } from '../../records/kinds';
+import { record } from '../../records/record';
 import css from './layout.module.css';
 import { together } from './together';
+
+const LayoutBuilderDefinition = record('LayoutBuilderDefinition', {
+  ...header,
+  child: required(bound.node()),
+  heightCallback: action(),
+  widthCallback: action(),
+  /** Without effect. */
+  constrainChild: bound.truth(false),
+});
 
 /** Tells the page how much room its child has: when it first knows, and whenever that changes. */
 export const layoutBuilder = component(

@@ -3,9 +3,19 @@ import { letterScale } from '../../design/letterSize';
 import { tokenValue } from '../../design/ThemeScope';
 import { fontSize, lineHeight } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { MediaQueryDefinition } from './definitions';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
 import css from './layout.module.css';
+
+const MediaQueryDefinition = record('MediaQueryDefinition', {
+  ...header,
+  minTextScaleFactor: bound.real(1),
+  maxTextScaleFactor: bound.real(1),
+  child: required(bound.node()),
+});
 
 /** Part of a page whose texts follow the letter size that the shopper has set on the phone only within limits. */
 export const mediaQuery = component(

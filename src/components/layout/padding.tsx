@@ -1,8 +1,21 @@
 import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { PaddingDefinition } from './definitions';
+import { header } from '../../engine/nodes/node';
+import { record } from '../../records/record';
 import css from './layout.module.css';
+
+const PaddingDefinition = record('PaddingDefinition', {
+  ...header,
+  /** All sides; without it each side has its own. */
+  padding: bound.spacing(),
+  paddingRight: bound.spacing(),
+  paddingLeft: bound.spacing(),
+  paddingTop: bound.spacing(),
+  paddingBottom: bound.spacing(),
+  child: bound.node(),
+});
 
 /** Draws padding nodes, and the padding that the parameters of other components ask for: that one has no name. */
 export const padding = component(

@@ -1,11 +1,20 @@
-import { look } from '../../design/look';
-import { BottomSafeAreaStyle } from '../../design/styles/pages';
-import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { BottomSafeAreaDefinition, SafeAreaDefinition } from './definitions';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
 import layout from './layout.module.css';
 import css from './safeArea.module.css';
+
+const SafeAreaDefinition = record('SafeAreaDefinition', {
+  ...header,
+  child: required(bound.node()),
+  left: bound.truth(true),
+  top: bound.truth(true),
+  right: bound.truth(true),
+  bottom: bound.truth(true),
+});
 
 /** Keeps its child clear of status bar, notches and the phone's own bar at the bottom. */
 export const safeArea = component(
@@ -15,23 +24,6 @@ export const safeArea = component(
     return (
       <div {...self.root} className={`${layout.box} ${sides.filter(Boolean).join(' ')}`}>
         <NodeView node={child} />
-      </div>
-    );
-  },
-  { padding: 'no' },
-);
-
-export const bottomSafeArea = component(
-  BottomSafeAreaDefinition,
-  ({ styleOverrides, child }, self) => {
-    const style = useStyle(BottomSafeAreaStyle);
-    const around = look({ background: styleOverrides?.safeAreaColor ?? style.safeAreaColor });
-    const inside = look({ background: styleOverrides?.containerColor ?? style.containerColor });
-    return (
-      <div {...self.root} className={`${layout.box} ${css.left} ${css.right} ${css.bottom} ${css.ground} ${around}`}>
-        <div className={`${layout.box} ${inside}`} data-testid={self.part('safe_area')}>
-          <NodeView node={child} />
-        </div>
       </div>
     );
   },

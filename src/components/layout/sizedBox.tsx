@@ -1,9 +1,19 @@
 import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { record } from '../../records/record';
 import { HeightLimit } from '../text/heightLimit';
-import { SizedBoxDefinition } from './definitions';
 import css from './layout.module.css';
+
+const SizedBoxDefinition = record('SizedBoxDefinition', {
+  ...header,
+  height: bound.real(),
+  width: bound.real(),
+  subtractBottomBar: bound.truth(false),
+  child: bound.node(),
+});
 
 /** What it isn't told comes from the screen: its width, and its height without the status bar and the app bar. */
 export const sizedBox = component(SizedBoxDefinition, ({ width, height, subtractBottomBar, child }, self) => {

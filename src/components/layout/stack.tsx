@@ -1,10 +1,22 @@
+import { alignmentDirectional, clip, stackFit, textDirection } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
-import { NodeList, NodeView } from '../../engine/nodes/NodeView';
-import { HeightLimit } from '../text/heightLimit';
-import { PositionedDefinition, StackDefinition } from './definitions';
+import { bound } from '../../engine/nodes/fields';
+import { NodeList } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
 import layout from './layout.module.css';
 import css from './stack.module.css';
+
+const StackDefinition = record('StackDefinition', {
+  ...header,
+  textDirection: bound.oneOf(textDirection)(),
+  fit: bound.oneOf(stackFit)('loose'),
+  alignment: bound.oneOf(alignmentDirectional)('topStart'),
+  clipBehavior: bound.oneOf(clip)('hardEdge'),
+  children: required(bound.nodes()),
+});
 
 /** Layers on top of one another, as large as the largest. Positioned ones hang on the edges and count for nothing. */
 export const stack = component(StackDefinition, (properties, self) => {
@@ -27,35 +39,6 @@ export const stack = component(StackDefinition, (properties, self) => {
     </div>
   );
 });
-
-export const positioned = component(
-  PositionedDefinition,
-  ({ left, top, right, bottom, width, height, child }, self) => {
-    const hasWidth = width !== undefined || (left !== undefined && right !== undefined);
-    const hasHeight = height !== undefined || (top !== undefined && bottom !== undefined);
-    const sticksOut = [left, top, right, bottom].some((distance) => distance !== undefined && distance < 0);
-    const place = look({
-      left,
-      top,
-      right,
-      bottom,
-      width: hasWidth ? width : 'max-content',
-      height,
-      '--fill-width': hasWidth ? '100vw' : 'auto',
-    });
-    return (
-      <div
-        {...self.root}
-        className={`${layout.box} ${css.positioned} ${hasHeight ? layout.limited : ''} ${place}`}
-        data-outside={sticksOut || undefined}
-      >
-        <HeightLimit value={hasHeight ? 'all' : 'none'}>
-          <NodeView node={child} />
-        </HeightLimit>
-      </div>
-    );
-  },
-);
 
 /** Where the nine places lie: from top to bottom, and from start to end. */
 export const corners = {

@@ -1,32 +1,11 @@
 import type { MouseEvent, ReactNode } from 'react';
 import { type Declarations, look } from '../../design/look';
-import { component, type Self } from '../../engine/nodes/component';
+import type { Self } from '../../engine/nodes/component';
 import type { Offset } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
 import { type Alignment, pointOf } from './align';
-import { TransformRotateDefinition, TransformScaleDefinition, TransformTranslateDefinition } from './definitions';
 import css from './layout.module.css';
-
-export const transformScale = component(
-  TransformScaleDefinition,
-  ({ scale = 1, scaleX = scale, scaleY = scale, alignment, origin, ...rest }, self) =>
-    draw({ transform: `scale(${scaleX}, ${scaleY})`, transformOrigin: fixedPoint(alignment, origin) }, rest, self),
-  { padding: 'no' },
-);
-
-export const transformRotate = component(
-  TransformRotateDefinition,
-  ({ angle, alignment, origin, ...rest }, self) =>
-    draw({ transform: `rotate(${angle}rad)`, transformOrigin: fixedPoint(alignment, origin) }, rest, self),
-  { padding: 'no' },
-);
-
-export const transformTranslate = component(
-  TransformTranslateDefinition,
-  ({ offset, ...rest }, self) => draw({ transform: `translate(${offset.dx}px, ${offset.dy}px)` }, rest, self),
-  { padding: 'no' },
-);
 
 interface Content {
   readonly child?: NodeDefinition | undefined;
@@ -34,7 +13,7 @@ interface Content {
 }
 
 /** Moves what is seen; the child's place among its neighbours stays as it was. So does the place of its taps, if asked for. */
-function draw(change: Declarations, { child, transformHitTests }: Content, self: Self): ReactNode {
+export function draw(change: Declarations, { child, transformHitTests }: Content, self: Self): ReactNode {
   const content = child && <NodeView node={child} />;
   const moved = `${css.box} ${look(change)}`;
   if (transformHitTests) {
@@ -66,7 +45,7 @@ function pressUnmoved(event: MouseEvent<HTMLElement>): void {
 }
 
 /** The point that stays where it is: a corner, an edge or the middle, and from there a distance. */
-function fixedPoint(place: Alignment, { dx, dy }: Offset = { dx: 0, dy: 0 }): string {
+export function fixedPoint(place: Alignment, { dx, dy }: Offset = { dx: 0, dy: 0 }): string {
   const [x, y] = pointOf(place);
   return `calc(${100 * x}% + ${dx}px) calc(${100 * y}% + ${dy}px)`;
 }

@@ -1,11 +1,36 @@
 import { useLayoutEffect, useRef } from 'react';
+import {
+  axis,
+  clip,
+  textDirection,
+  verticalDirection,
+  wrapAlignment,
+  wrapCrossAlignment,
+} from '../../design/enumerations';
 import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
-import { WrapDefinition } from './definitions';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
 import { places } from './flex';
 import css from './layout.module.css';
 import { together } from './together';
+
+const WrapDefinition = record('WrapDefinition', {
+  ...header,
+  direction: bound.oneOf(axis)('horizontal'),
+  alignment: bound.oneOf(wrapAlignment)('start'),
+  spacing: bound.real(0),
+  runAlignment: bound.oneOf(wrapAlignment)('start'),
+  runSpacing: bound.real(0),
+  crossAxisAlignment: bound.oneOf(wrapCrossAlignment)('start'),
+  textDirection: bound.oneOf(textDirection)(),
+  verticalDirection: bound.oneOf(verticalDirection)('down'),
+  clipBehavior: bound.oneOf(clip)('none'),
+  children: required(bound.nodes()),
+});
 
 /** Children one after the other, in as many runs as they need. */
 export const wrap = component(WrapDefinition, (properties, self) => {

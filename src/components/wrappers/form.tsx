@@ -1,7 +1,7 @@
 import { useLayoutEffect } from 'react';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { FormContext } from '../fields/useFormField';
-import { drawColumn } from '../layout/flex';
+import { drawColumn } from '../layout/column';
 import { FormDefinition } from './laterDefinitions';
 
 /** The page looks at the fields in here before it sends anything. */

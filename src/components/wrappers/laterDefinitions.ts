@@ -5,7 +5,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header, key, node } from '../../engine/nodes/node';
 import { fieldKind, integer, isMap, map, real, required, text, truth } from '../../records/kinds';
 import { prepared, record } from '../../records/record';
-import { ColumnDefinition } from '../layout/definitions';
+import { ColumnDefinition } from '../layout/column';
 
 export const FlipperDefinition = record('FlipperDefinition', {
   ...header,

@@ -1,27 +1,16 @@
 import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { HeightLimit } from '../text/heightLimit';
-import { AspectRatioDefinition, ClipPathDefinition, OpacityDefinition } from './definitions';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
 import css from './layout.module.css';
 
-export const aspectRatio = component(AspectRatioDefinition, ({ aspectRatio, child }, self) => (
-  <div {...self.root} className={`${css.ratio} ${look({ aspectRatio: String(aspectRatio) })}`}>
-    <div className={`${css.box} ${css.limited}`}>
-      <HeightLimit value="all">{child && <NodeView node={child} />}</HeightLimit>
-    </div>
-  </div>
-));
-
-export const opacity = component(OpacityDefinition, ({ opacity, alwaysIncludeSemantics, child }, self) => (
-  <div
-    {...self.root}
-    className={`${css.box} ${look({ opacity })}`}
-    aria-hidden={(opacity === 0 && !alwaysIncludeSemantics) || undefined}
-  >
-    {child && <NodeView node={child} />}
-  </div>
-));
+const ClipPathDefinition = record('ClipPathDefinition', {
+  ...header,
+  child: required(bound.node()),
+});
 
 /** The lower edge hangs down in the middle like a cloth that is held at its corners, 30 pixels deep. */
 export const clipPath = component(ClipPathDefinition, ({ child }, self) => (

@@ -1,0 +1,23 @@
+import { look } from '../../design/look';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
+import { HeightLimit } from '../text/heightLimit';
+import css from './layout.module.css';
+
+const AspectRatioDefinition = record('AspectRatioDefinition', {
+  ...header,
+  aspectRatio: required(bound.real()),
+  child: bound.node(),
+});
+
+export const aspectRatio = component(AspectRatioDefinition, ({ aspectRatio, child }, self) => (
+  <div {...self.root} className={`${css.ratio} ${look({ aspectRatio: String(aspectRatio) })}`}>
+    <div className={`${css.box} ${css.limited}`}>
+      <HeightLimit value="all">{child && <NodeView node={child} />}</HeightLimit>
+    </div>
+  </div>
+));

@@ -1,0 +1,40 @@
+import { look } from '../../design/look';
+import { BottomSafeAreaStyle } from '../../design/styles/pages';
+import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
+import { component } from '../../engine/nodes/component';
+import { bound, plain } from '../../engine/nodes/fields';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { nested, record } from '../../records/record';
+import layout from './layout.module.css';
+import css from './safeArea.module.css';
+
+const BottomSafeAreaStyleOverrides = record('BottomSafeAreaStyleOverrides', {
+  safeAreaColor: plain(color)(),
+  containerColor: plain(color)(),
+});
+
+const BottomSafeAreaDefinition = record('BottomSafeAreaDefinition', {
+  ...header,
+  child: required(bound.node()),
+  styleOverrides: nested(BottomSafeAreaStyleOverrides)(),
+});
+
+export const bottomSafeArea = component(
+  BottomSafeAreaDefinition,
+  ({ styleOverrides, child }, self) => {
+    const style = useStyle(BottomSafeAreaStyle);
+    const around = look({ background: styleOverrides?.safeAreaColor ?? style.safeAreaColor });
+    const inside = look({ background: styleOverrides?.containerColor ?? style.containerColor });
+    return (
+      <div {...self.root} className={`${layout.box} ${css.left} ${css.right} ${css.bottom} ${css.ground} ${around}`}>
+        <div className={`${layout.box} ${inside}`} data-testid={self.part('safe_area')}>
+          <NodeView node={child} />
+        </div>
+      </div>
+    );
+  },
+  { padding: 'no' },
+);

@@ -1,0 +1,19 @@
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { record } from '../../records/record';
+import { alignedClass } from './align';
+
+const CenterDefinition = record('CenterDefinition', {
+  ...header,
+  widthFactor: bound.real(),
+  heightFactor: bound.real(),
+  child: bound.node(),
+});
+
+export const center = component(CenterDefinition, ({ widthFactor, heightFactor, child }, self) => (
+  <div {...self.root} className={alignedClass('center', widthFactor, heightFactor)}>
+    {child && <NodeView node={child} />}
+  </div>
+));

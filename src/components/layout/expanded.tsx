@@ -1,0 +1,20 @@
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
+import { growth, offering } from './flex';
+import css from './layout.module.css';
+
+const ExpandedDefinition = record('ExpandedDefinition', {
+  ...header,
+  flex: bound.integer(1),
+  child: required(bound.node()),
+});
+
+export const expanded = component(ExpandedDefinition, ({ flex, child }, self) => (
+  <div {...self.root} className={`${css.share} ${growth(flex)}`}>
+    {offering({ all: 'all', shares: 'all', none: 'none' }, <NodeView node={child} />)}
+  </div>
+));

@@ -1,0 +1,25 @@
+import { look } from '../../design/look';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
+import css from './layout.module.css';
+
+const OpacityDefinition = record('OpacityDefinition', {
+  ...header,
+  opacity: required(bound.real()),
+  alwaysIncludeSemantics: bound.truth(false),
+  child: bound.node(),
+});
+
+export const opacity = component(OpacityDefinition, ({ opacity, alwaysIncludeSemantics, child }, self) => (
+  <div
+    {...self.root}
+    className={`${css.box} ${look({ opacity })}`}
+    aria-hidden={(opacity === 0 && !alwaysIncludeSemantics) || undefined}
+  >
+    {child && <NodeView node={child} />}
+  </div>
+));

@@ -1,0 +1,50 @@
+import { look } from '../../design/look';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
+import { HeightLimit } from '../text/heightLimit';
+import layout from './layout.module.css';
+import css from './stack.module.css';
+
+const PositionedDefinition = record('PositionedDefinition', {
+  ...header,
+  left: bound.real(),
+  top: bound.real(),
+  right: bound.real(),
+  bottom: bound.real(),
+  width: bound.real(),
+  height: bound.real(),
+  child: required(bound.node()),
+});
+
+export const positioned = component(
+  PositionedDefinition,
+  ({ left, top, right, bottom, width, height, child }, self) => {
+    const hasWidth = width !== undefined || (left !== undefined && right !== undefined);
+    const hasHeight = height !== undefined || (top !== undefined && bottom !== undefined);
+    const sticksOut = [left, top, right, bottom].some((distance) => distance !== undefined && distance < 0);
+    const place = look({
+      left,
+      top,
+      right,
+      bottom,
+      width: hasWidth ? width : 'max-content',
+      height,
+      '--fill-width': hasWidth ? '100vw' : 'auto',
+    });
+    return (
+      <div
+        {...self.root}
+        className={`${layout.box} ${css.positioned} ${hasHeight ? layout.limited : ''} ${place}`}
+        data-outside={sticksOut || undefined}
+      >
+        <HeightLimit value={hasHeight ? 'all' : 'none'}>
+          <NodeView node={child} />
+        </HeightLimit>
+      </div>
+    );
+  },
+);

@@ -1,0 +1,27 @@
+import { alignment, filterQuality } from '../../design/enumerations';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { record } from '../../records/record';
+import { draw, fixedPoint } from './transforms';
+
+const TransformScaleDefinition = record('TransformScaleDefinition', {
+  ...header,
+  scale: bound.real(),
+  scaleX: bound.real(),
+  scaleY: bound.real(),
+  origin: bound.offset(),
+  alignment: bound.oneOf(alignment)('center'),
+  /** Without effect. */
+  filterQuality: bound.oneOf(filterQuality)(),
+  /** Without effect. */
+  transformHitTests: bound.truth(true),
+  child: bound.node(),
+});
+
+export const transformScale = component(
+  TransformScaleDefinition,
+  ({ scale = 1, scaleX = scale, scaleY = scale, alignment, origin, ...rest }, self) =>
+    draw({ transform: `scale(${scaleX}, ${scaleY})`, transformOrigin: fixedPoint(alignment, origin) }, rest, self),
+  { padding: 'no' },
+);

@@ -1,0 +1,23 @@
+import { filterQuality } from '../../design/enumerations';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
+import { draw } from './transforms';
+
+const TransformTranslateDefinition = record('TransformTranslateDefinition', {
+  ...header,
+  offset: required(bound.offset()),
+  /** Without effect. */
+  filterQuality: bound.oneOf(filterQuality)(),
+  /** Without effect. */
+  transformHitTests: bound.truth(true),
+  child: bound.node(),
+});
+
+export const transformTranslate = component(
+  TransformTranslateDefinition,
+  ({ offset, ...rest }, self) => draw({ transform: `translate(${offset.dx}px, ${offset.dy}px)` }, rest, self),
+  { padding: 'no' },
+);
