@@ -2,17 +2,17 @@ import { type Answer, type Call, changesIn } from './call';
 import { cartOf, deliveryFee, empty, isEmpty, linesOf, put, smallestOrder, sumOf } from './cart';
 import { findProduct, money } from './catalogue';
 import { chosenDay, chosenTime, emptyCart, orderAnswer, orderButton, orderSums, sums } from './checkout';
-import { column, expanded, gap, node, note, open, type PageNode, row, set, space, text } from './nodes';
+import { column, expanded, gap, node, note, open, type PageNode, row, space, text } from './nodes';
 import { keepDelivery, placeOrder } from './orders';
 import {
   amount,
   amountId,
   barButton,
   bottomBar,
-  cartWords,
   delivery,
   list,
   productList,
+  sharedState,
   streetLine,
   topBar,
 } from './parts';
@@ -60,7 +60,7 @@ export function changeCart(call: Call): Answer | undefined {
       return { action: { ...orderAnswer(order, call), partialUpdates: shownAgain(call), ...changed(call) } };
     }
     case 'show':
-      return { action: { partialUpdates: shownAgain(call), reactions: shared(call) } };
+      return { action: { partialUpdates: shownAgain(call), reactions: sharedState(call) } };
     case 'delivery': {
       const before = streetLine(call);
       for (const fields of changesIn(call)) keepDelivery(call, fields);
@@ -81,13 +81,7 @@ export function changeCart(call: Call): Answer | undefined {
 
 /** Pages that the app has kept show the cart as it was. */
 function changed(call: Call) {
-  return { cleanAllCache: true, reactions: shared(call) };
-}
-
-/** What all pages tell alike. */
-function shared(call: Call) {
-  const { label, spoken } = cartWords(call);
-  return [set('cart', 'label', label), set('cart', 'spoken', spoken), set('delivery', 'label', streetLine(call))];
+  return { cleanAllCache: true, reactions: sharedState(call) };
 }
 
 /** Whatever a page shows of the cart, as it is now. */

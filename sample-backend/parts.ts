@@ -71,7 +71,13 @@ export function cartButton(call: Call): PageNode {
   });
 }
 
-export function cartWords(call: Call): { readonly label: string; readonly spoken: string } {
+/** What all pages show alike, as it is now. */
+export function sharedState(call: Call) {
+  const { label, spoken } = cartWords(call);
+  return [set('cart', 'label', label), set('cart', 'spoken', spoken), set('delivery', 'label', streetLine(call))];
+}
+
+function cartWords(call: Call): { readonly label: string; readonly spoken: string } {
   const sum = sumOf(cartOf(call));
   return sum > 0
     ? { label: money(sum), spoken: `Open the cart: ${money(sum)}` }

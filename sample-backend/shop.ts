@@ -24,6 +24,7 @@ import {
   productGrid,
   productList,
   section,
+  sharedState,
   street,
   topBar,
 } from './parts';
@@ -76,8 +77,10 @@ export function shopPage(call: Call): Answer | undefined {
     render: [page],
     // For so many seconds the app may show the page again by itself, also without a network.
     lifeTime: unkept.has(call.name) ? 0 : 600,
-    // Amounts may have changed on the page that covered this one.
     action: {
+      // The answer to an order, or to another change, may have been lost on its way.
+      reactions: sharedState(call),
+      // Amounts may have changed on the page that covered this one.
       onPageResumed: [{ action: `${call.origin}/api/cart/show`, type: 'post' }],
       closeModal: call.fields.sort !== undefined,
     },

@@ -122,4 +122,6 @@ test('whoever has no answer to an order learns that it may have arrived, and loo
   await tap(button('Check'));
   await page.getByRole('heading', { name: 'Your orders' }).waitFor();
   await page.getByText('3 × Cola').waitFor();
+  // The cart is empty, as no answer has said.
+  await button('Open the cart').waitFor();
 });
