@@ -1,3 +1,5 @@
+import { openVault } from './vault';
+
 export type Secrets = Readonly<Record<string, string | undefined>>;
 
 /**
@@ -14,11 +16,7 @@ export interface SecretStore {
 export function browserSecretStore(): SecretStore {
   let opening: Promise<SecretStore> | undefined;
   const store = () => {
-    // Strangers have no secrets, and need none of its code.
-    opening ??= import('./vault').then(({ openVault }) => openVault().catch(() => memorySecretStore()));
-    opening.catch(() => {
-      opening = undefined;
-    });
+    opening ??= openVault().catch(() => memorySecretStore());
     return opening;
   };
   return {

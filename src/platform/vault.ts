@@ -53,11 +53,14 @@ function cipher(name: string, iv: Uint8Array<ArrayBuffer>): AesGcmParams {
 }
 
 /** Made at the first start. The browser lets scripts use it, but never see it. */
-function encryptionKey(table: Table): Promise<CryptoKey> {
-  // Another tab may have been quicker. Then its key stays.
+async function encryptionKey(table: Table): Promise<CryptoKey> {
+  const find = async () => (await table.get([keyName]))[0] as CryptoKey | undefined;
+  const known = await find();
+  if (known) return known;
   return oneAtATime(keyName, async () => {
-    const [known] = await table.get([keyName]);
-    if (known) return known as CryptoKey;
+    // Another tab may have been quicker. Then its key stays.
+    const other = await find();
+    if (other) return other;
     const made = await crypto.subtle.generateKey({ name: algorithm, length: 256 }, false, ['encrypt', 'decrypt']);
     await table.put(new Map([[keyName, made]]));
     return made;
