@@ -1,8 +1,8 @@
-import { circularProgressPavo } from './circularProgress';
+import { circularProgressPavo } from './circularProgressPavo';
 import { loadingDots } from './loadingDots';
 import { loadMore } from './loadMore';
 import { progressMeter } from './progressMeter';
-import { skeletonLoader } from './Skeleton';
+import { skeletonLoader } from './SkeletonLoader';
 
 export const components = {
   loadingDots,

@@ -10,7 +10,7 @@ import { LoadingDots } from '../buttons/LoadingDots';
 import { surface } from '../cards/Card';
 import { LoadMoreDefinition } from './definitions';
 import css from './loadMore.module.css';
-import { Skeleton } from './Skeleton';
+import { Skeleton } from './SkeletonLoader';
 
 /** Stands at the end of a list while more of it loads, in the shape of what comes. */
 export const loadMore = component(LoadMoreDefinition, ({ loaderType, semanticLabel, styleOverrides: own }, self) => {

@@ -8,7 +8,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { Picture } from '../pictures/Picture';
-import layers from '../scrolling/linkedScroll.module.css';
+import layers from '../scrolling/sliverStackLinkedScroll.module.css';
 import { Scroller } from '../scrolling/Scroller';
 import { TopNavigationDefinition, TopNavigationStyleOverrides } from './definitions';
 import { TopNavigationBackgroundSliverDefinition } from './laterDefinitions';

@@ -1,6 +1,6 @@
 import { customScrollView } from './customScrollView';
 import { gridItem, gridView } from './gridView';
-import { sliverStackLinkedScroll } from './linkedScroll';
+import { sliverStackLinkedScroll } from './sliverStackLinkedScroll';
 import { listView, sliverList } from './listView';
 import { refreshIndicator, sliverRefreshIndicator } from './refresh';
 import { scrollConfiguration } from './scrollConfiguration';

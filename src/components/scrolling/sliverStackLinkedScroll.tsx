@@ -3,7 +3,7 @@ import { component } from '../../engine/nodes/component';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { corners } from '../layout/stack';
 import { SliverStackLinkedScrollDefinition, SliverStackLinkedScrollSection } from './definitions';
-import css from './linkedScroll.module.css';
+import css from './sliverStackLinkedScroll.module.css';
 import { Scroller } from './Scroller';
 
 /** Layers on top of one another that scroll together: all stand in one box, and that scrolls. */

@@ -10,7 +10,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import type { Settled } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
 import { Icon } from '../pictures/Icon';
-import css from './circularProgress.module.css';
+import css from './circularProgressPavo.module.css';
 import { CircularProgressPavoDefinition } from './definitions';
 
 /** A ring that fills clockwise, around what it is about. */

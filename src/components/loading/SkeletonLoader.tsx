@@ -6,7 +6,7 @@ import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/settle';
 import { Picture } from '../pictures/Picture';
 import { SkeletonLoaderDefinition, SkeletonLoaderLegacyProperties } from './definitions';
-import css from './Skeleton.module.css';
+import css from './SkeletonLoader.module.css';
 
 type SkeletonProps = Props<typeof SkeletonLoaderDefinition, { readonly className?: string | undefined }>;
 
