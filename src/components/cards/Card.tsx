@@ -1,17 +1,66 @@
 import { look } from '../../design/look';
 import { CardStyle } from '../../design/styles/cards';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header, node } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
-import type { Of } from '../../records/record';
+import { oneOf, real, required, text } from '../../records/kinds';
+import { nested, type Of, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';
 import { Picture } from '../pictures/Picture';
-import { boxShadow } from './boxShadow';
+import { BoxShadowOverrides, boxShadow } from './boxShadow';
 import css from './Card.module.css';
-import { CardDefinition, CardLegacyProperties } from './definitions';
+
+const cardBorder = oneOf(['none', 'hairline', 'thin', 'thick', 'heavy']);
+
+const cardRadius = oneOf(['none', 'radius1', 'radius2', 'radius4', 'radius6', 'radius8']);
+
+const cardElevation = oneOf(['elevation025', 'elevation1', 'elevation2', 'elevation4', 'elevation6', 'elevation8']);
+
+const CardStyleOverrides = record('CardStyleOverrides', {
+  borderWidth: bound.real(),
+  padding: bound.real(),
+  borderColor: bound.oneOf(color)(),
+  backgroundColor: bound.oneOf(color)(),
+  cornerRadius: bound.real(),
+  boxShadow: nested(BoxShadowOverrides)(),
+});
+
+const CardDefinition = record('CardDefinition', {
+  ...header,
+  /** Stands above the child and reaches the card's edges. */
+  header: bound.node(),
+  child: bound.node(),
+  /** The free space below the card, in pixels; the theme's when not given. */
+  bottomPadding: bound.real(),
+  /** Covers the whole card, behind header and child. */
+  backgroundImage: bound.text(),
+  /** What a tap on the card does. Buttons inside it act alone. */
+  onPressed: action(),
+  semanticLabel: bound.text(),
+  border: bound.oneOf(cardBorder)('none'),
+  cornerRadius: bound.oneOf(cardRadius)('radius4'),
+  /** "elevation025" without a border is no shadow at all. */
+  elevation: bound.oneOf(cardElevation)('elevation2'),
+  styleOverrides: nested(CardStyleOverrides)(),
+});
+
+const CardLegacyProperties = record('CardLegacyProperties', {
+  child: required(node()),
+  header: node(),
+  semanticLabel: text(),
+  backgroundColor: text(),
+  backgroundImage: text(),
+  action: action(),
+  contentPadding: real(),
+  bottomPadding: real(),
+});
 
 export const card = component(
   CardDefinition,

@@ -1,11 +1,38 @@
+import { axis } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { DividerStyle } from '../../design/styles/cards';
 import { useStyle } from '../../design/ThemeScope';
+import { color, space } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
 import type { Props } from '../../engine/nodes/settle';
+import { real, text } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { older } from '../older';
 import css from './Divider.module.css';
-import { DividerDefinition, DividerLegacyProperties } from './definitions';
+
+/** What is not given is the theme's. */
+const DividerStyleOverrides = record('DividerStyleOverrides', {
+  color: bound.oneOf(color)(),
+  /** How thick the line is, in pixels. */
+  size: bound.real(),
+  bottomMargin: bound.oneOf(space)(),
+  topMargin: bound.oneOf(space)(),
+});
+
+const DividerDefinition = record('DividerDefinition', {
+  ...header,
+  semanticLabel: bound.text(),
+  orientation: bound.oneOf(axis)('horizontal'),
+  styleOverrides: nested(DividerStyleOverrides)(),
+});
+
+const DividerLegacyProperties = record('DividerLegacyProperties', {
+  color: text(),
+  topMargin: real(),
+  bottomMargin: real(),
+});
 
 type DividerProps = Props<typeof DividerDefinition, { readonly className?: string | undefined }>;
 

@@ -1,14 +1,51 @@
 import { look } from '../../design/look';
 import { GridTileStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
+import { color, space } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { required, text } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { older } from '../older';
+import { IconDefinition, LegacyIconProperties } from '../pictures/definitions';
 import { Icon, iconProps } from '../pictures/Icon';
 import { Picture } from '../pictures/Picture';
 import { Text } from '../text/Text';
 import css from './GridTile.module.css';
-import { GridTileDefinition, GridTileLegacyProperties } from './laterDefinitions';
+
+const GridTileStyleOverrides = record('GridTileStyleOverrides', {
+  round: bound.real(),
+  opacityDeactive: bound.real(),
+  stack: bound.truth(),
+  background: bound.truth(),
+  verticalPaddingTitle: bound.oneOf(space)(),
+  padding: bound.oneOf(space)(),
+  backgroundColor: bound.oneOf(color)(),
+  textAreaColor: bound.oneOf(color)(),
+  iconColor: bound.oneOf(color)(),
+});
+
+const GridTileDefinition = record('GridTileDefinition', {
+  ...header,
+  text: required(bound.text()),
+  path: bound.text(),
+  icon: nested(IconDefinition)(),
+  semanticLabel: bound.text(),
+  onPressed: action(),
+  styleOverrides: nested(GridTileStyleOverrides)(),
+});
+
+const GridTileLegacyProperties = record('GridTileLegacyProperties', {
+  text: required(text()),
+  path: text(),
+  icon: nested(LegacyIconProperties)(),
+  boxBackground: text('light'),
+  action: action(),
+  semanticLabel: text(),
+});
 
 /** A picture or an icon over its caption. It is as high as its place, or its picture area is square. */
 export const gridTile = component(

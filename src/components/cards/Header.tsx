@@ -1,11 +1,34 @@
 import { look } from '../../design/look';
 import { HeaderStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header as common, node } from '../../engine/nodes/node';
+import { real, required, text, truth } from '../../records/kinds';
+import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';
-import { HeaderDefinition, HeaderLegacyProperties } from './laterDefinitions';
+
+const HeaderDefinition = record('HeaderDefinition', {
+  ...common,
+  indicator: bound.node(),
+  title: required(bound.node()),
+  info: bound.node(),
+  background: bound.oneOf(color)(),
+  contentPadding: bound.real(0),
+  columnFormat: bound.truth(false),
+});
+
+const HeaderLegacyProperties = record('HeaderLegacyProperties', {
+  indicator: node(),
+  title: required(node()),
+  info: node(),
+  background: text(),
+  contentPadding: real(0),
+  columnFormat: truth(false),
+});
 
 /** Heads a section: its title between an indicator and a piece of information, which may stand below instead. */
 export const header = component(

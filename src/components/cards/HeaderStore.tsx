@@ -1,13 +1,36 @@
 import { look } from '../../design/look';
 import { HeaderStoreStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { required, text } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { older } from '../older';
 import { Picture } from '../pictures/Picture';
 import { Text } from '../text/Text';
 import { Divider } from './Divider';
 import css from './HeaderStore.module.css';
-import { HeaderStoreDefinition, HeaderStoreLegacyProperties } from './laterDefinitions';
+
+const HeaderStoreStyleOverrides = record('HeaderStoreStyleOverrides', {
+  backgroundColor: bound.oneOf(color)(),
+  imageColor: bound.oneOf(color)(),
+  textColor: bound.oneOf(color)(),
+});
+
+const HeaderStoreDefinition = record('HeaderStoreDefinition', {
+  ...header,
+  path: required(bound.text()),
+  title: required(bound.text()),
+  description: bound.text(),
+  package: bound.text(),
+  styleOverrides: nested(HeaderStoreStyleOverrides)(),
+});
+
+const HeaderStoreLegacyProperties = record('HeaderStoreLegacyProperties', {
+  background: text(),
+});
 
 /** The head of a store's page: its picture, its name and what it is. */
 export const headerStore = component(

@@ -1,18 +1,68 @@
+import { textOverflow } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { ListItemStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound, plain } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/settle';
+import { oneOf, real, required, text, truth } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { PressArea } from '../buttons/Pressable';
 import { older } from '../older';
+import { IconDefinition, LegacyIconProperties } from '../pictures/definitions';
 import { Icon, type IconProps, iconProps } from '../pictures/Icon';
 import { Picture } from '../pictures/Picture';
 import { Text } from '../text/Text';
 import { Divider } from './Divider';
 import css from './ListItem.module.css';
-import { ListItemDefinition, ListItemLegacyProperties } from './laterDefinitions';
+
+const listItemPadding = oneOf(['padding0', 'padding16', 'padding24']);
+
+const ListItemStyleOverrides = record('ListItemStyleOverrides', {
+  defaultColor: bound.oneOf(color)(),
+  selectedColor: bound.oneOf(color)(),
+  horizontalPadding: bound.real(),
+});
+
+const ListItemDefinition = record('ListItemDefinition', {
+  ...header,
+  text: required(bound.text()),
+  padding: bound.oneOf(listItemPadding)('padding16'),
+  /** Gives way to a leading image. */
+  leadingIcon: nested(IconDefinition)(),
+  leadingIconOnPressed: action(),
+  trailingIcon: nested(IconDefinition)(),
+  trailingIconOnPressed: action(),
+  leadingImage: bound.text(),
+  /** The last one of a list has no line below it. */
+  last: bound.truth(false),
+  semanticLabel: bound.text(),
+  textOverflow: plain(textOverflow)(),
+  onPressed: action(),
+  selected: bound.truth(false),
+  styleOverrides: nested(ListItemStyleOverrides)(),
+  /** A second, quieter line. */
+  subText: bound.text(),
+});
+
+const ListItemLegacyProperties = record('ListItemLegacyProperties', {
+  first: truth(false),
+  selected: truth(),
+  text: required(text()),
+  subText: text(),
+  subTextLabel: text(),
+  horizontalPadding: real(),
+  suffixIcon: nested(LegacyIconProperties)(),
+  prefixIcon: nested(LegacyIconProperties)(),
+  background: text(),
+  action: action(),
+  semanticLabel: text(),
+});
 
 type ListItemProps = Props<typeof ListItemDefinition>;
 

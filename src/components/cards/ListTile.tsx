@@ -1,18 +1,52 @@
 import { look } from '../../design/look';
 import { ListTileStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
+import { color, fontSize, fontWeight } from '../../design/tokens';
 import { cssShadow } from '../../design/values';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { node } from '../../engine/nodes/node';
-import { isMap } from '../../records/kinds';
+import { header, node } from '../../engine/nodes/node';
+import { anything, isMap, required, text } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { older } from '../older';
+import { IconDefinition, LegacyIconProperties } from '../pictures/definitions';
 import { Icon, iconProps } from '../pictures/Icon';
 import { Picture } from '../pictures/Picture';
 import { Text } from '../text/Text';
 import css from './ListTile.module.css';
-import { ListTileDefinition, ListTileLegacyProperties } from './laterDefinitions';
+
+const ListTileStyleOverrides = record('ListTileStyleOverrides', {
+  titleColor: bound.oneOf(color)(),
+  titleFontSize: bound.oneOf(fontSize)(),
+  descriptionFontSize: bound.oneOf(fontSize)(),
+  descriptionColor: bound.oneOf(color)(),
+  titleFontWeight: bound.oneOf(fontWeight)(),
+});
+
+const ListTileDefinition = record('ListTileDefinition', {
+  ...header,
+  title: required(bound.text()),
+  text: anything(),
+  path: bound.text(),
+  icon: nested(IconDefinition)(),
+  boxBackground: bound.oneOf(color)('qx-custom-white'),
+  onPressed: action(),
+  semanticLabel: bound.text(),
+  styleOverrides: nested(ListTileStyleOverrides)(),
+});
+
+const ListTileLegacyProperties = record('ListTileLegacyProperties', {
+  title: required(text()),
+  text: anything(),
+  path: text(),
+  icon: nested(LegacyIconProperties)(),
+  boxBackground: text('light'),
+  action: action(),
+  semanticLabel: text(),
+});
 
 /** A card of its own in a list: a picture or an icon, and beside it a title and what there is to say. */
 export const listTile = component(

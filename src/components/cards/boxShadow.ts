@@ -1,4 +1,19 @@
-import type { ColorToken } from '../../design/tokens';
+import { type ColorToken, color } from '../../design/tokens';
+import { bound } from '../../engine/nodes/fields';
+import { real } from '../../records/kinds';
+import { nested, record } from '../../records/record';
+
+const ShadowOffset = record('ShadowOffset', {
+  dx: real(0),
+  dy: real(0),
+});
+
+export const BoxShadowOverrides = record('BoxShadowOverrides', {
+  blurRadius: bound.real(),
+  spreadRadius: bound.real(),
+  offset: nested(ShadowOffset)(),
+  color: bound.oneOf(color)(),
+});
 
 /** A shadow as page documents give it. */
 export interface ShadowOverrides {

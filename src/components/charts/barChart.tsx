@@ -1,21 +1,43 @@
 import type { ReactNode } from 'react';
+import { onOff } from '../../design/enumerations';
 import { letterSize } from '../../design/letterSize';
 import { type Declarations, look } from '../../design/look';
 import { DataVisBarChartStyle } from '../../design/styles/charts';
 import { useStyle } from '../../design/ThemeScope';
-import { tokenVar } from '../../design/tokens';
+import { color, tokenVar } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
-import type { Of } from '../../records/record';
+import { listOf, required } from '../../records/kinds';
+import { type Of, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { Text } from '../text/Text';
 import { useMistake } from '../useMistake';
 import css from './barChart.module.css';
-import { BarChartDefinition } from './definitions';
 import { Legend } from './Legend';
 import { linesFor } from './lines';
 import { colorAt } from './parts';
 import { useTip } from './useTip';
+
+const BarChartGroup = record('BarChartGroup', {
+  xAxisLabel: required(bound.text()),
+  color: bound.oneOf(color)(),
+  value: required(bound.real()),
+  valueLabel: required(bound.text()),
+  colorSemanticLabel: bound.text(),
+});
+
+const BarChartDefinition = record('BarChartDefinition', {
+  ...header,
+  yAxisLabel: bound.oneOf(onOff)('on'),
+  xAxisLabel: bound.oneOf(onOff)('on'),
+  xAxisGridLine: bound.oneOf(onOff)('on'),
+  value: bound.oneOf(onOff)('on'),
+  legend: bound.oneOf(onOff)('on'),
+  disabled: bound.truth(false),
+  groups: listOf(BarChartGroup)([]),
+});
 
 /** Amounts side by side, as bars. A press on one tells what it stands for. More than fit scroll sideways. */
 export const barChart = component(BarChartDefinition, (properties, self) => {

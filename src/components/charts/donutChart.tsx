@@ -1,17 +1,37 @@
 import type { KeyboardEvent, SyntheticEvent } from 'react';
+import { onOff } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { DataVisDonutChartStyle } from '../../design/styles/charts';
 import { useStyle } from '../../design/ThemeScope';
-import { tokenVar } from '../../design/tokens';
+import { color, tokenVar } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { listOf, required } from '../../records/kinds';
+import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { Text } from '../text/Text';
 import { useMistake } from '../useMistake';
-import { DonutChartDefinition } from './definitions';
 import css from './donutChart.module.css';
 import { Legend } from './Legend';
 import { colorAt, partsOf } from './parts';
 import { useTip } from './useTip';
+
+const DonutChartSection = record('DonutChartSection', {
+  categoryName: required(bound.text()),
+  color: bound.oneOf(color)(),
+  value: required(bound.real()),
+  valueLabel: required(bound.text()),
+  colorSemanticLabel: bound.text(),
+});
+
+const DonutChartDefinition = record('DonutChartDefinition', {
+  center: bound.oneOf(onOff)('on'),
+  legend: bound.oneOf(onOff)('on'),
+  disabled: bound.truth(false),
+  sections: listOf(DonutChartSection)([]),
+  totalLabel: bound.text(),
+  centerLabel: bound.text(),
+});
 
 /** Between two sections, in pixels. */
 const gap = 2;

@@ -1,12 +1,30 @@
 import type { ReactNode } from 'react';
+import { smallOrLarge } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { CounterStyle } from '../../design/styles/badges';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/settle';
+import { nested, record } from '../../records/record';
 import { Text } from '../text/Text';
 import css from './Counter.module.css';
-import type { CounterDefinition } from './definitions';
+
+export const CounterStyleOverrides = record('CounterStyleOverrides', {
+  size: bound.real(),
+  backgroundColor: bound.oneOf(color)(),
+  textColor: bound.oneOf(color)(),
+});
+
+const CounterDefinition = record('CounterDefinition', {
+  ...header,
+  counter: bound.integer(0),
+  size: bound.oneOf(smallOrLarge)('small'),
+  styleOverrides: nested(CounterStyleOverrides)(),
+});
 
 /** How many there are, in a bubble. */
 export function Counter(props: Props<typeof CounterDefinition>): ReactNode {
@@ -36,3 +54,7 @@ export function Counter(props: Props<typeof CounterDefinition>): ReactNode {
     </div>
   );
 }
+
+export const counter = component(CounterDefinition, ({ key, ...properties }, self) => (
+  <Counter {...properties} testId={self.root['data-testid']} />
+));

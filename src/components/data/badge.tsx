@@ -1,12 +1,42 @@
 import { look } from '../../design/look';
 import { BadgeStatusStyle } from '../../design/styles/badges';
 import { useStyle } from '../../design/ThemeScope';
+import { color, fontSize, fontWeight } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header, node } from '../../engine/nodes/node';
+import { integer, oneOf, required, spelled, text } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';
 import { Text } from '../text/Text';
 import css from './badge.module.css';
-import { BadgeDefinition, BadgeLegacyProperties } from './definitions';
+
+const BadgeStyleOverrides = record('BadgeStyleOverrides', {
+  fontColor: bound.oneOf(color)(),
+  backgroundColor: bound.oneOf(color)(),
+  fontWeight: bound.oneOf(fontWeight)(),
+  horizontalPadding: bound.real(),
+  verticalPadding: bound.real(),
+  borderRadius: bound.real(),
+  fontSize: bound.oneOf(fontSize)(),
+});
+
+const BadgeDefinition = record('BadgeDefinition', {
+  ...header,
+  text: required(bound.text()),
+  color: bound.oneOf(oneOf(['blue', 'gray', 'purple', 'orange', 'red']))('blue'),
+  styleOverrides: spelled(nested(BadgeStyleOverrides)(), 'stylesOverrides', 'styleOverrides'),
+});
+
+const BadgeLegacyProperties = record('BadgeLegacyProperties', {
+  text: required(text()),
+  textColor: text(),
+  color: text('danger'),
+  semanticLabel: text(),
+  amount: integer(50),
+  icon: node(),
+});
 
 /** A short text in a coloured pill that marks how something stands. */
 export const badge = component(

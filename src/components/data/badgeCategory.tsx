@@ -1,14 +1,46 @@
 import { look } from '../../design/look';
 import { BadgeCategoryStyle } from '../../design/styles/badges';
 import { useStyle } from '../../design/ThemeScope';
-import type { ColorToken } from '../../design/tokens';
+import { type ColorToken, color, fontSize, fontWeight } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { oneOf, required, spelled } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './badge.module.css';
-import { BadgeCategoryDefinition } from './definitions';
+
+const BadgeCategoryStyleOverrides = record('BadgeCategoryStyleOverrides', {
+  fontColor: bound.oneOf(color)(),
+  borderRadius: bound.real(),
+  rightExternalPadding: bound.real(),
+  leftExternalPadding: bound.real(),
+  verticalExternalPadding: bound.real(),
+  iconLeftPadding: bound.real(),
+  iconRightPadding: bound.real(),
+  iconColor: bound.oneOf(color)(),
+  paddingIcon: bound.real(),
+  fontSize: bound.oneOf(fontSize)(),
+  disabledFontColor: bound.oneOf(color)(),
+  pressedFontColor: bound.oneOf(color)(),
+  fontWeight: bound.oneOf(fontWeight)(),
+  icon: bound.text(),
+});
+
+const BadgeCategoryDefinition = record('BadgeCategoryDefinition', {
+  ...header,
+  text: required(bound.text()),
+  badgeType: bound.oneOf(oneOf(['static', 'interactive']))('static'),
+  color: bound.oneOf(oneOf(['black', 'green', 'error', 'orange', 'purple', 'yellow']))('black'),
+  icon: bound.text(),
+  status: bound.oneOf(oneOf(['dafaultStatus', 'disabled']))('dafaultStatus'),
+  onPressed: action(),
+  styleOverrides: spelled(nested(BadgeCategoryStyleOverrides)(), 'styleOverrides', 'stylesOverrides'),
+});
 
 /** A short text behind an icon in a coloured circle, which may be pressed. */
 export const badgeCategory = component(BadgeCategoryDefinition, (properties, self) => {

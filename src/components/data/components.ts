@@ -1,11 +1,13 @@
 import { badge } from './badge';
 import { badgeCategory } from './badgeCategory';
-import { counter } from './counterComponent';
+import { counter } from './Counter';
 import { sectionEmptyState } from './sectionEmptyState';
-import { step, trackerLabel } from './step';
+import { step } from './step';
 import { table } from './table';
-import { tableCell, tableHeader } from './tableCell';
+import { tableCell } from './tableCell';
+import { tableHeader } from './tableHeader';
 import { tracker } from './tracker';
+import { trackerLabel } from './trackerLabel';
 
 export const components = {
   sectionEmptyState,

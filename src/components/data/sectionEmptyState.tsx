@@ -2,10 +2,24 @@ import { look } from '../../design/look';
 import { SectionEmptyStatesStyle } from '../../design/styles/feedback';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { nested, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { Picture } from '../pictures/Picture';
 import { Text } from '../text/Text';
-import { SectionEmptyStateDefinition } from './definitions';
+
+const SectionEmptyStateStyleOverrides = record('SectionEmptyStateStyleOverrides', {
+  imagePath: bound.text(),
+  packageName: bound.text(),
+});
+
+const SectionEmptyStateDefinition = record('SectionEmptyStateDefinition', {
+  ...header,
+  text: bound.text(),
+  imagePath: bound.text(),
+  styleOverrides: nested(SectionEmptyStateStyleOverrides)(),
+});
 
 /** Says that a part of a page has nothing to show. */
 export const sectionEmptyState = component(SectionEmptyStateDefinition, ({ text, styleOverrides: own }, self) => {

@@ -1,16 +1,31 @@
-import type { ReactNode } from 'react';
+import { axis, smallOrLarge } from '../../design/enumerations';
 import { letterSize } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { DividerStyle } from '../../design/styles/cards';
 import { TrackerStyle } from '../../design/styles/feedback';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
-import type { Props } from '../../engine/nodes/settle';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { integer, required, truth } from '../../records/kinds';
+import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { StepDefinition, TrackerLabelDefinition } from './definitions';
 import css from './tracker.module.css';
+import { Label } from './trackerLabel';
+
+const StepDefinition = record('StepDefinition', {
+  ...header,
+  title: required(bound.text()),
+  subtitle: required(bound.text()),
+  isCompleted: bound.truth(false),
+  isActive: bound.truth(false),
+  size: bound.oneOf(smallOrLarge)('large'),
+  orientation: bound.oneOf(axis)('vertical'),
+  index: integer(1),
+  isLastStep: truth(false),
+});
 
 /** One step of a tracker: its number, or a tick when it is done, and the line to the next one. */
 export const step = component(StepDefinition, (properties, self) => {
@@ -64,27 +79,3 @@ export const step = component(StepDefinition, (properties, self) => {
     </div>
   );
 });
-
-/** What a step of a horizontal tracker is called. */
-export const trackerLabel = component(TrackerLabelDefinition, ({ key, ...properties }, self) => (
-  <Label {...properties} testId={self.root['data-testid']} />
-));
-
-function Label(props: Props<typeof TrackerLabelDefinition>): ReactNode {
-  const { title, subtitle, size, orientation, testId } = props;
-  const isLarge = size !== 'small';
-  const place = orientation === 'horizontal' ? css.below : css.beside;
-  return (
-    <div className={`${css.label} ${place}`} data-testid={testId}>
-      <Text
-        fontFamily="qx-font-family-heading"
-        fontWeight="qx-font-weight-semibold"
-        fontSize={isLarge ? 'qx-font-size-6' : 'qx-font-size-3'}
-        isHeading={false}
-      >
-        {title}
-      </Text>
-      <Text fontSize={isLarge ? 'qx-font-size-2' : 'qx-font-size-1'}>{subtitle}</Text>
-    </div>
-  );
-}

@@ -2,15 +2,25 @@ import { useMemo } from 'react';
 import { letterSize } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { component, useNodeScope } from '../../engine/nodes/component';
+import { asText, bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { type NodeDefinition, nodes } from '../../engine/nodes/node';
+import { header, type NodeDefinition, nodes } from '../../engine/nodes/node';
 import type { NodeScope } from '../../engine/nodes/scope';
 import { expandTemplate } from '../../engine/nodes/templates';
+import { listOf, mapOf, required } from '../../records/kinds';
+import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { useMistake } from '../useMistake';
-import { TableDefinition } from './definitions';
 import css from './table.module.css';
 import { shownCell } from './tableCells';
+
+const TableDefinition = record('TableDefinition', {
+  ...header,
+  children: required(listOf(nodes)()),
+  /** By the number of the column: "FixedColumn:120", "FractionColumn:0.5" or "IntrinsicColumn". */
+  columnWidths: mapOf(asText)(),
+  semanticLabel: bound.text(),
+});
 
 /** Rows of cells in columns of one width each. Where they need more room than there is, they scroll sideways. */
 export const table = component(TableDefinition, ({ children, columnWidths, semanticLabel }, self) => {

@@ -1,15 +1,49 @@
 import type { ReactNode } from 'react';
+import { leftOrRight, onOff } from '../../design/enumerations';
 import { look } from '../../design/look';
-import { TableCellStyle, TableHeaderStyle } from '../../design/styles/lists';
+import { TableCellStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
-import type { ColorToken } from '../../design/tokens';
+import { type ColorToken, color, fontFamily, fontSize, fontWeight, lineHeight, space } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { oneOf, required } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { Divider } from '../cards/Divider';
-import { Icon, iconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { TableCellDefinition, TableHeaderDefinition } from './definitions';
 import css from './table.module.css';
+
+const TableCellStyleOverrides = record('TableCellStyleOverrides', {
+  height: bound.real(),
+  minWidth: bound.real(),
+  defaultBackgroundColor: bound.oneOf(color)(),
+  highlightBackgroundColor: bound.oneOf(color)(),
+  labelsColor: bound.oneOf(color)(),
+  labelsMaxLines: bound.integer(),
+  topLabelFontFamily: bound.oneOf(fontFamily)(),
+  topLabelFontSize: bound.oneOf(fontSize)(),
+  topLabelLineHeight: bound.oneOf(lineHeight)(),
+  topLabelFontWeight: bound.oneOf(fontWeight)(),
+  bottomLabelFontFamily: bound.oneOf(fontFamily)(),
+  bottomLabelFontSize: bound.oneOf(fontSize)(),
+  bottomLabelLineHeight: bound.oneOf(lineHeight)(),
+  bottomLabelFontWeight: bound.oneOf(fontWeight)(),
+  dividerBottomMargin: bound.oneOf(space)(),
+  dividerTopMargin: bound.oneOf(space)(),
+});
+
+const TableCellDefinition = record('TableCellDefinition', {
+  ...header,
+  label: required(bound.text()),
+  topLabel: bound.text(),
+  leftContent: bound.node(),
+  semanticLabel: bound.text(),
+  typographyStyle: bound.oneOf(oneOf(['single', 'double']))('single'),
+  alignment: bound.oneOf(leftOrRight)('left'),
+  cellHighlight: bound.oneOf(onOff)('off'),
+  styleOverrides: nested(TableCellStyleOverrides)(),
+});
 
 /** One or two lines of a table's row, with something in front of them. */
 export const tableCell = component(TableCellDefinition, ({ key, ...properties }, self) => {
@@ -63,40 +97,6 @@ export const tableCell = component(TableCellDefinition, ({ key, ...properties },
   );
 });
 
-/** Heads a column of a table, or a row when it stands in one. */
-export const tableHeader = component(TableHeaderDefinition, ({ key, ...properties }, self) => {
-  const { label, icon, styleOverrides: own } = properties;
-  const style = useStyle(TableHeaderStyle);
-  return (
-    <Cell {...properties} self={self} style={style} background={own?.backgroundColor ?? style.backgroundColor}>
-      {icon && (
-        <div className={look({ marginInlineEnd: style.iconRightPadding })}>
-          <Icon
-            {...iconProps(icon)}
-            size={own?.iconSize ?? 'large'}
-            color={own?.iconColor ?? style.iconColor}
-            testId={self.part('icon')}
-          />
-        </div>
-      )}
-      {label && (
-        <Text
-          fontFamily={own?.fontFamily ?? style.fontFamily}
-          fontSize={own?.fontSize ?? style.fontSize}
-          lineHeight={own?.lineHeight ?? style.lineHeight}
-          fontWeight={own?.fontWeight ?? style.fontWeight}
-          color={own?.labelColor ?? style.labelColor}
-          className={css.labels}
-          isHeading={false}
-          testId={self.part('label')}
-        >
-          {label}
-        </Text>
-      )}
-    </Cell>
-  );
-});
-
 const sides = { left: 'start', right: 'end' } as const;
 
 type Measures = Pick<TableCellStyle, 'height' | 'minWidth' | 'dividerTopMargin' | 'dividerBottomMargin'>;
@@ -112,7 +112,7 @@ interface CellProps {
 }
 
 /** What all cells have: a background, and a line below their content. */
-function Cell(props: CellProps): ReactNode {
+export function Cell(props: CellProps): ReactNode {
   const { self, alignment, semanticLabel, style, styleOverrides: own, background, children } = props;
   const label = semanticLabel ? { role: 'group', 'aria-label': semanticLabel } : {};
   return (

@@ -1,13 +1,45 @@
 import { useMemo } from 'react';
+import { axis, smallOrLarge } from '../../design/enumerations';
 import { letterSize } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { TrackerStyle } from '../../design/styles/feedback';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header, nodes } from '../../engine/nodes/node';
+import { isMap, type JsonMap, required } from '../../records/kinds';
+import { prepared, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
-import { TrackerDefinition } from './definitions';
 import css from './tracker.module.css';
+
+const TrackerProperties = record('TrackerDefinition', {
+  ...header,
+  steps: required(nodes()),
+  /** Without effect: the labels are made of the steps. */
+  horizontalWidget: nodes(),
+  size: bound.oneOf(smallOrLarge)('large'),
+  orientation: bound.oneOf(axis)('vertical'),
+  semanticLabel: bound.text(),
+});
+
+/** Documents may write the steps short. The labels of a horizontal tracker are always made from its steps. */
+const TrackerDefinition = prepared(TrackerProperties, (tracker) => {
+  const { steps, orientation = 'vertical', size = 'large' } = tracker;
+  if (!Array.isArray(steps) || !steps.every(isMap)) return tracker;
+  const nodes = steps.map((step, index) =>
+    stepNode(step, { orientation, size, index: index + 1, isLastStep: index + 1 === steps.length }),
+  );
+  const horizontal = (isMap(orientation) ? orientation.value : orientation) === 'horizontal';
+  const labels = horizontal ? nodes.map((node) => ({ ...node, type: 'trackerLabel' })) : [];
+  return { ...tracker, steps: nodes, horizontalWidget: labels };
+});
+
+/** A short step has its properties where a node has its type and parameters. */
+function stepNode(step: JsonMap, place: JsonMap): JsonMap {
+  const parameters = isMap(step.parameters) ? { ...place, ...step.parameters } : { ...step, ...place };
+  return { ...step, type: 'step', parameters };
+}
 
 /** The steps of something that takes its time, such as an order, and how far it has come. */
 export const tracker = component(TrackerDefinition, ({ steps, size, orientation, semanticLabel }, self) => {

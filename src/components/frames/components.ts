@@ -1,4 +1,6 @@
-import { animatedPage, modularPage } from './pages';
-import { legacyScaffold, scaffold } from './scaffold';
+import { animatedPage } from './animatedPage';
+import { legacyScaffold } from './legacyScaffold';
+import { modularPage } from './modularPage';
+import { scaffold } from './scaffold';
 
 export const components = { modularPage, animatedPage, scaffold, legacyScaffold };

@@ -1,16 +1,30 @@
 import { type ReactNode, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { floatingActionButtonLocation } from '../../design/enumerations';
 import { look } from '../../design/look';
-import type { ColorToken } from '../../design/tokens';
+import { type ColorToken, color } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { NodeDefinition } from '../../engine/nodes/node';
+import { header, NodeDefinition } from '../../engine/nodes/node';
 import { Drawer } from '../../engine/pages/Drawer';
 import { Frame, type FrameProps } from '../../engine/pages/Frame';
-import { isMap, real } from '../../records/kinds';
-import safe from '../layout/safeArea.module.css';
-import { Refreshable } from '../scrolling/refresh';
-import { LegacyScaffoldDefinition, ScaffoldDefinition } from './definitions';
+import { isMap, real, required } from '../../records/kinds';
+import { record } from '../../records/record';
 import css from './scaffold.module.css';
+
+const ScaffoldDefinition = record('ScaffoldDefinition', {
+  ...header,
+  body: required(bound.node()),
+  bottomNavigationBar: bound.node(),
+  floatingActionButton: bound.node(),
+  floatingActionButtonLocation: bound.oneOf(floatingActionButtonLocation)(),
+  drawer: bound.node(),
+  resizeToAvoidBottomInset: bound.truth(true),
+  backgroundColor: bound.oneOf(color)('qx-color-neutral-10'),
+  extendBody: bound.truth(false),
+  onDrawerChanged: action(),
+});
 
 /** The frame of a screen as a component, with bars of its own. */
 export const scaffold = component(
@@ -57,41 +71,6 @@ function measureBar(room: HTMLElement | null): (() => void) | undefined {
   return () => observer.disconnect();
 }
 
-export const legacyScaffold = component(
-  LegacyScaffoldDefinition,
-  ({ appBar, body, bottomNavigationBar, floatingActionButton, drawer, endDrawer, ...frame }, self) => {
-    const content = body && <NodeView node={body} />;
-    const isPulled = frame.pullToRefresh && appBar;
-    return (
-      <FrameInPage
-        self={self}
-        appBar={appBar && <NodeView node={appBar} />}
-        drawer={drawer}
-        bottomBar={bottomNavigationBar && <NodeView node={bottomNavigationBar} />}
-        floatingButton={floatingActionButton && <NodeView node={floatingActionButton} />}
-        floatingButtonLocation={frame.floatingActionButtonLocation}
-        background={frame.backgroundColor}
-        resizeToAvoidBottomInset={frame.resizeToAvoidBottomInset}
-      >
-        <MeasuredBody
-          className={`${safe.left} ${safe.right} ${frame.safeTop ? safe.top : ''} ${frame.safeBottom ? safe.bottom : ''}`}
-          known={frame.bodySize}
-          onHeight={body && ((height) => frame.bodySizeCallback?.({}, height))}
-        >
-          {isPulled ? (
-            <Refreshable onRefresh={frame.onRefresh} background={frame.refreshIndicatorBackground}>
-              {content}
-            </Refreshable>
-          ) : (
-            content
-          )}
-        </MeasuredBody>
-        {endDrawer && <Drawer node={endDrawer} side="end" />}
-      </FrameInPage>
-    );
-  },
-);
-
 interface FrameInPageProps extends FrameProps {
   readonly self: Self;
   readonly background: ColorToken;
@@ -99,7 +78,7 @@ interface FrameInPageProps extends FrameProps {
   readonly resizeToAvoidBottomInset: boolean;
 }
 
-function FrameInPage({ self, resizeToAvoidBottomInset, ...frame }: FrameInPageProps): ReactNode {
+export function FrameInPage({ self, resizeToAvoidBottomInset, ...frame }: FrameInPageProps): ReactNode {
   return (
     <div
       {...self.root}
@@ -121,7 +100,7 @@ interface BodyProps {
 }
 
 /** Tells the page each height that it has, as "640.0". */
-function MeasuredBody({ className, known, onHeight, children }: BodyProps): ReactNode {
+export function MeasuredBody({ className, known, onHeight, children }: BodyProps): ReactNode {
   const body = useRef<HTMLDivElement>(null);
   const told = useRef(known);
   const tell = useEffectEvent((height: number) => {

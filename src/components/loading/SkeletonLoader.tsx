@@ -1,12 +1,45 @@
+import { smallToXlarge } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { SkeletonLoaderStyle } from '../../design/styles/feedback';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/settle';
+import { oneOf, real, text, truth } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { Picture } from '../pictures/Picture';
-import { SkeletonLoaderDefinition, SkeletonLoaderLegacyProperties } from './definitions';
 import css from './SkeletonLoader.module.css';
+
+const SkeletonLoaderStyleOverrides = record('SkeletonLoaderStyleOverrides', {
+  height: bound.real(),
+  width: bound.real(),
+  colorBack: bound.oneOf(color)(),
+  colorEffect: bound.oneOf(color)(),
+  imagePath: bound.text(),
+  imageSize: bound.real(),
+});
+
+const SkeletonLoaderDefinition = record('SkeletonLoaderDefinition', {
+  ...header,
+  fade: bound.truth(false),
+  semanticLabel: bound.text(),
+  variant: bound.oneOf(oneOf(['single', 'image']))('single'),
+  bodySize: bound.oneOf(smallToXlarge)('medium'),
+  imageVariant: bound.oneOf(oneOf(['square', 'circle']))('circle'),
+  styleOverrides: nested(SkeletonLoaderStyleOverrides)(),
+});
+
+const SkeletonLoaderLegacyProperties = record('SkeletonLoaderLegacyProperties', {
+  height: real(20),
+  width: real(200),
+  curve: real(),
+  round: truth(true),
+  fade: truth(false),
+  semanticLabel: text(),
+});
 
 type SkeletonProps = Props<typeof SkeletonLoaderDefinition, { readonly className?: string | undefined }>;
 

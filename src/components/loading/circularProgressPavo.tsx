@@ -1,17 +1,52 @@
 import type { ReactNode } from 'react';
 import { resolveColorName } from '../../design/colors';
+import { iconFontFamily, iconSize, onOff, size } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { CircularProgressStyle } from '../../design/styles/feedback';
 import { useStyle } from '../../design/ThemeScope';
-import type { ColorToken } from '../../design/tokens';
+import { border, type ColorToken, color } from '../../design/tokens';
 import { tokenValues } from '../../design/tokenValues';
 import { component, type Self } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
-import type { Of } from '../../records/record';
+import { required } from '../../records/kinds';
+import { nested, type Of, record } from '../../records/record';
 import { Icon } from '../pictures/Icon';
 import css from './circularProgressPavo.module.css';
-import { CircularProgressPavoDefinition } from './definitions';
+
+const CircularProgressPavoStyleOverrides = record('CircularProgressPavoStyleOverrides', {
+  circleSize: bound.real(),
+  circleWidth: bound.real(),
+  circleColor: bound.oneOf(color)(),
+  progressWidth: bound.oneOf(border)(),
+  progressAnimationInMs: bound.integer(),
+  trailWidth: bound.oneOf(border)(),
+  trailGap: bound.real(),
+  trailColor: bound.oneOf(color)(),
+  iconContainerSize: bound.real(),
+  iconInnerContainerSize: bound.real(),
+  iconSize: bound.oneOf(iconSize)(),
+  iconName: bound.text(),
+  iconFontFamily: bound.oneOf(iconFontFamily)(),
+  iconContainerColor: bound.oneOf(color)(),
+  iconInnerContainerColor: bound.oneOf(color)(),
+  iconColor: bound.oneOf(color)(),
+});
+
+const CircularProgressPavoDefinition = record('CircularProgressPavoDefinition', {
+  ...header,
+  value: required(bound.real()),
+  child: bound.node(),
+  goalIcon: bound.oneOf(onOff)('off'),
+  trail: bound.oneOf(onOff)('off'),
+  progressColors: bound.texts(),
+  size: bound.oneOf(size)('medium'),
+  progressSemanticsLabel: bound.text(),
+  goalIconSemanticsLabel: bound.text(),
+  styleOverrides: nested(CircularProgressPavoStyleOverrides)(),
+});
 
 /** A ring that fills clockwise, around what it is about. */
 export const circularProgressPavo = component(CircularProgressPavoDefinition, (properties, self) => {

@@ -3,14 +3,31 @@ import { look } from '../../design/look';
 import { CardStyle } from '../../design/styles/cards';
 import { LoadMoreStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
+import { space } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
-import { copy, type Of } from '../../records/record';
+import { oneOf } from '../../records/kinds';
+import { copy, nested, type Of, record } from '../../records/record';
 import { LoadingDots } from '../buttons/LoadingDots';
 import { surface } from '../cards/Card';
-import { LoadMoreDefinition } from './definitions';
 import css from './loadMore.module.css';
 import { Skeleton } from './SkeletonLoader';
+
+const LoadMoreStyleOverrides = record('LoadMoreStyleOverrides', {
+  squareSkeletonRightPadding: bound.oneOf(space)(),
+  rectangleSkeletonBottomPadding: bound.oneOf(space)(),
+  rectangleSkeletonTopPadding: bound.oneOf(space)(),
+  gridSkeletonVerticalPadding: bound.oneOf(space)(),
+});
+
+const LoadMoreDefinition = record('LoadMoreDefinition', {
+  ...header,
+  loaderType: bound.oneOf(oneOf(['spinner', 'listTile', 'listProduct', 'gridTile']))('spinner'),
+  semanticLabel: bound.text(),
+  styleOverrides: nested(LoadMoreStyleOverrides)(),
+});
 
 /** Stands at the end of a list while more of it loads, in the shape of what comes. */
 export const loadMore = component(LoadMoreDefinition, ({ loaderType, semanticLabel, styleOverrides: own }, self) => {

@@ -1,6 +1,24 @@
+import { loadingDotsScheme, smallToXlarge } from '../../design/enumerations';
+import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { nested, record } from '../../records/record';
 import { LoadingDots } from '../buttons/LoadingDots';
-import { LoadingDotsDefinition } from './definitions';
+
+const LoadingDotsStyleOverrides = record('LoadingDotsStyleOverrides', {
+  colorHighlightMono: bound.oneOf(color)(),
+  colorHighlightColorful: bound.oneOf(color)(),
+  colorNotHighlight: bound.oneOf(color)(),
+});
+
+const LoadingDotsDefinition = record('LoadingDotsDefinition', {
+  ...header,
+  size: bound.oneOf(smallToXlarge)('large'),
+  scheme: bound.oneOf(loadingDotsScheme)('onLight'),
+  durationInMilliseconds: bound.integer(200),
+  styleOverrides: nested(LoadingDotsStyleOverrides)(),
+});
 
 export const loadingDots = component(
   LoadingDotsDefinition,

@@ -1,11 +1,34 @@
+import { smallOrLarge } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { ProgressMeterStyle } from '../../design/styles/feedback';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { oneOf, real, text } from '../../records/kinds';
+import { record } from '../../records/record';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { ProgressMeterDefinition, ProgressMeterLegacyProperties } from './definitions';
 import css from './progressMeter.module.css';
+
+const ProgressMeterDefinition = record('ProgressMeterDefinition', {
+  ...header,
+  label: bound.text(),
+  labelPosition: bound.oneOf(oneOf(['left', 'center', 'right']))('left'),
+  size: bound.oneOf(smallOrLarge)('small'),
+  errorMessage: bound.text(),
+  successMessage: bound.text(),
+  progress: bound.real(0),
+  semanticLabel: bound.text(),
+});
+
+const ProgressMeterLegacyProperties = record('ProgressMeterLegacyProperties', {
+  height: real(4),
+  width: real(140),
+  percent: real(),
+  color: text('primary'),
+  semanticLabel: text(),
+});
 
 /** A bar that fills, under a text that says how it goes. */
 export const progressMeter = component(

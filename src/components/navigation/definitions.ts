@@ -13,6 +13,7 @@ import { header, type NodeDefinition, node, nodes } from '../../engine/nodes/nod
 import type { Settled } from '../../engine/nodes/settle';
 import { anything, isMap, listOf, present, real, spelled, text, truth } from '../../records/kinds';
 import { nested, type Of, prepared, record } from '../../records/record';
+import { CounterStyleOverrides } from '../data/Counter';
 import { IconDefinition, LegacyIconProperties } from '../pictures/definitions';
 
 export const TopNavigationStyleOverrides = record('TopNavigationStyleOverrides', {
@@ -93,12 +94,6 @@ function withPlace(action: unknown, place: number): unknown {
   if (!isMap(action)) return action;
   return { ...action, parameters: { index: String(place), ...(isMap(action.parameters) && action.parameters) } };
 }
-
-export const CounterStyleOverrides = record('CounterStyleOverrides', {
-  size: bound.real(),
-  backgroundColor: bound.oneOf(color)(),
-  textColor: bound.oneOf(color)(),
-});
 
 const NavBottomBarItem = record('NavBottomBarItemDefinition', {
   ...header,

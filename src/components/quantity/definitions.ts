@@ -5,7 +5,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header, node } from '../../engine/nodes/node';
 import { integer, listOf, map, mapOf, real, required, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
-import { BoxShadowOverrides } from '../cards/definitions';
+import { BoxShadowOverrides } from '../cards/boxShadow';
 import { LegacyIconProperties } from '../pictures/definitions';
 
 export const ProductProviderDefinition = record('ProductProviderDefinition', {

@@ -1,24 +1,84 @@
 import { type ReactNode, useRef } from 'react';
+import { lightOrDark } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { CarouselStyle } from '../../design/styles/media';
 import { useStyle } from '../../design/ThemeScope';
-import type { SpaceToken } from '../../design/tokens';
+import { color, elevation, type SpaceToken, space } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import type { Rule } from '../../engine/nodes/merge';
 import { NodeView } from '../../engine/nodes/NodeView';
-import type { NodeDefinition } from '../../engine/nodes/node';
+import { header, type NodeDefinition, node } from '../../engine/nodes/node';
 import { ReactiveValue } from '../../engine/nodes/reactive';
 import type { NodeScope } from '../../engine/nodes/scope';
 import type { Settled } from '../../engine/nodes/settle';
 import { useShowable } from '../../engine/nodes/useShowable';
-import type { Of } from '../../records/record';
+import { integer, listOf, oneOf, real, required, text, truth } from '../../records/kinds';
+import { nested, type Of, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
 import { PageDots } from '../navigation/PageDots';
 import css from './carousel.module.css';
-import { CarouselDefinition, CarouselItemDefinition, CarouselLegacyProperties } from './carouselDefinitions';
 import { fewestWithoutEnd, usePages } from './usePages';
+
+const CarouselStyleOverrides = record('CarouselStyleOverrides', {
+  unselectedIndicatorColor: bound.oneOf(color)(),
+  selectedIndicatorLightColor: bound.oneOf(color)(),
+  selectedIndicatorDarkColor: bound.oneOf(color)(),
+  indicatorSpacing: bound.oneOf(space)(),
+  tapIconPadding: bound.oneOf(space)(),
+  defaultItemPadding: bound.oneOf(space)(),
+  indicatorBetweenPadding: bound.oneOf(space)(),
+  tapRightIcon: bound.text(),
+  tapLeftIcon: bound.text(),
+  round: bound.real(),
+  opacityDeactive: bound.real(),
+  height: bound.real(),
+  elevation: bound.oneOf(elevation)(),
+});
+
+const CarouselDefinition = record('CarouselDefinition', {
+  ...header,
+  interactionType: bound.oneOf(oneOf(['swipe', 'tap']))('swipe'),
+  position: bound.oneOf(oneOf(['inFrame', 'outFrame']))('outFrame'),
+  theme: bound.oneOf(lightOrDark)('light'),
+  children: bound.nodes([]),
+  perPage: bound.integer(1),
+  haveInfiniteScroll: bound.truth(true),
+  haveAutoPlay: bound.truth(false),
+  enlargeCenterPage: bound.truth(false),
+  indicator: bound.truth(false),
+  aspectRatio: bound.real(2),
+  hasShadow: bound.truth(true),
+  /** Without effect. */
+  preloadItems: truth(false),
+  styleOverrides: nested(CarouselStyleOverrides)(),
+});
+
+const CarouselItemDefinition = record('CarouselItemDefinition', {
+  ...header,
+  action: action(),
+  semanticLabel: text(),
+  child: bound.node(),
+});
+
+const CarouselLegacySlide = record('CarouselLegacySlide', {
+  child: required(node()),
+  semanticLabel: text(),
+  action: action(),
+});
+
+const CarouselLegacyProperties = record('CarouselLegacyProperties', {
+  autoPlay: truth(true),
+  aspectRatio: real(2),
+  enlargeCenterPage: truth(false),
+  perPage: integer(1),
+  indicator: truth(false),
+  infiniteScroll: truth(true),
+  children: required(listOf(record('CarouselLegacyItem', { parameters: required(nested(CarouselLegacySlide)()) }))()),
+});
 
 /** No phone has room for more. */
 const mostPerPage = 20;

@@ -1,9 +1,12 @@
 import { customScrollView } from './customScrollView';
-import { gridItem, gridView } from './gridView';
-import { sliverStackLinkedScroll } from './sliverStackLinkedScroll';
-import { listView, sliverList } from './listView';
-import { refreshIndicator, sliverRefreshIndicator } from './refresh';
+import { gridItem } from './gridItem';
+import { gridView } from './gridView';
+import { listView } from './listView';
+import { refreshIndicator } from './refreshIndicator';
 import { scrollConfiguration } from './scrollConfiguration';
+import { sliverList } from './sliverList';
+import { sliverRefreshIndicator } from './sliverRefreshIndicator';
+import { sliverStackLinkedScroll } from './sliverStackLinkedScroll';
 
 export const components = {
   listView,

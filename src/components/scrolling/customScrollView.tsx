@@ -1,12 +1,31 @@
 import { type ReactNode, useEffect, useRef } from 'react';
+import { scrollPhysics } from '../../design/enumerations';
 import { component } from '../../engine/nodes/component';
+import { bound, plain } from '../../engine/nodes/fields';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
+import { header, nodes } from '../../engine/nodes/node';
 import { PullToRefresh } from '../../engine/pages/PullToRefresh';
 import { useTakenPull } from '../../engine/pages/pagePull';
 import { followPull } from '../../engine/pages/pullGesture';
-import { CustomScrollViewDefinition, CustomScrollViewLegacyProperties } from './definitions';
+import { required, text, truth } from '../../records/kinds';
+import { record } from '../../records/record';
 import { Scroller } from './Scroller';
 import css from './Scroller.module.css';
+
+const CustomScrollViewDefinition = record('CustomScrollViewDefinition', {
+  ...header,
+  children: required(bound.nodes()),
+  /** No higher than its content, whatever height its place has. */
+  shrink: truth(false),
+  semanticLabel: text(),
+  physics: plain(scrollPhysics)(),
+});
+
+const CustomScrollViewLegacyProperties = record('CustomScrollViewLegacyProperties', {
+  slivers: nodes(),
+  shrinkWrap: truth(),
+  semanticLabel: text(),
+});
 
 /** Heads, lists and other parts that scroll as one. Where the page can be pulled down, its first part stays in place. */
 export const customScrollView = component(

@@ -1,20 +1,45 @@
 import { useId, useState } from 'react';
+import { expandableState, iconFontFamily } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { CardStyle } from '../../design/styles/cards';
 import { ExpandableSectionsStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
+import { BoxShadowOverrides } from '../cards/boxShadow';
 import { surface } from '../cards/Card';
 import { Divider } from '../cards/Divider';
 import layout from '../layout/layout.module.css';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { ExpandableSectionsDefinition } from './definitions';
 import css from './expandableSections.module.css';
 import { Fold } from './Fold';
 import fold from './Fold.module.css';
+
+const ExpandableSectionsStyleOverrides = record('ExpandableSectionsStyleOverrides', {
+  iconColor: bound.oneOf(color)(),
+  iconHeader: bound.text(),
+  boxShadow: nested(BoxShadowOverrides)(),
+  iconFontFamily: bound.oneOf(iconFontFamily)(),
+});
+
+const ExpandableSectionsDefinition = record('ExpandableSectionsDefinition', {
+  ...header,
+  content: required(bound.node()),
+  title: required(bound.text()),
+  semanticLabel: bound.text(),
+  state: bound.oneOf(expandableState)('collapsed'),
+  onHeaderTap: action(),
+  durationAnimation: bound.integer(300),
+  styleOverrides: nested(ExpandableSectionsStyleOverrides)(),
+});
 
 /** A card that shows its title, and its content when the title is pressed. */
 export const expandableSections = component(

@@ -1,18 +1,63 @@
 import { useEffect, useId, useState } from 'react';
+import { alignment, crossAxisAlignment } from '../../design/enumerations';
 import { look } from '../../design/look';
-import type { ColorToken } from '../../design/tokens';
+import { type ColorToken, color, space } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
+import { header, node, nodes } from '../../engine/nodes/node';
+import { required, text, truth } from '../../records/kinds';
+import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { placing } from '../layout/align';
 import { places } from '../layout/flex';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';
 import { Icon } from '../pictures/Icon';
-import { ExpansionTileDefinition, ExpansionTileLegacyProperties } from './definitions';
 import css from './expansionTile.module.css';
 import { Fold } from './Fold';
 import fold from './Fold.module.css';
+
+const ExpansionTileDefinition = record('ExpansionTileDefinition', {
+  ...header,
+  title: required(bound.node()),
+  leading: bound.node(),
+  subtitle: bound.node(),
+  children: bound.nodes([]),
+  backgroundColor: bound.oneOf(color)(),
+  collapsedBackgroundColor: bound.oneOf(color)(),
+  trailing: bound.node(),
+  initiallyExpanded: bound.truth(false),
+  maintainState: bound.truth(false),
+  tilePadding: bound.oneOf(space)(),
+  expandedAlignment: bound.oneOf(alignment)('center'),
+  expandedCrossAxisAlignment: bound.oneOf(crossAxisAlignment)('center'),
+  childrenPadding: bound.oneOf(space)(),
+  iconColor: bound.oneOf(color)(),
+  collapsedIconColor: bound.oneOf(color)(),
+  textColor: bound.oneOf(color)(),
+  collapsedTextColor: bound.oneOf(color)(),
+});
+
+const ExpansionTileLegacyProperties = record('ExpansionTileLegacyProperties', {
+  title: required(node()),
+  leading: node(),
+  subtitle: node(),
+  children: nodes([]),
+  backgroundColor: text(),
+  collapsedBackgroundColor: text(),
+  trailing: node(),
+  initiallyExpanded: truth(false),
+  maintainState: truth(false),
+  tilePadding: text(),
+  expandedAlignment: text(),
+  expandedCrossAxisAlignment: text(),
+  childrenPadding: text(),
+  iconColor: text(),
+  collapsedIconColor: text(),
+  textColor: text(),
+  collapsedTextColor: text(),
+});
 
 const milliseconds = 200;
 

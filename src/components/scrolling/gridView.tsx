@@ -1,13 +1,54 @@
+import { scrollPhysics } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { GridStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
+import { space } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
-import { NodeList, NodeView } from '../../engine/nodes/NodeView';
+import { bound } from '../../engine/nodes/fields';
+import { NodeList } from '../../engine/nodes/NodeView';
+import { header, nodes } from '../../engine/nodes/node';
+import { integer, real, required, text, truth } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { older } from '../older';
-import { GridItemDefinition, GridViewDefinition, GridViewLegacyProperties } from './definitions';
 import css from './gridView.module.css';
 import { Scroller } from './Scroller';
 import { packTiles } from './tiles';
+
+const GridViewStyleOverrides = record('GridViewStyleOverrides', {
+  crossAxisSpacing: bound.real(),
+  mainAxisSpacing: bound.real(),
+  physics: bound.oneOf(scrollPhysics)(),
+});
+
+const GridViewDefinition = record('GridViewDefinition', {
+  ...header,
+  children: required(bound.nodes()),
+  crossAxisCount: bound.integer(2),
+  topPadding: bound.oneOf(space)(),
+  bottomPadding: bound.oneOf(space)(),
+  horizontalPadding: bound.oneOf(space)(),
+  isAlwaysShown: bound.truth(false),
+  isInteractive: bound.truth(false),
+  isShrinked: bound.truth(),
+  /** The nodes of a row are equally high. Without it they are tiles in square cells. */
+  fit: bound.truth(true),
+  stylesOverrides: nested(GridViewStyleOverrides)(),
+});
+
+const GridViewLegacyProperties = record('GridViewLegacyProperties', {
+  children: required(nodes()),
+  itemCount: real(),
+  physics: text(),
+  crossAxisCount: integer(),
+  topPadding: real(),
+  bottomPadding: real(),
+  horizontalPadding: real(),
+  crossAxisSpacing: real(),
+  mainAxisSpacing: real(),
+  shrink: truth(false),
+  isAlwaysShown: truth(false),
+  interactive: truth(false),
+});
 
 /** No phone has room for more. */
 const mostColumns = 50;
@@ -57,18 +98,4 @@ export const gridView = component(
       style: 'if absent',
     },
   },
-);
-
-/** A tile over several columns. It is one cell high, or with "fit" as high as its content. */
-export const gridItem = component(
-  GridItemDefinition,
-  ({ crossAxisCellCount, fit, child }, self) => (
-    <div
-      {...self.root}
-      className={`${css.item} ${fit ? css.fitting : ''} ${look({ '--span': String(Math.max(1, crossAxisCellCount)) })}`}
-    >
-      <NodeView node={child} />
-    </div>
-  ),
-  { padding: 'no' },
 );

@@ -1,14 +1,37 @@
+import { axis, scrollPhysics } from '../../design/enumerations';
 import { look } from '../../design/look';
-import { ListStyle, SliverListStyle } from '../../design/styles/lists';
+import { ListStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
+import { bound, plain } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { integer, real, required, truth } from '../../records/kinds';
+import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { HeightLimit } from '../text/heightLimit';
-import { ListViewDefinition, SliverListDefinition } from './definitions';
 import css from './listView.module.css';
 import { mannerClass, Scroller } from './Scroller';
 import scroller from './Scroller.module.css';
+
+const ListViewDefinition = record('ListViewDefinition', {
+  ...header,
+  children: required(bound.nodes()),
+  /** No more children than this are shown. */
+  itemCount: integer(),
+  physics: plain(scrollPhysics)(),
+  topPadding: real(),
+  horizontalPadding: real(),
+  /** Each row in the middle. */
+  center: truth(false),
+  /** No higher than its rows, whatever height its place has. */
+  shrink: truth(false),
+  scrollDirection: plain(axis)('vertical'),
+  /** The scroll bar stays. */
+  isAlwaysShown: truth(false),
+  /** A finger can drag the scroll bar. */
+  interactive: truth(false),
+});
 
 /** Rows one below the other, or side by side. */
 export const listView = component(ListViewDefinition, (properties, self) => {
@@ -41,23 +64,3 @@ export const listView = component(ListViewDefinition, (properties, self) => {
     </Scroller>
   );
 });
-
-/** A list among other parts of a scroll view. */
-export const sliverList = component(
-  SliverListDefinition,
-  ({ children, topPadding, horizontalPadding, extendList }, self) => {
-    const style = useStyle(SliverListStyle);
-    const padding = look({
-      paddingTop: topPadding ?? style.topPadding,
-      paddingInline: horizontalPadding ?? style.horizontalPadding,
-      // A thumb reaches the last rows more easily further up.
-      paddingBottom: extendList ? '12.5svh' : undefined,
-    });
-    return (
-      <div {...self.root} className={`${scroller.rows} ${padding}`}>
-        <NodeList nodes={children} rowsClass={scroller.rows} />
-      </div>
-    );
-  },
-  { padding: 'no' },
-);

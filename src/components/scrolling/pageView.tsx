@@ -1,14 +1,47 @@
 import { use, useState } from 'react';
+import { axis } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header, nodes } from '../../engine/nodes/node';
 import { useShowable } from '../../engine/nodes/useShowable';
+import { real, required, text, truth } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { PageDots } from '../navigation/PageDots';
 import { HeightLimit } from '../text/heightLimit';
-import { PageViewDefinition, PageViewLegacyProperties } from './definitions';
 import { positionOf } from './pages';
 import css from './pageView.module.css';
+
+const PageViewStyleOverrides = record('PageViewStyleOverrides', {
+  indicatorBottomPadding: bound.real(),
+  indicatorTopPadding: bound.real(),
+});
+
+const PageViewDefinition = record('PageViewDefinition', {
+  ...header,
+  children: required(bound.nodes()),
+  indicator: bound.truth(false),
+  scrollDirection: bound.oneOf(axis)('horizontal'),
+  reverse: bound.truth(false),
+  pageSnapping: bound.truth(true),
+  /** Without effect. */
+  allowInplicitScrolling: bound.truth(false),
+  styleOverrides: nested(PageViewStyleOverrides)(),
+});
+
+const PageViewLegacyProperties = record('PageViewLegacyProperties', {
+  children: required(nodes()),
+  indicator: truth(false),
+  scrollDirection: text('horizontal'),
+  reverse: truth(false),
+  pageSnapping: truth(true),
+  allowInplicitScrolling: truth(false),
+  indicatorBottomPadding: real(16),
+  indicatorDiameter: real(10),
+  contentBottomPadding: real(16),
+});
 
 /** Pages that are swiped. They are as high as their place or, where that has no height, as the page that shows. */
 export const pageView = component(

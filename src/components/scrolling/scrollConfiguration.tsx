@@ -1,9 +1,19 @@
 import { useLayoutEffect, useRef } from 'react';
+import { scrollBehavior } from '../../design/enumerations';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
 import { scrollerAround } from '../../engine/nodes/scroller';
-import { ScrollConfigurationDefinition } from './definitions';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
 import css from './scrollConfiguration.module.css';
+
+const ScrollConfigurationDefinition = record('ScrollConfigurationDefinition', {
+  ...header,
+  behavior: bound.oneOf(scrollBehavior)('noGlow'),
+  child: required(bound.node()),
+});
 
 /** What scrolls in it doesn't glow at its ends, be it the page or a list inside. */
 export const scrollConfiguration = component(

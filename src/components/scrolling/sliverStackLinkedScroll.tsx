@@ -1,10 +1,31 @@
+import { alignmentDirectional } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { real, required, truth } from '../../records/kinds';
+import { record } from '../../records/record';
 import { corners } from '../layout/stack';
-import { SliverStackLinkedScrollDefinition, SliverStackLinkedScrollSection } from './definitions';
-import css from './sliverStackLinkedScroll.module.css';
 import { Scroller } from './Scroller';
+import css from './sliverStackLinkedScroll.module.css';
+
+const SliverStackLinkedScrollDefinition = record('SliverStackLinkedScrollDefinition', {
+  ...header,
+  /** Layers. Their parameters are "children", "shrinkWrap" for one that stays, and a padding for each side. */
+  children: required(bound.nodes()),
+  alignment: bound.oneOf(alignmentDirectional)('topStart'),
+});
+
+const SliverStackLinkedScrollSection = record('SliverStackLinkedScrollSection', {
+  ...header,
+  children: required(bound.nodes()),
+  shrinkWrap: truth(false),
+  paddingTop: real(0),
+  paddingBottom: real(0),
+  paddingRight: real(0),
+  paddingLeft: real(0),
+});
 
 /** Layers on top of one another that scroll together: all stand in one box, and that scrolls. */
 export const sliverStackLinkedScroll = component(

@@ -1,4 +1,5 @@
-import { flipper, flipperAction } from './flipper';
+import { flipper } from './flipper';
+import { flipperAction } from './flipperAction';
 import { form } from './form';
 import { openContainer } from './openContainer';
 import { widgetSelection } from './widgetSelection';

@@ -1,6 +1,9 @@
+import { contentFragment } from './contentFragment';
+import { gestureDetector } from './gestureDetector';
+import { ignorePointer } from './ignorePointer';
+import { inkWell } from './inkWell';
 import { overlayStyle } from './overlayStyle';
-import { gestureDetector, ignorePointer, inkWell } from './press';
-import { contentFragment, visibilityChanged } from './visibility';
+import { visibilityChanged } from './visibilityChanged';
 
 export const components = {
   inkWell,

@@ -1,11 +1,26 @@
-import { createContext, type ReactNode, useCallback, useContext, useLayoutEffect, useRef, useState } from 'react';
+import { createContext, useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
 import css from './flipper.module.css';
-import { FlipperActionDefinition, FlipperDefinition } from './laterDefinitions';
+
+const FlipperDefinition = record('FlipperDefinition', {
+  ...header,
+  front: required(bound.node()),
+  back: required(bound.node()),
+  /** Without effect. */
+  skew: bound.truth(false),
+  /** Without effect: what shoppers have set stays in any case. */
+  keepAlive: bound.truth(true),
+  flipOnTouchBack: bound.truth(true),
+  durationMs: bound.integer(300),
+});
 
 /** A card with two faces. It has the size of its front, and keeps what was typed into either face. */
 export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchBack, durationMs }, self) => {
@@ -36,22 +51,7 @@ export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchB
   );
 });
 
-/** Turns the card that it stands on. Elsewhere it is just its child. */
-export const flipperAction = component(FlipperActionDefinition, ({ child }, self) => (
-  <FlipArea testId={self.root['data-testid']}>
-    <NodeView node={child} />
-  </FlipArea>
-));
-
-const Flip = createContext<(() => void) | undefined>(undefined);
-
-function FlipArea({ testId, children }: { testId: string | undefined; children: ReactNode }): ReactNode {
-  return (
-    <PressArea className={`${layout.box} ${css.action}`} onPress={useContext(Flip)} testId={testId}>
-      {children}
-    </PressArea>
-  );
-}
+export const Flip = createContext<(() => void) | undefined>(undefined);
 
 /** Who taps while the card turns is not heard, however late a slow phone begins to turn it. */
 function useFlip() {

@@ -1,8 +1,15 @@
 import { useLayoutEffect } from 'react';
 import { component, useNodeScope } from '../../engine/nodes/component';
+import { isMap } from '../../records/kinds';
+import { prepared } from '../../records/record';
 import { FormContext } from '../fields/useFormField';
-import { drawColumn } from '../layout/column';
-import { FormDefinition } from './laterDefinitions';
+import { ColumnDefinition, drawColumn } from '../layout/column';
+
+/** A form is a column, but its context and observers stand beside its parameters instead of among them. */
+const FormDefinition = prepared(ColumnDefinition, (form) => ({
+  ...form,
+  ...(isMap(form.parameters) && form.parameters),
+}));
 
 /** The page looks at the fields in here before it sends anything. */
 export const form = component(

@@ -1,13 +1,61 @@
 import { useId } from 'react';
+import { openContainerTransition } from '../../design/enumerations';
 import { look } from '../../design/look';
+import { color } from '../../design/tokens';
+import { ActionDefinition, action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header, node } from '../../engine/nodes/node';
 import { PageHost } from '../../engine/pages/PageHost';
+import { fieldKind, integer, map, real, required, text, truth } from '../../records/kinds';
+import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';
-import { OpenContainerDefinition, OpenContainerLegacyProperties } from './laterDefinitions';
 import css from './openContainer.module.css';
+
+/** An action of which only the request counts: its reactions don't, and it waits in no queue. */
+const request = fieldKind<ActionDefinition>({
+  ...ActionDefinition,
+  read(value) {
+    const { type, url, parameters, reactionsFallback, partialUpdatesFallback } = map.read(value);
+    return ActionDefinition.read({ type, url, parameters, reactionsFallback, partialUpdatesFallback });
+  },
+});
+
+const OpenContainerDefinition = record('OpenContainerDefinition', {
+  ...header,
+  closedColor: bound.oneOf(color)('qx-color-interface-surface-clear'),
+  openColor: bound.oneOf(color)('qx-color-interface-surface-clear'),
+  middleColor: bound.oneOf(color)('qx-color-interface-surface-clear'),
+  closedElevation: bound.real(1),
+  /** Without effect. */
+  openElevation: bound.real(4),
+  onClosed: request(),
+  tappable: bound.truth(true),
+  transitionDuration: bound.integer(300),
+  transitionType: bound.oneOf(openContainerTransition)('fade'),
+  /** Without effect. */
+  useRootNavigator: bound.truth(false),
+  openChild: required(node()),
+  closedChild: required(node()),
+});
+
+const OpenContainerLegacyProperties = record('OpenContainerLegacyProperties', {
+  closedColor: text('background'),
+  openColor: text('background'),
+  middleColor: text('background'),
+  closedElevation: real(0),
+  openElevation: real(4),
+  onClosed: action(),
+  tappable: truth(true),
+  transitionDuration: integer(300),
+  transitionType: text('fade'),
+  useRootNavigator: truth(false),
+  openChild: required(node()),
+  closedChild: required(node()),
+});
 
 /** A box that opens into a page of its own. That page's document stands in the open child's parameters. */
 export const openContainer = component(

@@ -1,8 +1,21 @@
+import { systemUiOverlayStyle } from '../../design/enumerations';
 import { look } from '../../design/look';
+import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
-import { OverlayStyleDefinition } from './definitions';
+
+const OverlayStyleDefinition = record('OverlayStyleDefinition', {
+  ...header,
+  child: required(bound.node()),
+  /** Without effect: the phone sees to it that its icons stand out. */
+  systemUiOverlayStyle: bound.oneOf(systemUiOverlayStyle)(),
+  backgroundColorReference: bound.oneOf(color)('qx-color-neutral-10'),
+});
 
 /** While it is there, the phone's status bar has this colour. The phone itself takes care that its icons stand out. */
 export const overlayStyle = component(

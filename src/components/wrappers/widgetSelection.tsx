@@ -1,11 +1,19 @@
 import { useCallback, useLayoutEffect, useState, useSyncExternalStore } from 'react';
 import { look } from '../../design/look';
 import { component, useNodeScope } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { NodeContext } from '../../engine/nodes/node';
+import { header, key, NodeContext } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
-import { WidgetSelectionDefinition } from './laterDefinitions';
+
+const WidgetSelectionDefinition = record('WidgetSelectionDefinition', {
+  ...header,
+  child: required(bound.node()),
+  widgetKey: required(key()),
+});
 
 /** One of several parts of a page of which the shopper selects at most one. A second tap takes the choice back. */
 export const widgetSelection = component(WidgetSelectionDefinition, ({ child, widgetKey }, self) => {

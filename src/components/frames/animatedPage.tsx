@@ -1,18 +1,17 @@
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
-import { AnimatedPageDefinition, ModularPageDefinition } from './definitions';
 
-/** A page that is one component and nothing else. */
-export const modularPage = component(
-  ModularPageDefinition,
-  ({ root }, self) => (
-    <div {...self.root} className={layout.box}>
-      <NodeView node={root} />
-    </div>
-  ),
-  { padding: 'no' },
-);
+const AnimatedPageDefinition = record('AnimatedPageDefinition', {
+  ...header,
+  root: required(bound.node()),
+  backgroundLayer: bound.nodes(),
+  foregroundLayer: bound.nodes(),
+});
 
 /** A page with layers behind and in front of it. */
 export const animatedPage = component(

@@ -1,13 +1,27 @@
 import type { ReactNode } from 'react';
 import { RefreshIndicatorStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
-import type { ColorToken } from '../../design/tokens';
+import { type ColorToken, color } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { PullControl, PullToRefresh } from '../../engine/pages/PullToRefresh';
-import { useTakenPull } from '../../engine/pages/pagePull';
-import { RefreshIndicatorDefinition, SliverRefreshIndicatorDefinition } from './definitions';
-import css from './refresh.module.css';
+import { header } from '../../engine/nodes/node';
+import { PullToRefresh } from '../../engine/pages/PullToRefresh';
+import { required } from '../../records/kinds';
+import { nested, record } from '../../records/record';
+import css from './refreshIndicator.module.css';
+
+const RefreshIndicatorStyleOverrides = record('RefreshIndicatorStyleOverrides', {
+  backgroundColor: bound.oneOf(color)(),
+});
+
+const RefreshIndicatorDefinition = record('RefreshIndicatorDefinition', {
+  ...header,
+  onRefresh: required(action()),
+  child: required(bound.node()),
+  styleOverrides: nested(RefreshIndicatorStyleOverrides)(),
+});
 
 /** Lets its child be pulled down. */
 export const refreshIndicator = component(
@@ -42,31 +56,6 @@ export function Refreshable({ onRefresh, background, testId, children }: Props):
   );
 }
 
-/** Lets all that follows it in a scroll view be pulled down, and shows its child in the gap. */
-export const sliverRefreshIndicator = component(
-  SliverRefreshIndicatorDefinition,
-  ({ child, onRefresh, refreshTriggerPullDistance, refreshIndicatorExtent, delayMs }, self) => {
-    const page = useTakenPull();
-    const refresh = async () => {
-      if (!onRefresh && page) return page.onRefresh();
-      await after(delayMs);
-      onRefresh?.();
-    };
-    return (
-      <PullControl
-        armedAt={refreshTriggerPullDistance}
-        extent={refreshIndicatorExtent}
-        onRefresh={refresh}
-        isPages={!onRefresh && page !== undefined}
-        testId={self.root['data-testid']}
-      >
-        {() => <NodeView node={child} />}
-      </PullControl>
-    );
-  },
-  { padding: 'no' },
-);
-
-function after(milliseconds: number): Promise<void> {
+export function after(milliseconds: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, milliseconds));
 }

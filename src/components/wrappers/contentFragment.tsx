@@ -1,32 +1,25 @@
 import { use, useEffect, useEffectEvent, useRef } from 'react';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header, node } from '../../engine/nodes/node';
 import { RoundContext } from '../../engine/pages/round';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { watch } from '../watch';
-import { ContentFragmentDefinition, VisibilityChangedDefinition } from './definitions';
 
-/** Tells the page when its child comes on screen and when it has gone from there. */
-export const visibilityChanged = component(
-  VisibilityChangedDefinition,
-  ({ visible, onAppear, onDisappear, child }, self) => {
-    const box = useRef<HTMLDivElement>(null);
-    const wasSeen = useRef(false);
-    const tell = useEffectEvent((isSeen: boolean) => {
-      if (isSeen) onAppear?.();
-      else if (wasSeen.current || !visible) onDisappear?.();
-      wasSeen.current = isSeen;
-    });
-    // biome-ignore lint/correctness/useExhaustiveDependencies: what is hidden or shown again is looked at anew
-    useEffect(() => watch(box.current, 0, tell), [visible]);
-    return (
-      <div {...self.root} ref={box} className={layout.box}>
-        {visible && child && <NodeView node={child} />}
-      </div>
-    );
-  },
-  { padding: 'no' },
-);
+const ContentFragmentDefinition = record('ContentFragmentDefinition', {
+  ...header,
+  event: required(action()),
+  skeleton: required(node()),
+  child: required(node()),
+  visibilityThreshold: bound.real(0.3),
+  loading: bound.truth(true),
+  /** Without effect: what shoppers have set stays in any case. */
+  keepAlive: bound.truth(false),
+});
 
 /** A part of a page whose content is asked for when its place comes into view. */
 export const contentFragment = component(

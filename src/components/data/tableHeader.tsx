@@ -1,0 +1,72 @@
+import { leftOrRight } from '../../design/enumerations';
+import { look } from '../../design/look';
+import { TableHeaderStyle } from '../../design/styles/lists';
+import { useStyle } from '../../design/ThemeScope';
+import { color, fontFamily, fontSize, fontWeight, lineHeight, space } from '../../design/tokens';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { nested, record } from '../../records/record';
+import { IconDefinition } from '../pictures/definitions';
+import { Icon, iconProps } from '../pictures/Icon';
+import { Text } from '../text/Text';
+import css from './table.module.css';
+import { Cell } from './tableCell';
+
+const TableHeaderStyleOverrides = record('TableHeaderStyleOverrides', {
+  height: bound.real(),
+  minWidth: bound.real(),
+  backgroundColor: bound.oneOf(color)(),
+  fontFamily: bound.oneOf(fontFamily)(),
+  fontSize: bound.oneOf(fontSize)(),
+  lineHeight: bound.oneOf(lineHeight)(),
+  fontWeight: bound.oneOf(fontWeight)(),
+  labelColor: bound.oneOf(color)(),
+  iconColor: bound.oneOf(color)(),
+  iconSize: bound.real(),
+  dividerBottomMargin: bound.oneOf(space)(),
+  dividerTopMargin: bound.oneOf(space)(),
+});
+
+const TableHeaderDefinition = record('TableHeaderDefinition', {
+  ...header,
+  label: bound.text(),
+  alignment: bound.oneOf(leftOrRight)('left'),
+  icon: nested(IconDefinition)(),
+  semanticLabel: bound.text(),
+  styleOverrides: nested(TableHeaderStyleOverrides)(),
+});
+
+/** Heads a column of a table, or a row when it stands in one. */
+export const tableHeader = component(TableHeaderDefinition, ({ key, ...properties }, self) => {
+  const { label, icon, styleOverrides: own } = properties;
+  const style = useStyle(TableHeaderStyle);
+  return (
+    <Cell {...properties} self={self} style={style} background={own?.backgroundColor ?? style.backgroundColor}>
+      {icon && (
+        <div className={look({ marginInlineEnd: style.iconRightPadding })}>
+          <Icon
+            {...iconProps(icon)}
+            size={own?.iconSize ?? 'large'}
+            color={own?.iconColor ?? style.iconColor}
+            testId={self.part('icon')}
+          />
+        </div>
+      )}
+      {label && (
+        <Text
+          fontFamily={own?.fontFamily ?? style.fontFamily}
+          fontSize={own?.fontSize ?? style.fontSize}
+          lineHeight={own?.lineHeight ?? style.lineHeight}
+          fontWeight={own?.fontWeight ?? style.fontWeight}
+          color={own?.labelColor ?? style.labelColor}
+          className={css.labels}
+          isHeading={false}
+          testId={self.part('label')}
+        >
+          {label}
+        </Text>
+      )}
+    </Cell>
+  );
+});

@@ -1,0 +1,42 @@
+import type { ReactNode } from 'react';
+import { axis, smallOrLarge } from '../../design/enumerations';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import type { Props } from '../../engine/nodes/settle';
+import { present, required } from '../../records/kinds';
+import { record } from '../../records/record';
+import { Text } from '../text/Text';
+import css from './tracker.module.css';
+
+const TrackerLabelDefinition = record('TrackerLabelDefinition', {
+  ...header,
+  title: required(bound.text()),
+  subtitle: required(bound.text()),
+  size: present(bound.oneOf(smallOrLarge)('large')),
+  orientation: present(bound.oneOf(axis)('vertical')),
+});
+
+/** What a step of a horizontal tracker is called. */
+export const trackerLabel = component(TrackerLabelDefinition, ({ key, ...properties }, self) => (
+  <Label {...properties} testId={self.root['data-testid']} />
+));
+
+export function Label(props: Props<typeof TrackerLabelDefinition>): ReactNode {
+  const { title, subtitle, size, orientation, testId } = props;
+  const isLarge = size !== 'small';
+  const place = orientation === 'horizontal' ? css.below : css.beside;
+  return (
+    <div className={`${css.label} ${place}`} data-testid={testId}>
+      <Text
+        fontFamily="qx-font-family-heading"
+        fontWeight="qx-font-weight-semibold"
+        fontSize={isLarge ? 'qx-font-size-6' : 'qx-font-size-3'}
+        isHeading={false}
+      >
+        {title}
+      </Text>
+      <Text fontSize={isLarge ? 'qx-font-size-2' : 'qx-font-size-1'}>{subtitle}</Text>
+    </div>
+  );
+}

@@ -1,0 +1,23 @@
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
+import layout from '../layout/layout.module.css';
+
+const ModularPageDefinition = record('ModularPageDefinition', {
+  ...header,
+  root: required(bound.node()),
+});
+
+/** A page that is one component and nothing else. */
+export const modularPage = component(
+  ModularPageDefinition,
+  ({ root }, self) => (
+    <div {...self.root} className={layout.box}>
+      <NodeView node={root} />
+    </div>
+  ),
+  { padding: 'no' },
+);

@@ -1,0 +1,31 @@
+import { look } from '../../design/look';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
+import css from './gridView.module.css';
+
+const GridItemDefinition = record('GridItemDefinition', {
+  ...header,
+  /** How many columns it takes, in a grid without "fit". */
+  crossAxisCellCount: bound.integer(1),
+  /** As high as its content, and not as a cell. */
+  fit: bound.truth(false),
+  child: required(bound.node()),
+});
+
+/** A tile over several columns. It is one cell high, or with "fit" as high as its content. */
+export const gridItem = component(
+  GridItemDefinition,
+  ({ crossAxisCellCount, fit, child }, self) => (
+    <div
+      {...self.root}
+      className={`${css.item} ${fit ? css.fitting : ''} ${look({ '--span': String(Math.max(1, crossAxisCellCount)) })}`}
+    >
+      <NodeView node={child} />
+    </div>
+  ),
+  { padding: 'no' },
+);

@@ -1,0 +1,39 @@
+import { look } from '../../design/look';
+import { SliverListStyle } from '../../design/styles/lists';
+import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { NodeList } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { real, required, truth } from '../../records/kinds';
+import { record } from '../../records/record';
+import scroller from './Scroller.module.css';
+
+const SliverListDefinition = record('SliverListDefinition', {
+  ...header,
+  children: required(bound.nodes()),
+  topPadding: real(),
+  horizontalPadding: real(),
+  /** Leaves room below, so that a thumb reaches the last rows. */
+  extendList: truth(true),
+});
+
+/** A list among other parts of a scroll view. */
+export const sliverList = component(
+  SliverListDefinition,
+  ({ children, topPadding, horizontalPadding, extendList }, self) => {
+    const style = useStyle(SliverListStyle);
+    const padding = look({
+      paddingTop: topPadding ?? style.topPadding,
+      paddingInline: horizontalPadding ?? style.horizontalPadding,
+      // A thumb reaches the last rows more easily further up.
+      paddingBottom: extendList ? '12.5svh' : undefined,
+    });
+    return (
+      <div {...self.root} className={`${scroller.rows} ${padding}`}>
+        <NodeList nodes={children} rowsClass={scroller.rows} />
+      </div>
+    );
+  },
+  { padding: 'no' },
+);

@@ -1,0 +1,48 @@
+import { action } from '../../engine/actions/records';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { PullControl } from '../../engine/pages/PullToRefresh';
+import { useTakenPull } from '../../engine/pages/pagePull';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
+import { after } from './refreshIndicator';
+
+const SliverRefreshIndicatorDefinition = record('SliverRefreshIndicatorDefinition', {
+  ...header,
+  /** Shows in the gap above what is pulled down. */
+  child: required(bound.node()),
+  onRefresh: action(),
+  /** So far down, letting go refreshes. */
+  refreshTriggerPullDistance: bound.real(64),
+  /** So high the gap stays meanwhile. */
+  refreshIndicatorExtent: bound.real(64),
+  /** Only then `onRefresh` runs. */
+  delayMs: bound.milliseconds(1000),
+});
+
+/** Lets all that follows it in a scroll view be pulled down, and shows its child in the gap. */
+export const sliverRefreshIndicator = component(
+  SliverRefreshIndicatorDefinition,
+  ({ child, onRefresh, refreshTriggerPullDistance, refreshIndicatorExtent, delayMs }, self) => {
+    const page = useTakenPull();
+    const refresh = async () => {
+      if (!onRefresh && page) return page.onRefresh();
+      await after(delayMs);
+      onRefresh?.();
+    };
+    return (
+      <PullControl
+        armedAt={refreshTriggerPullDistance}
+        extent={refreshIndicatorExtent}
+        onRefresh={refresh}
+        isPages={!onRefresh && page !== undefined}
+        testId={self.root['data-testid']}
+      >
+        {() => <NodeView node={child} />}
+      </PullControl>
+    );
+  },
+  { padding: 'no' },
+);

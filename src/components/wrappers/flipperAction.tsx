@@ -1,0 +1,31 @@
+import { type ReactNode, useContext } from 'react';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
+import { PressArea } from '../buttons/Pressable';
+import layout from '../layout/layout.module.css';
+import { Flip } from './flipper';
+import css from './flipper.module.css';
+
+const FlipperActionDefinition = record('FlipperActionDefinition', {
+  ...header,
+  child: required(bound.node()),
+});
+
+/** Turns the card that it stands on. Elsewhere it is just its child. */
+export const flipperAction = component(FlipperActionDefinition, ({ child }, self) => (
+  <FlipArea testId={self.root['data-testid']}>
+    <NodeView node={child} />
+  </FlipArea>
+));
+
+function FlipArea({ testId, children }: { testId: string | undefined; children: ReactNode }): ReactNode {
+  return (
+    <PressArea className={`${layout.box} ${css.action}`} onPress={useContext(Flip)} testId={testId}>
+      {children}
+    </PressArea>
+  );
+}

@@ -1,0 +1,26 @@
+import { action } from '../../engine/actions/records';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { present, required } from '../../records/kinds';
+import { record } from '../../records/record';
+import { PressArea } from '../buttons/Pressable';
+import layout from '../layout/layout.module.css';
+
+const GestureDetectorDefinition = record('GestureDetectorDefinition', {
+  ...header,
+  child: required(bound.node()),
+  action: present(action()),
+});
+
+export const gestureDetector = component(GestureDetectorDefinition, ({ child, action }, self) => (
+  <PressArea
+    className={layout.box}
+    onPress={action && (() => action())}
+    testId={self.root['data-testid']}
+    buttonTestId={self.part('gesture_detector')}
+  >
+    <NodeView node={child} />
+  </PressArea>
+));

@@ -1,0 +1,21 @@
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { record } from '../../records/record';
+import layout from '../layout/layout.module.css';
+import css from './ignorePointer.module.css';
+
+const IgnorePointerDefinition = record('IgnorePointerDefinition', {
+  ...header,
+  ignoringSemantics: bound.truth(),
+  ignoring: bound.truth(true),
+  child: bound.node(),
+});
+
+/** Fingers reach what lies behind. Screen readers pass the child over only when the document says so. */
+export const ignorePointer = component(IgnorePointerDefinition, ({ ignoring, ignoringSemantics, child }, self) => (
+  <div {...self.root} className={`${layout.box} ${ignoring ? css.ignoring : ''}`} inert={ignoring && ignoringSemantics}>
+    {child && <NodeView node={child} />}
+  </div>
+));

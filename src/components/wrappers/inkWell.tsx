@@ -1,0 +1,28 @@
+import { action } from '../../engine/actions/records';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
+import { PressArea } from '../buttons/Pressable';
+import layout from '../layout/layout.module.css';
+import css from './inkWell.module.css';
+
+const InkWellDefinition = record('InkWellDefinition', {
+  ...header,
+  child: required(bound.node()),
+  action: action(),
+});
+
+/** The same with a tint over the whole rectangle as long as it is pressed. */
+export const inkWell = component(InkWellDefinition, ({ child, action }, self) => (
+  <PressArea
+    className={`${layout.box} ${action ? css.ink : ''}`}
+    onPress={action && (() => action())}
+    testId={self.root['data-testid']}
+    buttonTestId={self.part('ink_well')}
+  >
+    <NodeView node={child} />
+  </PressArea>
+));

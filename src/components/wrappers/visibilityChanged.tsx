@@ -1,0 +1,39 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { action } from '../../engine/actions/records';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { record } from '../../records/record';
+import layout from '../layout/layout.module.css';
+import { watch } from '../watch';
+
+const VisibilityChangedDefinition = record('VisibilityChangedDefinition', {
+  ...header,
+  visible: bound.truth(true),
+  onAppear: action(),
+  onDisappear: action(),
+  child: bound.node(),
+});
+
+/** Tells the page when its child comes on screen and when it has gone from there. */
+export const visibilityChanged = component(
+  VisibilityChangedDefinition,
+  ({ visible, onAppear, onDisappear, child }, self) => {
+    const box = useRef<HTMLDivElement>(null);
+    const wasSeen = useRef(false);
+    const tell = useEffectEvent((isSeen: boolean) => {
+      if (isSeen) onAppear?.();
+      else if (wasSeen.current || !visible) onDisappear?.();
+      wasSeen.current = isSeen;
+    });
+    // biome-ignore lint/correctness/useExhaustiveDependencies: what is hidden or shown again is looked at anew
+    useEffect(() => watch(box.current, 0, tell), [visible]);
+    return (
+      <div {...self.root} ref={box} className={layout.box}>
+        {visible && child && <NodeView node={child} />}
+      </div>
+    );
+  },
+  { padding: 'no' },
+);
