@@ -2,8 +2,16 @@ import { resolveColorName } from '../design/colors';
 import { nearestFontSize, type SpaceToken, spaceFor } from '../design/tokens';
 import { parseReal } from '../engine/nodes/convert';
 import { type Bindable, ReactiveValue } from '../engine/nodes/reactive';
-import type { Of } from '../records/record';
-import { IconDefinition, type LegacyIconProperties } from './pictures/definitions';
+import { integer, text } from '../records/kinds';
+import { type Of, record } from '../records/record';
+import { IconDefinition } from './pictures/Icon';
+
+export const LegacyIconProperties = record('LegacyIconProperties', {
+  iconCode: integer(),
+  iconFontFamily: text('MaterialIcons'),
+  iconFontPackage: text(),
+  iconName: text(),
+});
 
 /** What the values of older documents are today. Undefined: the older value says nothing. */
 export const older = {

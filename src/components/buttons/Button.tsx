@@ -1,19 +1,70 @@
 import { assetUrl } from '../../design/assets';
+import { buttonElevation, buttonIconType, size, socialIcon } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { ButtonStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
-import type { ColorToken } from '../../design/tokens';
-import type { Self } from '../../engine/nodes/component';
+import { type ColorToken, color } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
+import { component, type Self } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import type { Props, Settled } from '../../engine/nodes/settle';
-import type { Of } from '../../records/record';
-import { Icon, type IconProps, iconProps } from '../pictures/Icon';
+import { oneOf } from '../../records/kinds';
+import { nested, type Of, record } from '../../records/record';
+import { Icon, IconDefinition, type IconProps, iconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './Button.module.css';
-import type { ButtonDefinition, OutlineButtonDefinition } from './definitions';
 import { type Face, faces, remembered } from './faces';
 import { LoadingDots } from './LoadingDots';
 import { Pressable } from './Pressable';
+
+const ButtonStyleOverrides = record('ButtonStyleOverrides', {
+  fontSize: bound.real(),
+  iconContainerSize: bound.real(),
+  lineHeight: bound.real(),
+  borderSize: bound.real(),
+  /** The width of the text's place. */
+  customWidthSize: bound.real(),
+  fontColor: bound.oneOf(color)(),
+  iconColor: bound.oneOf(color)(),
+  /** The colour behind the icon. */
+  backgroundIcon: bound.oneOf(color)(),
+});
+
+export const OutlineButtonDefinition = record('OutlineButtonDefinition', {
+  ...header,
+  text: bound.text(''),
+  size: bound.oneOf(size)('medium'),
+  elevation: bound.oneOf(buttonElevation)('flat'),
+  /** Where the icon stands. */
+  iconType: bound.oneOf(buttonIconType)('none'),
+  /** Shows that the press is being worked on, and takes no other one. */
+  loading: bound.truth(false),
+  /** Without it the button is disabled. */
+  onTap: action(),
+  icon: nested(IconDefinition)(),
+  /** Shows a check mark in place of text and icon. */
+  selected: bound.truth(false),
+  backgroundColor: bound.oneOf(color)(),
+  /** False: as wide as its place. */
+  shrinkWrapText: bound.truth(true),
+  /** What the icon type "social" shows. */
+  socialIcon: bound.oneOf(socialIcon)('google'),
+  semanticLabel: bound.text(),
+  styleOverrides: nested(ButtonStyleOverrides)(),
+  disabled: bound.truth(false),
+});
+
+export const FlatButtonDefinition = record('FlatButtonDefinition', {
+  ...OutlineButtonDefinition.fields,
+  destructive: bound.truth(false),
+});
+
+const ButtonDefinition = record('ButtonDefinition', {
+  ...FlatButtonDefinition.fields,
+  variant: bound.oneOf(oneOf(['primary', 'secondary']))('primary'),
+});
 
 type ButtonProps = Props<typeof ButtonDefinition, { readonly icon?: IconProps | undefined }>;
 
@@ -84,12 +135,8 @@ export function drawButton({ key, icon, ...properties }: ButtonNode, self: Self)
   );
 }
 
-export function drawOutlineButton(properties: ButtonNode, self: Self) {
-  return drawButton({ ...properties, variant: 'secondary' }, self);
-}
-
 /** Outlined and flat buttons have fewer properties. */
-type ButtonNode = Settled<Of<typeof OutlineButtonDefinition>> & Partial<Settled<Of<typeof ButtonDefinition>>>;
+export type ButtonNode = Settled<Of<typeof OutlineButtonDefinition>> & Partial<Settled<Of<typeof ButtonDefinition>>>;
 
 function logo(name: ButtonProps['socialIcon'] = 'google'): string | undefined {
   return assetUrl(`assets/social_icon/${name.charAt(0).toUpperCase()}${name.slice(1)}.svg`, 'trelliq_core');
@@ -188,3 +235,5 @@ function pressedFace(primary: boolean, style: ButtonStyle): Face {
     borderColor: style.pressedBorderColor,
   };
 }
+
+export const button = component(ButtonDefinition, drawButton);

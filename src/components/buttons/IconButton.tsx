@@ -1,16 +1,58 @@
+import { buttonElevation, iconButtonSize, iconButtonVariant, onOff } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { IconButtonStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
-import type { Self } from '../../engine/nodes/component';
+import { color } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
+import { component, type Self } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import type { Props, Settled } from '../../engine/nodes/settle';
-import type { Of } from '../../records/record';
-import { Icon, type IconProps, iconProps } from '../pictures/Icon';
-import type { IconButtonDefinition } from './definitions';
+import { spelled } from '../../records/kinds';
+import { nested, type Of, record } from '../../records/record';
+import { older } from '../older';
+import { Icon, IconDefinition, type IconProps, iconProps } from '../pictures/Icon';
 import { type Face, faces, remembered } from './faces';
 import css from './IconButton.module.css';
 import { LoadingDots } from './LoadingDots';
+import { FlatButtonLegacyProperties } from './olderButton';
 import { Pressable } from './Pressable';
+
+const IconButtonStyleOverrides = record('IconButtonStyleOverrides', {
+  cornerRadius: bound.real(),
+  borderWidthSecondary: bound.real(),
+  loadingAnimationDuration: bound.integer(),
+  iconSize: bound.real(),
+  horizontalPadding: bound.real(),
+  iconColorDisabled: bound.oneOf(color)(),
+  /** For the variants "tertiary" and "inherit". */
+  iconColor: bound.oneOf(color)(),
+  iconColorBeingPressed: bound.oneOf(color)(),
+  iconColorNotBeingPressed: bound.oneOf(color)(),
+  borderColorNotBeingPressedSecondary: bound.oneOf(color)(),
+  borderColorBeingPressedSecondary: bound.oneOf(color)(),
+  /** In every state. */
+  backgroundColor: bound.oneOf(color)(),
+  backgroundColorBeingPressed: bound.oneOf(color)(),
+  backgroundColorNotBeingPressed: bound.oneOf(color)(),
+  loadingDotColorHighlightMono: bound.oneOf(color)(),
+  loadingDotColorHighlightColorful: bound.oneOf(color)(),
+  loadingDotColorNotHighlightColorful: bound.oneOf(color)(),
+  loadingDotColorNotHighlightMono: bound.oneOf(color)(),
+});
+
+const IconButtonDefinition = record('IconButtonDefinition', {
+  ...header,
+  icon: nested(IconDefinition)(),
+  variant: bound.oneOf(iconButtonVariant)('primary'),
+  size: bound.oneOf(iconButtonSize)('medium'),
+  elevation: bound.oneOf(buttonElevation)('flat'),
+  loading: bound.oneOf(onOff)('off'),
+  /** Without it the button is disabled. */
+  onTap: action(),
+  styleOverrides: spelled(nested(IconButtonStyleOverrides)(), 'styleOverrides', 'stylesOverrides'),
+});
 
 type IconButtonProps = Props<typeof IconButtonDefinition, CodeProps>;
 
@@ -71,6 +113,7 @@ export function drawIconButton({ key, icon, loading, ...properties }: IconButton
 }
 
 type Variant = NonNullable<IconButtonProps['variant']>;
+
 type IconButtonNode = Settled<Of<typeof IconButtonDefinition>>;
 
 const iconSizes = {
@@ -154,3 +197,11 @@ function disabledFace(variant: Variant, own: Choices['own'], style: IconButtonSt
   };
   return { text: own.iconColorDisabled ?? style.iconColorDisabled, fill: fills[variant] };
 }
+
+export const iconButton = component(IconButtonDefinition, drawIconButton, {
+  older: {
+    record: FlatButtonLegacyProperties,
+    onlyWith: ['icon'],
+    rules: { icon: { from: 'icon', as: older.icon }, onTap: { from: 'action' } },
+  },
+});

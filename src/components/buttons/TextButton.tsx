@@ -1,13 +1,46 @@
+import { iconFontFamily, size } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { TextButtonStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { oneOf, required } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { TextButtonDefinition } from './definitions';
 import { faces } from './faces';
 import { Pressable } from './Pressable';
 import css from './TextButton.module.css';
+
+const TextButtonStyleOverrides = record('TextButtonStyleOverrides', {
+  defaultLabelColor: bound.oneOf(color)(),
+  pressedLabelColor: bound.oneOf(color)(),
+  disabledLabelColor: bound.oneOf(color)(),
+  iconColor: bound.oneOf(color)(),
+  fontSize: bound.real(),
+  lineHeight: bound.real(),
+  /** Between an icon and the label after it. */
+  iconRightSpacing: bound.real(),
+  /** Between the label and an icon after it. */
+  iconLeftSpacing: bound.real(),
+  iconSize: bound.real(),
+  iconName: bound.text(),
+  iconFontFamily: bound.oneOf(iconFontFamily)(),
+});
+
+const TextButtonDefinition = record('TextButtonDefinition', {
+  ...header,
+  label: required(bound.text()),
+  iconPosition: bound.oneOf(oneOf(['trailing', 'leading']))('trailing'),
+  size: bound.oneOf(size)('medium'),
+  /** Without it the button is disabled. */
+  onPressed: action(),
+  semanticLabel: bound.text(),
+  styleOverrides: nested(TextButtonStyleOverrides)(),
+});
 
 /** A label with an icon, without box or border. */
 export const textButton = component(

@@ -1,11 +1,35 @@
+import { size } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { TextLinkStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
+import { color, fontSize, fontWeight, lineHeight, space } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { oneOf, required } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { Text } from '../text/Text';
-import { TextLinkDefinition } from './definitions';
 import { Pressable } from './Pressable';
 import css from './TextLink.module.css';
+
+const TextLinkStyleOverrides = record('TextLinkStyleOverrides', {
+  fontWeight: bound.oneOf(fontWeight)(),
+  fontColor: bound.oneOf(color)(),
+  fontSize: bound.oneOf(fontSize)(),
+  lineHeight: bound.oneOf(lineHeight)(),
+  padding: bound.oneOf(space)(),
+});
+
+const TextLinkDefinition = record('TextLinkDefinition', {
+  ...header,
+  text: required(bound.text()),
+  /** "inLine" is the underlined one. */
+  textLinkType: bound.oneOf(oneOf(['standAlone', 'inLine']))('inLine'),
+  size: bound.oneOf(size)('medium'),
+  action: action(),
+  styleOverrides: nested(TextLinkStyleOverrides)(),
+});
 
 export const textLink = component(TextLinkDefinition, (properties, self) => {
   const { text, action, textLinkType, size, styleOverrides: own } = properties;
@@ -33,4 +57,5 @@ export const textLink = component(TextLinkDefinition, (properties, self) => {
 });
 
 const steps = { small: 'Small', medium: 'Medium', large: 'Large' } as const;
+
 const underlined = ['underline'];

@@ -2,17 +2,63 @@ import { type ReactNode, type RefObject, useRef, useState } from 'react';
 import { look } from '../../design/look';
 import { CheckboxFieldStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header, node } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
+import { integer, text, truth } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { useFormField } from '../fields/useFormField';
 import { older } from '../older';
 import { glyphProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import { useInput } from '../useInput';
-import { CheckboxDefinition, CheckboxLegacyProperties } from './definitions';
 import { ErrorLine, useErrorNames } from './ErrorLine';
 import { InputRow } from './InputRow';
 import css from './inputs.module.css';
+
+const CheckboxStyleOverrides = record('CheckboxStyleOverrides', {
+  enabledTextColor: bound.oneOf(color)(),
+  disabledTextColor: bound.oneOf(color)(),
+  rippleColor: bound.oneOf(color)(),
+  checkColor: bound.oneOf(color)(),
+  enabledColor: bound.oneOf(color)(),
+  disabledColor: bound.oneOf(color)(),
+  errorColor: bound.oneOf(color)(),
+  iconErrorColor: bound.oneOf(color)(),
+  textErrorColor: bound.oneOf(color)(),
+});
+
+const CheckboxDefinition = record('CheckboxDefinition', {
+  ...header,
+  text: bound.text(''),
+  formId: bound.name(''),
+  initialValue: bound.truth(false),
+  enabled: bound.truth(true),
+  tristate: bound.truth(false),
+  requireText: bound.text(),
+  onChanged: action(),
+  onChecked: action(),
+  onUnchecked: action(),
+  semanticLabel: bound.text(),
+  styleOverrides: nested(CheckboxStyleOverrides)(),
+  maxLines: bound.integer(5),
+});
+
+const CheckboxLegacyProperties = record('CheckboxLegacyProperties', {
+  formId: text(''),
+  label: node(),
+  initialValue: truth(false),
+  enabled: truth(true),
+  requireText: text(),
+  color: text(),
+  backgroundColor: text(),
+  onChanged: action(),
+  semanticLabel: text(),
+  maxLines: integer(),
+});
 
 interface CheckboxProps {
   /** Undefined: neither checked nor unchecked. */

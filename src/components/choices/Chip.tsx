@@ -1,15 +1,55 @@
+import { iconFontFamily } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { ChipStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
+import { color, fontFamily, fontSize, fontWeight, lineHeight } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
-import { copy } from '../../records/record';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { oneOf, required } from '../../records/kinds';
+import { copy, nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
-import { Icon, iconProps } from '../pictures/Icon';
+import { Icon, IconDefinition, iconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import { useInput } from '../useInput';
 import css from './Chip.module.css';
-import { ChipDefinition } from './definitions';
 import { useSaved } from './useSaved';
+
+const ChipStyleOverrides = record('ChipStyleOverrides', {
+  backgroundColor: bound.oneOf(color)(),
+  checkIconColor: bound.oneOf(color)(),
+  checkIconSize: bound.real(),
+  leftIconSize: bound.real(),
+  fontFamily: bound.oneOf(fontFamily)(),
+  fontWeight: bound.oneOf(fontWeight)(),
+  fontSize: bound.oneOf(fontSize)(),
+  lineHeight: bound.oneOf(lineHeight)(),
+  defaultLabelColor: bound.oneOf(color)(),
+  disabledLabelColor: bound.oneOf(color)(),
+  defaultIconRemoveColor: bound.oneOf(color)(),
+  disabledIconRemoveColor: bound.oneOf(color)(),
+  defaultLeftIconColor: bound.oneOf(color)(),
+  disabledLeftIconColor: bound.oneOf(color)(),
+  checkIconName: bound.text(),
+  checkIconFontFamily: bound.oneOf(iconFontFamily)(),
+  closeIconName: bound.text(),
+  closeIconFontFamily: bound.oneOf(iconFontFamily)(),
+});
+
+const ChipDefinition = record('ChipDefinition', {
+  ...header,
+  label: required(bound.text()),
+  leftIcon: nested(IconDefinition)(),
+  onTap: action(),
+  onSaved: action(),
+  disabled: bound.truth(false),
+  selected: bound.truth(false),
+  semanticLabel: bound.text(),
+  variant: bound.oneOf(oneOf(['nonRemovable', 'removable']))('nonRemovable'),
+  formId: bound.name(''),
+  styleOverrides: nested(ChipStyleOverrides)(),
+});
 
 /** A small label that is chosen with a tap, and given up with another one. */
 export const chip = component(

@@ -1,19 +1,58 @@
-import { createContext, useContext, useId, useLayoutEffect, useMemo, useSyncExternalStore } from 'react';
+import { createContext, useContext, useId, useLayoutEffect, useSyncExternalStore } from 'react';
+import { iconSize, optionSelectKind, optionSelectVariant, size } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { OptionSelectStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
+import { border, color, elevation, radius, space } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
-import { NodeList, NodeView } from '../../engine/nodes/NodeView';
-import { copy } from '../../records/record';
+import { bound, written } from '../../engine/nodes/fields';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { nested, record } from '../../records/record';
 import { plainText } from '../../records/values';
 import { Input, type Sent } from '../Input';
 import { Icon } from '../pictures/Icon';
 import { useInput } from '../useInput';
 import { Checkbox } from './Checkbox';
-import { OptionSelectDefinition, OptionSelectGroupDefinition } from './definitions';
 import css from './OptionSelect.module.css';
 import { Radio } from './Radio';
 import { useSaved } from './useSaved';
+
+const OptionSelectStyleOverrides = record('OptionSelectStyleOverrides', {
+  minHeight: written(bound.real)(),
+  icon: written(bound.text)(),
+  padding: written(bound.oneOf(space))(),
+  spacingBottom: written(bound.oneOf(space))(),
+  innerPadding: written(bound.oneOf(space))(),
+  backgorund: written(bound.oneOf(color))(),
+  iconColor: written(bound.oneOf(color))(),
+  selectedIconColor: written(bound.oneOf(color))(),
+  borderColor: written(bound.oneOf(color))(),
+  borderColorSelected: written(bound.oneOf(color))(),
+  borderSize: written(bound.oneOf(border))(),
+  borderSizeTapping: written(bound.oneOf(border))(),
+  borderRadius: written(bound.oneOf(radius))(),
+  iconSize: written(bound.oneOf(iconSize))(),
+  elevation: written(bound.oneOf(elevation))(),
+});
+
+const OptionSelectDefinition = record('OptionSelectDefinition', {
+  ...header,
+  child: written(bound.node)(),
+  value: written(bound.any)(),
+  selectedValue: written(bound.text)(),
+  onTap: action(),
+  selected: written(bound.truth)(false),
+  elevation: written(bound.truth)(false),
+  shrinkWrap: written(bound.truth)(true),
+  enabled: written(bound.truth)(true),
+  variant: written(bound.oneOf(optionSelectVariant))('single'),
+  kind: written(bound.oneOf(optionSelectKind))('defaultState'),
+  formId: written(bound.text)(''),
+  corner: written(bound.oneOf(size))('medium'),
+  styleOverrides: nested(OptionSelectStyleOverrides)(),
+});
 
 /** Options of which one is chosen. Each is a component of its own. */
 interface Rivals {
@@ -25,14 +64,14 @@ interface Rivals {
 }
 
 /** By their values. Of several that a document chooses, the one that was drawn last counts. */
-type Options = Map<string, { readonly formId: string; readonly isGiven: boolean }>;
+export type Options = Map<string, { readonly formId: string; readonly isGiven: boolean }>;
 
 interface Group extends Rivals {
   readonly several: boolean;
   readonly sign: 'defaultState' | 'positive' | 'negative';
 }
 
-const GroupContext = createContext<Group | undefined>(undefined);
+export const GroupContext = createContext<Group | undefined>(undefined);
 
 /** A frame around anything, which is chosen with a tap: by itself, or as one of a group. */
 export const optionSelect = component(
@@ -122,34 +161,6 @@ export const optionSelect = component(
   },
 );
 
-/** Options one below the other. */
-export const optionSelectGroup = component(OptionSelectGroupDefinition, ({ children, variant, kind }, self) => {
-  // The names under which its options are sent tell it from other groups.
-  const names = children.flatMap(({ parameters }) => parameters.formId ?? []);
-  const identity = self.identity ?? (names.length > 0 ? JSON.stringify(names) : undefined);
-  const name = useId();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another group has other options
-  const options = useMemo((): Options => new Map(), [identity]);
-  const choice = useInput(
-    self,
-    (now) => now.selectedValue,
-    (chosen) => sentAs(chosen, options),
-    identity,
-  );
-  const group = useMemo(
-    () => ({ name, choice, options, sign: kind, several: variant === 'multiple' }),
-    [name, choice, options, kind, variant],
-  );
-  const nodes = useMemo(() => children.map((option) => copy(option, { type: 'optionSelect' })), [children]);
-  return (
-    <div role={group.several ? 'group' : 'radiogroup'} className={css.group} {...self.root}>
-      <GroupContext value={group}>
-        <NodeList nodes={nodes} />
-      </GroupContext>
-    </div>
-  );
-});
-
 /** Options without a group are rivals when the page sends them under one name. */
 function useRivals({ identity, document }: Self, formId: string): Rivals {
   const page = useNodeScope();
@@ -165,7 +176,7 @@ function useRivals({ identity, document }: Self, formId: string): Rivals {
   return rivals;
 }
 
-function sentAs(chosen: string, options: Options): Sent {
+export function sentAs(chosen: string, options: Options): Sent {
   const none = Object.fromEntries([...options.values()].map(({ formId }) => [formId, null]));
   const option = options.get(chosen);
   return option ? { ...none, [option.formId]: chosen, value: chosen } : none;

@@ -1,17 +1,12 @@
-import { type ReactNode, useId } from 'react';
+import type { ReactNode } from 'react';
 import { look } from '../../design/look';
 import { RadioButtonStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
-import { component } from '../../engine/nodes/component';
-import { keyText } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import { Text } from '../text/Text';
-import { useInput } from '../useInput';
-import { RadioGroupDefinition } from './definitions';
 import { ErrorLine, useErrorNames } from './ErrorLine';
 import { InputRow } from './InputRow';
 import css from './inputs.module.css';
-import { useSaved } from './useSaved';
 
 interface RadioProps {
   /** The same for all radios of which one can be chosen. */
@@ -83,36 +78,3 @@ export function Radio({ group, checked, onPress, disabled, label, error, testId 
     </InputRow>
   );
 }
-
-export const radioGroup = component(RadioGroupDefinition, ({ radios, formId, onChanged, onSaved }, self) => {
-  const valuesOf = (value: string) => (formId === undefined ? {} : { [formId]: value });
-  const choice = useInput(
-    self,
-    (now) => now.groupValue,
-    (value) => ({ [formId ?? '']: value, value }),
-  );
-  const group = useId();
-  useSaved(() => {
-    if (formId !== undefined) choice.save();
-    onSaved?.(valuesOf(choice.current()), choice.current(), { isFromForm: true });
-  });
-  return (
-    <div role="radiogroup" className={css.group} data-testid={self.root['data-testid']}>
-      {radios.map((radio, index) => (
-        <Radio
-          key={radio.value}
-          group={group}
-          checked={radio.value === choice.current()}
-          onPress={() => {
-            choice.set(radio.value);
-            radio.onChanged?.(choice.sent(), radio.value);
-            onChanged?.(valuesOf(radio.value), radio.value);
-          }}
-          label={radio.label}
-          error={radio.errorMessage}
-          testId={keyText(radio) ?? self.part(String(index))}
-        />
-      ))}
-    </div>
-  );
-});

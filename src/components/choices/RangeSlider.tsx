@@ -4,9 +4,14 @@ import { look } from '../../design/look';
 import { RangeSliderStyle } from '../../design/styles/choices';
 import { InputTextStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound, written } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
 import { isRightToLeft } from '../../platform/isRightToLeft';
-import { real } from '../../records/kinds';
+import { real, required } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { plainDigits, wholeNumber } from '../fields/digits';
 import { FieldBox } from '../fields/FieldBox';
 import { controlNames, FieldFrame } from '../fields/FieldFrame';
@@ -14,9 +19,37 @@ import { leaveOnEnter } from '../fields/keyboard';
 import { Text } from '../text/Text';
 import { useInput } from '../useInput';
 import { useRest } from '../useRest';
-import { RangeSliderDefinition } from './definitions';
 import css from './Slider.module.css';
 import { useSaved } from './useSaved';
+
+const RangeSliderValue = record('RangeSliderValue', {
+  start: required(bound.real()),
+  end: required(bound.real()),
+});
+
+const RangeSliderStyleOverrides = record('RangeSliderStyleOverrides', {
+  sliderDotColor: bound.oneOf(color)(),
+  sliderInactiveColor: bound.oneOf(color)(),
+  sliderActiveColor: bound.oneOf(color)(),
+  debounceDurationMs: bound.milliseconds(),
+});
+
+const RangeSliderDefinition = record('RangeSliderDefinition', {
+  ...header,
+  formId: written(bound.text)(''),
+  semanticLabel: bound.text(),
+  min: bound.real(0),
+  max: bound.real(1),
+  initialValue: required(nested(RangeSliderValue)()),
+  steps: bound.integer(1),
+  startLabel: bound.text(),
+  endLabel: bound.text(),
+  minLabel: bound.text(),
+  maxLabel: bound.text(),
+  onChanged: required(action()),
+  onSaved: action(),
+  styleOverrides: nested(RangeSliderStyleOverrides)(),
+});
 
 interface Range {
   readonly start: number;

@@ -2,15 +2,61 @@ import { type ReactNode, useId } from 'react';
 import { look } from '../../design/look';
 import { RatingStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header, node } from '../../engine/nodes/node';
 import type { Trigger } from '../../engine/nodes/settle';
+import { integer, real, text } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { Fitted } from '../layout/fittedBox';
 import { Icon } from '../pictures/Icon';
 import { useInput } from '../useInput';
-import { RatingDefinition, RatingLegacyProperties } from './definitions';
 import css from './Rating.module.css';
 import { useSaved } from './useSaved';
+
+const RatingStyleOverrides = record('RatingStyleOverrides', {
+  iconSize: bound.real(),
+  spacing: bound.real(),
+  runSpacing: bound.real(),
+  fullRatingWidgetColor: bound.oneOf(color)(),
+  emptyRatingWidgetColor: bound.oneOf(color)(),
+});
+
+const RatingDefinition = record('RatingDefinition', {
+  ...header,
+  rating: bound.integer(0),
+  minRating: bound.integer(0),
+  itemCount: bound.integer(5),
+  semanticLabel: bound.text(),
+  fullRating: bound.node(),
+  emptyRating: bound.node(),
+  onSaved: action(),
+  onChanged: action(),
+  lowRatingThreshold: bound.integer(),
+  highRatingThreshold: bound.integer(),
+  lowRatingCallback: action(),
+  highRatingCallback: action(),
+  unselectedCallback: action(),
+  formId: bound.name(''),
+  allowUnselect: bound.truth(true),
+  styleOverrides: nested(RatingStyleOverrides)(),
+});
+
+const RatingLegacyProperties = record('RatingLegacyProperties', {
+  rating: integer(0),
+  minRating: integer(0),
+  itemCount: integer(5),
+  iconSize: real(40),
+  formId: text(''),
+  semanticLabel: text(),
+  fullRating: node(),
+  emptyRating: node(),
+  onChanged: action(),
+  itemPadding: text(),
+});
 
 /** Nobody tells more stars apart, and thousands would hold up the page. */
 const mostStars = 100;

@@ -2,11 +2,22 @@ import { useEffect, useEffectEvent, useId, useRef } from 'react';
 import { look } from '../../design/look';
 import { SegmentedControlsStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound, plain } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { oneOf } from '../../records/kinds';
+import { record } from '../../records/record';
 import { Text } from '../text/Text';
 import { useInput } from '../useInput';
-import { SegmentedControlsDefinition } from './definitions';
 import css from './SegmentedControls.module.css';
+
+const SegmentedControlsDefinition = record('SegmentedControlsDefinition', {
+  ...header,
+  initialSelection: plain(oneOf(['left', 'middle', 'right']))('left'),
+  items: bound.texts([]),
+  onChanged: action(),
+});
 
 /** Two or three words side by side, of which one holds. */
 export const segmentedControls = component(SegmentedControlsDefinition, ({ items, onChanged }, self) => {

@@ -1,15 +1,43 @@
+import { textOverflow } from '../../design/enumerations';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
-import { keyText } from '../../engine/nodes/node';
+import { plain } from '../../engine/nodes/fields';
+import { header, keyText, nodes } from '../../engine/nodes/node';
+import { integer, required, text } from '../../records/kinds';
+import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { useTray } from '../overlays/useTray';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import { useInput } from '../useInput';
-import { SelectPocDefinition, SelectPocItemDefinition } from './definitions';
 import { type Picked, placeOf } from './picked';
 import css from './SelectPoc.module.css';
 import { TrayList } from './TrayList';
 import { TrayOption } from './TrayOption';
+
+const SelectPocDefinition = record('SelectPocDefinition', {
+  ...header,
+  selectedIndex: integer(),
+  children: required(nodes()),
+  title: text(''),
+  /** Without effect. */
+  subTextLabel: text(),
+  action: action(),
+  /** Without effect. */
+  semanticTitle: text(),
+  semanticClose: text(),
+  semanticLabel: text(),
+});
+
+const SelectPocItemDefinition = record('SelectPocItemDefinition', {
+  ...header,
+  id: required(text()),
+  poc: required(text()),
+  subText: text(),
+  textOverflow: plain(textOverflow)(),
+  semanticLabel: text(),
+  skeleton: text(),
+});
 
 /** Where the order goes: the chosen delivery point, and a tray with all of them. */
 export const selectPoc = component(

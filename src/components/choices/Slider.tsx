@@ -1,12 +1,25 @@
 import { look } from '../../design/look';
 import { SliderStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
-import { real } from '../../records/kinds';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { real, required } from '../../records/kinds';
+import { record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { useInput } from '../useInput';
-import { SliderDefinition } from './definitions';
 import css from './Slider.module.css';
+
+const SliderDefinition = record('SliderDefinition', {
+  ...header,
+  range: required(bound.integer()),
+  steps: bound.integer(1),
+  semanticLabel: bound.text(),
+  semanticMinus: bound.text(),
+  semanticPlus: bound.text(),
+  onChanged: required(action()),
+});
 
 /** A number from 0 up, on a line and with a button for one step less or more. */
 export const slider = component(

@@ -1,15 +1,63 @@
 import { look } from '../../design/look';
 import { ToggleStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { required, text, truth } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { older } from '../older';
-import { glyphProps, iconProps } from '../pictures/Icon';
+import { glyphProps, IconDefinition, iconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import { useInput } from '../useInput';
-import { ToggleDefinition, ToggleLegacyProperties } from './definitions';
 import { ErrorLine, useErrorNames } from './ErrorLine';
 import css from './inputs.module.css';
 import { Switch } from './Switch';
+
+const ToggleStyleOverrides = record('ToggleStyleOverrides', {
+  trackColor: bound.oneOf(color)(),
+  activeColor: bound.oneOf(color)(),
+  trackColorDisabled: bound.oneOf(color)(),
+  activeColorDisabled: bound.oneOf(color)(),
+  activeColorErrorMessage: bound.oneOf(color)(),
+  labelPaddingLeft: bound.real(),
+  errorMessagePaddingTop: bound.real(),
+  fontSize: bound.real(),
+  color: bound.oneOf(color)(),
+  fontFamily: bound.text(),
+  iconError: nested(IconDefinition)(),
+  iconErrorColor: bound.oneOf(color)(),
+  iconErrorSize: bound.real(),
+  iconSpacing: bound.real(),
+  errorMessageFontSize: bound.real(),
+  errorMessageColor: bound.oneOf(color)(),
+  errorMessageFontFamily: bound.text(),
+});
+
+const ToggleDefinition = record('ToggleDefinition', {
+  ...header,
+  value: bound.truth(false),
+  isDisabled: bound.truth(false),
+  onChanged: action(),
+  onTrue: action(),
+  onFalse: action(),
+  label: bound.text(),
+  errorMessage: bound.text(),
+  semanticLabel: bound.text(),
+  styleOverrides: nested(ToggleStyleOverrides)(),
+});
+
+const ToggleLegacyProperties = record('ToggleLegacyProperties', {
+  formId: required(text()),
+  value: truth(false),
+  activeColor: text(),
+  thumbColor: text(),
+  trackColor: text(),
+  onChanged: action(),
+  semanticLabel: text(),
+});
 
 /** A switch with its label. Its actions write what it means; it is no part of the page's form. */
 export const toggle = component(

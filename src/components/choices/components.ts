@@ -1,13 +1,14 @@
 import { checkbox } from './Checkbox';
 import { chip } from './Chip';
-import { multipleSelectionDropdown } from './MultipleDropdown';
-import { optionSelect, optionSelectGroup } from './OptionSelect';
-import { radioGroup } from './Radio';
+import { multipleSelectionDropdown } from './MultipleSelectionDropdown';
+import { optionSelect } from './OptionSelect';
+import { optionSelectGroup } from './optionSelectGroup';
 import { rangeSlider } from './RangeSlider';
 import { rating } from './Rating';
+import { radioGroup } from './radioGroup';
 import { segmentedControls } from './SegmentedControls';
 import { selectPoc } from './SelectPoc';
-import { singleSelectionDropdown } from './SingleDropdown';
+import { singleSelectionDropdown } from './SingleSelectionDropdown';
 import { slider } from './Slider';
 import { toggle } from './Toggle';
 

@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom';
 import { look } from '../../design/look';
 import { CalendarStyle } from '../../design/styles/dates';
 import { useStyle } from '../../design/ThemeScope';
+import { component } from '../../engine/nodes/component';
 import { NodeList } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
 import { copy } from '../../records/record';
@@ -11,11 +12,12 @@ import css from './Calendar.module.css';
 import { type Chosen, tapped } from './chosen';
 import { type Day, within } from './day';
 import { dayByKey } from './dayByKey';
+import { CalendarDefinition } from './definitions';
 import { Head } from './Head';
 import { Leaf } from './Leaf';
 import { leafAt, leafOf, type Variant, weeks } from './leaves';
 import { useDayLooks } from './useDayLooks';
-import type { Days } from './useDays';
+import { type Days, useDays } from './useDays';
 import { useLeaves } from './useLeaves';
 import { languageOf, writeDay } from './writeDay';
 
@@ -151,3 +153,19 @@ function onDay(target: EventTarget, tell: (day: Day) => void): void {
   const day = target instanceof Element && target.closest<HTMLElement>('[data-day]')?.dataset.day;
   if (day) tell(Number(day));
 }
+
+const names = { day: 'selectedDay', start: 'startRange', end: 'endRange' };
+
+/** Days to choose from: one, or the first and the last one of a range. */
+export const calendar = component(CalendarDefinition, (properties, self) => (
+  <Calendar
+    days={useDays('calendar', self, properties, names)}
+    variant={properties.variant}
+    isRange={properties.rangeEnabled}
+    locale={properties.locale}
+    legend={properties.legendEnabled ? properties.legendList : []}
+    styleOverrides={properties.styleOverrides}
+    label={properties.semanticLabel}
+    testId={self.root['data-testid']}
+  />
+));

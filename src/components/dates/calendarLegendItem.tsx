@@ -1,12 +1,39 @@
+import { eventVariant } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { CalendarLegendItemStyle, EventMarkerStyle } from '../../design/styles/dates';
 import { useStyle } from '../../design/ThemeScope';
+import { color, fontFamily, fontSize, fontWeight, lineHeight } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { Text } from '../text/Text';
 import css from './calendarLegendItem.module.css';
-import { CalendarLegendItemDefinition } from './definitions';
 import { markerLook } from './useDayLooks';
+
+const CalendarLegendItemStyleOverrides = record('CalendarLegendItemStyleOverrides', {
+  maxWidth: bound.real(),
+  markerHeight: bound.real(),
+  markerWidth: bound.real(),
+  markerContainerHeight: bound.real(),
+  markerContainerWidth: bound.real(),
+  markerContainerColor: bound.oneOf(color)(),
+  markerColor: bound.oneOf(color)(),
+  labelColor: bound.oneOf(color)(),
+  labelFontFamily: bound.oneOf(fontFamily)(),
+  labelFontSize: bound.oneOf(fontSize)(),
+  labelFontWeight: bound.oneOf(fontWeight)(),
+  labelLineHeight: bound.oneOf(lineHeight)(),
+});
+
+const CalendarLegendItemDefinition = record('CalendarLegendItemDefinition', {
+  ...header,
+  label: required(bound.text()),
+  variant: bound.oneOf(eventVariant)('state1'),
+  styleOverrides: nested(CalendarLegendItemStyleOverrides)(),
+});
 
 /** Says what the colour of a day in the calendar above means. */
 export const calendarLegendItem = component(

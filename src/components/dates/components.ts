@@ -1,6 +1,7 @@
-import { calendar } from './calendarComponent';
+import { calendar } from './Calendar';
 import { calendarLegendItem } from './calendarLegendItem';
-import { dateIndicator, dateIndicatorItem } from './dateIndicator';
+import { dateIndicator } from './dateIndicator';
+import { dateIndicatorItem } from './dateIndicatorItem';
 import { trayDatePicker } from './trayDatePicker';
 
 export const components = {

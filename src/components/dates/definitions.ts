@@ -1,36 +1,10 @@
-import { calendarVariant, eventVariant, onOff } from '../../design/enumerations';
+import { calendarVariant, eventVariant } from '../../design/enumerations';
 import { color, fontFamily, fontSize, fontWeight, lineHeight, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
-import { header, nodes } from '../../engine/nodes/node';
-import { anything, integer, listOf, required, text, truth } from '../../records/kinds';
-import { nested, prepared, record } from '../../records/record';
-
-export const DateIndicatorItemStyleOverrides = record('DateIndicatorItemStyleOverrides', {
-  highlightColor: bound.oneOf(color)(),
-  fontColor: bound.oneOf(color)(),
-});
-
-const DateIndicatorItem = record('DateIndicatorItemDefinition', {
-  ...header,
-  weekDay: required(bound.text()),
-  day: required(bound.integer()),
-  dateItemHighlight: bound.oneOf(onOff)('off'),
-  onTap: action(),
-  semanticLabel: bound.text(),
-  styleOverrides: nested(DateIndicatorItemStyleOverrides)(),
-});
-
-export const DateIndicatorItemDefinition = prepared(DateIndicatorItem, ({ weekDayShort, ...item }) => ({
-  ...item,
-  weekDay: item.weekDay ?? weekDayShort,
-}));
-
-export const DateIndicatorDefinition = record('DateIndicatorDefinition', {
-  ...header,
-  children: bound.nodes([]),
-  semanticLabel: bound.text(),
-});
+import { header } from '../../engine/nodes/node';
+import { anything, listOf } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 
 /** What happens on a day. Without its date or variant it is left out, and the calendar stands. */
 export const CalendarEvent = record('CalendarEvent', {
@@ -104,62 +78,4 @@ export const CalendarDefinition = record('CalendarDefinition', {
   semanticLabel: bound.text(),
   locale: bound.text(),
   styleOverrides: nested(PavoCalendarStyleOverrides)(),
-});
-
-export const CalendarLegendItemStyleOverrides = record('CalendarLegendItemStyleOverrides', {
-  maxWidth: bound.real(),
-  markerHeight: bound.real(),
-  markerWidth: bound.real(),
-  markerContainerHeight: bound.real(),
-  markerContainerWidth: bound.real(),
-  markerContainerColor: bound.oneOf(color)(),
-  markerColor: bound.oneOf(color)(),
-  labelColor: bound.oneOf(color)(),
-  labelFontFamily: bound.oneOf(fontFamily)(),
-  labelFontSize: bound.oneOf(fontSize)(),
-  labelFontWeight: bound.oneOf(fontWeight)(),
-  labelLineHeight: bound.oneOf(lineHeight)(),
-});
-
-export const CalendarLegendItemDefinition = record('CalendarLegendItemDefinition', {
-  ...header,
-  label: required(bound.text()),
-  variant: bound.oneOf(eventVariant)('state1'),
-  styleOverrides: nested(CalendarLegendItemStyleOverrides)(),
-});
-
-export const TrayDatePickerStyleOverrides = record('TrayDatePickerStyleOverrides', {
-  calendarStyleOverrides: nested(PavoCalendarStyleOverrides)(),
-  trayPadding: bound.oneOf(space)(),
-});
-
-export const TrayDatePickerDefinition = record('TrayDatePickerDefinition', {
-  ...header,
-  child: required(bound.node()),
-  calendarVariant: bound.oneOf(calendarVariant)('month'),
-  legendEnabled: bound.truth(false),
-  locale: bound.text(),
-  onDaySelected: action(),
-  onRangeSelected: action(),
-  rangeEnabled: bound.truth(false),
-  legendList: bound.nodes([]),
-  eventList: listOf(CalendarEvent)([]),
-  firstDay: bound.text(),
-  lastDay: bound.text(),
-  styleOverrides: nested(TrayDatePickerStyleOverrides)(),
-});
-
-export const DateIndicatorItemLegacyProperties = record('DateIndicatorItemLegacyProperties', {
-  weekDayShort: text(),
-  day: integer(),
-  hasItems: truth(),
-  onTap: action(),
-  indicator: truth(),
-  semanticLabel: text(),
-});
-
-export const DateIndicatorLegacyProperties = record('DateIndicatorLegacyProperties', {
-  dates: required(nodes()),
-  selectedIndex: required(integer()),
-  backgroundColor: text(),
 });

@@ -1,17 +1,45 @@
+import { calendarVariant } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { TrayDatePickerStyle } from '../../design/styles/dates';
 import { useStyle } from '../../design/ThemeScope';
+import { space } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { listOf, required } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { useTray } from '../overlays/useTray';
 import { WholePress } from '../overlays/WholePress';
 import { Calendar } from './Calendar';
 import type { Chosen } from './chosen';
 import { DateInput } from './DateInput';
-import { TrayDatePickerDefinition } from './definitions';
+import { CalendarEvent, PavoCalendarStyleOverrides } from './definitions';
 import css from './trayDatePicker.module.css';
 import { useDays } from './useDays';
 import { languageOf } from './writeDay';
+
+const TrayDatePickerStyleOverrides = record('TrayDatePickerStyleOverrides', {
+  calendarStyleOverrides: nested(PavoCalendarStyleOverrides)(),
+  trayPadding: bound.oneOf(space)(),
+});
+
+const TrayDatePickerDefinition = record('TrayDatePickerDefinition', {
+  ...header,
+  child: required(bound.node()),
+  calendarVariant: bound.oneOf(calendarVariant)('month'),
+  legendEnabled: bound.truth(false),
+  locale: bound.text(),
+  onDaySelected: action(),
+  onRangeSelected: action(),
+  rangeEnabled: bound.truth(false),
+  legendList: bound.nodes([]),
+  eventList: listOf(CalendarEvent)([]),
+  firstDay: bound.text(),
+  lastDay: bound.text(),
+  styleOverrides: nested(TrayDatePickerStyleOverrides)(),
+});
 
 const names = { day: 'date', start: 'startDate', end: 'endDate' };
 

@@ -1,19 +1,100 @@
 import { type ReactNode, useId, useSyncExternalStore } from 'react';
+import { iconSize } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { InputTextAreaStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
-import type { SpaceToken } from '../../design/tokens';
+import {
+  border,
+  color,
+  fontFamily,
+  fontSize,
+  fontWeight,
+  lineHeight,
+  radius,
+  type SpaceToken,
+} from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
-import { copy } from '../../records/record';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { copy, nested, record } from '../../records/record';
 import { older } from '../older';
 import { Text } from '../text/Text';
-import { InputTextAreaDefinition, TextFieldProperties } from './definitions';
+import { TextFieldProperties } from './definitions';
 import { FieldBox } from './FieldBox';
 import { controlNames, FieldFrame, type FieldLooks } from './FieldFrame';
 import { characters } from './formatters';
 import css from './InputTextArea.module.css';
 import type { TypedText } from './TypedText';
 import { useTypedText } from './useTypedText';
+
+const InputTextAreaStyleOverrides = record('InputTextAreaStyleOverrides', {
+  inputTextAreaLabelTextErrorFontFamily: bound.oneOf(fontFamily)(),
+  inputTextAreaLabelTextErrorFontSize: bound.oneOf(fontSize)(),
+  inputTextAreaLabelTextErrorFontWeight: bound.oneOf(fontWeight)(),
+  inputTextAreaLabelTextErrorLineHeight: bound.oneOf(lineHeight)(),
+  inputTextAreaLabelTextErrorColor: bound.oneOf(color)(),
+  inputTextAreaLabelErrorIconName: bound.text(),
+  inputTextAreaLabelErrorIconColor: bound.oneOf(color)(),
+  inputTextAreaLabelErrorIconSize: bound.oneOf(iconSize)(),
+  inputTextAreaLabelErrorIconTextFontSize: bound.oneOf(fontSize)(),
+  inputTextAreaLabelErrorIconTextLineHeight: bound.oneOf(lineHeight)(),
+  inputTextAreaLabelErrorIconTextColor: bound.oneOf(color)(),
+  inputTextAreaLabelTextFontSize: bound.oneOf(fontSize)(),
+  inputTextAreaLabelTextFontWeight: bound.oneOf(fontWeight)(),
+  inputTextAreaLabelTextLineHeight: bound.oneOf(lineHeight)(),
+  inputTextAreaLabelTextColor: bound.oneOf(color)(),
+  inputTextAreaLabelTextOptionalTextFontSize: bound.oneOf(fontSize)(),
+  inputTextAreaLabelTextOptionalTextFontWeight: bound.oneOf(fontWeight)(),
+  inputTextAreaLabelTextOptionalTextLineHeight: bound.oneOf(lineHeight)(),
+  inputTextAreaLabelTextOptionalTextColor: bound.oneOf(color)(),
+  inputTextAreaTextFieldCounterFontSize: bound.oneOf(fontSize)(),
+  inputTextAreaTextFieldCounterLineHeight: bound.oneOf(lineHeight)(),
+  inputTextAreaTextFieldCounterColor: bound.oneOf(color)(),
+  inputTextAreaTextFielTextBorderColor: bound.oneOf(color)(),
+  inputTextAreaTextFielTextBorderColorError: bound.oneOf(color)(),
+  inputTextAreaTextFielTextFocusedBorderColor: bound.oneOf(color)(),
+  inputTextAreaTextFielTextBorderRadius: bound.oneOf(radius)(),
+  inputTextAreaTextFielTextBorderSide: bound.oneOf(border)(),
+  maxLines: bound.integer(),
+  minLines: bound.integer(),
+  inputTextAreaTextFieldFillColor: bound.oneOf(color)(),
+  inputTextAreaTextFieldPlaceholderFontFamily: bound.oneOf(fontFamily)(),
+  inputTextAreaTextFieldPlaceholderFontSize: bound.oneOf(fontSize)(),
+  inputTextAreaTextFieldPlaceholderFontWeight: bound.oneOf(fontWeight)(),
+  inputTextAreaTextFieldPlaceholderLineHeight: bound.oneOf(lineHeight)(),
+  inputTextAreaTextFieldPlaceholderColor: bound.oneOf(color)(),
+  inputTextAreaTextFieldHintTextFontFamily: bound.oneOf(fontFamily)(),
+  inputTextAreaTextFieldHintTextFontSize: bound.oneOf(fontSize)(),
+  inputTextAreaTextFieldHintTextFontWeight: bound.oneOf(fontWeight)(),
+  inputTextAreaTextFieldHintTextLineHeight: bound.oneOf(lineHeight)(),
+  inputTextAreaTextFieldHintTextColor: bound.oneOf(color)(),
+  inputTextAreaTextFieldContentFontFamily: bound.oneOf(fontFamily)(),
+  inputTextAreaTextFieldContentFontSize: bound.oneOf(fontSize)(),
+  inputTextAreaTextFieldContentFontWeight: bound.oneOf(fontWeight)(),
+  inputTextAreaTextFieldContentLineHeight: bound.oneOf(lineHeight)(),
+  inputTextAreaTextFieldContentColor: bound.oneOf(color)(),
+});
+
+const InputTextAreaDefinition = record('InputTextAreaDefinition', {
+  ...header,
+  maxCharacter: bound.integer(),
+  label: bound.text(),
+  hintText: bound.text(),
+  placeholder: bound.text(),
+  isRequired: bound.truth(true),
+  counter: bound.truth(false),
+  errorText: bound.text(),
+  disabled: bound.truth(false),
+  onChanged: action(),
+  onSaved: action(),
+  onFocusChange: action(),
+  optionalText: bound.text(),
+  initialValue: bound.text(),
+  formId: bound.name(''),
+  allowEmoji: bound.truth(false),
+  styleOverrides: nested(InputTextAreaStyleOverrides)(),
+});
 
 /** A field for several lines of text. It grows with them. */
 export const inputTextArea = component(

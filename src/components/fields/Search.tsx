@@ -1,23 +1,72 @@
 import { type ReactNode, useId, useSyncExternalStore } from 'react';
+import { smallOrLarge, textOverflow } from '../../design/enumerations';
 import { letterSize } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { SearchStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
+import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
+import { bound, plain } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
 import type { Settled, Trigger } from '../../engine/nodes/settle';
-import type { Of } from '../../records/record';
+import { listOf, mapOf, required, text } from '../../records/kinds';
+import { nested, type Of, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { older } from '../older';
-import { Icon } from '../pictures/Icon';
+import { Icon, IconDefinition } from '../pictures/Icon';
 import { useInput } from '../useInput';
 import { useRest } from '../useRest';
-import { SearchDefinition, TextFieldProperties } from './definitions';
+import { TextFieldProperties } from './definitions';
 import { FieldBox } from './FieldBox';
 import { controlNames, FieldFrame } from './FieldFrame';
 import { isEnter } from './keyboard';
 import css from './Search.module.css';
 import type { TypedText } from './TypedText';
 import { useTypedText } from './useTypedText';
+
+const SearchOption = record('SearchOption', {
+  label: required(bound.text()),
+  value: required(bound.name()),
+  prefixIcon: nested(IconDefinition)(),
+  extra: mapOf(text)(),
+  semanticLabel: bound.text(),
+  key: text(),
+  /** Without effect. */
+  textOverflow: plain(textOverflow)(),
+});
+
+const SearchStyleOverrides = record('SearchStyleOverrides', {
+  fontSize: bound.real(),
+  lineHeight: bound.real(),
+  spaceLeft: bound.real(),
+  spaceRight: bound.real(),
+  height: bound.real(),
+  paddingY: bound.real(),
+  fontFamily: bound.text(),
+  debounceTimerMs: bound.integer(),
+});
+
+const SearchDefinition = record('SearchDefinition', {
+  ...header,
+  formId: bound.name(''),
+  text: bound.text(),
+  size: bound.oneOf(smallOrLarge)('large'),
+  disabled: bound.truth(false),
+  errorText: bound.text(),
+  hintText: bound.text(),
+  onSaved: action(),
+  /** When typing rests. */
+  onChanged: action(),
+  onClear: action(),
+  onItemSelected: action(),
+  /** When Enter is pressed and when the form is sent. */
+  onSubmitted: action(),
+  onFocusChange: action(),
+  /** Where to search. */
+  options: listOf(SearchOption)(),
+  styleOverrides: nested(SearchStyleOverrides)(),
+  allowEmoji: bound.truth(false),
+});
 
 type Properties = Settled<Of<typeof SearchDefinition>>;
 

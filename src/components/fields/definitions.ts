@@ -1,40 +1,12 @@
-import {
-  iconFontFamily,
-  iconSize,
-  inputTextSize,
-  smallOrLarge,
-  textAlign,
-  textInputAction,
-  textInputType,
-  textOverflow,
-} from '../../design/enumerations';
-import { border, color, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../../design/tokens';
+import { inputTextSize, textAlign, textInputAction, textInputType } from '../../design/enumerations';
+import { border, color, fontFamily, fontSize, fontWeight, radius, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
-import { bound, plain } from '../../engine/nodes/fields';
+import { bound } from '../../engine/nodes/fields';
 import { header, node } from '../../engine/nodes/node';
-import { integer, isMap, listOf, map, mapOf, real, required, text, truth } from '../../records/kinds';
+import { isMap } from '../../records/kinds';
 import { copy, nested, prepared, record } from '../../records/record';
-import { IconDefinition } from '../pictures/definitions';
-
-export const InputTextLabelStyleOverrides = record('InputTextLabelStyleOverrides', {
-  errorTextColor: bound.oneOf(color)(),
-  optionalTextColor: bound.oneOf(color)(),
-  hintTextColor: bound.oneOf(color)(),
-  labelFontWeight: bound.oneOf(fontWeight)(),
-  optionalTextFontWeight: bound.oneOf(fontWeight)(),
-  errorTextFontWeight: bound.oneOf(fontWeight)(),
-  labelFontSize: bound.oneOf(fontSize)(),
-  optionalTextFontSize: bound.oneOf(fontSize)(),
-  hintTextFontSize: bound.oneOf(fontSize)(),
-  errorTextFontSize: bound.oneOf(fontSize)(),
-  iconRightMargin: bound.oneOf(space)(),
-  errorTextLeftPadding: bound.oneOf(space)(),
-  hintTextLineHeight: bound.oneOf(lineHeight)(),
-  errorTextLineHeight: bound.oneOf(lineHeight)(),
-  errorIconSize: bound.oneOf(iconSize)(),
-  errorIconName: bound.text(),
-  errorIconFontFamily: bound.oneOf(iconFontFamily)(),
-});
+import { IconDefinition } from '../pictures/Icon';
+import { InputTextLabelStyleOverrides } from './labelLooks';
 
 export const InputTextStyleOverrides = record('InputTextStyleOverrides', {
   inputTextLabelStyleOverrides: nested(InputTextLabelStyleOverrides)(),
@@ -125,146 +97,6 @@ export const InputTextDefinition: typeof InputTextProperties = {
   ),
   text: (field) => InputTextProperties.text(field.obscure ? copy(field, { initialValue: '•••' }) : field),
 };
-
-export const SearchOption = record('SearchOption', {
-  label: required(bound.text()),
-  value: required(bound.name()),
-  prefixIcon: nested(IconDefinition)(),
-  extra: mapOf(text)(),
-  semanticLabel: bound.text(),
-  key: text(),
-  /** Without effect. */
-  textOverflow: plain(textOverflow)(),
-});
-
-export const SearchStyleOverrides = record('SearchStyleOverrides', {
-  fontSize: bound.real(),
-  lineHeight: bound.real(),
-  spaceLeft: bound.real(),
-  spaceRight: bound.real(),
-  height: bound.real(),
-  paddingY: bound.real(),
-  fontFamily: bound.text(),
-  debounceTimerMs: bound.integer(),
-});
-
-export const SearchDefinition = record('SearchDefinition', {
-  ...header,
-  formId: bound.name(''),
-  text: bound.text(),
-  size: bound.oneOf(smallOrLarge)('large'),
-  disabled: bound.truth(false),
-  errorText: bound.text(),
-  hintText: bound.text(),
-  onSaved: action(),
-  /** When typing rests. */
-  onChanged: action(),
-  onClear: action(),
-  onItemSelected: action(),
-  /** When Enter is pressed and when the form is sent. */
-  onSubmitted: action(),
-  onFocusChange: action(),
-  /** Where to search. */
-  options: listOf(SearchOption)(),
-  styleOverrides: nested(SearchStyleOverrides)(),
-  allowEmoji: bound.truth(false),
-});
-
-export const InputTextAreaStyleOverrides = record('InputTextAreaStyleOverrides', {
-  inputTextAreaLabelTextErrorFontFamily: bound.oneOf(fontFamily)(),
-  inputTextAreaLabelTextErrorFontSize: bound.oneOf(fontSize)(),
-  inputTextAreaLabelTextErrorFontWeight: bound.oneOf(fontWeight)(),
-  inputTextAreaLabelTextErrorLineHeight: bound.oneOf(lineHeight)(),
-  inputTextAreaLabelTextErrorColor: bound.oneOf(color)(),
-  inputTextAreaLabelErrorIconName: bound.text(),
-  inputTextAreaLabelErrorIconColor: bound.oneOf(color)(),
-  inputTextAreaLabelErrorIconSize: bound.oneOf(iconSize)(),
-  inputTextAreaLabelErrorIconTextFontSize: bound.oneOf(fontSize)(),
-  inputTextAreaLabelErrorIconTextLineHeight: bound.oneOf(lineHeight)(),
-  inputTextAreaLabelErrorIconTextColor: bound.oneOf(color)(),
-  inputTextAreaLabelTextFontSize: bound.oneOf(fontSize)(),
-  inputTextAreaLabelTextFontWeight: bound.oneOf(fontWeight)(),
-  inputTextAreaLabelTextLineHeight: bound.oneOf(lineHeight)(),
-  inputTextAreaLabelTextColor: bound.oneOf(color)(),
-  inputTextAreaLabelTextOptionalTextFontSize: bound.oneOf(fontSize)(),
-  inputTextAreaLabelTextOptionalTextFontWeight: bound.oneOf(fontWeight)(),
-  inputTextAreaLabelTextOptionalTextLineHeight: bound.oneOf(lineHeight)(),
-  inputTextAreaLabelTextOptionalTextColor: bound.oneOf(color)(),
-  inputTextAreaTextFieldCounterFontSize: bound.oneOf(fontSize)(),
-  inputTextAreaTextFieldCounterLineHeight: bound.oneOf(lineHeight)(),
-  inputTextAreaTextFieldCounterColor: bound.oneOf(color)(),
-  inputTextAreaTextFielTextBorderColor: bound.oneOf(color)(),
-  inputTextAreaTextFielTextBorderColorError: bound.oneOf(color)(),
-  inputTextAreaTextFielTextFocusedBorderColor: bound.oneOf(color)(),
-  inputTextAreaTextFielTextBorderRadius: bound.oneOf(radius)(),
-  inputTextAreaTextFielTextBorderSide: bound.oneOf(border)(),
-  maxLines: bound.integer(),
-  minLines: bound.integer(),
-  inputTextAreaTextFieldFillColor: bound.oneOf(color)(),
-  inputTextAreaTextFieldPlaceholderFontFamily: bound.oneOf(fontFamily)(),
-  inputTextAreaTextFieldPlaceholderFontSize: bound.oneOf(fontSize)(),
-  inputTextAreaTextFieldPlaceholderFontWeight: bound.oneOf(fontWeight)(),
-  inputTextAreaTextFieldPlaceholderLineHeight: bound.oneOf(lineHeight)(),
-  inputTextAreaTextFieldPlaceholderColor: bound.oneOf(color)(),
-  inputTextAreaTextFieldHintTextFontFamily: bound.oneOf(fontFamily)(),
-  inputTextAreaTextFieldHintTextFontSize: bound.oneOf(fontSize)(),
-  inputTextAreaTextFieldHintTextFontWeight: bound.oneOf(fontWeight)(),
-  inputTextAreaTextFieldHintTextLineHeight: bound.oneOf(lineHeight)(),
-  inputTextAreaTextFieldHintTextColor: bound.oneOf(color)(),
-  inputTextAreaTextFieldContentFontFamily: bound.oneOf(fontFamily)(),
-  inputTextAreaTextFieldContentFontSize: bound.oneOf(fontSize)(),
-  inputTextAreaTextFieldContentFontWeight: bound.oneOf(fontWeight)(),
-  inputTextAreaTextFieldContentLineHeight: bound.oneOf(lineHeight)(),
-  inputTextAreaTextFieldContentColor: bound.oneOf(color)(),
-});
-
-export const InputTextAreaDefinition = record('InputTextAreaDefinition', {
-  ...header,
-  maxCharacter: bound.integer(),
-  label: bound.text(),
-  hintText: bound.text(),
-  placeholder: bound.text(),
-  isRequired: bound.truth(true),
-  counter: bound.truth(false),
-  errorText: bound.text(),
-  disabled: bound.truth(false),
-  onChanged: action(),
-  onSaved: action(),
-  onFocusChange: action(),
-  optionalText: bound.text(),
-  initialValue: bound.text(),
-  formId: bound.name(''),
-  allowEmoji: bound.truth(false),
-  styleOverrides: nested(InputTextAreaStyleOverrides)(),
-});
-
-export const InputTextLegacyProperties = record('InputTextLegacyProperties', {
-  formId: text(''),
-  initialValue: text(''),
-  hintText: text(),
-  keyProvider: text(),
-  prefixIcon: nested(IconDefinition)(),
-  keyboardType: text('text'),
-  size: text('medium'),
-  dense: truth(false),
-  bold: truth(false),
-  border: truth(true),
-  readOnly: truth(false),
-  enabled: truth(true),
-  obscure: truth(false),
-  obscureCharacter: text('•'),
-  maxLength: integer(),
-  maxLines: integer(1),
-  validators: listOf(map)(),
-  inputFormatters: listOf(map)(),
-  contentPadding: real(),
-  color: text(),
-  backgroundColor: text(),
-  textAlign: text('left'),
-  inputAction: text(),
-  action: action(),
-  semanticLabel: text(),
-});
 
 /** What text areas and search fields take over from the "inputText" that they were written as. */
 export const TextFieldProperties = record('TextFieldProperties', {

@@ -1,8 +1,38 @@
-import type { Older } from '../../engine/nodes/merge';
-import { readMerged } from '../../engine/nodes/merge';
+import { action } from '../../engine/actions/records';
+import { type Older, readMerged } from '../../engine/nodes/merge';
 import { type Bindable, ReactiveValue } from '../../engine/nodes/reactive';
-import type { JsonMap } from '../../records/kinds';
-import { InputTextDefinition, InputTextLegacyProperties } from './definitions';
+import { integer, type JsonMap, listOf, map, real, text, truth } from '../../records/kinds';
+import { nested, record } from '../../records/record';
+import { IconDefinition } from '../pictures/Icon';
+import { InputTextDefinition } from './definitions';
+
+const InputTextLegacyProperties = record('InputTextLegacyProperties', {
+  formId: text(''),
+  initialValue: text(''),
+  hintText: text(),
+  keyProvider: text(),
+  prefixIcon: nested(IconDefinition)(),
+  keyboardType: text('text'),
+  size: text('medium'),
+  dense: truth(false),
+  bold: truth(false),
+  border: truth(true),
+  readOnly: truth(false),
+  enabled: truth(true),
+  obscure: truth(false),
+  obscureCharacter: text('•'),
+  maxLength: integer(),
+  maxLines: integer(1),
+  validators: listOf(map)(),
+  inputFormatters: listOf(map)(),
+  contentPadding: real(),
+  color: text(),
+  backgroundColor: text(),
+  textAlign: text('left'),
+  inputAction: text(),
+  action: action(),
+  semanticLabel: text(),
+});
 
 export const olderInputText: Older = {
   record: InputTextLegacyProperties,

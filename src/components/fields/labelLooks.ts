@@ -1,8 +1,30 @@
+import { iconFontFamily, iconSize } from '../../design/enumerations';
 import type { InputTextLabelStyleOverrides as StyleOverrides } from '../../design/styles/inputs';
+import { color, fontSize, fontWeight, lineHeight, space } from '../../design/tokens';
+import { bound } from '../../engine/nodes/fields';
 import type { Settled } from '../../engine/nodes/settle';
-import type { Of } from '../../records/record';
-import type { InputTextLabelStyleOverrides } from './definitions';
+import { type Of, record } from '../../records/record';
 import type { FieldLooks } from './FieldFrame';
+
+export const InputTextLabelStyleOverrides = record('InputTextLabelStyleOverrides', {
+  errorTextColor: bound.oneOf(color)(),
+  optionalTextColor: bound.oneOf(color)(),
+  hintTextColor: bound.oneOf(color)(),
+  labelFontWeight: bound.oneOf(fontWeight)(),
+  optionalTextFontWeight: bound.oneOf(fontWeight)(),
+  errorTextFontWeight: bound.oneOf(fontWeight)(),
+  labelFontSize: bound.oneOf(fontSize)(),
+  optionalTextFontSize: bound.oneOf(fontSize)(),
+  hintTextFontSize: bound.oneOf(fontSize)(),
+  errorTextFontSize: bound.oneOf(fontSize)(),
+  iconRightMargin: bound.oneOf(space)(),
+  errorTextLeftPadding: bound.oneOf(space)(),
+  hintTextLineHeight: bound.oneOf(lineHeight)(),
+  errorTextLineHeight: bound.oneOf(lineHeight)(),
+  errorIconSize: bound.oneOf(iconSize)(),
+  errorIconName: bound.text(),
+  errorIconFontFamily: bound.oneOf(iconFontFamily)(),
+});
 
 /** How a document or a theme changes the texts around a text field. */
 export function labelLooks(own: StyleOverrides | Settled<Of<typeof InputTextLabelStyleOverrides>>): FieldLooks {

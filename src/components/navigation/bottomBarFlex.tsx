@@ -2,13 +2,39 @@ import type { ReactNode } from 'react';
 import { look } from '../../design/look';
 import { BottomBarFlexStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
+import { asText, bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header, node } from '../../engine/nodes/node';
 import type { Props } from '../../engine/nodes/settle';
+import { present, real, truth } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';
 import css from './bars.module.css';
-import { BottomBarFlexDefinition, BottomBarFlexLegacyProperties } from './definitions';
+
+const BottomBarFlexStyleOverrides = record('BottomBarFlexStyleOverrides', {
+  backgroundColor: bound.oneOf(color)(),
+  borderTopColor: bound.oneOf(color)(),
+  horizontalPadding: bound.real(),
+  verticalPadding: bound.real(),
+});
+
+const BottomBarFlexDefinition = record('BottomBarFlexDefinition', {
+  ...header,
+  child: present(bound.node()),
+  styleOverrides: nested(BottomBarFlexStyleOverrides)(),
+});
+
+const BottomBarFlexLegacyProperties = record('BottomBarFlexLegacyProperties', {
+  horizontalPadding: real(),
+  verticalPadding: real(),
+  backgroundColor: asText(),
+  backgroudColor: asText(),
+  topBorder: truth(true),
+  child: present(node()),
+});
 
 type BottomBarProps = Props<typeof BottomBarFlexDefinition, { readonly children: ReactNode }>;
 

@@ -1,5 +1,6 @@
 import { flexibleSpaceBar } from './flexibleSpaceBar';
-import { indicator, indicatorList } from './indicators';
+import { indicator } from './indicator';
+import { indicatorList } from './indicatorList';
 import { pagination } from './pagination';
 import { sideNav } from './sideNav';
 import { sliverTopNavigation } from './sliverTopNavigation';

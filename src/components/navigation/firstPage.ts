@@ -1,6 +1,7 @@
+import { appBar } from './appBar';
 import { bottomBarFlex } from './bottomBarFlex';
 import { navBottomBar } from './navBottomBar';
-import { appBar, topNavigation } from './topNavigation';
+import { topNavigation } from './topNavigation';
 import { topNavigationAction } from './topNavigationAction';
 
 export const components = {

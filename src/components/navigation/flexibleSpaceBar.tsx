@@ -1,8 +1,24 @@
+import { collapseMode } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { listOf, text } from '../../records/kinds';
+import { record } from '../../records/record';
 import css from './flexibleSpaceBar.module.css';
-import { FlexibleSpaceBarDefinition } from './laterDefinitions';
+
+const FlexibleSpaceBarDefinition = record('FlexibleSpaceBarDefinition', {
+  ...header,
+  centerTitle: bound.truth(),
+  title: bound.node(),
+  background: bound.node(),
+  /** Whether the picture goes with the page, more slowly, or stays. */
+  collapseMode: bound.oneOf(collapseMode)('parallax'),
+  /** What happens when the page is pulled down: "zoomBackground", "blurBackground", "fadeTitle". */
+  stretchModes: listOf(text)(['zoomBackground']),
+  expandedTitleScale: bound.real(1.5),
+});
 
 /** A picture and a title behind a top bar: the picture goes as the bar collapses, and the title gets smaller. */
 export const flexibleSpaceBar = component(

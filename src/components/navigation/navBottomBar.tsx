@@ -3,17 +3,55 @@ import { look } from '../../design/look';
 import { BottomNavItemStyle, NavBottomBarStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { cssShadow } from '../../design/values';
+import { ActionDefinition } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
-import type { NodeContext, NodeDefinition } from '../../engine/nodes/node';
+import { bound } from '../../engine/nodes/fields';
+import { header, type NodeContext, type NodeDefinition } from '../../engine/nodes/node';
 import type { AnyDefinition } from '../../engine/nodes/registry';
 import { Stateful } from '../../engine/nodes/Stateful';
-import { copy } from '../../records/record';
+import { isMap, listOf, spelled } from '../../records/kinds';
+import { copy, nested, prepared, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
-import { Counter } from '../data/Counter';
-import { Icon, iconProps } from '../pictures/Icon';
-import { NavBottomBarDefinition, NavBottomBarItemDefinition } from './definitions';
+import { Counter, CounterStyleOverrides } from '../data/Counter';
+import { Icon, IconDefinition, iconProps } from '../pictures/Icon';
 import css from './navBottomBar.module.css';
 import { useItems } from './useItems';
+
+const NavBottomBar = record('NavBottomBarDefinition', {
+  ...header,
+  selectedIndex: bound.integer(0),
+  /** One for each child. Where it gives no "index" among its parameters, that is its place, from 0. */
+  actions: listOf(ActionDefinition)([]),
+  /** "semanticLabel", "icon", "counter" and "styleOverrides" of each tab stand in its parameters. */
+  children: bound.nodes([]),
+});
+
+const NavBottomBarDefinition = prepared(NavBottomBar, (bar) =>
+  Array.isArray(bar.actions) ? { ...bar, actions: bar.actions.map(withPlace) } : bar,
+);
+
+function withPlace(action: unknown, place: number): unknown {
+  if (!isMap(action)) return action;
+  return { ...action, parameters: { index: String(place), ...(isMap(action.parameters) && action.parameters) } };
+}
+
+const NavBottomBarItem = record('NavBottomBarItemDefinition', {
+  ...header,
+  semanticLabel: bound.text(),
+  icon: nested(IconDefinition)(),
+  counter: bound.integer(),
+  styleOverrides: spelled(
+    nested(CounterStyleOverrides)(CounterStyleOverrides.defaults),
+    'styleOverrides',
+    'counterStyleOverrides',
+  ),
+});
+
+/** An item of the bottom bar, read from its node's parameters. Older ones have a "title" for a label. */
+const NavBottomBarItemDefinition = prepared(NavBottomBarItem, ({ title, ...item }) => ({
+  semanticLabel: title,
+  ...item,
+}));
 
 /** The tabs of the app. Each page that belongs to one has the bar at its bottom. */
 export const navBottomBar = component(

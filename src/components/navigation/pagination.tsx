@@ -1,13 +1,48 @@
 import { useState } from 'react';
+import { iconFontFamily } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { PaginationStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { oneOf, required } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { PaginationDefinition } from './laterDefinitions';
 import css from './pagination.module.css';
+
+const PaginationStyleOverrides = record('PaginationStyleOverrides', {
+  fontFamily: bound.text(),
+  fontColorDefault: bound.oneOf(color)(),
+  fontColorDisabled: bound.oneOf(color)(),
+  fontColorFocus: bound.oneOf(color)(),
+  fontColorFilled: bound.oneOf(color)(),
+  iconColor: bound.oneOf(color)(),
+  iconColorDisabled: bound.oneOf(color)(),
+  borderColorButton: bound.oneOf(color)(),
+  borderColorIndicator: bound.oneOf(color)(),
+  borderColorIndicatorFilledFocus: bound.oneOf(color)(),
+  leftIcon: bound.text(),
+  rightIcon: bound.text(),
+  iconFontFamilyLeft: bound.oneOf(iconFontFamily)(),
+  iconFontFamilyRight: bound.oneOf(iconFontFamily)(),
+});
+
+const PaginationDefinition = record('PaginationDefinition', {
+  ...header,
+  size: bound.integer(1),
+  semanticLabel: bound.text(),
+  semanticMinus: bound.text(),
+  semanticPlus: bound.text(),
+  preposition: required(bound.text()),
+  state: bound.oneOf(oneOf(['defaults', 'disabled', 'focus', 'filled']))('defaults'),
+  onChanged: action(),
+  styleOverrides: nested(PaginationStyleOverrides)(),
+});
 
 /** Goes from page to page, and says which one it is and how many there are. */
 export const pagination = component(

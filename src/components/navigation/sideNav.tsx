@@ -1,19 +1,59 @@
 import { type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { iconFontFamily } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { SideNavItemStyle, SideNavStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
-import type { ColorToken } from '../../design/tokens';
+import { type ColorToken, color } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
-import type { NodeContext, NodeDefinition } from '../../engine/nodes/node';
+import { bound, plain } from '../../engine/nodes/fields';
+import { header, type NodeContext, type NodeDefinition } from '../../engine/nodes/node';
 import type { AnyDefinition } from '../../engine/nodes/registry';
-import { copy, type Of } from '../../records/record';
+import { real, required, text } from '../../records/kinds';
+import { copy, nested, type Of, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { Pressable } from '../buttons/Pressable';
-import { Icon, iconProps } from '../pictures/Icon';
+import { Icon, IconDefinition, iconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { SideNavDefinition, SideNavItemDefinition } from './laterDefinitions';
 import css from './sideNav.module.css';
 import { useItems } from './useItems';
+
+const SideNavStyleOverrides = record('SideNavStyleOverrides', {
+  footerSize: bound.integer(),
+  backIcon: nested(IconDefinition)(),
+  backIconFontFamily: bound.oneOf(iconFontFamily)(),
+  itemColorNotSelected: bound.oneOf(color)(),
+  itemColorSelected: bound.oneOf(color)(),
+});
+
+const SideNavDefinition = record('SideNavDefinition', {
+  ...header,
+  semanticLabel: bound.text(),
+  selectedIndex: required(bound.integer()),
+  body: required(bound.nodes()),
+  footer: bound.nodes(),
+  onChanged: action(),
+  styleOverrides: nested(SideNavStyleOverrides)(),
+});
+
+const SideNavItemStyleOverrides = record('SideNavItemStyleOverrides', {
+  iconColor: plain(color)(),
+  fontSize: real(),
+  fontFamily: text(),
+  fontColor: plain(color)(),
+  itemColorSelected: plain(color)(),
+  itemColorNotSelected: plain(color)(),
+  iconColorSelected: plain(color)(),
+  iconColorNotSelected: plain(color)(),
+});
+
+const SideNavItemDefinition = record('SideNavItemDefinition', {
+  ...header,
+  semanticLabel: text(),
+  title: required(text()),
+  icon: required(nested(IconDefinition)()),
+  styleOverrides: nested(SideNavItemStyleOverrides)(),
+});
 
 /** What a page's drawer shows: places to go to, and some that stay in sight at its foot. A tap closes the drawer. */
 export const sideNav = component(

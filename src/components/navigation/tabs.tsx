@@ -1,15 +1,36 @@
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { onOff } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { TabsStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
 import { isRightToLeft } from '../../platform/isRightToLeft';
+import { listOf, oneOf, required, text } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { positionOf } from '../scrolling/pages';
 import { Text } from '../text/Text';
-import { TabsDefinition } from './laterDefinitions';
 import css from './tabs.module.css';
+
+const TabsStyleOverrides = record('TabsStyleOverrides', {
+  spacer: bound.real(),
+  indicatorColor: bound.oneOf(color)(),
+  backgroundTabColor: bound.oneOf(color)(),
+});
+
+const TabsDefinition = record('TabsDefinition', {
+  ...header,
+  semanticLabel: bound.text(),
+  spacer: bound.oneOf(oneOf(['none', 'small', 'medium', 'large']))('none'),
+  titles: required(listOf(text)()),
+  horizontalScroll: bound.oneOf(onOff)('off'),
+  contents: required(bound.nodes()),
+  styleOverrides: nested(TabsStyleOverrides)(),
+});
 
 /** Titles in a row, and below them a page for each, which the finger swipes. */
 export const tabs = component(

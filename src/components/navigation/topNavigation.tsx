@@ -2,18 +2,33 @@ import type { ReactNode } from 'react';
 import { look } from '../../design/look';
 import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
+import { action } from '../../engine/actions/records';
 import { component, type Self } from '../../engine/nodes/component';
 import type { Older } from '../../engine/nodes/merge';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { node } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
-import { isMap } from '../../records/kinds';
-import { type Of, prepared } from '../../records/record';
-import { TopNavigationDefinition, TopNavigationLegacyProperties } from './definitions';
+import { anything, present, real, text, truth } from '../../records/kinds';
+import { type Of, record } from '../../records/record';
+import { TopNavigationDefinition } from './definitions';
 import { olderActions, olderBackground, olderColor } from './olderKeys';
 import { TopBar } from './TopBar';
 import css from './topNavigation.module.css';
 
-const older: Older = {
+const TopNavigationLegacyProperties = record('TopNavigationLegacyProperties', {
+  title: present(anything()),
+  color: text(),
+  backgroundColor: text(),
+  action: node(),
+  bottom: node(),
+  systemOverlayStyle: text(),
+  semanticBack: text(),
+  logoAction: action(),
+  overrideElevation: real(),
+  hideLogo: truth(false),
+});
+
+export const olderBar: Older = {
   record: TopNavigationLegacyProperties,
   rules: {
     actions: olderActions,
@@ -26,16 +41,9 @@ const older: Older = {
   },
 };
 
-/** An "appBar" is a top navigation that never stands out from the page. */
-const AppBarDefinition = prepared(TopNavigationDefinition, (bar) => ({
-  ...bar,
-  styleOverrides: { ...(isMap(bar.styleOverrides) ? bar.styleOverrides : undefined), hasElevation: false },
-}));
+export const topNavigation = component(TopNavigationDefinition, draw, { older: olderBar, padding: 'no' });
 
-export const topNavigation = component(TopNavigationDefinition, draw, { older, padding: 'no' });
-export const appBar = component(AppBarDefinition, draw, { older, padding: 'no' });
-
-function draw(bar: Settled<Of<typeof TopNavigationDefinition>>, self: Self): ReactNode {
+export function draw(bar: Settled<Of<typeof TopNavigationDefinition>>, self: Self): ReactNode {
   return <TopNavigation bar={bar} self={self} />;
 }
 

@@ -1,11 +1,47 @@
+import { iconButtonSize, iconButtonVariant } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
+import { color, space } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { text } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
-import { iconProps } from '../pictures/Icon';
-import { TopNavigationActionDefinition, TopNavigationActionLegacyProperties } from './definitions';
+import { LegacyIconProperties } from '../older';
+import { IconDefinition, iconProps } from '../pictures/Icon';
 import { olderBackground, olderColor } from './olderKeys';
+
+const TopNavigationActionStyleOverrides = record('TopNavigationActionStyleOverrides', {
+  size: bound.oneOf(iconButtonSize)(),
+  iconButtonVariant: bound.oneOf(iconButtonVariant)(),
+  actionSpacing: bound.oneOf(space)(),
+  iconColor: bound.oneOf(color)(),
+  iconColorBeingPressed: bound.oneOf(color)(),
+  iconColorNotBeingPressed: bound.oneOf(color)(),
+  backgroundColor: bound.oneOf(color)(),
+  backgroundColorBeingPressed: bound.oneOf(color)(),
+  backgroundColorNotBeingPressed: bound.oneOf(color)(),
+});
+
+const TopNavigationActionDefinition = record('TopNavigationActionDefinition', {
+  ...header,
+  icon: nested(IconDefinition)(),
+  onPressed: action(),
+  semanticLabel: bound.text(),
+  styleOverrides: nested(TopNavigationActionStyleOverrides)(),
+});
+
+const TopNavigationActionLegacyProperties = record('TopNavigationActionLegacyProperties', {
+  icon: nested(LegacyIconProperties)(),
+  color: text(),
+  backgroundColor: text(),
+  action: action(),
+  semanticLabel: text(),
+  key: text(),
+});
 
 /** A button at the end of a top bar. */
 export const topNavigationAction = component(

@@ -1,3 +1,4 @@
+import { topNavigationSliverType } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { SliverListStyle } from '../../design/styles/lists';
 import {
@@ -5,16 +6,50 @@ import {
   SliverTopNavigationImageSliverStyle,
 } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound, plain } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { real, required, truth } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { Picture } from '../pictures/Picture';
 import { Scroller } from '../scrolling/Scroller';
 import layers from '../scrolling/sliverStackLinkedScroll.module.css';
 import { TopNavigationDefinition, TopNavigationStyleOverrides } from './definitions';
-import { TopNavigationBackgroundSliverDefinition } from './laterDefinitions';
 import { SelectorRow } from './SelectorRow';
 import { TopBar } from './TopBar';
 import css from './topNavigationBackgroundSliver.module.css';
+
+const TopNavigationBackgroundSliverStyleOverrides = record('TopNavigationBackgroundSliverStyleOverrides', {
+  topNavigationBackgroundColor: plain(color)(),
+  titleColor: plain(color)(),
+  backButtonIconColor: plain(color)(),
+  expandedHeight: real(),
+  collapsedHeight: real(),
+  hasElevation: truth(),
+});
+
+const TopNavigationBackgroundSliverDefinition = record('TopNavigationBackgroundSliverDefinition', {
+  ...header,
+  title: required(bound.text()),
+  selectorText: bound.text(),
+  image: bound.text(),
+  hideLogo: bound.truth(false),
+  topNavigationType: bound.oneOf(topNavigationSliverType)('background'),
+  children: required(bound.nodes()),
+  selectorItems: bound.nodes([]),
+  selectorContentOverride: bound.node(),
+  selectorHeader: bound.node(),
+  willPopAfterSelect: bound.truth(true),
+  selectorAction: action(),
+  /** How much further down the content begins; over a picture, how much further up. */
+  overlapOffset: bound.real(0),
+  styleOverrides: nested(TopNavigationBackgroundSliverStyleOverrides)(
+    TopNavigationBackgroundSliverStyleOverrides.defaults,
+  ),
+});
 
 /** A whole page: its content scrolls over a coloured ground or a picture, and then below the bar. */
 export const topNavigationBackgroundSliver = component(

@@ -1,16 +1,49 @@
 import type { ReactNode } from 'react';
+import { onOff } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { AlertsButtonStyle } from '../../design/styles/buttons';
 import { AlertsStyle } from '../../design/styles/pages';
 import { ThemeOverride, useStyle } from '../../design/ThemeScope';
+import { action } from '../../engine/actions/records';
+import { bound } from '../../engine/nodes/fields';
+import { header, key } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/settle';
+import { listOf, oneOf, required } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { Pressable } from '../buttons/Pressable';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './Alert.module.css';
-import type { AlertsDefinition } from './definitions';
+
+const AlertsAction = record('AlertsAction', {
+  key: key(),
+  text: required(bound.text()),
+  onTap: required(action()),
+});
+
+const AlertsStyleOverrides = record('AlertsStyleOverrides', {
+  containerMinHeight: bound.real(),
+});
+
+export const AlertsDefinition = record('AlertsDefinition', {
+  ...header,
+  /** "inline" stands in the page, the others float above it. */
+  variant: bound.oneOf(oneOf(['inline', 'toast', 'snackbar']))('inline'),
+  /** A snackbar is always a "userTriggeredStatus". */
+  alertType: bound.oneOf(oneOf(['info', 'warning', 'error', 'success', 'userTriggeredStatus']))('info'),
+  message: required(bound.text()),
+  actions: listOf(AlertsAction)([]),
+  /** Whoever shows the alert takes it away. */
+  onClosePressed: action(),
+  /** What floats can be swiped away, and all but a snackbar have a close button. */
+  dismissable: bound.oneOf(onOff)('off'),
+  onDismissStart: action(),
+  /** "dismissed" says whether it was swiped away or has come back. */
+  onDismissEnd: action(),
+  styleOverrides: nested(AlertsStyleOverrides)(),
+});
 
 type AlertProps = Omit<Props<typeof AlertsDefinition, CodeProps>, 'onDismissStart' | 'onDismissEnd'>;
 

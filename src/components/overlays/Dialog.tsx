@@ -1,21 +1,74 @@
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
+import { iconFontFamily } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { DialogStyle } from '../../design/styles/overlays';
 import { useStyle } from '../../design/ThemeScope';
-import { ActionDefinition } from '../../engine/actions/records';
+import { color } from '../../design/tokens';
+import { ActionDefinition, action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
-import type { NodeDefinition } from '../../engine/nodes/node';
+import { bound } from '../../engine/nodes/fields';
+import { header, type NodeDefinition, nodes } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import type { Ground } from '../../engine/nodes/scope';
 import type { Props } from '../../engine/nodes/settle';
-import { isMap } from '../../records/kinds';
+import { isMap, oneOf, required, text, truth } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { Button } from '../buttons/Button';
 import { IconButton } from '../buttons/IconButton';
 import { older } from '../older';
 import { Text } from '../text/Text';
 import { CriticalStripe } from './CriticalStripe';
 import css from './Dialog.module.css';
-import { DialogDefinition, DialogLegacyProperties } from './definitions';
+
+const DialogStyleOverrides = record('DialogStyleOverrides', {
+  backgroundColor: bound.oneOf(color)(),
+  primaryButtonBackgroundColor: bound.oneOf(color)(),
+  primaryButtonFontColor: bound.oneOf(color)(),
+  secondaryButtonBackgroundColor: bound.oneOf(color)(),
+  secondaryButtonFontColor: bound.oneOf(color)(),
+  primaryButtonBackgroundColorCritical: bound.oneOf(color)(),
+  primaryButtonFontColorCritical: bound.oneOf(color)(),
+  secondaryButtonBackgroundColorCritical: bound.oneOf(color)(),
+  secondaryButtonFontColorCritical: bound.oneOf(color)(),
+  borderRadius: bound.real(),
+  icon: bound.text(),
+  iconFontFamily: bound.oneOf(iconFontFamily)(),
+});
+
+const DialogDefinition = record('DialogDefinition', {
+  ...header,
+  title: required(bound.text()),
+  description: required(bound.text()),
+  primaryButtonOnPressed: action(),
+  secondaryButtonOnPressed: action(),
+  /** The shopper leaves without an answer. */
+  onClose: action(),
+  /** Without a label there is no such button. */
+  primaryButtonLabel: bound.text(),
+  secondaryButtonLabel: bound.text(),
+  semanticLabel: bound.text(),
+  semanticClose: bound.text(),
+  showClose: bound.truth(true),
+  /** A tap beside the box closes what the dialog stands on. */
+  barrierDismissible: bound.truth(false),
+  /** False: the way back leaves it open. */
+  enableBack: bound.truth(true),
+  /** A "takeover" fills the screen. */
+  variant: bound.oneOf(oneOf(['modal', 'takeover']))('modal'),
+  dialogType: bound.oneOf(oneOf(['normal', 'destructive', 'criticallyHigh']))('normal'),
+  styleOverrides: nested(DialogStyleOverrides)(),
+});
+
+const DialogLegacyProperties = record('DialogLegacyProperties', {
+  title: required(text()),
+  description: required(text()),
+  actions: nodes(),
+  semanticTitle: text(),
+  semanticClose: text(),
+  showClose: truth(true),
+  barrierDismissible: truth(false),
+  enableBack: truth(true),
+});
 
 export type DialogProps = Props<typeof DialogDefinition, CodeProps>;
 

@@ -1,8 +1,7 @@
 import { AlertsStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
 import { component, useNodeScope } from '../../engine/nodes/component';
-import { Alert } from './Alert';
-import { AlertsDefinition } from './definitions';
+import { Alert, AlertsDefinition } from './Alert';
 import { Swipe } from './Swipe';
 
 /** An alert of a page document. One that floats can be swiped away. */

@@ -2,7 +2,7 @@ import { alerts } from './alerts';
 import { dialog } from './Dialog';
 import { dimmer } from './dimmer';
 import { tooltip } from './tooltip';
-import { tray } from './trayOpener';
+import { tray } from './tray';
 
 export const components = {
   dimmer,

@@ -1,8 +1,18 @@
+import { lightOrDark } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { DimmerStyle } from '../../design/styles/overlays';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
-import { DimmerDefinition } from './definitions';
+import { plain } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { oneOf } from '../../records/kinds';
+import { record } from '../../records/record';
+
+const DimmerDefinition = record('DimmerDefinition', {
+  ...header,
+  color: plain(lightOrDark)('dark'),
+  intensity: plain(oneOf(['intense', 'medium', 'light', 'semi']))('intense'),
+});
 
 /** A veil over what lies behind it. It takes the free room of its row or column. */
 export const dimmer = component(DimmerDefinition, ({ color, intensity }, self) => {

@@ -1,15 +1,27 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { component, useNodeScope } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
 import { useOverlay } from '../../engine/overlays/useOverlay';
+import { oneOf, required } from '../../records/kinds';
+import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
 import { Text } from '../text/Text';
-import { TooltipDefinition } from './definitions';
 import css from './tooltip.module.css';
+
+const TooltipDefinition = record('TooltipDefinition', {
+  ...header,
+  tooltip: required(bound.text()),
+  interaction: bound.oneOf(oneOf(['passive', 'active']))('passive'),
+  position: bound.oneOf(oneOf(['bottom', 'top', 'left', 'right']))('bottom'),
+  child: bound.node(),
+});
 
 /** So long the bubble is there from its coming to its going, in milliseconds. */
 const lifetime = 2300;
+
 /** So long a finger rests on what it asks about. */
 const longPress = 500;
 

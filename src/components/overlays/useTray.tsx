@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import type { Overlay } from '../../engine/nodes/scope';
 import { useOverlay } from '../../engine/overlays/useOverlay';
-import { Tray, type TrayProps } from './Tray';
+import { TrayPanel, type TrayPanelProps } from './TrayPanel';
 
-type Options = Omit<TrayProps, 'children'> & Pick<Overlay, 'onOpen' | 'onClose'>;
+type Options = Omit<TrayPanelProps, 'children'> & Pick<Overlay, 'onOpen' | 'onClose'>;
 
 /**
  * A tray of the component's own: `open` shows it, and `draw` puts its content into it.
@@ -17,6 +17,6 @@ export function useTray({ onOpen, onClose, ...tray }: Options) {
   const overlay = useOverlay();
   return {
     open: () => overlay.open({ modal: tray.modal ?? true, onOpen, onClose }),
-    draw: (content: ReactNode) => overlay.draw(<Tray {...tray}>{content}</Tray>),
+    draw: (content: ReactNode) => overlay.draw(<TrayPanel {...tray}>{content}</TrayPanel>),
   };
 }

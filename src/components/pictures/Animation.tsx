@@ -1,10 +1,36 @@
 import { type ReactNode, useContext, useEffect, useEffectEvent, useRef } from 'react';
+import { imageFill } from '../../design/enumerations';
 import { look } from '../../design/look';
+import { action } from '../../engine/actions/records';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
 import { NodeScopeContext } from '../../engine/nodes/scope';
 import type { Props } from '../../engine/nodes/settle';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
 import css from './Animation.module.css';
-import type { ImageAnimationDefinition } from './definitions';
 import { pictureSource, shortly } from './pictureAddress';
+
+export const ImageAnimationDefinition = record('ImageAnimationDefinition', {
+  ...header,
+  /** The address of a document in the common JSON animation format. */
+  path: required(bound.text()),
+  /** The package of a bundled document. */
+  package: bound.text(),
+  /** False: it rests on its first frame. */
+  animate: bound.truth(),
+  repeat: bound.truth(),
+  /** Plays back to the start, too. */
+  reverse: bound.truth(),
+  /** The animation's own size when not given. */
+  width: bound.real(),
+  height: bound.real(),
+  fit: bound.oneOf(imageFill)(),
+  onWarning: action(),
+  onError: action(),
+  onLoaded: action(),
+  onFinished: action(),
+});
 
 type AnimationProps = Props<typeof ImageAnimationDefinition, CodeProps>;
 

@@ -2,12 +2,29 @@ import { assetUrl } from '../../design/assets';
 import { look } from '../../design/look';
 import { FileUploaderStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { oneOf, required } from '../../records/kinds';
+import { record } from '../../records/record';
 import { Button } from '../buttons/Button';
 import { Alert } from '../overlays/Alert';
 import { Text } from '../text/Text';
 import css from './FileUploader.module.css';
-import { FileUploaderDefinition } from './laterDefinitions';
+
+const FileUploaderDefinition = record('FileUploaderDefinition', {
+  ...header,
+  semanticLabel: bound.text(),
+  boxText: required(bound.text()),
+  onBrowsePressed: action(),
+  buttonText: required(bound.text()),
+  variant: bound.oneOf(oneOf(['image', 'document', 'file']))('image'),
+  hasError: bound.truth(false),
+  errorText: bound.text(''),
+  errorButtonText: bound.text(''),
+  errorButtonFunction: action(),
+});
 
 const pictures = {
   image: ['uploadImage', 'uploadErrorImage'],

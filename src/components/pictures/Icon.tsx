@@ -1,16 +1,48 @@
 import { useEffect, useState } from 'react';
-import { iconFontFamily, type iconSize } from '../../design/enumerations';
+import { resolveColorName } from '../../design/colors';
+import { iconFontFamily, iconSize, textDirection } from '../../design/enumerations';
 import { type IconFontFamily, iconByCode, iconFor, whenMissing } from '../../design/icons';
 import { look } from '../../design/look';
 import { IconStyle } from '../../design/styles/pictures';
 import { useStyle } from '../../design/ThemeScope';
-import type { ColorToken, FontSizeToken } from '../../design/tokens';
+import { type ColorToken, color, type FontSizeToken } from '../../design/tokens';
 import type { Glyph } from '../../design/values';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
 import type { Props } from '../../engine/nodes/settle';
+import { isMap } from '../../records/kinds';
+import { nested, prepared, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
-import { IconDefinition } from './definitions';
 import css from './Icon.module.css';
+
+const IconStyleOverrides = record('IconStyleOverrides', {
+  color: bound.oneOf(color)(),
+  size: bound.real(),
+});
+
+const IconProperties = record('IconDefinition', {
+  ...header,
+  iconCode: bound.integer(),
+  iconFontFamily: bound.oneOf(iconFontFamily)('PavoIcons'),
+  /** Without effect. */
+  iconFontPackage: bound.text(),
+  iconName: bound.text(),
+  iconSize: bound.oneOf(iconSize)('large'),
+  semanticLabel: bound.text(),
+  /** Without effect. */
+  textDirection: bound.oneOf(textDirection)(),
+  styleOverrides: nested(IconStyleOverrides)(),
+});
+
+/** Older documents wrap an icon in "icon" and give a colour and a size beside it. */
+export const IconDefinition = prepared(IconProperties, (document) => {
+  const icon = Object.hasOwn(document, 'icon') ? document.icon : document;
+  const { color, size } = document;
+  if (!isMap(icon) || icon.styleOverrides || (color === undefined && size === undefined)) return icon;
+  const styleOverrides = { color: resolveColorName(color), size: typeof size === 'number' ? size : undefined };
+  return { ...icon, styleOverrides };
+});
 
 export interface IconProps {
   readonly name?: string | undefined;

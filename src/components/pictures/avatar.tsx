@@ -1,14 +1,40 @@
+import { size } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { AvatarStyle } from '../../design/styles/badges';
 import { useStyle } from '../../design/ThemeScope';
-import { tokenVar } from '../../design/tokens';
+import { color, tokenVar } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header, node } from '../../engine/nodes/node';
+import { real, text } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';
 import { Text } from '../text/Text';
 import css from './avatar.module.css';
-import { AvatarDefinition, AvatarLegacyProperties } from './laterDefinitions';
 import { Picture } from './Picture';
+
+const AvatarStyleOverrides = record('AvatarStyleOverrides', {
+  backgroundColor: bound.oneOf(color)(),
+});
+
+const AvatarDefinition = record('AvatarDefinition', {
+  ...header,
+  image: bound.text(),
+  semanticLabel: bound.text(),
+  initials: bound.text('--'),
+  size: bound.oneOf(size)('large'),
+  styleOverrides: nested(AvatarStyleOverrides)(),
+});
+
+const AvatarLegacyProperties = record('AvatarLegacyProperties', {
+  child: node(),
+  backgroundImage: text(),
+  backgroundColor: text(),
+  radius: real(),
+  padding: real(),
+  semanticLabel: text(),
+});
 
 /** Somebody's picture in a circle, or their initials while there is none. */
 export const avatar = component(

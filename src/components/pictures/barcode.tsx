@@ -1,14 +1,39 @@
 import { look } from '../../design/look';
 import { BarcodeStyle } from '../../design/styles/media';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { real, required, text, truth } from '../../records/kinds';
+import { record } from '../../records/record';
 import { older } from '../older';
 import { Text } from '../text/Text';
 import { useMistake } from '../useMistake';
 import { Code } from './Code';
 import css from './Code.module.css';
 import { barsOf } from './codabar';
-import { BarcodeDefinition, BarcodeLegacyProperties } from './laterDefinitions';
+
+const BarcodeDefinition = record('BarcodeDefinition', {
+  ...header,
+  data: required(bound.name()),
+  color: bound.oneOf(color)(),
+  backgroundColor: bound.oneOf(color)(),
+  width: bound.real(),
+  height: bound.real(),
+  drawText: bound.truth(true),
+  semanticLabel: bound.text(),
+});
+
+const BarcodeLegacyProperties = record('BarcodeLegacyProperties', {
+  data: required(text()),
+  color: text(),
+  backgroundColor: text(),
+  width: real(),
+  height: real(),
+  drawText: truth(true),
+  semanticLabel: text(),
+});
 
 /** A number as bars for scanners. */
 export const barcode = component(

@@ -1,11 +1,22 @@
 import type { ReactNode } from 'react';
+import { brandSize, brandVariant } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { BrandStyle } from '../../design/styles/pictures';
 import { useStyle, useThemeMode } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
 import type { Props } from '../../engine/nodes/settle';
-import { BrandDefinition } from './definitions';
+import { oneOf } from '../../records/kinds';
+import { record } from '../../records/record';
 import { Picture } from './Picture';
+
+const BrandDefinition = record('BrandDefinition', {
+  ...header,
+  variant: bound.oneOf(brandVariant)('wordmark'),
+  color: bound.oneOf(oneOf(['standard', 'onColor', 'onDark']))('standard'),
+  size: bound.oneOf(brandSize)('medium'),
+});
 
 type BrandProps = Props<typeof BrandDefinition, CodeProps>;
 

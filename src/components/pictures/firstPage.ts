@@ -1,6 +1,7 @@
 import { brand } from './brand';
 import { icon } from './Icon';
-import { image, imageAnimation } from './image';
+import { image } from './image';
+import { imageAnimation } from './imageAnimation';
 
 export const components = {
   brand,

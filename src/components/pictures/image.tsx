@@ -1,11 +1,48 @@
-import type { imageAspectRatio } from '../../design/enumerations';
+import { imageAspectRatio, imageFill } from '../../design/enumerations';
 import { ImageStyle } from '../../design/styles/pictures';
 import { useStyle } from '../../design/ThemeScope';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
-import type { Trigger } from '../../engine/nodes/settle';
-import { Animation } from './Animation';
-import { ImageAnimationDefinition, ImageDefinition, ImageLegacyProperties } from './definitions';
+import { asText, bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { anything, fieldKind, isMap, required } from '../../records/kinds';
+import { nested, record } from '../../records/record';
+import { Animation, ImageAnimationDefinition } from './Animation';
+import { warner } from './imageAnimation';
 import { Picture } from './Picture';
+
+const ImageStyleOverrides = record('ImageStyleOverrides', {
+  animatedOpacityDurationMs: bound.integer(),
+  assetAnimatedOpacityDurationMs: bound.integer(),
+});
+
+/** The package of a bundled picture is never bound; older documents give its former name. */
+const assetPackage = fieldKind<string>({
+  ...asText,
+  read(value) {
+    const name = isMap(value) ? value.value : value;
+    return name === 'trelliq' ? 'trelliq_core' : asText.read(name);
+  },
+});
+
+const ImageDefinition = record('ImageDefinition', {
+  ...header,
+  path: required(bound.text()),
+  fill: bound.oneOf(imageFill)('fit'),
+  aspectRatio: bound.oneOf(imageAspectRatio)(),
+  customAspectRatioValue: bound.text(),
+  package: assetPackage(),
+  semanticLabel: bound.text(),
+  width: bound.real(),
+  height: bound.real(),
+  styleOverrides: nested(ImageStyleOverrides)(),
+  animation: nested(ImageAnimationDefinition)(),
+  onFinished: action(),
+});
+
+const ImageLegacyProperties = record('ImageLegacyProperties', {
+  fit: anything(),
+});
 
 export const image = component(
   ImageDefinition,
@@ -44,14 +81,6 @@ export const image = component(
   },
 );
 
-export const imageAnimation = component(
-  ImageAnimationDefinition,
-  ({ onWarning, key, ...animation }, { root }) => (
-    <Animation {...animation} onWarning={warner(onWarning)} testId={root['data-testid']} />
-  ),
-  { padding: 'no' },
-);
-
 /** The words of the older "fit" mean other things than those of "fill". */
 const fills = new Map<unknown, string>([
   ['contain', 'fit'],
@@ -80,7 +109,3 @@ const ratios = {
   rectangle5: 'aspectRatioRect5',
   rectangle6: 'aspectRatioRect6',
 } as const;
-
-function warner(onWarning: Trigger | undefined) {
-  return (message: string) => onWarning?.({ error: message }, message);
-}

@@ -3,11 +3,28 @@ import { encode } from 'uqr';
 import { look } from '../../design/look';
 import { QrCodeStyle } from '../../design/styles/media';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { useMistake } from '../useMistake';
 import { Code } from './Code';
-import { QrCodeDefinition } from './laterDefinitions';
 import { roundPath, squarePath } from './qrPath';
+
+const QrCodeStyleOverrides = record('QrCodeStyleOverrides', {
+  color: bound.oneOf(color)(),
+  size: bound.real(),
+});
+
+const QrCodeDefinition = record('QrCodeDefinition', {
+  ...header,
+  data: required(bound.name()),
+  roundEdges: bound.truth(false),
+  semanticLabel: bound.text(),
+  styleOverrides: nested(QrCodeStyleOverrides)(),
+});
 
 /** A text as a square code for scanners. */
 export const qrCode = component(QrCodeDefinition, ({ data, roundEdges, semanticLabel, styleOverrides: own }, self) => {

@@ -2,9 +2,13 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { look } from '../../design/look';
 import { VideoPlayerStyle } from '../../design/styles/media';
 import { ModeScope, useStyle } from '../../design/ThemeScope';
+import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
-import type { Of } from '../../records/record';
+import { required, text, truth } from '../../records/kinds';
+import { type Of, record } from '../../records/record';
 import { LoadingDots } from '../buttons/LoadingDots';
 import { Pressable } from '../buttons/Pressable';
 import { pointOf } from '../layout/align';
@@ -13,10 +17,30 @@ import safe from '../layout/safeArea.module.css';
 import { Text } from '../text/Text';
 import { watch } from '../watch';
 import { Icon } from './Icon';
-import { VideoPlayerDefinition, VideoPlayerLegacyProperties } from './laterDefinitions';
 import { Picture } from './Picture';
 import { pictureSource, shortly } from './pictureAddress';
 import css from './videoPlayer.module.css';
+
+const VideoPlayerDefinition = record('VideoPlayerDefinition', {
+  ...header,
+  /** The address of the film. */
+  video: required(bound.text()),
+  /** A picture that hides the film until it is first played, and again when it is over. */
+  cover: bound.text(),
+  /** It closes the page that the film is on. */
+  showCloseButton: bound.truth(false),
+  showExpandButton: bound.truth(false),
+  /** Without it the button shows the film on the whole screen. */
+  onTapExpand: action(),
+});
+
+const VideoPlayerLegacyProperties = record('VideoPlayerLegacyProperties', {
+  video: required(text()),
+  cover: text(),
+  showCloseButton: truth(false),
+  showExpandButton: truth(false),
+  onTapExpand: action(),
+});
 
 type Properties = Settled<Of<typeof VideoPlayerDefinition>>;
 

@@ -1,7 +1,8 @@
 import { customQuantityAdd } from './customQuantityAdd';
 import { price } from './price';
+import { productProvider } from './productProvider';
 import { productsActionDispatcher } from './productsActionDispatcher';
-import { productProvider, productsProvider } from './providers';
+import { productsProvider } from './productsProvider';
 import { quantifier } from './quantifier';
 import { quantity } from './quantity';
 import { quantityAdd } from './quantityAdd';

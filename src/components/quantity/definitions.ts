@@ -2,32 +2,10 @@ import { axis, smallOrMedium, textAlign } from '../../design/enumerations';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
-import { header, node } from '../../engine/nodes/node';
-import { integer, listOf, map, mapOf, real, required, text, truth } from '../../records/kinds';
+import { header } from '../../engine/nodes/node';
+import { integer, listOf, required, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { BoxShadowOverrides } from '../cards/boxShadow';
-import { LegacyIconProperties } from '../pictures/definitions';
-
-export const ProductProviderDefinition = record('ProductProviderDefinition', {
-  ...header,
-  initialValues: map({}),
-  child: required(node()),
-});
-
-export const ProductsProviderDefinition = record('ProductsProviderDefinition', {
-  ...header,
-  data: required(map()),
-  child: required(node()),
-});
-
-export const ProductsActionDispatcherDefinition = record('ProductsActionDispatcherDefinition', {
-  ...header,
-  action: action(),
-  enabled: required(node()),
-  disabled: required(node()),
-  update: required(node()),
-  pressed: required(node()),
-});
 
 export const QuantityAddSuggestedItem = record('QuantityAddSuggestedItem', {
   label: required(text()),
@@ -163,85 +141,4 @@ export const QuantityAddDefinition = record('QuantityAddDefinition', {
   addButtonText: bound.text('Add'),
   updateButtonText: bound.text('Update'),
   forceSuggested: bound.truth(false),
-});
-
-export const PriceDefinition = record('PriceDefinition', {
-  ...header,
-  label: bound.text(),
-  defaultPrice: required(bound.node()),
-  bestPrice: bound.node(),
-  priceRange: bound.nodes(),
-  semanticLabel: bound.text(),
-});
-
-export const PriceValueDefinition = record('PriceValueDefinition', {
-  ...header,
-  price: required(text()),
-  priceColor: text(),
-  priceColorDiscount: text(),
-  originalPrice: text(),
-  originalPriceColor: text(),
-});
-
-export const PriceRangeDefinition = record('PriceRangeDefinition', {
-  ...header,
-  start: required(real()),
-  end: required(real()),
-  price: required(node()),
-});
-
-export const QuantityLegacyProperties = record('QuantityLegacyProperties', {
-  identifier: required(text()),
-  hType: required(text()),
-  /** Without effect. */
-  additionalInfo: mapOf(text)(),
-  initialValue: integer(),
-  suggestValue: integer(),
-  start: required(integer()),
-  end: required(integer()),
-  limit: truth(false),
-  warningValue: integer(),
-  warningMessage: text(),
-  warningIcon: nested(LegacyIconProperties)(),
-  maxValueMessage: text(),
-  warningOnEvent: truth(false),
-  warningColor: text('start'),
-  crossAxisAlignment: text('start'),
-  onChanged: action(),
-  onBlur: action(),
-  onWarning: action(),
-  enableBlur: truth(false),
-  initialValidation: truth(false),
-  disabled: truth(false),
-  keepAlive: truth(false),
-  semanticLabel: text(),
-});
-
-export const QuantityAddLegacyProperties = record('QuantityAddLegacyProperties', {
-  identifier: required(text()),
-  hType: required(text()),
-  /** Without effect. */
-  additionalInfo: mapOf(text)(),
-  initialValue: integer(),
-  suggestValue: integer(),
-  start: required(integer()),
-  end: required(integer()),
-  add: required(node()),
-  update: required(node()),
-  checked: required(node()),
-  limit: truth(false),
-  warningValue: integer(),
-  warningMessage: text(),
-  warningColor: text(),
-  warningIcon: nested(LegacyIconProperties)(),
-  maxValueMessage: text(),
-  warningShouldBlock: truth(false),
-  action: action(),
-  onChanged: action(),
-  initialWarningMessage: truth(false),
-  disabled: truth(false),
-  keepAlive: truth(false),
-  enableBlur: truth(true),
-  semanticQuantity: text(),
-  semanticLabel: text(),
 });

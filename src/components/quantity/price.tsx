@@ -4,14 +4,40 @@ import { PriceStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
-import type { NodeDefinition } from '../../engine/nodes/node';
+import { bound } from '../../engine/nodes/fields';
+import { header, type NodeDefinition, node } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
-import type { Of } from '../../records/record';
+import { real, required, text } from '../../records/kinds';
+import { type Of, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { Text } from '../text/Text';
-import { PriceDefinition, PriceRangeDefinition, PriceValueDefinition } from './definitions';
 import css from './price.module.css';
 import { useAround } from './useModel';
+
+const PriceDefinition = record('PriceDefinition', {
+  ...header,
+  label: bound.text(),
+  defaultPrice: required(bound.node()),
+  bestPrice: bound.node(),
+  priceRange: bound.nodes(),
+  semanticLabel: bound.text(),
+});
+
+const PriceValueDefinition = record('PriceValueDefinition', {
+  ...header,
+  price: required(text()),
+  priceColor: text(),
+  priceColorDiscount: text(),
+  originalPrice: text(),
+  originalPriceColor: text(),
+});
+
+const PriceRangeDefinition = record('PriceRangeDefinition', {
+  ...header,
+  start: required(real()),
+  end: required(real()),
+  price: required(node()),
+});
 
 /** What a product costs. In a "productProvider" it is the price for as many as the shopper wants. */
 export const price = component(PriceDefinition, (properties, self) => {

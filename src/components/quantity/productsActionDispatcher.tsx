@@ -1,12 +1,24 @@
 import { useSyncExternalStore } from 'react';
 import type { OnCall } from '../../engine/actions/event';
+import { action } from '../../engine/actions/records';
 import { Report } from '../../engine/actions/reports';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { header, node } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { record } from '../../records/record';
 import { WholePress } from '../overlays/WholePress';
-import { ProductsActionDispatcherDefinition } from './definitions';
 import { ProductList } from './productList';
 import { useAround } from './useModel';
+
+const ProductsActionDispatcherDefinition = record('ProductsActionDispatcherDefinition', {
+  ...header,
+  action: action(),
+  enabled: required(node()),
+  disabled: required(node()),
+  update: required(node()),
+  pressed: required(node()),
+});
 
 const noList = new ProductList({});
 

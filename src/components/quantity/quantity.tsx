@@ -1,10 +1,41 @@
 import { type ReactNode, useSyncExternalStore } from 'react';
+import { action } from '../../engine/actions/records';
 import { component, type Self } from '../../engine/nodes/component';
-import { QuantityDefinition, QuantityLegacyProperties } from './definitions';
+import { integer, mapOf, required, text, truth } from '../../records/kinds';
+import { nested, record } from '../../records/record';
+import { LegacyIconProperties } from '../older';
+import { QuantityDefinition } from './definitions';
 import { Message, PickerBox } from './PickerBox';
 import { QuantityModel, type QuantityProperties, warningAt } from './quantityModel';
 import { Stepper } from './Stepper';
 import { nameOf, useModel } from './useModel';
+
+const QuantityLegacyProperties = record('QuantityLegacyProperties', {
+  identifier: required(text()),
+  hType: required(text()),
+  /** Without effect. */
+  additionalInfo: mapOf(text)(),
+  initialValue: integer(),
+  suggestValue: integer(),
+  start: required(integer()),
+  end: required(integer()),
+  limit: truth(false),
+  warningValue: integer(),
+  warningMessage: text(),
+  warningIcon: nested(LegacyIconProperties)(),
+  maxValueMessage: text(),
+  warningOnEvent: truth(false),
+  warningColor: text('start'),
+  crossAxisAlignment: text('start'),
+  onChanged: action(),
+  onBlur: action(),
+  onWarning: action(),
+  enableBlur: truth(false),
+  initialValidation: truth(false),
+  disabled: truth(false),
+  keepAlive: truth(false),
+  semanticLabel: text(),
+});
 
 /** How many of a product: each amount is told to the backend. */
 export const quantity = component(

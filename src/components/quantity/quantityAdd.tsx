@@ -1,15 +1,47 @@
 import { type ReactNode, useSyncExternalStore } from 'react';
+import { action } from '../../engine/actions/records';
 import { component, type Self } from '../../engine/nodes/component';
+import { node } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
-import type { Of } from '../../records/record';
-import { older } from '../older';
+import { integer, mapOf, required, text, truth } from '../../records/kinds';
+import { nested, type Of, record } from '../../records/record';
+import { LegacyIconProperties, older } from '../older';
 import { AddButton, Suggestions } from './AddParts';
 import { AddModel } from './addModel';
-import { QuantityAddDefinition, QuantityAddLegacyProperties } from './definitions';
+import { QuantityAddDefinition } from './definitions';
 import { Message, PickerBox } from './PickerBox';
 import css from './quantityAdd.module.css';
 import { Stepper } from './Stepper';
 import { nameOf, useModel } from './useModel';
+
+const QuantityAddLegacyProperties = record('QuantityAddLegacyProperties', {
+  identifier: required(text()),
+  hType: required(text()),
+  /** Without effect. */
+  additionalInfo: mapOf(text)(),
+  initialValue: integer(),
+  suggestValue: integer(),
+  start: required(integer()),
+  end: required(integer()),
+  add: required(node()),
+  update: required(node()),
+  checked: required(node()),
+  limit: truth(false),
+  warningValue: integer(),
+  warningMessage: text(),
+  warningColor: text(),
+  warningIcon: nested(LegacyIconProperties)(),
+  maxValueMessage: text(),
+  warningShouldBlock: truth(false),
+  action: action(),
+  onChanged: action(),
+  initialWarningMessage: truth(false),
+  disabled: truth(false),
+  keepAlive: truth(false),
+  enableBlur: truth(true),
+  semanticQuantity: text(),
+  semanticLabel: text(),
+});
 
 type Properties = Settled<Of<typeof QuantityAddDefinition>>;
 

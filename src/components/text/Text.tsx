@@ -1,12 +1,62 @@
 import { type ReactNode, use } from 'react';
+import { textAlign, textDirection, textOverflow } from '../../design/enumerations';
 import { letterSize } from '../../design/letterSize';
 import { look } from '../../design/look';
-import { type ColorToken, tokenVar } from '../../design/tokens';
-import type { Props } from '../../engine/nodes/settle';
-import type { TextDefinition } from './definitions';
+import { type ColorToken, color, fontFamily, fontSize, fontWeight, lineHeight, tokenVar } from '../../design/tokens';
+import { component, type Self } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import type { Older } from '../../engine/nodes/merge';
+import { header } from '../../engine/nodes/node';
+import type { Props, Settled } from '../../engine/nodes/settle';
+import { required } from '../../records/kinds';
+import { nested, type Of, record } from '../../records/record';
 import { fitText } from './fitText';
 import { HeightLimit } from './heightLimit';
 import css from './Text.module.css';
+
+/** Plain values in place of tokens: sizes in pixels, weights from "w100" to "w900". */
+const TextStyleOverrides = record('TextStyleOverrides', {
+  fontSize: bound.real(),
+  minFontSize: bound.real(),
+  maxFontSize: bound.real(),
+  fontWeight: bound.text(),
+  lineHeight: bound.real(),
+  fontFamily: bound.text(),
+});
+
+const TextDefinition = record('TextDefinition', {
+  ...header,
+  text: required(bound.text()),
+  align: bound.oneOf(textAlign)(),
+  italic: bound.truth(false),
+  /** A text with a limit shrinks before it is cut. */
+  maxLines: bound.integer(),
+  /** False: one line. */
+  softWrap: bound.truth(),
+  maxFontSize: bound.oneOf(fontSize)(),
+  minFontSize: bound.oneOf(fontSize)('qx-font-size-1'),
+  /** Multiplies the size, on top of the letter size that the shopper has set on the phone. */
+  textScaleFactor: bound.real(),
+  /** False: the text shrinks rather than break a word. */
+  wrapWords: bound.truth(true),
+  /** The pixels by which the text shrinks. */
+  stepGranularity: bound.real(1),
+  /** What screen readers say in place of the text. */
+  semanticLabel: bound.text(),
+  fontSize: bound.oneOf(fontSize)('qx-font-size-3'),
+  color: bound.oneOf(color)('qx-color-interface-label-primary'),
+  fontFamily: bound.oneOf(fontFamily)('qx-font-family-paragraph'),
+  /** Headings are semibold when not given, paragraphs normal. */
+  fontWeight: bound.oneOf(fontWeight)(),
+  lineHeight: bound.oneOf(lineHeight)(),
+  /** How a text ends that is too long even at its smallest size. */
+  textOverflow: bound.oneOf(textOverflow)('fade'),
+  /** The page's direction when not given. */
+  textDirection: bound.oneOf(textDirection)(),
+  /** "underline", "overline" and "lineThrough" in any number; other words add nothing. */
+  decorations: bound.texts([]),
+  styleOverrides: nested(TextStyleOverrides)(),
+});
 
 /** How a text looks. */
 type TextLook = Omit<Props<typeof TextDefinition, CodeLook>, 'text' | 'testId'>;
@@ -57,6 +107,7 @@ export function drawText(text: string | undefined, properties: TextLook, testId?
 
 /** Those who listen go from heading to heading. */
 const heading = { role: 'heading', 'aria-level': 2 };
+
 /** They must know which of two prices no longer holds. */
 const deletion = { role: 'deletion' };
 
@@ -131,4 +182,12 @@ function limitsOf(properties: TextLook, isHeightLimited: boolean) {
     className: `${limit} ${css[textOverflow] ?? ''} ${wrapWords ? '' : css.wholeWords}`,
     ref: (element: HTMLElement | null) => (element ? fitText(element, bounds) : undefined),
   };
+}
+
+export const text = textComponent();
+
+export function textComponent(form?: Older) {
+  const draw = (properties: Settled<Of<typeof TextDefinition>>, { root }: Self) =>
+    drawText(properties.text, properties, root['data-testid']);
+  return component(TextDefinition, draw, { older: form });
 }

@@ -1,9 +1,16 @@
 import { createContext, use, useCallback, useSyncExternalStore } from 'react';
 import { toWords } from '../../engine/nodes/convert';
 import type { Listener } from '../../engine/state/listeners';
-import type { JsonMap } from '../../records/kinds';
-import type { Of } from '../../records/record';
-import type { ProvideValueRule } from './definitions';
+import { type JsonMap, required, text } from '../../records/kinds';
+import { type Of, record } from '../../records/record';
+
+export const ProvideValueRule = record('ProvideValueRule', {
+  field: required(text()),
+  widgetAttribute: required(text()),
+  replace: required(text()),
+  provider: required(text()),
+  fieldType: text(),
+});
 
 /** The nearest "productProvider" and "productsProvider" around a component. They put themselves here. */
 export interface Providers {
@@ -54,6 +61,7 @@ function never(): () => void {
 }
 
 type Rules = readonly Of<typeof ProvideValueRule>[];
+
 type ProvidedData = { readonly [name in keyof Providers]: JsonMap | undefined };
 
 /** Where nobody provides a value, nothing is left behind. */

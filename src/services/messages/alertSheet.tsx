@@ -1,6 +1,5 @@
 import { type ReactNode, useSyncExternalStore } from 'react';
-import { trayType } from '../../components/overlays/definitions';
-import { Tray } from '../../components/overlays/Tray';
+import { TrayPanel, trayType } from '../../components/overlays/TrayPanel';
 import { spaceFor } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { plain } from '../../engine/nodes/fields';
@@ -67,7 +66,7 @@ interface Props extends Omit<Of<typeof SheetAlert>, 'onOpen' | 'onClose'> {
 function AlertSheet({ nodes, type, height, contentPadding = -1, headerPadding = -1, ...sheet }: Props): ReactNode {
   const [content, header] = useSyncExternalStore(nodes.subscribe, nodes.current).page?.body ?? [];
   return (
-    <Tray
+    <TrayPanel
       {...sheet}
       trayType={type}
       header={header && <NodeView node={header} />}
@@ -78,6 +77,6 @@ function AlertSheet({ nodes, type, height, contentPadding = -1, headerPadding = 
       }}
     >
       {content && <NodeView node={content} />}
-    </Tray>
+    </TrayPanel>
   );
 }

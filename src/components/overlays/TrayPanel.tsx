@@ -2,20 +2,66 @@ import { type ReactNode, useEffect, useId, useRef } from 'react';
 import { look } from '../../design/look';
 import { TrayStyle } from '../../design/styles/overlays';
 import { useStyle } from '../../design/ThemeScope';
-import type { SpaceToken } from '../../design/tokens';
+import { type SpaceToken, space } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
 import { useNodeScope } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
+import { bindable } from '../../engine/nodes/reactive';
 import type { Props } from '../../engine/nodes/settle';
 import { Panel } from '../../engine/overlays/Panel';
+import { fieldKind, oneOf, required } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { Pressable } from '../buttons/Pressable';
 import { HeightLimit } from '../text/heightLimit';
 import { Text } from '../text/Text';
 import { CriticalStripe } from './CriticalStripe';
-import type { TrayDefinition } from './definitions';
-import css from './Tray.module.css';
+import css from './TrayPanel.module.css';
 
-export type TrayProps = Omit<Props<typeof TrayDefinition, CodeProps>, 'child' | 'content' | 'headerWidget'>;
+const TrayStyleOverrides = record('TrayStyleOverrides', {
+  height: bound.real(),
+  contentPadding: bound.oneOf(space)(),
+  headerPadding: bound.oneOf(space)(),
+});
+
+export const trayType = oneOf(['static', 'closable', 'pulldown', 'top', 'criticalityHigh', 'fixedHeader']);
+
+/** A tray of a type that nobody knows is pulled down to close it. */
+const anyTrayType = bindable(
+  fieldKind({ ...trayType, read: (name) => trayType.names.find((known) => known === name) ?? 'pulldown' }),
+);
+
+export const TrayDefinition = record('TrayDefinition', {
+  ...header,
+  /** Stands in the head of a "fixedHeader" tray when it has no `headerWidget`. */
+  title: bound.text(),
+  trayType: anyTrayType(),
+  /** False: the page stays within reach. */
+  modal: bound.truth(true),
+  /** The content is a list from edge to edge. */
+  list: bound.truth(false),
+  disabled: bound.truth(false),
+  /** The share of the screen that it takes, 1 being the highest tray; as much as its content needs when not given. */
+  screenFraction: bound.real(),
+  child: required(bound.node()),
+  /** Without one that can be shown, nothing opens. */
+  content: bound.node(),
+  headerWidget: bound.node(),
+  onClose: action(),
+  onOpen: action(),
+  openOnLoad: bound.truth(false),
+  openOnLoadDelay: bound.milliseconds(300),
+  /** Darkens the page behind a modal tray. */
+  dimmer: bound.truth(true),
+  semanticClose: bound.text(),
+  /** The way back leaves it open, unless nothing in it can be pressed. */
+  avoidCloseByNavigation: bound.truth(false),
+  styleOverrides: nested(TrayStyleOverrides)(),
+});
+
+export type TrayPanelProps = Omit<Props<typeof TrayDefinition, CodeProps>, 'child' | 'content' | 'headerWidget'>;
 
 interface CodeProps {
   /** What stands in the head of a "fixedHeader" tray in place of the title. */
@@ -26,7 +72,7 @@ interface CodeProps {
 }
 
 /** What slides up from the bottom of the screen. `useTray` opens it. */
-export function Tray(props: TrayProps): ReactNode {
+export function TrayPanel(props: TrayPanelProps): ReactNode {
   const { trayType = 'pulldown', modal = true, title, styleOverrides: own = {}, testId } = props;
   const { ground, closeLabel } = useNodeScope();
   const { semanticClose = closeLabel } = props;
@@ -97,7 +143,7 @@ function Title({ children }: { children: string }): ReactNode {
   );
 }
 
-function looksOf(props: TrayProps, style: TrayStyle): string {
+function looksOf(props: TrayPanelProps, style: TrayStyle): string {
   const { modal = true, dimmer = true, screenFraction = 0, styleOverrides } = props;
   const most = style.maxScreenFraction;
   const asked = screenFraction > 0 ? `${Math.min(most, screenFraction / most) * 100}cqh` : undefined;

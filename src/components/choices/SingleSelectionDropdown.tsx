@@ -3,13 +3,20 @@ import { SingleSelectionDropdownStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { keyText } from '../../engine/nodes/node';
+import { integer } from '../../records/kinds';
+import { record } from '../../records/record';
 import { useTray } from '../overlays/useTray';
 import { DropdownButton } from './DropdownButton';
-import { SingleSelectionDropdownDefinition, SingleSelectionDropdownLegacyProperties } from './definitions';
+import { olderDropdownFields, SingleSelectionDropdownDefinition } from './definitions';
 import { dropdownRules } from './dropdownRules';
 import { TrayList } from './TrayList';
 import { TrayOption } from './TrayOption';
 import { useDropdown } from './useDropdown';
+
+const SingleSelectionDropdownLegacyProperties = record('SingleSelectionDropdownLegacyProperties', {
+  ...olderDropdownFields,
+  selectedIndex: integer(),
+});
 
 /** A button that shows one of several options. A press on it opens a tray with all of them. */
 export const singleSelectionDropdown = component(

@@ -1,12 +1,36 @@
 import { type ReactNode, use, useEffect, useEffectEvent, useMemo, useRef } from 'react';
+import { action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
+import { node } from '../../engine/nodes/node';
 import { useShowable } from '../../engine/nodes/useShowable';
+import { milliseconds, real, required, text, truth } from '../../records/kinds';
+import { record } from '../../records/record';
 import { ProvidersContext } from '../text/providedValues';
 import { useMistake } from '../useMistake';
-import { TrayDefinition, TrayLegacyProperties } from './definitions';
+import { TrayDefinition } from './TrayPanel';
 import { useTray } from './useTray';
 import { WholePress } from './WholePress';
+
+const TrayLegacyProperties = record('TrayLegacyProperties', {
+  title: text(),
+  modal: truth(),
+  list: truth(),
+  disabled: truth(false),
+  height: real(),
+  screenFraction: real(),
+  child: required(node()),
+  content: required(node()),
+  openOnLoad: truth(false),
+  openOnLoadDelay: milliseconds(300),
+  semanticTitle: text(),
+  semanticClose: text(),
+  showCloseButton: truth(true),
+  avoidCloseByNavigation: truth(false),
+  avoidBottomSheetResize: truth(false),
+  includeAppBarHeight: truth(false),
+  onClose: action(),
+});
 
 /** A tray of a page document: its child stands in the page, and a press on it opens the tray. */
 export const tray = component(

@@ -1,11 +1,35 @@
+import { boxShape, size } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { IndicatorStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { real, text } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { older } from '../older';
 import css from './indicators.module.css';
-import { IndicatorDefinition, IndicatorLegacyProperties, IndicatorListDefinition } from './laterDefinitions';
-import { PageDots } from './PageDots';
+
+const IndicatorStyleOverrides = record('IndicatorStyleOverrides', {
+  diameter: bound.real(),
+  shape: bound.oneOf(boxShape)(),
+  animationDuration: bound.integer(),
+});
+
+const IndicatorDefinition = record('IndicatorDefinition', {
+  ...header,
+  color: bound.oneOf(color)('qx-color-neutral-40'),
+  semanticLabel: bound.text(),
+  size: bound.oneOf(size)('large'),
+  styleOverrides: nested(IndicatorStyleOverrides)(),
+});
+
+const IndicatorLegacyProperties = record('IndicatorLegacyProperties', {
+  diameter: real(8),
+  color: text('gray_400'),
+  semanticLabel: text(),
+});
 
 /** A mark in one colour. */
 export const indicator = component(
@@ -39,17 +63,3 @@ const diameters = {
   medium: 'indicatorDiameterMedium',
   large: 'indicatorDiameterDefault',
 } as const;
-
-/** A dot for each page, and which one it is. */
-export const indicatorList = component(IndicatorListDefinition, ({ current, itemCount, styleOverrides: own }, self) => (
-  <div className={css.row} role="img" aria-label={`${current + 1} / ${itemCount}`}>
-    <PageDots
-      current={current}
-      count={itemCount}
-      color={own?.unselectedIndicatorColor}
-      selectedColor={own?.selectedIndicatorColor}
-      padding={own?.indicatorBetweenPadding}
-      testId={self.root['data-testid']}
-    />
-  </div>
-));

@@ -1,14 +1,46 @@
+import { dropdownSize } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { MultipleSelectionDropdownStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
+import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { integer, listOf, text } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { useTray } from '../overlays/useTray';
+import { IconDefinition } from '../pictures/Icon';
 import { Checkbox } from './Checkbox';
 import { DropdownButton } from './DropdownButton';
-import { MultipleSelectionDropdownDefinition, MultipleSelectionDropdownLegacyProperties } from './definitions';
+import { DropdownOption, DropdownStyleOverrides, olderDropdownFields } from './definitions';
 import { dropdownRules } from './dropdownRules';
 import { TrayList } from './TrayList';
 import { useDropdown } from './useDropdown';
+
+const MultipleSelectionDropdownDefinition = record('MultipleSelectionDropdownDefinition', {
+  ...header,
+  formId: text(''),
+  placeholderButtonText: bound.text(),
+  selectedIndexes: bound.integers(),
+  children: listOf(DropdownOption)([]),
+  label: bound.text(''),
+  size: bound.oneOf(dropdownSize)('medium'),
+  enabled: bound.truth(true),
+  required: bound.truth(false),
+  requiredText: bound.text(),
+  errorText: bound.text(),
+  onItemsSelected: action(),
+  onBottomSheetClose: action(),
+  buttonPrefixIcon: nested(IconDefinition)(),
+  width: bound.real(),
+  formVariant: bound.truth(false),
+  styleOverrides: nested(DropdownStyleOverrides)(),
+});
+
+const MultipleSelectionDropdownLegacyProperties = record('MultipleSelectionDropdownLegacyProperties', {
+  ...olderDropdownFields,
+  selectedIndexes: listOf(integer)([]),
+});
 
 /** A button that shows some of several options. A press on it opens a tray where they are ticked. */
 export const multipleSelectionDropdown = component(

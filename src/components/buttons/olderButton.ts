@@ -1,0 +1,63 @@
+import { action } from '../../engine/actions/records';
+import type { Rule } from '../../engine/nodes/merge';
+import { type JsonMap, real, text, truth } from '../../records/kinds';
+import { nested, record } from '../../records/record';
+import { LegacyIconProperties, older } from '../older';
+
+export const OutlineButtonLegacyProperties = record('OutlineButtonLegacyProperties', {
+  text: text(),
+  size: text(),
+  prefixIcon: nested(LegacyIconProperties)(),
+  icon: nested(LegacyIconProperties)(),
+  circle: truth(),
+  bold: truth(),
+  align: text(),
+  color: text(),
+  verticalPadding: real(),
+  horizontalPadding: real(),
+  height: real(),
+  width: real(),
+  action: action(),
+  semanticLabel: text(),
+});
+
+export const FlatButtonLegacyProperties = record('FlatButtonLegacyProperties', {
+  ...OutlineButtonLegacyProperties.fields,
+  backgroundColor: text(),
+  dropShadow: truth(),
+});
+
+/** Keys that only older buttons have. */
+export const onlyWith = [
+  'prefixIcon',
+  'icon',
+  'color',
+  'circle',
+  'align',
+  'height',
+  'width',
+  'action',
+  'horizontalPadding',
+  'verticalPadding',
+  'bold',
+];
+
+export const rules: Readonly<Record<string, Rule>> = {
+  iconType: {
+    first: [
+      ['prefixIcon', 'leading'],
+      ['icon', 'trailing'],
+    ],
+  },
+  onTap: { from: 'action' },
+  icon: { from: ['prefixIcon', 'icon'], as: older.icon },
+  shrinkWrapText: { from: 'width', as: (width: number) => width <= 1000 },
+  'styleOverrides.fontColor': { from: 'color', as: older.color },
+  'styleOverrides.iconColor': { from: 'color', as: older.color },
+};
+
+/** A round button is an icon button; its variant follows the type, whatever the document says. */
+export function circleAs(variant: string) {
+  return (parameters: JsonMap) =>
+    String(parameters.circle) === 'true' ? { type: 'iconButton', parameters: { ...parameters, variant } } : undefined;
+}

@@ -1,0 +1,47 @@
+import { useId, useMemo } from 'react';
+import { optionSelectKind, optionSelectVariant } from '../../design/enumerations';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { NodeList } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { copy, record } from '../../records/record';
+import { useInput } from '../useInput';
+import { GroupContext, type Options, sentAs } from './OptionSelect';
+import css from './OptionSelect.module.css';
+
+const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
+  ...header,
+  children: required(bound.nodes()),
+  selectedValue: bound.name(''),
+  variant: bound.oneOf(optionSelectVariant)('single'),
+  kind: bound.oneOf(optionSelectKind)('defaultState'),
+});
+
+/** Options one below the other. */
+export const optionSelectGroup = component(OptionSelectGroupDefinition, ({ children, variant, kind }, self) => {
+  // The names under which its options are sent tell it from other groups.
+  const names = children.flatMap(({ parameters }) => parameters.formId ?? []);
+  const identity = self.identity ?? (names.length > 0 ? JSON.stringify(names) : undefined);
+  const name = useId();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another group has other options
+  const options = useMemo((): Options => new Map(), [identity]);
+  const choice = useInput(
+    self,
+    (now) => now.selectedValue,
+    (chosen) => sentAs(chosen, options),
+    identity,
+  );
+  const group = useMemo(
+    () => ({ name, choice, options, sign: kind, several: variant === 'multiple' }),
+    [name, choice, options, kind, variant],
+  );
+  const nodes = useMemo(() => children.map((option) => copy(option, { type: 'optionSelect' })), [children]);
+  return (
+    <div role={group.several ? 'group' : 'radiogroup'} className={css.group} {...self.root}>
+      <GroupContext value={group}>
+        <NodeList nodes={nodes} />
+      </GroupContext>
+    </div>
+  );
+});

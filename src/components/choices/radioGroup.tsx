@@ -1,0 +1,62 @@
+import { useId } from 'react';
+import { action } from '../../engine/actions/records';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header, keyText } from '../../engine/nodes/node';
+import { listOf, required } from '../../records/kinds';
+import { record } from '../../records/record';
+import { useInput } from '../useInput';
+import css from './inputs.module.css';
+import { Radio } from './Radio';
+import { useSaved } from './useSaved';
+
+const RadioGroupItem = record('RadioGroupItem', {
+  ...header,
+  selectedValue: required(bound.name()),
+  label: required(bound.text()),
+  value: required(bound.name()),
+  onChanged: action(),
+  errorMessage: bound.text(''),
+});
+
+const RadioGroupDefinition = record('RadioGroupDefinition', {
+  ...header,
+  radios: required(listOf(RadioGroupItem)()),
+  groupValue: bound.name(''),
+  formId: bound.name(),
+  onChanged: action(),
+  onSaved: action(),
+});
+
+export const radioGroup = component(RadioGroupDefinition, ({ radios, formId, onChanged, onSaved }, self) => {
+  const valuesOf = (value: string) => (formId === undefined ? {} : { [formId]: value });
+  const choice = useInput(
+    self,
+    (now) => now.groupValue,
+    (value) => ({ [formId ?? '']: value, value }),
+  );
+  const group = useId();
+  useSaved(() => {
+    if (formId !== undefined) choice.save();
+    onSaved?.(valuesOf(choice.current()), choice.current(), { isFromForm: true });
+  });
+  return (
+    <div role="radiogroup" className={css.group} data-testid={self.root['data-testid']}>
+      {radios.map((radio, index) => (
+        <Radio
+          key={radio.value}
+          group={group}
+          checked={radio.value === choice.current()}
+          onPress={() => {
+            choice.set(radio.value);
+            radio.onChanged?.(choice.sent(), radio.value);
+            onChanged?.(valuesOf(radio.value), radio.value);
+          }}
+          label={radio.label}
+          error={radio.errorMessage}
+          testId={keyText(radio) ?? self.part(String(index))}
+        />
+      ))}
+    </div>
+  );
+});

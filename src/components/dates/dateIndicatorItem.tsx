@@ -1,0 +1,90 @@
+import { onOff } from '../../design/enumerations';
+import { look } from '../../design/look';
+import { DateIndicatorItemStyle } from '../../design/styles/dates';
+import { useStyle } from '../../design/ThemeScope';
+import { color } from '../../design/tokens';
+import { action } from '../../engine/actions/records';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { integer, required, text, truth } from '../../records/kinds';
+import { nested, prepared, record } from '../../records/record';
+import { PressArea } from '../buttons/Pressable';
+import { Text } from '../text/Text';
+import css from './dateIndicator.module.css';
+
+const DateIndicatorItemStyleOverrides = record('DateIndicatorItemStyleOverrides', {
+  highlightColor: bound.oneOf(color)(),
+  fontColor: bound.oneOf(color)(),
+});
+
+const DateIndicatorItem = record('DateIndicatorItemDefinition', {
+  ...header,
+  weekDay: required(bound.text()),
+  day: required(bound.integer()),
+  dateItemHighlight: bound.oneOf(onOff)('off'),
+  onTap: action(),
+  semanticLabel: bound.text(),
+  styleOverrides: nested(DateIndicatorItemStyleOverrides)(),
+});
+
+const DateIndicatorItemDefinition = prepared(DateIndicatorItem, ({ weekDayShort, ...item }) => ({
+  ...item,
+  weekDay: item.weekDay ?? weekDayShort,
+}));
+
+const DateIndicatorItemLegacyProperties = record('DateIndicatorItemLegacyProperties', {
+  weekDayShort: text(),
+  day: integer(),
+  hasItems: truth(),
+  onTap: action(),
+  indicator: truth(),
+  semanticLabel: text(),
+});
+
+/** One day of the row. The page says which one is highlighted. */
+export const dateIndicatorItem = component(
+  DateIndicatorItemDefinition,
+  ({ weekDay, day, dateItemHighlight, onTap, semanticLabel, styleOverrides: own }, self) => {
+    const style = useStyle(DateIndicatorItemStyle);
+    const isHighlighted = dateItemHighlight === 'on';
+    const chip = look({
+      width: style.minWidth + 2 * style.outerSpacing,
+      gap: style.innerSpacing,
+      padding: `${style.outerSpacing + style.innerSpacing}px ${style.innerSpacing}px ${style.outerSpacing}px`,
+      borderRadius: style.cornerRadius,
+      backgroundColor: isHighlighted
+        ? (own?.highlightColor ?? style.backgroundColorHighlighted)
+        : style.backgroundColorNormal,
+    });
+    const letters = {
+      align: 'center',
+      color: own?.fontColor ?? style.fontColor,
+      fontSize: style.fontSize,
+      fontWeight: isHighlighted ? style.fontWeightHighlighted : style.fontWeightNormal,
+    } as const;
+    return (
+      <PressArea
+        className={`${css.day} ${chip}`}
+        onPress={onTap && (() => onTap())}
+        label={semanticLabel}
+        current={isHighlighted}
+        testId={self.root['data-testid']}
+        buttonTestId={self.part('ink_well')}
+      >
+        <Text {...letters} testId={self.part('week_day')}>
+          {weekDay}
+        </Text>
+        <Text {...letters} testId={self.part('day')}>
+          {String(day)}
+        </Text>
+      </PressArea>
+    );
+  },
+  {
+    older: {
+      record: DateIndicatorItemLegacyProperties,
+      rules: { dateItemHighlight: { first: [['hasItems', 'on']] } },
+    },
+  },
+);

@@ -1,0 +1,13 @@
+import { component } from '../../engine/nodes/component';
+import { isMap } from '../../records/kinds';
+import { prepared } from '../../records/record';
+import { TopNavigationDefinition } from './definitions';
+import { draw, olderBar } from './topNavigation';
+
+/** An "appBar" is a top navigation that never stands out from the page. */
+const AppBarDefinition = prepared(TopNavigationDefinition, (bar) => ({
+  ...bar,
+  styleOverrides: { ...(isMap(bar.styleOverrides) ? bar.styleOverrides : undefined), hasElevation: false },
+}));
+
+export const appBar = component(AppBarDefinition, draw, { older: olderBar, padding: 'no' });

@@ -1,0 +1,36 @@
+import { color, space } from '../../design/tokens';
+import { component } from '../../engine/nodes/component';
+import { bound } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { required } from '../../records/kinds';
+import { nested, record } from '../../records/record';
+import css from './indicators.module.css';
+import { PageDots } from './PageDots';
+
+const IndicatorListStyleOverrides = record('IndicatorListStyleOverrides', {
+  indicatorBetweenPadding: bound.oneOf(space)(),
+  indicatorSpacing: bound.oneOf(space)(),
+  unselectedIndicatorColor: bound.oneOf(color)(),
+  selectedIndicatorColor: bound.oneOf(color)(),
+});
+
+const IndicatorListDefinition = record('IndicatorListDefinition', {
+  ...header,
+  current: required(bound.integer()),
+  itemCount: required(bound.integer()),
+  styleOverrides: nested(IndicatorListStyleOverrides)(),
+});
+
+/** A dot for each page, and which one it is. */
+export const indicatorList = component(IndicatorListDefinition, ({ current, itemCount, styleOverrides: own }, self) => (
+  <div className={css.row} role="img" aria-label={`${current + 1} / ${itemCount}`}>
+    <PageDots
+      current={current}
+      count={itemCount}
+      color={own?.unselectedIndicatorColor}
+      selectedColor={own?.selectedIndicatorColor}
+      padding={own?.indicatorBetweenPadding}
+      testId={self.root['data-testid']}
+    />
+  </div>
+));

@@ -1,0 +1,15 @@
+import { component } from '../../engine/nodes/component';
+import type { Trigger } from '../../engine/nodes/settle';
+import { Animation, ImageAnimationDefinition } from './Animation';
+
+export const imageAnimation = component(
+  ImageAnimationDefinition,
+  ({ onWarning, key, ...animation }, { root }) => (
+    <Animation {...animation} onWarning={warner(onWarning)} testId={root['data-testid']} />
+  ),
+  { padding: 'no' },
+);
+
+export function warner(onWarning: Trigger | undefined) {
+  return (message: string) => onWarning?.({ error: message }, message);
+}

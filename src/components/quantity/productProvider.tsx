@@ -1,0 +1,29 @@
+import { useLayoutEffect, useState } from 'react';
+import { component } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header, node } from '../../engine/nodes/node';
+import { map, required } from '../../records/kinds';
+import { record } from '../../records/record';
+import { Product } from './product';
+import { Provided } from './providers';
+
+const ProductProviderDefinition = record('ProductProviderDefinition', {
+  ...header,
+  initialValues: map({}),
+  child: required(node()),
+});
+
+/** Holds a product for what is in it: the amount, and whatever the document says besides. */
+export const productProvider = component(
+  ProductProviderDefinition,
+  ({ initialValues, child }) => {
+    const [product] = useState(() => new Product(initialValues));
+    useLayoutEffect(() => product.declare(initialValues), [product, initialValues]);
+    return (
+      <Provided name="productProvider" value={product}>
+        <NodeView node={child} />
+      </Provided>
+    );
+  },
+  { padding: 'no' },
+);

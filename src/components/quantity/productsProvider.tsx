@@ -1,0 +1,31 @@
+import { useState } from 'react';
+import { component, useNodeScope } from '../../engine/nodes/component';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header, node } from '../../engine/nodes/node';
+import { map, required } from '../../records/kinds';
+import { record } from '../../records/record';
+import { equal } from '../../records/values';
+import { ProductList } from './productList';
+import { Provided } from './providers';
+
+const ProductsProviderDefinition = record('ProductsProviderDefinition', {
+  ...header,
+  data: required(map()),
+  child: required(node()),
+});
+
+/** Holds a list of products. A page can have one around all that it shows. */
+export const productsProvider = component(
+  ProductsProviderDefinition,
+  ({ data, child }, { wrapped }) => {
+    const { timeline } = useNodeScope();
+    const [held, setHeld] = useState(() => ({ data, list: new ProductList(data, timeline) }));
+    if (!equal(held.data, data)) setHeld({ data, list: new ProductList(data, timeline) });
+    return (
+      <Provided name="productsProvider" value={held.list}>
+        {wrapped ?? <NodeView node={child} />}
+      </Provided>
+    );
+  },
+  { padding: 'no' },
+);

@@ -1,0 +1,56 @@
+import type { FontSizeToken } from '../../design/tokens';
+import type { Rule } from '../../engine/nodes/merge';
+import { integer, real, required, text, truth } from '../../records/kinds';
+import { record } from '../../records/record';
+import { older } from '../older';
+import { textComponent } from './Text';
+
+export const TitleLegacyProperties = record('TitleLegacyProperties', {
+  text: required(text()),
+  size: text('h1'),
+  fontSize: real(),
+  color: text('dark'),
+  align: text('left'),
+  italic: truth(false),
+  underline: truth(false),
+  lineThrough: truth(false),
+  maxLines: integer(),
+  semanticLabel: text(),
+});
+
+/** A title looks like one also where its text is bound and the older form says nothing. */
+export const rules: Readonly<Record<string, Rule>> = {
+  maxFontSize: { from: 'fontSize', as: older.fontSize },
+  minFontSize: { from: 'fontSize', as: older.fontSize },
+  color: { from: 'color', as: older.color, else: 'qx-color-neutral-100' },
+  decorations: {
+    each: ['underline', 'lineThrough'],
+    wins: true,
+    when: (_, { decorations }) => !decorations || (Array.isArray(decorations) && decorations.length === 0),
+  },
+};
+
+export const title = textComponent({
+  record: TitleLegacyProperties,
+  rules: {
+    ...rules,
+    fontSize: { from: 'size', as: sizeNamed, else: 'qx-font-size-8' },
+    fontWeight: { else: 'qx-font-weight-semibold' },
+  },
+});
+
+export function sizeNamed(size: string): FontSizeToken {
+  return sizes.get(size) ?? 'qx-font-size-1';
+}
+
+const sizes = new Map<string, FontSizeToken>([
+  ['small', 'qx-font-size-1'],
+  ['medium', 'qx-font-size-2'],
+  ['large', 'qx-font-size-3'],
+  ['h1', 'qx-font-size-8'],
+  ['h2', 'qx-font-size-7'],
+  ['h3', 'qx-font-size-6'],
+  ['h4', 'qx-font-size-5'],
+  ['h5', 'qx-font-size-3'],
+  ['h6', 'qx-font-size-1'],
+]);
