@@ -34,6 +34,20 @@ test('no file imports itself through others, not even for a type', () => {
   expect([source, sampleBackend].flatMap((folder) => circlesIn(importsIn(folder)))).toEqual([]);
 });
 
+test('each component type stands in a file of its name', () => {
+  const lists = readdirSync(join(source, 'components'), { recursive: true, encoding: 'utf8' }).filter((file) =>
+    /\w\/(firstPage|\w*[cC]omponents)\.ts$/.test(file),
+  );
+  const imports = lists.flatMap((file) => [
+    ...readFileSync(join(source, 'components', file), 'utf8').matchAll(/^import (.*) from '(.*)'/gm),
+  ]);
+  expect(imports.length).toBeGreaterThan(100);
+  const wrong = imports.filter(
+    ([, names = '', file]) => `./${names.slice(2, -2)}`.toLowerCase() !== file?.toLowerCase(),
+  );
+  expect(wrong.map(([line]) => line)).toEqual([]);
+});
+
 /** The code files of a folder, each with those of them that it imports, now or later. */
 function importsIn(folder: string): ReadonlyMap<string, readonly string[]> {
   const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((file) =>

@@ -6,6 +6,7 @@ import type { JsonMap } from '../records/kinds';
 import { equal } from '../records/values';
 import { createRegistry } from './registry';
 
+/** What shops' documents use, some by names of old: none may go. A new type needs no line; its examples try it. */
 const types = words(`
   align aspectRatio center clipPath column container customQuantityAdd expanded fittedBox flexibleSpaceBar flipper
   flexible flipperAction inkWell mediaQuery positioned row qrCode sizedBox stack wrap opacity ignorePointer form
@@ -69,9 +70,9 @@ const special: Record<string, JsonMap> = {
   trackerLabel: { subtitle: 'Today', size: 'small', orientation: 'horizontal' },
 };
 
-test('knows every type of page documents and reads a plain document of each', async () => {
+test('still knows every type that documents use, and reads a plain document of each', async () => {
   const registry = createRegistry();
-  expect([...registry.types].sort()).toEqual([...types].sort());
+  expect(types.filter((type) => !registry.has(type))).toEqual([]);
   const failures: Record<string, unknown> = {};
   for (const type of types) {
     await build(type, { ...plain, ...special[type] }, registry).catch((error) => {
