@@ -134,7 +134,7 @@ test('icons that get lost on a poor network come soon after', async () => {
   await page.goto(shop.address);
   await addCola().click({ trial: true });
   await page.unroute('**/icons/**');
-  await page.waitForResponse('**/icons/PavoIcons/home.svg');
+  await page.waitForResponse('**/icons/PavoIcons/all-*.svg');
 });
 
 test('on a phone without any room the shop opens, and whoever signs in is signed in', async () => {

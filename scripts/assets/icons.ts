@@ -3,7 +3,7 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import opentype from 'opentype.js';
 import type { Plugin } from 'vite';
-import { type IconFontFamily, pavoIcons } from '../../src/design/icons.ts';
+import { allPavoIcons, type IconFontFamily, pavoIcons } from '../../src/design/icons.ts';
 
 /**
  * Puts every icon that documents can name at `/icons/<family>/<name>.svg`, and again at `u-<code point>.svg` for
@@ -71,12 +71,17 @@ function isFamily(name: string): name is IconFontFamily {
 
 function ownIcons(): Drawing[] {
   const { icons, aliases = {} } = readJson<StrokeSet>('@iconify-json/lucide/icons.json');
-  return pavoIcons.map((name) => {
+  const drawings = pavoIcons.map((name) => {
     const drawn = drawnAs[name] ?? name.replaceAll('_', '-');
     const icon = icons[drawn] ?? icons[aliases[drawn]?.parent ?? ''];
     if (!icon) throw new Error(`No drawing for the icon "${name}"`);
-    return { name, svg: svg(icon.body) };
+    return { name, body: icon.body };
   });
+  const column = drawings.map(({ body }, index) => `<g transform="translate(0 ${side * index})">${body}</g>`);
+  return [
+    ...drawings.map(({ name, body }) => ({ name, svg: svg(body) })),
+    { name: allPavoIcons, svg: svg(column.join(''), side * column.length) },
+  ];
 }
 
 /** Names of ours that the package has under another one. */
@@ -132,8 +137,12 @@ interface StrokeSet {
   aliases?: Record<string, { parent: string }>;
 }
 
-function svg(body: string): string {
-  return `<svg xmlns="http://www.w3.org/2000/svg" width="24" height="24" viewBox="0 0 24 24">${body}</svg>`;
+/** Of each drawing. */
+const side = 24;
+
+function svg(body: string, height = side): string {
+  const size = `width="${side}" height="${height}" viewBox="0 0 ${side} ${height}"`;
+  return `<svg xmlns="http://www.w3.org/2000/svg" ${size}>${body}</svg>`;
 }
 
 function readJson<T>(path: string): T {

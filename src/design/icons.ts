@@ -5,6 +5,8 @@ export type IconFontFamily = (typeof iconFontFamily.names)[number];
 /** A picture file that a component draws as a mask, so that it takes the colour of the text around it. */
 export interface Icon {
   readonly url: string;
+  /** Where the icon is in a file that has many below each other, as a part of the way down. */
+  readonly place?: string | undefined;
 }
 
 /**
@@ -12,15 +14,13 @@ export interface Icon {
  * are long, and a name that they lack leads to a missing file (`whenMissing`).
  */
 export function iconFor(name: string, family: IconFontFamily = 'PavoIcons'): Icon | undefined {
-  const known = family === 'PavoIcons' ? pavoIcons.includes(name) : /^[a-z0-9_]+$/.test(name);
-  return known ? iconFile(family, name) : undefined;
+  if (family === 'PavoIcons') return ownIcon(pavoIcons.indexOf(name));
+  return /^[a-z0-9_]+$/.test(name) ? iconFile(family, name) : undefined;
 }
 
 /** The icon that has this code point in its family's font. */
 export function iconByCode(code: number, family: IconFontFamily): Icon | undefined {
-  if (family !== 'PavoIcons') return iconFile(family, `u-${code.toString(16)}`);
-  const name = pavoIcons[code - firstPavoCode];
-  return name === undefined ? undefined : iconFile(family, name);
+  return family === 'PavoIcons' ? ownIcon(code - firstPavoCode) : iconFile(family, `u-${code.toString(16)}`);
 }
 
 /** Calls back when an icon's file can't be had. */
@@ -33,6 +33,11 @@ export function whenMissing(url: string, tell: () => void): () => void {
   return () => {
     drawing.onerror = null;
   };
+}
+
+function ownIcon(index: number): Icon | undefined {
+  if (!pavoIcons[index]) return undefined;
+  return { ...iconFile('PavoIcons', allPavoIcons), place: `${(100 * index) / (pavoIcons.length - 1)}%` };
 }
 
 function iconFile(family: IconFontFamily, file: string): Icon {
@@ -62,3 +67,9 @@ x_circle x_octagon x_square zap zap_off zoom_in zoom_out
 `
   .trim()
   .split(/\s+/);
+
+/**
+ * The file that has them all. To the browser each file would be a document of its own, which it reads before the first
+ * frame. The name tells how many there are: a phone that has kept the file of another build would show the wrong ones.
+ */
+export const allPavoIcons = `all-${pavoIcons.length}`;

@@ -2,16 +2,16 @@ import { expect, test } from 'vitest';
 import { drawNodes } from '../testing';
 
 test.each([
-  [{ iconName: 'heart' }, 'PavoIcons/heart', 24],
-  [{ iconName: 'heart', iconSize: 'tiny' }, 'PavoIcons/heart', 12],
-  [{ iconName: 'heart', iconSize: 'tiny', styleOverrides: { size: 20 } }, 'PavoIcons/heart', 20],
+  [{ iconName: 'heart' }, 'PavoIcons/all-197', 24],
+  [{ iconName: 'heart', iconSize: 'tiny' }, 'PavoIcons/all-197', 12],
+  [{ iconName: 'heart', iconSize: 'tiny', styleOverrides: { size: 20 } }, 'PavoIcons/all-197', 20],
   [
     { iconName: 'heart', iconCode: 0xf0004, iconFontFamily: 'MaterialCommunityIcons' },
     'MaterialCommunityIcons/u-f0004',
     24,
   ],
-  [{ iconName: 'heart', iconFontFamily: 'materialicons' }, 'PavoIcons/heart', 24],
-  [{ icon: { iconName: 'heart' }, color: 'primary', size: 32 }, 'PavoIcons/heart', 32],
+  [{ iconName: 'heart', iconFontFamily: 'materialicons' }, 'PavoIcons/all-197', 24],
+  [{ icon: { iconName: 'heart' }, color: 'primary', size: 32 }, 'PavoIcons/all-197', 32],
 ])('%o', (parameters, file, side) => {
   const { find, remove } = drawNodes([{ type: 'icon', key: 'i', parameters }]);
   expect(getComputedStyle(find('i')).webkitMaskImage).toContain(`/icons/${file}.svg`);

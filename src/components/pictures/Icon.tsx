@@ -74,9 +74,15 @@ export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, 
   if (!url || url === missing) return null;
   const side = isStep(size) ? style[sizes[size]] : size;
   // Older phones know the mask only by its prefixed name, and newer ones know both.
-  const drawing = look({ WebkitMaskImage: `url("${url}")`, width: side, height: side, color });
+  const drawing = look({ WebkitMaskImage: `url("${url}")`, '--place': icon.place, width: side, height: side, color });
   const named = label ? { role: 'img', 'aria-label': label } : { 'aria-hidden': true };
-  return <span className={`${layout.solid} ${css.icon} ${drawing}`} data-testid={testId} {...named} />;
+  return (
+    <span
+      className={`${layout.solid} ${css.icon} ${icon.place ? css.own : ''} ${drawing}`}
+      data-testid={testId}
+      {...named}
+    />
+  );
 }
 
 /** The icon that a document describes: `<Icon {...iconProps(leftIcon)} />`. */
