@@ -4,6 +4,7 @@ import { isMap, type JsonMap } from '../records/kinds';
 import { AppConfiguration, ThemeDocument } from './configuration';
 import type { NetworkParts } from './parts';
 import { Route, storeRoutes } from './routes';
+import { neededRoutes, storeSpecialRoutes } from './specialRoutes';
 
 /** An answer fresh from the backend. */
 interface Received {
@@ -55,28 +56,11 @@ async function cacheResponse({ document, response, cacheKey, askedAt, device, re
   cache.write(cacheKey, JSON.stringify(document), response.lifeTime).catch(report);
 }
 
-/** The settings that hold the paths of special pages, and the key under which a configuration gives each. */
-const neededPaths = {
-  private_route: 'initialPrivate',
-  public_route: 'initialPublic',
-  config_route: 'initialPublicConfig',
-  reauth_route: 'reauthRoute',
-  offline_resource: 'offlineData',
-  onboarding_route: 'onboardingRoute',
-} as const;
-const furtherPaths = {
-  user_deleted_route: 'userDeletedRoute',
-  notification_preference_route: 'notificationPreferenceRoute',
-  analytics_identify_route: 'analyticsIdentifyRoute',
-  onboarding_validation_route: 'onboardingValidationRoute',
-} as const;
-
 async function saveRoutes({ configuration, response, device, report }: Interception): Promise<void> {
-  const needed = Object.values(neededPaths);
-  const missing = needed.filter((key) => configuration[key] === undefined);
+  const missing = neededRoutes.filter((key) => configuration[key] === undefined);
   if (missing.length > 0) {
     // Most answers have none of them, and no routes either.
-    if (missing.length < needed.length)
+    if (missing.length < neededRoutes.length)
       report(new Error(`The routes count for nothing without ${missing.join(', ')}.`));
     return;
   }
@@ -87,9 +71,7 @@ async function saveRoutes({ configuration, response, device, report }: Intercept
   const areAll = Array.isArray(given) && given.length === routes.length;
   const { initialPrivate = '', initialPublic = '' } = configuration;
   await storeRoutes(device.documents.routes, routes, areAll, [initialPrivate, initialPublic]);
-  for (const [setting, key] of Object.entries({ ...neededPaths, ...furtherPaths })) {
-    device.store.write(setting, configuration[key]);
-  }
+  storeSpecialRoutes(device.store, configuration);
 }
 
 async function saveOfflinePage({ configuration, device }: Interception): Promise<void> {

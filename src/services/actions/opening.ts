@@ -3,9 +3,9 @@ import { OpeningParameters } from '../../engine/actions/callParameters';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { withoutSecrets } from '../../network/parameters';
 import { findRoute } from '../../network/routes';
+import { isOpenToLinks, specialRoutes } from '../../network/specialRoutes';
 import { inAppOrigins } from '../links/deepLinkSettings';
 import { isOwnAddress, readAddress, readLink } from '../navigation/address';
-import { isOpenToLinks, specialRoutes } from '../navigation/specialRoutes';
 import { type ActionRequest, type AppParts, reloadTop } from './handler';
 import { reloadPage } from './loading';
 

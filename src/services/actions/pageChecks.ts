@@ -1,6 +1,6 @@
+import { specialRoutes } from '../../network/specialRoutes';
 import { isBannerDue, preferencesKey, trackingAnswer } from '../consent/gate';
 import { openWaitingLink } from '../links/links';
-import { specialRoutes } from '../navigation/specialRoutes';
 import { clearSession } from '../session/signOut';
 import { type AppParts, isOn } from './handler';
 import { loadResources } from './resources';
@@ -43,12 +43,11 @@ async function showConsentBanner(path: string, app: AppParts): Promise<void> {
 /** Whoever signs in chooses once how to hear of the shop. */
 async function showPreferences(path: string, app: AppParts): Promise<void> {
   const { store } = app.device;
-  const { private: home, offline } = specialRoutes(store);
+  const { private: home, offline, notificationPreference: page } = specialRoutes(store);
   if (path !== home || path === offline || isOn(store.read(preferencesKey))) return;
   if (!(await app.session.isSignedIn())) return;
   const consent = await import('../consent/consent');
   if (!(await consent.isConsentManaged(app))) return;
-  const page = store.read('notification_preference_route');
   if (page && page !== offline) {
     const { askInTurn } = await import('../consent/questions');
     const show = () => app.runOnPage({ action: page, type: 'navigation', parameters: {} });

@@ -1,5 +1,6 @@
 import { addTemplates, StoredTemplate } from '../../engine/nodes/templates';
 import { findRoute, offlinePath, Route, routesToldAt } from '../../network/routes';
+import { specialRoutes } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale, storeLocale } from '../../platform/settings';
@@ -79,7 +80,7 @@ async function loadRoutes(app: Parts, force: boolean): Promise<boolean> {
 
 async function loadOfflinePage({ network, device }: Parts, force: boolean): Promise<void> {
   const { store, documents } = device;
-  const route = await findRoute(documents.routes, store.read('offline_resource') ?? '/core_offline');
+  const route = await findRoute(documents.routes, specialRoutes(store).offlineData);
   if (route?.url) await network.request({ url: route.url, method: 'get', parameters: {}, force });
 }
 

@@ -1,5 +1,6 @@
 import { parameter } from '../../engine/actions/parameters';
 import { findRoute } from '../../network/routes';
+import { specialRoutes } from '../../network/specialRoutes';
 import { required } from '../../records/kinds';
 import { action, others } from '../actions/action';
 import { callBackend } from '../actions/loading';
@@ -28,7 +29,7 @@ export const actions = {
   /** Lets the backend link the phone to its product analytics. */
   'action:identify': action({}, async (_, app) => {
     const { store, documents } = app.device;
-    const route = await findRoute(documents.routes, store.read('analytics_identify_route') ?? '');
+    const route = await findRoute(documents.routes, specialRoutes(store).analyticsIdentify ?? '');
     if (!route) return;
     const parameters = { context: await encodedContext(app) };
     await callBackend({ target: route.url, method: 'post', parameters }, app);

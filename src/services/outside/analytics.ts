@@ -1,3 +1,4 @@
+import { specialRoutes } from '../../network/specialRoutes';
 import { type JsonMap, truth } from '../../records/kinds';
 import { record } from '../../records/record';
 import { eventRules, isTargeting, mayHear, withoutNothing } from './eventRules';
@@ -39,8 +40,7 @@ export class Analytics {
   async identify(traits: UserTraits): Promise<void> {
     if (!(await this.#service.isThere())) return;
     await this.sendTraits(traits);
-    const route = this.parts.device.store.read('analytics_identify_route');
-    if (!route || !(await isTargeting(this.parts))) return;
+    if (!specialRoutes(this.parts.device.store).analyticsIdentify || !(await isTargeting(this.parts))) return;
     this.parts.runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
   }
 

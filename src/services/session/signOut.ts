@@ -1,4 +1,5 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
+import { routeSettings } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { forgetPictures } from '../../platform/pictureCache';
 import { timeLimits } from '../../platform/timeLimits';
@@ -61,17 +62,7 @@ export function clearSettings(store: KeyValueStore, keepConfiguration: boolean):
 }
 
 const configurationKeys: ReadonlySet<string> = new Set([
-  'public_route',
-  'private_route',
-  'config_route',
-  'reauth_route',
-  'offline_route',
-  'offline_resource',
-  'onboarding_route',
-  'onboarding_validation_route',
-  'user_deleted_route',
-  'notification_preference_route',
-  'analytics_identify_route',
+  ...routeSettings,
   'supported_countries',
   'supported_languages',
   'resource_version',

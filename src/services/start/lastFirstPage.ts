@@ -1,3 +1,4 @@
+import { specialRoutes } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { sessionMark, splashSetting } from '../../platform/settings';
 import { type JsonMap, map, required, text } from '../../records/kinds';
@@ -5,7 +6,6 @@ import { nested, record } from '../../records/record';
 import { parseJson } from '../../records/values';
 import type { AppParts } from '../actions/handler';
 import type { OpenPage } from '../navigation/navigation';
-import { specialRoutes } from '../navigation/specialRoutes';
 
 /** It goes with the shopper: whoever signs out leaves no page behind. */
 const setting = 'last_first_page';

@@ -1,4 +1,5 @@
 import { findRoute } from '../../network/routes';
+import { specialRoutes } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import { timeLimits } from '../../platform/timeLimits';
 import { type AppParts, isOn } from '../actions/handler';
@@ -39,7 +40,7 @@ function remember(check: Promise<boolean>, { device }: AppParts): Promise<boolea
 
 async function askForAddress(app: AppParts): Promise<boolean> {
   const { store, documents } = app.device;
-  const route = await findRoute(documents.routes, store.read('onboarding_validation_route') ?? '');
+  const route = await findRoute(documents.routes, specialRoutes(store).onboardingValidation ?? '');
   if (!route) return false;
   const { offline, failed, goTo } = await app.network.request({
     url: route.url,

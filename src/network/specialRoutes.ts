@@ -1,0 +1,56 @@
+import type { KeyValueStore } from '../platform/keyValueStore';
+import type { AppConfiguration } from './configuration';
+import { offlinePath } from './routes';
+
+/**
+ * The pages that the app opens by itself: the setting that keeps the path of each, and the key under which a
+ * configuration gives it. The routes of a configuration count only together with those that are needed.
+ */
+const special = {
+  private: ['private_route', 'initialPrivate', 'needed'],
+  public: ['public_route', 'initialPublic', 'needed'],
+  config: ['config_route', 'initialPublicConfig', 'needed'],
+  reauth: ['reauth_route', 'reauthRoute', 'needed'],
+  offlineData: ['offline_resource', 'offlineData', 'needed'],
+  onboarding: ['onboarding_route', 'onboardingRoute', 'needed'],
+  onboardingValidation: ['onboarding_validation_route', 'onboardingValidationRoute'],
+  userDeleted: ['user_deleted_route', 'userDeletedRoute'],
+  notificationPreference: ['notification_preference_route', 'notificationPreferenceRoute'],
+  analyticsIdentify: ['analytics_identify_route', 'analyticsIdentifyRoute'],
+} as const;
+
+const offlineSetting = 'offline_route';
+
+export const routeSettings = [offlineSetting, ...Object.values(special).map(([setting]) => setting)];
+export const neededRoutes = Object.values(special).flatMap(([, key, needed]) => (needed ? key : []));
+
+export function storeSpecialRoutes(store: KeyValueStore, configuration: AppConfiguration): void {
+  for (const [setting, key] of Object.values(special)) store.write(setting, configuration[key]);
+}
+
+/** Their paths, as the stored configuration names them. */
+export function specialRoutes(store: KeyValueStore) {
+  const path = (name: keyof typeof special) => store.read(special[name][0]);
+  const offline = store.read(offlineSetting) ?? offlinePath;
+  return {
+    offline,
+    /** The home page of people who are signed in. */
+    private: path('private') ?? offline,
+    /** The first page of everybody else. */
+    public: path('public') ?? offline,
+    /** Where people choose their language and country. */
+    config: path('config') ?? offline,
+    onboarding: path('onboarding') ?? offline,
+    userDeleted: path('userDeleted') ?? '/delete',
+    offlineData: path('offlineData') ?? '/core_offline',
+    /** The shop may do without these. */
+    onboardingValidation: path('onboardingValidation'),
+    notificationPreference: path('notificationPreference'),
+    analyticsIdentify: path('analyticsIdentify'),
+  };
+}
+
+/** The page for those who have deleted their account ends the session, so only the app itself may open it. */
+export function isOpenToLinks(path: string, store: KeyValueStore): boolean {
+  return path !== specialRoutes(store).userDeleted;
+}
