@@ -16,6 +16,10 @@ import type { OutsideServices } from './outside/outside';
 import { Session } from './session/session';
 import { AppLife } from './start/life';
 
+/** It is there before a test begins: tests let time fly, while a busy machine takes its own to load something. */
+const laterCode = import.meta.glob(['./appActions/*.ts', '!./appActions/*.test.ts', './messages/MessageDialog.tsx']);
+await Promise.all(Object.values(laterCode).map((load) => load()));
+
 /** An app without a screen. Its backend gives these results by their addresses, and an empty one for any other. */
 export async function testApp(
   answers: Readonly<Record<string, Partial<ActionResult>>> = {},
