@@ -54,7 +54,7 @@ export class OpenPages {
     for (const { id, valid } of [...this.waiting, ...this.pages]) {
       const controller = this.controllers.get(id);
       if (!controller) continue;
-      controller.scope.reports.sendAll();
+      controller.scope.unsentChanges.sendAll();
       controller.retryParts();
       if (valid && !controller.isStandIn) continue;
       if (controller === this.top) controller.reload({ inBackground: true });
@@ -89,7 +89,7 @@ export class OpenPages {
     const covered = changed && from && !closed.includes(from) ? this.controllers.get(from.id) : undefined;
     covered?.pause();
     // What was set on a page goes ahead of what the next one asks for.
-    for (const { id } of closed) this.controllers.get(id)?.scope.reports.leave();
+    for (const { id } of closed) this.controllers.get(id)?.scope.unsentChanges.leave();
     if (to && changed) {
       this.bringUp(
         to,

@@ -1,5 +1,5 @@
 import { InputValues } from '../engine/actions/inputValues';
-import { Reports } from '../engine/actions/reports';
+import { UnsentChanges } from '../engine/actions/unsentChanges';
 import { Memory } from '../engine/nodes/memory';
 import type { Ground, NodeScope } from '../engine/nodes/scope';
 import { PageForm } from '../engine/pages/form';
@@ -19,7 +19,7 @@ export function lonelyScope(parts: Partial<NodeScope>): NodeScope {
     inputValues: new InputValues(),
     form: new PageForm(),
     memory: new Memory(),
-    reports: new Reports(),
+    unsentChanges: new UnsentChanges(),
     run: () => {},
     observe: () => () => {},
     cover: () => lonelyGround,

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react';
-import { Report } from '../engine/actions/reports';
+import { UnsentChange } from '../engine/actions/unsentChanges';
 import { useNodeScope } from '../engine/nodes/component';
 
 /**
@@ -7,8 +7,8 @@ import { useNodeScope } from '../engine/nodes/component';
  * it has closed by then. Only who leaves the page wants it no longer.
  */
 export function useRest(tell: () => void) {
-  const { reports } = useNodeScope();
-  const [report] = useState(() => new Report(reports));
+  const { unsentChanges } = useNodeScope();
+  const [change] = useState(() => new UnsentChange(unsentChanges));
   const latest = useRef(tell);
   useLayoutEffect(() => {
     latest.current = tell;
@@ -22,7 +22,7 @@ export function useRest(tell: () => void) {
         isWaiting.current = false;
         latest.current();
       };
-      report.tell({ run, isOver: () => !isWaiting.current || reports.isLeft }, milliseconds);
+      change.tell({ run, isOver: () => !isWaiting.current || unsentChanges.isLeft }, milliseconds);
     },
     /** It is told in another way. True when it has been waiting. */
     end(): boolean {

@@ -1,5 +1,5 @@
 import type { OnCall } from '../../engine/actions/event';
-import { Report } from '../../engine/actions/reports';
+import { UnsentChange } from '../../engine/actions/unsentChanges';
 import type { Settled, Trigger } from '../../engine/nodes/settle';
 import type { Listener } from '../../engine/state/listeners';
 import type { Of } from '../../records/record';
@@ -22,8 +22,8 @@ export type Values = Readonly<Record<string, string>> & { readonly quantity: str
  */
 export class AddModel {
   readonly picker: Picker;
-  private readonly changing: Report;
-  private readonly adding: Report;
+  private readonly changing: UnsentChange;
+  private readonly adding: UnsentChange;
   private isChanged = false;
 
   constructor(
@@ -31,8 +31,8 @@ export class AddModel {
     protected readonly page: PickerPage,
     around: Around,
   ) {
-    this.changing = new Report(page.reports);
-    this.adding = new Report(page.reports);
+    this.changing = new UnsentChange(page.unsentChanges);
+    this.adding = new UnsentChange(page.unsentChanges);
     this.picker = new Picker(termsOf(properties), around, page);
     this.picker.onChange = (change) => this.follow(change);
     this.picker.sent = () => this.sent();

@@ -1,4 +1,4 @@
-import type { Message } from '../../engine/actions/reports';
+import type { Message } from '../../engine/actions/unsentChanges';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { Deed, type Moment, type Timeline } from '../../engine/state/timeline';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { InputValues } from '../../engine/actions/inputValues';
-import { Reports } from '../../engine/actions/reports';
+import { UnsentChanges } from '../../engine/actions/unsentChanges';
 import { Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/kinds';
 import { amountFormat } from './amountFormat';
@@ -11,7 +11,7 @@ import { ProductList } from './productList';
 const terms: Terms = { identifier: 'cola', amount: 0, known: 0, start: 0, end: 9999, allowOverflow: false };
 
 function picker(given: Partial<Terms> = {}, { product, list }: { product?: Product; list?: ProductList } = {}) {
-  const page = { reports: new Reports(), inputValues: new InputValues(), timeline: new Timeline() };
+  const page = { unsentChanges: new UnsentChanges(), inputValues: new InputValues(), timeline: new Timeline() };
   const made = new Picker({ ...terms, known: given.amount ?? 0, ...given }, { product, list }, page);
   const changes: [number, Change['method']][] = [];
   made.onChange = ({ amount, method }) => void changes.push([amount, method]);

@@ -32,7 +32,7 @@ export interface PickerView {
   readonly canPlus: boolean;
 }
 
-export type PickerPage = Pick<NodeScope, 'reports' | 'inputValues' | 'timeline'>;
+export type PickerPage = Pick<NodeScope, 'unsentChanges' | 'inputValues' | 'timeline'>;
 
 /** What a picker stands in. */
 export interface Around {
@@ -159,7 +159,7 @@ export class Picker implements PageInput {
     const wanted = wholeNumber(this.typed) ?? shown;
     this.typed = undefined;
     // Whoever only looked into an empty field still wants none. Nothing is raised that the shopper can't see any more.
-    if (wanted !== shown && !this.page.reports.isLeft)
+    if (wanted !== shown && !this.page.unsentChanges.isLeft)
       this.set(this.nearest(Math.max(wanted, this.terms.start)), 'edit');
     this.refresh();
   };

@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import type { OnCall } from '../../engine/actions/event';
 import { action } from '../../engine/actions/records';
-import { Report } from '../../engine/actions/reports';
+import { UnsentChange } from '../../engine/actions/unsentChanges';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
@@ -27,15 +27,15 @@ export const productsActionDispatcher = component(
   ProductsActionDispatcherDefinition,
   ({ action, ...children }, self) => {
     const { list = noList } = useAround();
-    const { reports } = useNodeScope();
+    const { unsentChanges } = useNodeScope();
     const state = useSyncExternalStore(list.subscribe, list.state);
     const send = () => {
       // What its pickers have still to tell goes ahead of it.
-      reports.sendAll();
+      unsentChanges.sendAll();
       const { values, telling } = list.send();
       if (!action) return;
       const run = (onCall: OnCall) => action(values, undefined, { isAlone: true, onCall });
-      new Report(reports).tell({ run, ...telling });
+      new UnsentChange(unsentChanges).tell({ run, ...telling });
     };
     return (
       <WholePress

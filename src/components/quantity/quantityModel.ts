@@ -1,4 +1,4 @@
-import { Report } from '../../engine/actions/reports';
+import { UnsentChange } from '../../engine/actions/unsentChanges';
 import type { Settled } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
 import type { QuantityDefinition } from './definitions';
@@ -10,7 +10,7 @@ export type QuantityProperties = Settled<Of<typeof QuantityDefinition>>;
 /** A "quantity": the backend is told each amount, once the shopper has come to rest. */
 export class QuantityModel {
   readonly picker: Picker;
-  private readonly report: Report;
+  private readonly change: UnsentChange;
   /** The latest amount that the page was told, with the limits at the time. */
   private told = '';
 
@@ -19,7 +19,7 @@ export class QuantityModel {
     private readonly page: PickerPage,
     around: Around,
   ) {
-    this.report = new Report(page.reports);
+    this.change = new UnsentChange(page.unsentChanges);
     this.picker = new Picker(termsOf(properties), around, page);
     this.picker.onChange = () => this.tell();
     this.picker.sent = () => this.sent();
@@ -30,7 +30,7 @@ export class QuantityModel {
     this.validate();
     return () => {
       end();
-      this.report.send();
+      this.change.send();
     };
   }
 
@@ -70,7 +70,7 @@ export class QuantityModel {
     if (!action) return;
     this.page.inputValues.follow(this.picker);
     const values = { ...this.sent(), oldQuantity: String(this.properties.initialValue) };
-    this.report.tell(
+    this.change.tell(
       { run: (onCall) => action(values, values.quantity, { onCall }), ...this.picker.amount.telling() },
       debounceMs,
     );

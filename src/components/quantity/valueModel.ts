@@ -1,5 +1,5 @@
 import type { OnCall } from '../../engine/actions/event';
-import { Report } from '../../engine/actions/reports';
+import { UnsentChange } from '../../engine/actions/unsentChanges';
 import type { Settled } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
 import type { QuantifierDefinition, ScrollableQuantifierDefinition } from './definitions';
@@ -11,13 +11,13 @@ type Properties = Settled<Of<typeof QuantifierDefinition>> | Settled<Of<typeof S
 /** A number by itself, of no product: the page is told each one at once. */
 export class ValueModel {
   readonly picker: Picker;
-  private readonly report: Report;
+  private readonly change: UnsentChange;
 
   constructor(
     private properties: Properties,
     page: PickerPage,
   ) {
-    this.report = new Report(page.reports);
+    this.change = new UnsentChange(page.unsentChanges);
     this.picker = new Picker(termsOf(properties), {}, page);
     this.picker.onChange = ({ amount }) => this.tell(amount);
   }
@@ -37,7 +37,7 @@ export class ValueModel {
     if (!onChanged) return;
     const value = String(amount);
     const run = (onCall: OnCall) => onChanged({ value }, value, { onCall });
-    this.report.tell({ run, ...this.picker.amount.telling() });
+    this.change.tell({ run, ...this.picker.amount.telling() });
   }
 }
 

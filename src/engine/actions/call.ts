@@ -54,7 +54,7 @@ export interface ActionCall {
   readonly question: Question | undefined;
   /** The name of the field in which the shopper is typing. */
   readonly typedIn: string | undefined;
-  /** It reports what the shopper has set. Whatever is asked for after it waits for its answer. */
+  /** It tells what the shopper has set. Whatever is asked for after it waits for its answer. */
   readonly onCall: OnCall | undefined;
 }
 

@@ -1,7 +1,7 @@
 import type { Question } from '../state/timeline';
 import type { ActionResult } from './response';
 
-/** What a component reports when something happens on it, for the action that the document ties to it. */
+/** What a component says when something happens on it, to the action that the document ties to it. */
 export interface ActionEvent {
   /** The id of the component's own context. */
   readonly contextId?: string | undefined;

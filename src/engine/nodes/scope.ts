@@ -4,7 +4,7 @@ import type { JsonMap } from '../../records/kinds';
 import type { ActionEvent } from '../actions/event';
 import type { InputValues } from '../actions/inputValues';
 import type { ActionDefinition } from '../actions/records';
-import type { Reports } from '../actions/reports';
+import type { UnsentChanges } from '../actions/unsentChanges';
 import type { PageForm } from '../pages/form';
 import type { Content } from '../pages/scaffold';
 import type { ContextDataStore } from '../state/contextData';
@@ -72,7 +72,7 @@ export interface NodeScope {
   readonly inputValues: InputValues;
   readonly form: PageForm;
   readonly memory: Memory;
-  readonly reports: Reports;
+  readonly unsentChanges: UnsentChanges;
   run(action: ActionDefinition, event: ActionEvent): void;
   /** Watches a node's state for the observers that it has at the time; the result ends it. */
   observe(state: ContextState, observers: () => readonly StateObserver[]): () => void;

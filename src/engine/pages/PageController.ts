@@ -3,9 +3,9 @@ import { type ActionCall, actionCall, changesSomething, itemCall } from '../acti
 import { LifecycleActions, type LifecycleMoment } from '../actions/lifecycle';
 import { Pollings } from '../actions/pollings';
 import type { ActionQueues } from '../actions/queue';
-import { Reports } from '../actions/reports';
 import { type ActionItem, type ActionResult, emptyResult } from '../actions/response';
 import { ActionRunner } from '../actions/runner';
+import { UnsentChanges } from '../actions/unsentChanges';
 import { Memory } from '../nodes/memory';
 import type { Ground, NodeScope } from '../nodes/scope';
 import { StateEngine } from '../state/engine';
@@ -57,7 +57,7 @@ export class PageController {
 
   private readonly requests = new Requests();
   private readonly timeline = new Timeline();
-  private readonly reports = new Reports(() => this.loadAgain());
+  private readonly unsentChanges = new UnsentChanges(() => this.loadAgain());
   private readonly placeholder: Placeholder;
   private readonly pollings: Pollings;
   private readonly lifecycle = new LifecycleActions();
@@ -110,9 +110,9 @@ export class PageController {
       form,
       memory: new Memory(),
       inputValues: runner.inputValues,
-      reports: this.reports,
+      unsentChanges: this.unsentChanges,
       run: (action, event) => {
-        this.reports.sendAll();
+        this.unsentChanges.sendAll();
         void runner.run(action, event);
       },
       observe: (state, observers) =>
@@ -200,7 +200,7 @@ export class PageController {
   /** The app goes away or comes back, or the shopper leaves the page. */
   signal(moment: LifecycleMoment): void {
     // The phone may end the app at any time now.
-    if (moment === 'onAppPaused') this.reports.sendAll();
+    if (moment === 'onAppPaused') this.unsentChanges.sendAll();
     for (const item of this.lifecycle.at(moment)) this.runInBackground(item);
   }
 
@@ -208,14 +208,14 @@ export class PageController {
   pause(): void {
     if (this.content.paused || this.closed) return;
     this.content.pause(true);
-    this.reports.leave();
+    this.unsentChanges.leave();
     this.signal('onPagePaused');
   }
 
   resume(): void {
     if (!this.content.paused || this.closed) return;
     this.content.pause(false);
-    this.reports.comeBack();
+    this.unsentChanges.comeBack();
     if (this.cacheKey) this.options.seeAgain?.(this.cacheKey);
     this.placeholder.remove();
     if (this.content.page) this.signal('onPageResumed');
@@ -225,7 +225,7 @@ export class PageController {
 
   close(): void {
     if (this.closed) return;
-    this.reports.leave();
+    this.unsentChanges.leave();
     this.signal('onPageClosed');
     this.closed = true;
     this.requests.endAll();

@@ -3,18 +3,18 @@ import { openPage } from '../pages/testing';
 import { Deed } from '../state/timeline';
 import { itemCall } from './call';
 import { ActionDefinition } from './records';
-import { Report } from './reports';
 import { type ActionResult, failedResult, unansweredResult } from './response';
+import { UnsentChange } from './unsentChanges';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A page with a number that it reports a second after each change. */
+/** A page with a number that it tells a second after each change. */
 async function pageWithNumber() {
   const opened = openPage();
   await opened.answer('action:load_page', { render: { body: [] } });
   const { scope } = opened.page;
-  const report = new Report(scope.reports);
+  const change = new UnsentChange(scope.unsentChanges);
   const run = (url: string, event = {}) => scope.run(ActionDefinition.read({ type: 'post', url }), event);
   const heard: string[] = [];
   const deed = new Deed();
@@ -24,7 +24,7 @@ async function pageWithNumber() {
     run,
     heard,
     set(number: number) {
-      report.tell(
+      change.tell(
         {
           deeds: [deed],
           run: (onCall) => run('/number', { onCall, values: { number: String(number) } }),

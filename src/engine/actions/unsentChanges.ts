@@ -21,8 +21,8 @@ export interface Message {
  * What the components of a page have still to tell. Nothing that the shopper does next overtakes it: it is sent before
  * another action runs, and when the page or the app is left.
  */
-export class Reports {
-  private readonly waiting = new Set<Report>();
+export class UnsentChanges {
+  private readonly waiting = new Set<UnsentChange>();
   private isSending = false;
   private isElsewhere = false;
 
@@ -44,13 +44,13 @@ export class Reports {
   }
 
   sendAll(): void {
-    // What a report runs sends no other ones.
-    if (!this.isSending) for (const report of [...this.waiting]) report.send();
+    // What a change runs sends no other ones.
+    if (!this.isSending) for (const change of [...this.waiting]) change.send();
   }
 
-  wait(report: Report, isWaiting: boolean): void {
-    if (isWaiting) this.waiting.add(report);
-    else this.waiting.delete(report);
+  wait(change: UnsentChange, isWaiting: boolean): void {
+    if (isWaiting) this.waiting.add(change);
+    else this.waiting.delete(change);
   }
 
   run(message: Message, onCall: OnCall): void {
@@ -65,7 +65,7 @@ export class Reports {
  * One thing that the shopper may change several times in a row. Only the latest is told, after a pause and the answer to
  * the one before it. What had no answer is told again together with whatever the page sends next.
  */
-export class Report {
+export class UnsentChange {
   private next: Message | undefined;
   private onItsWay: Message | undefined;
   private openCalls = 0;
@@ -75,12 +75,12 @@ export class Report {
   /** A call had no answer, or a strange one. The backend may have done what it said. */
   private isUnsure = false;
 
-  constructor(private readonly reports: Reports) {}
+  constructor(private readonly page: UnsentChanges) {}
 
   tell(message: Message, pause = 0): void {
     this.put(message);
     for (const deed of message.deeds ?? []) deed.wait();
-    if (this.reports.isLeft) this.send();
+    if (this.page.isLeft) this.send();
     else if (pause > 0) this.timer = setTimeout(() => this.sendInTurn(), pause);
     else this.sendInTurn();
   }
@@ -92,7 +92,7 @@ export class Report {
     if (!message || message.isOver?.()) return;
     this.onItsWay = message;
     for (const deed of message.deeds ?? []) deed.tell();
-    this.reports.run(message, this.onCall);
+    this.page.run(message, this.onCall);
   }
 
   private sendInTurn(): void {
@@ -114,7 +114,7 @@ export class Report {
     clearTimeout(this.timer);
     this.isDue = false;
     this.next = message;
-    this.reports.wait(this, message !== undefined);
+    this.page.wait(this, message !== undefined);
   }
 
   private end(message: Message | undefined, { failed, unanswered, unsure }: ActionResult): void {
@@ -126,12 +126,12 @@ export class Report {
   }
 
   private fail(message: Message, unanswered: boolean): void {
-    if (unanswered && !message.isOnce && !this.reports.isLeft) {
+    if (unanswered && !message.isOnce && !this.page.isLeft) {
       this.put(message);
       return;
     }
     message.onRefused?.();
-    if (this.isUnsure) this.reports.askAgain();
+    if (this.isUnsure) this.page.askAgain();
     this.isUnsure = false;
   }
 }
