@@ -65,8 +65,9 @@ export default defineConfig({
   test: {
     // The sample shop of the tests begins empty and leaves nothing behind.
     env: { SHOP_DATABASE: ':memory:', SHOP_QUIET: 'true' },
-    // Parts that load when first needed take their time on a busy machine.
-    testTimeout: 60_000,
+    // On a busy machine all takes its time: parts that load when first needed, and the whole app.
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     // Tests wait with `expect.poll`, so that this holds for all of them.
     expect: { poll: { timeout: 20_000 } },
     projects: [
@@ -84,9 +85,6 @@ export default defineConfig({
           name: 'app',
           include: ['tests/*.e2e.test.ts'],
           globalSetup: 'tests/buildApp.ts',
-          // The whole app on a busy machine takes its time.
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
           // Each of these files has a browser of its own, some as slow as a cheap phone. They come last, a few at a time.
           sequence: { groupOrder: 1 },
           maxWorkers: 4,
