@@ -1,5 +1,11 @@
 import { type ActionCall, changesSomething, isInternal } from '../../engine/actions/call';
-import { type ActionResult, ButtonItem, failedResult, type OverlayMessage } from '../../engine/actions/response';
+import {
+  ActionParameters,
+  type ActionResult,
+  ButtonItem,
+  failedResult,
+  type OverlayMessage,
+} from '../../engine/actions/response';
 import { findRoute } from '../../network/routes';
 import { isMap, type JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
@@ -119,8 +125,11 @@ function hasAskedBackend({ tap, type, url }: ActionCall): boolean {
 }
 
 function saysNothing(result: ActionResult): boolean {
-  return equal({ ...result, missing: false, versionChanged: false, unsure: false }, failedResult);
+  return words.every((name) => equal(Reflect.get(result, name), Reflect.get(failedResult, name)));
 }
+
+/** All that an answer can say: its page, and what it wants done besides. */
+const words = ['render', ...Object.keys(ActionParameters.defaults)];
 
 async function rememberFirstPage({ result, call, page }: Answer, app: AppParts): Promise<void> {
   const { render, offline, failed } = result;
