@@ -135,8 +135,10 @@ export function drawButton({ key, icon, ...properties }: ButtonNode, self: Self)
   );
 }
 
+export const button = component(ButtonDefinition, drawButton);
+
 /** Outlined and flat buttons have fewer properties. */
-export type ButtonNode = Settled<Of<typeof OutlineButtonDefinition>> & Partial<Settled<Of<typeof ButtonDefinition>>>;
+type ButtonNode = Settled<Of<typeof OutlineButtonDefinition>> & Partial<Settled<Of<typeof ButtonDefinition>>>;
 
 function logo(name: ButtonProps['socialIcon'] = 'google'): string | undefined {
   return assetUrl(`assets/social_icon/${name.charAt(0).toUpperCase()}${name.slice(1)}.svg`, 'trelliq_core');
@@ -235,5 +237,3 @@ function pressedFace(primary: boolean, style: ButtonStyle): Face {
     borderColor: style.pressedBorderColor,
   };
 }
-
-export const button = component(ButtonDefinition, drawButton);

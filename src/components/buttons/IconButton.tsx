@@ -4,13 +4,13 @@ import { IconButtonStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
-import { component, type Self } from '../../engine/nodes/component';
+import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
-import type { Props, Settled } from '../../engine/nodes/settle';
+import type { Props } from '../../engine/nodes/settle';
 import { spelled } from '../../records/kinds';
-import { nested, type Of, record } from '../../records/record';
+import { nested, record } from '../../records/record';
 import { older } from '../older';
 import { Icon, IconDefinition, type IconProps, iconProps } from '../pictures/Icon';
 import { type Face, faces, remembered } from './faces';
@@ -100,21 +100,26 @@ export function IconButton(props: IconButtonProps) {
   );
 }
 
-/** An icon button of a page document. */
-export function drawIconButton({ key, icon, loading, ...properties }: IconButtonNode, { root }: Self) {
-  return (
+export const iconButton = component(
+  IconButtonDefinition,
+  ({ key, icon, loading, ...properties }, { root }) => (
     <IconButton
       {...properties}
       icon={icon && iconProps(icon)}
       loading={loading === 'on'}
       testId={root['data-testid']}
     />
-  );
-}
+  ),
+  {
+    older: {
+      record: FlatButtonLegacyProperties,
+      onlyWith: ['icon'],
+      rules: { icon: { from: 'icon', as: older.icon }, onTap: { from: 'action' } },
+    },
+  },
+);
 
 type Variant = NonNullable<IconButtonProps['variant']>;
-
-type IconButtonNode = Settled<Of<typeof IconButtonDefinition>>;
 
 const iconSizes = {
   tiny: 'sizeIconTiny',
@@ -197,11 +202,3 @@ function disabledFace(variant: Variant, own: Choices['own'], style: IconButtonSt
   };
   return { text: own.iconColorDisabled ?? style.iconColorDisabled, fill: fills[variant] };
 }
-
-export const iconButton = component(IconButtonDefinition, drawIconButton, {
-  older: {
-    record: FlatButtonLegacyProperties,
-    onlyWith: ['icon'],
-    rules: { icon: { from: 'icon', as: older.icon }, onTap: { from: 'action' } },
-  },
-});

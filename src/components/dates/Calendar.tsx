@@ -62,6 +62,22 @@ export function Calendar({ legend, styleOverrides, label, ...props }: CalendarPr
   );
 }
 
+const names = { day: 'selectedDay', start: 'startRange', end: 'endRange' };
+
+/** Days to choose from: one, or the first and the last one of a range. */
+export const calendar = component(CalendarDefinition, (properties, self) => (
+  <Calendar
+    days={useDays('calendar', self, properties, names)}
+    variant={properties.variant}
+    isRange={properties.rangeEnabled}
+    locale={properties.locale}
+    legend={properties.legendEnabled ? properties.legendList : []}
+    styleOverrides={properties.styleOverrides}
+    label={properties.semanticLabel}
+    testId={self.root['data-testid']}
+  />
+));
+
 function Leaves({ days, variant, isRange, locale, style, testId = '' }: LeavesProps & { style: CalendarStyle }) {
   const { today, first, last, focused, chosen, events } = days;
   const language = languageOf(locale);
@@ -153,19 +169,3 @@ function onDay(target: EventTarget, tell: (day: Day) => void): void {
   const day = target instanceof Element && target.closest<HTMLElement>('[data-day]')?.dataset.day;
   if (day) tell(Number(day));
 }
-
-const names = { day: 'selectedDay', start: 'startRange', end: 'endRange' };
-
-/** Days to choose from: one, or the first and the last one of a range. */
-export const calendar = component(CalendarDefinition, (properties, self) => (
-  <Calendar
-    days={useDays('calendar', self, properties, names)}
-    variant={properties.variant}
-    isRange={properties.rangeEnabled}
-    locale={properties.locale}
-    legend={properties.legendEnabled ? properties.legendList : []}
-    styleOverrides={properties.styleOverrides}
-    label={properties.semanticLabel}
-    testId={self.root['data-testid']}
-  />
-));

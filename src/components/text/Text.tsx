@@ -105,6 +105,14 @@ export function drawText(text: string | undefined, properties: TextLook, testId?
   );
 }
 
+export const text = textComponent();
+
+export function textComponent(form?: Older) {
+  const draw = (properties: Settled<Of<typeof TextDefinition>>, { root }: Self) =>
+    drawText(properties.text, properties, root['data-testid']);
+  return component(TextDefinition, draw, { older: form });
+}
+
 /** Those who listen go from heading to heading. */
 const heading = { role: 'heading', 'aria-level': 2 };
 
@@ -182,12 +190,4 @@ function limitsOf(properties: TextLook, isHeightLimited: boolean) {
     className: `${limit} ${css[textOverflow] ?? ''} ${wrapWords ? '' : css.wholeWords}`,
     ref: (element: HTMLElement | null) => (element ? fitText(element, bounds) : undefined),
   };
-}
-
-export const text = textComponent();
-
-export function textComponent(form?: Older) {
-  const draw = (properties: Settled<Of<typeof TextDefinition>>, { root }: Self) =>
-    drawText(properties.text, properties, root['data-testid']);
-  return component(TextDefinition, draw, { older: form });
 }
