@@ -19,6 +19,7 @@ export function configuration({ origin, pages }: Call): Answer {
   const addresses = new Map([
     ...shopPages.map((name) => [`/${name}`, `/api/shop/${name}`] as const),
     ['/address', '/api/address'] as const,
+    ['/analytics', '/api/example'] as const,
     ...['/languages', '/welcome'].map((path) => [path, '/api/shop/languages?country={countryCode}'] as const),
     ...samplePageNames(pages).map(
       (name) => [encodeURI(`/${name}`), `/api/sample/${encodeURIComponent(name)}`] as const,
@@ -37,6 +38,7 @@ export function configuration({ origin, pages }: Call): Answer {
         offlineData: '/home',
         onboardingRoute: '/home',
         onboardingValidationRoute: '/address',
+        analyticsIdentifyRoute: '/analytics',
         skeletons,
         routes: [...addresses].map(([path, address]) => route(path, address)),
         // Tests and benches would stumble over the question.

@@ -15,7 +15,7 @@ interface Names {
 
 const always = async () => true;
 
-/** A service that does not belong to the shop. README.md has the form in which all of them hear of things. */
+/** A service that does not belong to the shop. The manual has the form in which all of them hear of things. */
 export class OutsideService {
   readonly #names: Names;
   readonly #parts: OutsideParts;

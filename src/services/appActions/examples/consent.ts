@@ -5,11 +5,14 @@ export const examples: ActionExamples = {
     'For a change of mind': press('What others learn', 'action:change_tracking_permission'),
   },
   'action:enable_tracking_permission': {
-    'No to all': press('Tell nobody', 'action:enable_tracking_permission', { enabled: 'disabled' }),
+    'No to all': press('Tell nobody', 'action:enable_tracking_permission', {
+      enabled: 'disabled',
+      openPageSuccess: '/others',
+    }),
   },
   'action:change_privacy_permission': { 'My data': press('My data', 'action:change_privacy_permission') },
   'action:change_notification_channel_permission': {
-    'Letters and messages': press('How we may write to you', 'action:change_notification_channel_permission'),
+    'For those who are signed in': press('How we may write to you', 'action:change_notification_channel_permission'),
   },
   'action:update_all_notification_preferences': {
     'None at all': press('Don’t write to me', 'action:update_all_notification_preferences', { enabled: 'false' }),

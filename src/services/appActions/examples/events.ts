@@ -10,6 +10,7 @@ export const examples: ActionExamples = {
     'Its properties are a text': press('I like it', 'action:track_event', {
       name: 'Offer Liked',
       data: '{"offer": "summer", "places": [1, 3]}',
+      openPageSuccess: '/others',
     }),
   },
   'action:identify': { 'Once a shopper is known': press('That’s me', 'action:identify') },
@@ -18,6 +19,7 @@ export const examples: ActionExamples = {
       city: 'Cali',
       country: 'CO',
       isNewUser: 'true',
+      openPageSuccess: '/others',
     }),
   },
 };

@@ -4,13 +4,23 @@ const name = node('inputText', { label: 'Your name', formId: 'name', paddingBott
 
 export const examples: ActionExamples = {
   'action:save_user_preference': {
-    'One choice': press('Always show prices with tax', 'action:save_user_preference', { key: 'tax', value: 'with' }),
+    'One choice, and a request that takes it along': [
+      press('Always show prices with tax', 'action:save_user_preference', { key: 'tax', value: 'with' }),
+      press('Show the prices', '/api/example', { 'user:tax': '' }),
+    ],
   },
   'action:save_user_preferences_map': {
-    'What is filled in, and more': [name, press('Keep it', 'action:save_user_preferences_map', { greeting: 'short' })],
+    'What is filled in, and more': [
+      name,
+      press('Keep it', 'action:save_user_preferences_map', { greeting: 'short' }),
+      press('Greet me', '/api/example', { 'user:greeting': '' }),
+    ],
   },
   'action:save_selected_poc': {
-    'The shop around the corner': press('Harbour Street', 'action:save_selected_poc', { pocId: '12' }),
+    'The shop around the corner': press('Harbour Street', 'action:save_selected_poc', {
+      pocId: '12',
+      openPageSuccess: '/home',
+    }),
   },
   'action:event_change_reaction_values': {
     'Opens all rows': [

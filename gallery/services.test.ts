@@ -1,0 +1,72 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { bannerData } from '../src/services/consent/Banner';
+import { applicationData, consentConfig, preferences } from '../src/services/consent/consentService';
+import { keepTrackingAnswer } from '../src/services/consent/gate';
+import { allChoices, purposesOf } from '../src/services/consent/purposes';
+import { Incidents } from '../src/services/outside/incidents';
+import { OutsideServices } from '../src/services/outside/outside';
+import { testApp } from '../src/services/testing';
+import { findTopic } from './catalogue';
+
+/** All that the app sends. Each service answers with everything that stands in the chapter at once. */
+const sent: { readonly address: string; readonly request: RequestInit }[] = [];
+beforeEach(() => {
+  sent.length = 0;
+  vi.stubGlobal('location', { origin: 'https://shop.example' });
+});
+afterEach(() => void vi.unstubAllGlobals());
+
+async function read(chapter: string) {
+  const pieces = (await findTopic(chapter))?.pieces ?? [];
+  const text = pieces
+    .map((piece) => ('code' in piece ? piece.code : 'html' in piece ? piece.html : ''))
+    .join('\n\n')
+    .replaceAll('&quot;', '"');
+  // In lines of their own, or within a sentence.
+  const documents = text.match(/^\{$.*?^\}$|(?<=<code>)\{ .*?(?=<\/code>)/gms) ?? [];
+  const answers = Object.assign({}, ...documents.map((document) => JSON.parse(document)));
+  vi.stubGlobal('fetch', async (address: string, request: RequestInit) => {
+    sent.push({ address, request });
+    return Response.json(answers);
+  });
+  return { text, answers };
+}
+
+test('a consent service that does as the manual says is asked so, and understood', async () => {
+  const { text } = await read('consent');
+  const { device } = await testApp();
+  const section = { read_preferences_domain: 'keeper.example', preference_center_id: '{id}' };
+  const config = consentConfig(section, device.store);
+  const culture = await applicationData('en', config);
+  expect(bannerData(culture)?.categories).toHaveLength(1);
+  const choices = await preferences('alex', allChoices(culture), config);
+  expect(purposesOf(culture, choices)[0]?.channels).toMatchObject([{ label: 'Email', choice: { enabled: 1 } }]);
+  for (const { address, request } of sent) {
+    expect(text).toContain(`${request.method ?? 'GET'} ${decodeURI(new URL(address).pathname)}`);
+    for (const name of Object.keys(request.headers ?? {})) expect(text).toContain(`<code>${name}</code>`);
+  }
+});
+
+test('services of others hear of an event as the manual says, and what they know of a shopper arrives', async () => {
+  const { answers } = await read('outside-services');
+  const app = await testApp();
+  const section = { endpoint: '/others', write_key: 'a', devKey: 'b', api_key: 'c', track: true };
+  const link = { deferredDeepLinkList: ['https://go.zuvo.example/'] };
+  app.sections.read.mockResolvedValue(section);
+  app.sections.now.mockReturnValue(link);
+  keepTrackingAnswer(app.device.store, 'enabled');
+  const openPage = vi.fn();
+  const services = new OutsideServices({ ...app, openPage }, new Incidents());
+  await services.begin();
+  expect(openPage).toHaveBeenCalledWith('/product?id=cola&mediaSource=radio');
+  expect(app.device.tab.read('fraud_detection_id')).toBe(answers.installationId);
+
+  await services.track('Order Placed', { total: 12 });
+  await services.flush();
+  const anyText = expect.any(String);
+  const [call] = answers.calls;
+  expect(sent.map(({ request }) => JSON.parse(String(request.body)))).toContainEqual({
+    device: anyText,
+    calls: [expect.objectContaining({ ...call, id: anyText, time: anyText })],
+  });
+});
