@@ -109,9 +109,13 @@ async function plainPage(browser, address) {
   const page = await browser.newPage({ viewport: screen });
   await page.goto(address);
   await page.getByRole('button', { name: /^Add / }).first().click({ trial: true });
-  const html = await page.evaluate(() => {
-    const sheets = [...document.styleSheets, ...document.adoptedStyleSheets];
-    const styles = sheets.flatMap(({ cssRules }) => [...cssRules]).map(({ cssText }) => cssText);
+  const html = await page.evaluate(async () => {
+    // As they were written: what the browser makes of a rule with variables may lack half of it.
+    const written = [...document.styleSheets].map(async ({ href, ownerNode }) =>
+      href ? (await fetch(href)).text() : ownerNode.textContent,
+    );
+    const made = document.adoptedStyleSheets.flatMap(({ cssRules }) => [...cssRules]).map(({ cssText }) => cssText);
+    const styles = [...(await Promise.all(written)), ...made];
     for (const part of document.querySelectorAll('script, style, link[rel*=preload], link[rel=stylesheet], #splash')) {
       part.remove();
     }
