@@ -40,7 +40,7 @@ export function signInButton({ phone }: Call): PageNode {
     journey: 'sign_in_',
     prompt_values: 'login',
     redirectPath: '/account',
-    countryErrorFallbackPath: '/languages',
+    countryErrorFallbackPath: '/languages?after=sign-in',
     // The authorization server tells the shop on which phone an account is not at home.
     'additional-phone': phone,
     skeleton: 'spinner',

@@ -1,7 +1,8 @@
-import { createReadStream, existsSync, statSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { extname, join, normalize } from 'node:path';
-import { createGzip } from 'node:zlib';
+import { gzipSync } from 'node:zlib';
 import type { ViteDevServer } from 'vite';
 import { answer, isForBackend, takesPacked } from './backend';
 
@@ -19,7 +20,7 @@ export function serve({ port, pages, app }: Options): Promise<Server> {
     try {
       const url = new URL(request.url ?? '/', `http://${request.headers.host ?? 'localhost'}`);
       if (isForBackend(url)) await answer({ url, request, pages }, response);
-      else if (typeof app === 'string') sendFile(app, url.pathname, response);
+      else if (typeof app === 'string') await sendFile(app, url.pathname, response);
       else sendDevelopment(app, url.pathname, request, response);
     } catch (error) {
       // "/%" is no address. What is said about broken JSON quotes it, and there may be names and keys in it.
@@ -56,7 +57,7 @@ function documentFor(path: string): string {
   return /^\/gallery(\/|$)/.test(path) ? 'gallery/index.html' : 'index.html';
 }
 
-function sendFile(folder: string, path: string, response: ServerResponse): void {
+async function sendFile(folder: string, path: string, response: ServerResponse): Promise<void> {
   const wanted = join(folder, normalize(decodeURIComponent(path)));
   const found = wanted.startsWith(folder) && existsSync(wanted) && statSync(wanted).isFile();
   if (!found && isFile(path)) {
@@ -65,6 +66,8 @@ function sendFile(folder: string, path: string, response: ServerResponse): void 
   }
   const file = found ? wanted : join(folder, documentFor(path));
   const type = contentTypes[extname(file)] ?? 'application/octet-stream';
+  // While the app is built anew it may be missing.
+  const content = await readFile(file);
   const isPacked = /text|json|svg/.test(type) && takesPacked(response.req);
   response.writeHead(200, {
     'content-type': type,
@@ -74,15 +77,13 @@ function sendFile(folder: string, path: string, response: ServerResponse): void 
     ...(isPacked && { 'content-encoding': 'gzip' }),
     'cache-control': found && path.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
   });
-  const content = createReadStream(file);
-  (isPacked ? content.pipe(createGzip()) : content).pipe(response);
+  response.end(isPacked ? gzipSync(content) : content);
 }
 
 function sendDevelopment(vite: ViteDevServer, path: string, request: IncomingMessage, response: ServerResponse): void {
   vite.middlewares(request, response, async () => {
     try {
       if (isFile(path)) return void response.writeHead(404).end();
-      const { readFile } = await import('node:fs/promises');
       const page = await readFile(join(vite.config.root, documentFor(path)), 'utf8');
       const transformed = await vite.transformIndexHtml(request.url ?? '/', page);
       response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(transformed);

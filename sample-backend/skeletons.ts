@@ -1,5 +1,5 @@
 import { between, column, expanded, gap, node, type PageNode, row, space } from './nodes';
-import { bottomBar, grid, list, topBar } from './parts';
+import { bottomBar, grid, list } from './parts';
 
 /** What stands for a page while it is on its way, by its route: its parts, without what is in them. */
 const pages: Readonly<Record<string, object>> = {
@@ -7,6 +7,7 @@ const pages: Readonly<Record<string, object>> = {
   '/categories': page([grid(four(wide(224)))]),
   '/orders': page(four(wide(56))),
   '/account': page([wide(304), list(four(lines([block(200, 20)], { padding: 'qx-space-4' })))]),
+  '/category': page([list([...four(productRow()), productRow()])]),
   '/product': page(
     [
       node('card', { bottomPadding: 0, child: node('center', { child: block(160, 220) }) }),
@@ -27,7 +28,7 @@ export function skeletonOf(path: string): string | null {
 function page(parts: readonly PageNode[], more: object = {}) {
   return {
     type: 'page',
-    appBar: topBar('', []),
+    appBar: node('topNavigation', { title: '', hideLogo: true }),
     body: [column(between(space(28), parts), { padding: 'qx-space-4' })],
     ...more,
   };

@@ -181,11 +181,14 @@ test('somebody new makes an account on the way; an account of another country sa
   await elsewhere.page.getByText('Hello, Carla').waitFor();
 });
 
-test('after somebody whose account is of another country, the next person on the phone signs in', async () => {
+test('after somebody whose account is of another country, the next person on the phone hears nothing of it, and signs in', async () => {
   const { page } = await newPhone();
   await openSignIn(page);
   await enter(page, 'carla@zuvo.example');
   await page.getByText('Your account belongs to Colombia').waitFor();
+  await page.goto(`${shop.address}/languages`);
+  await page.getByRole('heading', { name: 'Country', exact: true }).waitFor();
+  expect(await page.getByText('Your account belongs').count()).toBe(0);
   await openSignIn(page);
   await enter(page);
   await isSignedIn(page);

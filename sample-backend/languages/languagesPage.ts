@@ -8,7 +8,8 @@ import { countries, languages } from './markets';
 /** Where people choose their language and country. The app begins here when it knows neither that the shop has. */
 export function languagesPage(call: Call) {
   const { language, fields, phone, visitor } = call;
-  const home = visitor ? undefined : homes.get(phone);
+  // Whoever comes by themselves may be the next person on this phone.
+  const home = fields.after === 'sign-in' && !visitor ? homes.get(phone) : undefined;
   return {
     type: 'page',
     appBar: topBar('Language and country', []),

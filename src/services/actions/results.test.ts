@@ -164,6 +164,11 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, told: stri
   expect(messages.current()?.message).toBe(told);
 });
 
+test('a tap that fails without a connection is told of in a banner: notes are gone before they are read', async () => {
+  const { messages } = await follow(['/home'], unansweredResult, { type: 'get' });
+  expect(messages.current()?.status).toBe('info');
+});
+
 test('an order whose answer is lost leads to where it would be, not to the page for failures', async () => {
   const parameters = { openPageUnsure: '/orders', openPageFail: '/failed' };
   const { navigation, paths } = await follow(['/home'], unsure, { parameters });

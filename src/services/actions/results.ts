@@ -104,18 +104,17 @@ async function showMessages({ result, call }: Answer, { messages, device }: AppP
 function tellOfFailure(result: ActionResult, call: ActionCall, app: Pick<AppParts, 'messages' | 'device'>): void {
   const { isOnline, store } = app.device;
   const { openPageFail, openPageUnsure } = call.parameters;
-  const changes = changesSomething(call);
-  const say = (name: Parameters<typeof ownText>[0], more: Partial<OverlayMessage>) =>
-    app.messages.show({ message: ownText(name, store), ...more });
+  const say = (name: Parameters<typeof ownText>[0], more: Partial<OverlayMessage> = {}) =>
+    app.messages.show({ type: 'banner', message: ownText(name, store), ...more });
   // Amounts find out by themselves whether they have arrived.
   if (result.unsure && !call.onCall) {
     const look = { label: ownText('unsureButton', store), action: openPageUnsure, type: 'navigation' };
     const actions = [{ label: ownText('dismiss', store) }, look].map((button) => ButtonItem.read(button));
-    say('unsureMessage', openPageUnsure ? { type: 'dialog', actions, durationInSeconds: 30 } : { type: 'banner' });
+    say('unsureMessage', openPageUnsure ? { type: 'dialog', actions, durationInSeconds: 30 } : {});
   } else if (result.unanswered && !openPageFail) {
-    say(isOnline() ? 'offlineMessageDescription' : 'offlineMessageTitle', changes ? { type: 'banner' } : {});
-  } else if ((changes || hasAskedBackend(call)) && !openPageFail && saysNothing(result)) {
-    say('refusedMessage', { type: 'banner', style: 'error' });
+    say(isOnline() ? 'offlineMessageDescription' : 'offlineMessageTitle');
+  } else if ((changesSomething(call) || hasAskedBackend(call)) && !openPageFail && saysNothing(result)) {
+    say('refusedMessage', { style: 'error' });
   }
 }
 

@@ -30,7 +30,7 @@ export async function endJourney(outcome: Outcome, journey: Journey, app: AppPar
     app.runOnPage({ action: 'action:show_custom_alert', type: '', parameters: { alertPayload } });
   } else if (isElsewhere && parameters['additional-prevent-zone']) {
     // The server knows already that this account is of no use here. Asked once more, it would say the same.
-    app.messages.show({ message: ownText('refusedMessage', app.device.store) });
+    app.messages.show({ type: 'banner', style: 'error', message: ownText('refusedMessage', app.device.store) });
   } else if (isElsewhere || error !== undefined) {
     const again = await nextJourney(error, parameters, isElsewhere, app);
     app.runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: again });
