@@ -48,7 +48,7 @@ export async function staticHost(shop: string) {
 const types: Readonly<Record<string, string>> = { js: 'text/javascript', css: 'text/css', json: 'application/json' };
 
 function send(path: string, content: string, response: ServerResponse): void {
-  const type = content.startsWith('<') ? 'text/html' : types[path.split('.')[1] ?? ''];
+  const type = content.startsWith('<') ? 'text/html' : types[path.slice(path.lastIndexOf('.') + 1)];
   const lasts = path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache';
   response.writeHead(200, { 'content-type': type, 'cache-control': lasts }).end(content);
 }
