@@ -2,7 +2,7 @@ import { lateRegistry } from '../components/lateRegistry';
 import { developerActions } from '../developer/actions';
 import { itemCall } from '../engine/actions/call';
 import { ActionQueues } from '../engine/actions/queue';
-import type { ComponentRegistry, DrawnComponent } from '../engine/nodes/registry';
+import { type ComponentRegistry, type DrawnComponent, MissingCode } from '../engine/nodes/registry';
 import { problemText } from '../engine/nodes/scope';
 import { PageController } from '../engine/pages/PageController';
 import { ContextDataStore } from '../engine/state/contextData';
@@ -93,7 +93,11 @@ export function createApp(connection: Connection): App {
       get refusedPageText() {
         return ownText('refusedPage', store);
       },
-      report: (problem) => report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error })),
+      report(problem) {
+        report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error }));
+        if (problem.error instanceof MissingCode)
+          messages.show({ type: 'banner', message: ownText('offlineMessageTitle', store) });
+      },
       follow(result, call) {
         if (hasNothingToShow(result) || pages.top?.isStandIn) secondTries.expect();
         return followResult({ result, call, page: id }, app);

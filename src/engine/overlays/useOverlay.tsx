@@ -1,9 +1,11 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { Component, type ReactNode, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useScopeClass } from '../../design/ThemeScope';
+import { isOnline } from '../../platform/connectivity';
 import { randomId } from '../../platform/randomId';
 import { useNodeScope } from '../nodes/component';
 import { Memory } from '../nodes/memory';
+import { MissingCode } from '../nodes/registry';
 import { type Ground, type NodeScope, NodeScopeContext, type Overlay } from '../nodes/scope';
 
 interface Control {
@@ -47,9 +49,35 @@ export function useOverlay(): Control {
       opened &&
       createPortal(
         <NodeScopeContext value={opened.scope}>
-          <div className={scopeClass}>{content}</div>
+          <Whole>
+            <div className={scopeClass}>{content}</div>
+          </Whole>
         </NodeScopeContext>,
         opened.place,
       ),
   };
+}
+
+/**
+ * An overlay whose code can't come without a network closes, and the page below stays. With a network there may have been
+ * a release: then the page needs the new code, too.
+ */
+class Whole extends Component<{ readonly children: ReactNode }, { readonly isBroken: boolean }> {
+  static override contextType = NodeScopeContext;
+  declare context: NodeScope;
+  override state = { isBroken: false };
+
+  static getDerivedStateFromError(error: unknown) {
+    if (!(error instanceof MissingCode) || isOnline()) throw error;
+    return { isBroken: true };
+  }
+
+  override componentDidCatch(error: unknown): void {
+    this.context.ground.close();
+    this.context.report({ type: 'overlay', error });
+  }
+
+  override render(): ReactNode {
+    return this.state.isBroken ? null : this.props.children;
+  }
 }
