@@ -5,8 +5,9 @@ const spanish = [
   'Permitir',
   'Negar',
 ];
-const portuguese = [
+const portuguese = (trackingUsageTitle: string) => [
   'Esta página não pode ser mostrada aqui.',
+  trackingUsageTitle,
   'Isso nos permite identificá-lo em todos os canais e adaptar nossos anúncios para onde você mais gosta. Você pode alterar suas configurações a qualquer momento. Para obter mais informações, consulte nossa Politica de Privacidade.',
   'Permitir',
   'Negar',
@@ -49,6 +50,10 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'تحقّق',
     'لم ينجح ذلك. يُرجى إعادة المحاولة لاحقًا.',
     'لا يمكن عرض هذه الصفحة هنا.',
+    'إدارة خصوصية البيانات',
+    'يتيح لنا ذلك التعرّف عليك عبر القنوات المختلفة وعرض إعلانات تناسبك أينما تفضّل. يمكنك تغيير إعداداتك في أي وقت. لمزيد من المعلومات، راجع إشعار الخصوصية.',
+    'السماح',
+    'الرفض',
   ],
   as: [
     'অগ্ৰাহ্য কৰক',
@@ -684,8 +689,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Isso pode ter chegado até nós. Verifique antes de tentar novamente.',
     'Verificar',
     'Não funcionou. Tente novamente mais tarde.',
-    'Privacidade de dados',
-    ...portuguese,
+    ...portuguese('Privacidade de dados'),
   ],
   pt_BR: [
     'Dispensar',
@@ -697,8 +701,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Isso pode ter chegado até nós. Verifique antes de tentar novamente.',
     'Verificar',
     'Não funcionou. Tente novamente mais tarde.',
-    'Administrar privacidade de dados',
-    ...portuguese,
+    ...portuguese('Administrar privacidade de dados'),
   ],
   pt_PT: [
     'Ignorar',
@@ -710,8 +713,7 @@ export const translations: Readonly<Record<string, readonly string[] | undefined
     'Isto pode ter chegado até nós. Verifique antes de tentar novamente.',
     'Verificar',
     'Não funcionou. Tente novamente mais tarde.',
-    'Administrar privacidade de dados',
-    ...portuguese,
+    ...portuguese('Administrar privacidade de dados'),
   ],
   ro: [
     'Închide',
