@@ -10,10 +10,10 @@ import { required, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { LegacyIconProperties, older } from '../older';
-import { Icon, IconDefinition, iconProps } from '../pictures/Icon';
-import { Picture } from '../pictures/Picture';
+import { IconDefinition } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './GridTile.module.css';
+import { TilePicture } from './TilePicture';
 
 const GridTileStyleOverrides = record('GridTileStyleOverrides', {
   round: bound.real(),
@@ -74,13 +74,13 @@ export const gridTile = component(
         testId={self.root['data-testid']}
         buttonTestId={self.part('gesture_detector')}
       >
-        <div className={`${css.area} ${(own?.stack ?? style.stack) ? css.stacked : ''} ${area}`}>
-          {path ? (
-            <Picture path={path} fill="fitHeight" className={css.picture} />
-          ) : (
-            icon && <Icon {...iconProps(icon)} color={own?.iconColor ?? iconColor(style)} testId={self.part('icon')} />
-          )}
-        </div>
+        <TilePicture
+          className={`${css.area} ${(own?.stack ?? style.stack) ? css.stacked : ''} ${area}`}
+          path={path}
+          icon={icon}
+          iconColor={own?.iconColor ?? iconColor(style)}
+          iconTestId={self.part('icon')}
+        />
         <Text
           className={`${css.caption} ${caption}`}
           fontWeight={style.textFontWeight}

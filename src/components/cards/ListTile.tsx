@@ -12,10 +12,10 @@ import { anything, isMap, required, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { LegacyIconProperties, older } from '../older';
-import { Icon, IconDefinition, iconProps } from '../pictures/Icon';
-import { Picture } from '../pictures/Picture';
+import { IconDefinition } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './ListTile.module.css';
+import { TilePicture } from './TilePicture';
 
 const ListTileStyleOverrides = record('ListTileStyleOverrides', {
   titleColor: bound.oneOf(color)(),
@@ -77,13 +77,13 @@ export const listTile = component(
         testId={self.root['data-testid']}
         buttonTestId={self.part('gesture_detector')}
       >
-        <div className={`${css.box} ${box}`}>
-          {path ? (
-            <Picture path={path} fill="fitHeight" className={css.picture} />
-          ) : (
-            icon && <Icon {...iconProps(icon)} color={style.iconColor} testId={self.part('icon')} />
-          )}
-        </div>
+        <TilePicture
+          className={`${css.box} ${box}`}
+          path={path}
+          icon={icon}
+          iconColor={style.iconColor}
+          iconTestId={self.part('icon')}
+        />
         <div className={css.texts}>
           <Text
             className={look({ marginBottom: style.bottomPaddingTitle })}

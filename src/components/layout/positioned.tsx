@@ -7,7 +7,6 @@ import { required } from '../../records/kinds';
 import { record } from '../../records/record';
 import { HeightLimit } from '../text/heightLimit';
 import layout from './layout.module.css';
-import css from './stack.module.css';
 
 const PositionedDefinition = record('PositionedDefinition', {
   ...header,
@@ -38,7 +37,7 @@ export const positioned = component(
     return (
       <div
         {...self.root}
-        className={`${layout.box} ${css.positioned} ${hasHeight ? layout.limited : ''} ${place}`}
+        className={`${layout.box} ${layout.positioned} ${hasHeight ? layout.limited : ''} ${place}`}
         data-outside={sticksOut || undefined}
       >
         <HeightLimit value={hasHeight ? 'all' : 'none'}>

@@ -27,7 +27,7 @@ export const stack = component(StackDefinition, (properties, self) => {
   const classes = [
     layout.stack,
     fills ? `${layout.wide} ${layout.tall}` : '',
-    fit === 'expand' ? css.expanding : '',
+    fit === 'expand' ? layout.expanding : '',
     clipBehavior === 'none' ? '' : css.clipped,
     alignment === 'topStart' && fit === 'loose' && !textDirection
       ? ''

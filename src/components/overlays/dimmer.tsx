@@ -14,12 +14,12 @@ const DimmerDefinition = record('DimmerDefinition', {
   intensity: plain(oneOf(['intense', 'medium', 'light', 'semi']))('intense'),
 });
 
-/** A veil over what lies behind it. It takes the free room of its row or column. */
+/** A veil over what lies behind it. It takes the free room of its row or column, and all of a stack. */
 export const dimmer = component(DimmerDefinition, ({ color, intensity }, self) => {
   const style = useStyle(DimmerStyle);
   const veil = look({
     flex: '1 1 0',
-    alignSelf: 'stretch',
+    placeSelf: 'stretch',
     height: 'var(--fill-height)',
     background: style[`${color}Color`],
     opacity: style[`${intensity}Opacity`],

@@ -19,6 +19,32 @@ test.each([
   remove();
 });
 
+const heart = { type: 'icon', key: 'i', parameters: { iconName: 'heart' } };
+
+test.each([
+  ['a narrow place', { type: 'sizedBox', parameters: { width: 16, child: heart } }],
+  ['a low place', { type: 'sizedBox', parameters: { height: 12, child: heart } }],
+  ['a stack that it would have to fill', { type: 'stack', parameters: { fit: 'expand', children: [heart] } }],
+  ['a tile', { type: 'listTile', key: 'i', parameters: { title: 'Gifts', icon: heart.parameters } }, 'i_icon'],
+  [
+    'a tile of given height',
+    {
+      type: 'sizedBox',
+      parameters: {
+        ...{ width: 200, height: 120 },
+        child: { type: 'gridTile', key: 'i', parameters: { text: 'Gifts', icon: heart.parameters } },
+      },
+    },
+    'i_icon',
+  ],
+])('in %s an icon is a square, and none of its neighbours in the file shows', (_, node, name = 'i') => {
+  const { find, remove } = drawNodes([node]);
+  const { width, height } = find(name).getBoundingClientRect();
+  expect(width).toBeGreaterThan(20);
+  expect(width).toBeCloseTo(height);
+  remove();
+});
+
 test('a label is read out, and an icon that its font lacks is none', async () => {
   const { element, find, problems, remove } = drawNodes([
     { type: 'icon', key: 'gift', parameters: { iconName: 'gift', semanticLabel: 'A gift' } },

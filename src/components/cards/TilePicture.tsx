@@ -1,0 +1,27 @@
+import type { ColorToken } from '../../design/tokens';
+import type { Props } from '../../engine/nodes/settle';
+import { Icon, type IconDefinition, iconProps } from '../pictures/Icon';
+import { Picture } from '../pictures/Picture';
+import css from './TilePicture.module.css';
+
+interface TilePictureProps {
+  /** Gives the place its size, and the "--padding" around an icon. */
+  readonly className: string;
+  readonly path: string | undefined;
+  /** Shows where there is no picture, as large as its place allows. */
+  readonly icon: Props<typeof IconDefinition> | undefined;
+  readonly iconColor: ColorToken | undefined;
+  readonly iconTestId: string | undefined;
+}
+
+export function TilePicture({ className, path, icon, iconColor, iconTestId }: TilePictureProps) {
+  return (
+    <div className={`${css.place} ${className}`}>
+      {path ? (
+        <Picture path={path} fill="fitHeight" className={css.picture} />
+      ) : (
+        icon && <Icon {...iconProps(icon)} color={iconColor} testId={iconTestId} />
+      )}
+    </div>
+  );
+}
