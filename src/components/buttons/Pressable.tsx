@@ -118,9 +118,12 @@ function nameByParts(button: HTMLElement): () => void {
   };
 }
 
-/** The largest parts of an area without a control in them: its name is theirs, and not that of a button inside. */
+/**
+ * The largest parts of an area without a control in them: its name is theirs, and not that of a button inside. Within a name
+ * nobody would hear which of two prices no longer holds, so that one is read by itself.
+ */
 function ownParts(area: Element): Element[] {
-  const others = `${controls}, .${css.keyboardButton}, [tabindex]`;
+  const others = `${controls}, .${css.keyboardButton}, [tabindex], [role=deletion]`;
   return [...area.children].flatMap((child) => {
     if (child.matches(others)) return [];
     return child.querySelector(others) ? ownParts(child) : [child];

@@ -12,7 +12,8 @@ function draw(type: string, parameters: object, options = {}) {
 
 test('a card acts where nothing inside it does, and is named by what is left', async () => {
   const add = { type: 'button', key: 'add', parameters: { text: 'Add', onTap: { url: '/add' } } };
-  const child = { type: 'column', parameters: { children: [label('Cola'), add] } };
+  const oldPrice = { type: 'text', key: 'old', parameters: { text: '$5', decorations: ['lineThrough'] } };
+  const child = { type: 'column', parameters: { children: [label('Cola'), oldPrice, add] } };
   const { find, element, urls, remove } = draw('card', { onPressed: opens('/cola'), child });
   element.querySelector('span')?.click();
   find('add_button').click();
@@ -22,7 +23,7 @@ test('a card acts where nothing inside it does, and is named by what is left', a
   await expect.element(page.getByRole('button', { name: 'Cola', exact: true })).toHaveFocus();
   // Nobody hears it twice.
   expect(element.querySelector('span')?.closest('[aria-hidden=true]')).not.toBeNull();
-  expect(find('add_button').closest('[aria-hidden=true]')).toBeNull();
+  for (const heardApart of ['old', 'add_button']) expect(find(heardApart).closest('[aria-hidden=true]')).toBeNull();
   remove();
 });
 
