@@ -1,4 +1,5 @@
-import { use, useEffect, useEffectEvent, useRef } from 'react';
+import { use, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { Pace } from '../../engine/actions/pace';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -29,17 +30,19 @@ export const contentFragment = component(
     const round = use(RoundContext);
     const asked = JSON.stringify(self.document?.event);
     const ask = useEffectEvent(() => event({ page_load_interaction: 'true' }));
+    // Each answer may name something else to ask for.
+    const [pace] = useState(() => new Pace());
     // biome-ignore lint/correctness/useExhaustiveDependencies: once for each thing to ask for, whatever the answer changes
     useEffect(() => {
       if (!loading) return;
-      if (threshold <= 0) return ask();
-      const end = watch(box.current, threshold, (isSeen) => {
+      if (threshold <= 0) return pace.run(ask);
+      let end = watch(box.current, threshold, (isSeen) => {
         if (!isSeen) return;
         end?.();
-        ask();
+        end = pace.run(ask);
       });
-      return end;
-    }, [loading, threshold, round, asked]);
+      return () => end?.();
+    }, [loading, threshold, round, asked, pace]);
     return (
       <div {...self.root} ref={box} className={layout.box}>
         <NodeView node={loading ? skeleton : child} />

@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { itemCall } from '../../engine/actions/call';
 import { NodeReplacement } from '../../engine/actions/records';
@@ -13,7 +13,10 @@ import type { JsonMap } from '../../records/kinds';
 import { components, type Drawn, drawNodes } from '../testing';
 
 let drawn: Drawn | undefined;
-afterEach(() => drawn?.remove());
+afterEach(() => {
+  vi.useRealTimers();
+  drawn?.remove();
+});
 
 const go = (url: string) => ({ type: 'get', url });
 const text = (key: string) => ({ type: 'text', key, parameters: { text: key } });
@@ -168,6 +171,25 @@ test('a fragment asks for each content once, whatever its answers put into it, a
   await expect.poll(asked).toEqual(['/prices']);
   root.unmount();
   element.remove();
+});
+
+test('a fragment whose every answer names something else to ask for asks once a second in the end', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  const fragment = (at: number) => {
+    const parameters = {
+      event: go(`/status?at=${at}`),
+      visibilityThreshold: 0,
+      skeleton: text('-'),
+      child: text('full'),
+    };
+    return [node('contentFragment', 'fragment', parameters)];
+  };
+  drawn = drawNodes(fragment(0));
+  for (let at = 1; at < 30; at++) drawn.redraw(fragment(at));
+  const asked = () => drawn?.runs.map(({ action }) => action.url);
+  await expect.poll(asked).toHaveLength(10);
+  vi.advanceTimersByTime(1000);
+  expect(asked()?.slice(10)).toEqual(['/status?at=29']);
 });
 
 test('a form is a column, with its state beside its parameters', () => {

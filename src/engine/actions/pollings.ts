@@ -1,4 +1,5 @@
 import { whenInFront } from '../../platform/inFront';
+import { Pace } from './pace';
 import type { ActionItem, TimedAction } from './response';
 
 interface Waiting {
@@ -8,10 +9,8 @@ interface Waiting {
 
 /** What runs at once does so after so many milliseconds. */
 const atOnce = 32;
-/** Nobody sees what changes more often. Answers that ask on and on for the next one so soon get it once in `pause`. */
+/** Answers that ask on and on for the next one so soon get it less often. */
 const hurry = 250;
-const mostInHurry = 10;
-const pause = 1000;
 
 /**
  * The actions that a page's answers want run after a time, once each. While another app is in front of this one they wait,
@@ -19,8 +18,7 @@ const pause = 1000;
  */
 export class Pollings {
   private waiting: readonly Waiting[] = [];
-  private hurried = 0;
-  private lastHurry = 0;
+  private readonly pace = new Pace();
 
   constructor(private readonly run: (action: ActionItem) => void) {}
 
@@ -34,11 +32,10 @@ export class Pollings {
     this.drop(({ name }) => names.includes(name));
     for (const polling of pollings) {
       const isHurried = polling.timeInMilliseconds < hurry;
-      const shortest = isHurried && this.hurried >= mostInHurry ? pause : atOnce;
-      const time = Math.max(polling.timeInMilliseconds, shortest);
+      const time = Math.max(polling.timeInMilliseconds, atOnce, isHurried ? this.pace.wait : 0);
       const run = () => {
         this.drop((other) => other === waiting);
-        if (isHurried) this.noteHurry();
+        if (isHurried) this.pace.note();
         this.run(polling);
       };
       const timer = setTimeout(() => {
@@ -52,12 +49,6 @@ export class Pollings {
   /** The page has closed. */
   stop(): void {
     this.drop(() => true);
-  }
-
-  private noteHurry(): void {
-    const now = Date.now();
-    this.hurried = now - this.lastHurry < 2 * pause ? this.hurried + 1 : 1;
-    this.lastHurry = now;
   }
 
   private drop(isDropped: (waiting: Waiting) => boolean): void {
