@@ -6,7 +6,7 @@ import { PageHost } from '../src/engine/pages/PageHost';
 import { findTopic, groups } from './catalogue';
 import { openExample } from './openExample';
 
-/** What they do can't be seen in the document. Examples of actions run in the app itself. */
+/** What they do can't be seen in the document. Those of actions have a test of their own, in the app itself. */
 const others = ['videoPlayer', 'webView', ...(groups.get('actions') ?? [])];
 const names = [...groups.values()].flat().filter((name) => !others.includes(name));
 const topics = await Promise.all(names.map(async (name) => [name, await findTopic(name)] as const));

@@ -42,6 +42,7 @@ export async function startApp(link: string, answers: Readonly<Record<string, ()
     const save = request.url === backend + startRequests[0] ? configuration(backend) : undefined;
     return Response.json({ render: [{ type: 'page', body: [] }], action: { save } });
   });
+  const listening = vi.spyOn(window, 'addEventListener');
   history.replaceState(null, '', link);
   // The app would begin with the page of the test before.
   localStorage.removeItem('last_first_page');
@@ -62,6 +63,10 @@ export async function startApp(link: string, answers: Readonly<Record<string, ()
       root.unmount();
       element.remove();
       fetch.mockRestore();
+      // What it still does changes the address no more, and the way back is for the next app.
+      Object.defineProperty(app.navigation, 'entries', { value: [] });
+      for (const [event, listener] of listening.mock.calls) window.removeEventListener(event, listener);
+      listening.mockRestore();
       history.replaceState(null, '', here);
     },
   };

@@ -28,11 +28,10 @@ export const examples: ActionExamples = {
   },
   'action:close_page': { 'The way back': press('Back', 'action:close_page') },
   'Galvor:popScreen': {
-    'In what lies over the page': node('dialog', {
-      title: 'Free delivery',
-      description: 'On your first three orders.',
-      primaryButtonLabel: 'Close',
-      primaryButtonOnPressed: { type: 'get', url: 'Galvor:popScreen' },
+    'In what lies over the page': node('tray', {
+      openOnLoad: true,
+      child: text('What is in it?'),
+      content: press('Close', 'Galvor:popScreen'),
     }),
   },
 };

@@ -1,0 +1,98 @@
+import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { configuration, startApp } from '../src/app/testing';
+import { testDevice } from '../src/platform/testing';
+import { takesPart } from '../src/services/navigation/navigation';
+import { saveTokens } from '../src/services/session/tokens';
+import { findToldAction, names } from './actions';
+import { findChapter } from './chapters';
+import { isPage } from './openExample';
+
+const topics = await Promise.all(names.map(async (name) => [name, await findToldAction(name)] as const));
+const examples = topics.flatMap(([name, topic]) =>
+  Object.entries(topic?.examples ?? {}).map(([caption, example]) => [name, caption, example] as const),
+);
+
+const token = `x.${btoa(JSON.stringify({ sub: 'alex', exp: 9e9 }))}.x`;
+const forMembers = ['action:change_notification_channel_permission', 'action:refresh_token'];
+/** What a phone's browser can't do, and the example shows how to say so. */
+const failures: Readonly<Record<string, string>> = {
+  'action:launch_settings': 'Error: A browser opens no settings of the phone.',
+};
+
+const sections = {
+  auth: { tenant: 'shop', client_id: 'shop-app' },
+  privacy_config: {
+    supported_countries: ['co'],
+    read_preferences_domain: location.host,
+    preference_center_id: 'shop',
+  },
+};
+const [consentTexts = ''] = (findChapter('consent')?.pieces ?? []).flatMap((piece) =>
+  'code' in piece ? piece.code.slice(piece.code.indexOf('{')) : [],
+);
+const shop = configuration(`${location.origin}/api`);
+const further = ['/search', '/others', '/privacy', '/account'].map((path) => ({
+  ...shop.routes[0],
+  path,
+  processedUrl: `${location.origin}/api${path}`,
+}));
+const backend = {
+  '/daz-uvuzudiz/config/core': {
+    action: { save: { ...shop, routes: [...shop.routes, ...further], analyticsIdentifyRoute: '/cart' } },
+  },
+  '/flags': Object.fromEntries(Object.entries(sections).map(([name, own]) => [name, { variables: { [name]: own } }])),
+  '/consent/bannersdk/v2/applicationdata': JSON.parse(consentTexts),
+  '/identity/shop/j/oauth2/v2.0/token': {
+    access_token: token,
+    refresh_token: 'r',
+    id_token: token,
+    token_type: 'Bearer',
+  },
+  '/access/v1/oauth/token': { access_token: 'access' },
+  '/consentmanager/v1/preferencecenters/shop/datasubjects/preferences': { Purposes: [] },
+};
+
+let app: Awaited<ReturnType<typeof startApp>>;
+afterEach(async () => {
+  // A browser that is still on its way back would arrive in the next one.
+  const idsOf = (steps: readonly { readonly id: string }[]) => steps.map(({ id }) => id).join();
+  const isThere = () => idsOf(history.state.steps) === idsOf(app.navigation.entries.filter(takesPart));
+  await expect.poll(isThere).toBe(true);
+  app.close();
+  // What it still keeps is not for the next one.
+  Object.assign(app.device, testDevice());
+  localStorage.clear();
+});
+
+test.each(examples)('%s, "%s": a tap does something, and nothing is reported', async (name, _, example) => {
+  const page = isPage(example) ? example : { type: 'page', body: [example].flat() };
+  const answers = Object.entries({ ...backend, '/product?mediaSource=deepLink': { render: [page] } });
+  app = await startApp(
+    '/product',
+    Object.fromEntries(answers.map(([address, answer]) => [address, () => Response.json(answer)])),
+  );
+  const { phone, openOutside, openStore, closeWindow, leaveFor, secrets } = testDevice();
+  Object.assign(app.device, { phone, openOutside, openStore, closeWindow, leaveFor, secrets });
+  if (forMembers.includes(name)) {
+    await saveTokens(app.device, { token, tokenType: 'Bearer', refreshToken: 'r', tokenJourney: 'j', tokenId: 'i' });
+  }
+  const all = <E extends HTMLElement>(selector: string) => [...app.element.querySelectorAll<E>(selector)];
+  await expect.poll(() => all('button, input').length).toBeGreaterThan(0);
+  app.life.calmDown();
+
+  /** What the shopper sees, what the phone does, and what the backend is told. */
+  const now = () => ({
+    address: location.href,
+    text: app.element.textContent,
+    places: all('*').map(({ scrollTop }) => scrollTop),
+    phone: [openOutside, openStore, closeWindow, leaveFor, phone].map(({ mock }) => mock.calls.length),
+    told: app.requests.filter(({ method, url }) => method === 'POST' && !url.endsWith('/flags')).length,
+  });
+  const before = now();
+  const buttons = all('button');
+  for (const field of all('input')) await userEvent.fill(field, 'cola');
+  for (const button of buttons) button.click();
+  await expect.poll(now).not.toEqual(before);
+  expect(app.reported.mock.calls.map(String)).toEqual([failures[name]].filter(Boolean));
+});
