@@ -54,6 +54,15 @@ test('a link to a private page waits until the shopper is at home, and opens onc
   expect(app.runOnPage.mock.calls).toEqual([page]);
 });
 
+test('a link that waited and was followed once more doesn’t open again at home', async () => {
+  const app = await appWithLinks();
+  await receiveLink('/orders', app);
+  app.device.store.write('x-address-id', '12');
+  await receiveLink('/orders', app);
+  await openWaitingLink(app);
+  expect(app.runOnPage.mock.calls).toEqual([opened('/orders')]);
+});
+
 test('a link to a private page opens at home for whoever is signed in, in a shop that asks for no address', async () => {
   const app = await appWithLinks();
   const isSignedIn = vi.spyOn(app.session, 'isSignedIn').mockResolvedValue(true);

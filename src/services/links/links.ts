@@ -33,9 +33,11 @@ export async function pageToOpen(link: string, app: AppParts): Promise<AppAddres
   if (!page || !isOpenToLinks(page.path, device.store)) return undefined;
   navigation.mediaSource = page.query.mediaSource;
   const route = await findRoute(device.documents.routes, page.path);
-  if (route && (await isOpenNow(page, app))) return page;
-  device.tab.write(waitingKey, link);
-  return undefined;
+  const isNow = route && (await isOpenNow(page, app));
+  if (!isNow) device.tab.write(waitingKey, link);
+  // Whoever has followed it once more since they signed in has seen its page.
+  else if (device.tab.read(waitingKey) === link) device.tab.remove(waitingKey);
+  return isNow ? page : undefined;
 }
 
 /** The first page has come. A link that nobody knows opens, too: it says that there is no such page. */
