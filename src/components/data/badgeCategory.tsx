@@ -82,7 +82,6 @@ export const badgeCategory = component(BadgeCategoryDefinition, (properties, sel
         fontWeight={own?.fontWeight ?? style.fontWeight}
         color="inherit"
         decorations={onPressed && ['underline']}
-        className={css.text}
         testId={self.part('text')}
       >
         {text}

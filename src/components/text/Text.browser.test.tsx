@@ -183,6 +183,28 @@ test.each<[direction: 'ltr' | 'rtl', text: string, order: string]>([
   remove();
 });
 
+const word = 'Kraftfahrzeughaftpflichtversicherung';
+
+test.each<[type: string, parameters: object]>([
+  ['textButton', { label: word }],
+  ['toggle', { label: 'Yes', errorMessage: word }],
+  ['inputText', { errorText: word }],
+  ['selectPoc', { title: 'Where?', children: [{ type: 'poc', parameters: { id: '1', poc: word } }] }],
+  ['calendarLegendItem', { label: word }],
+  ['badge', { text: word }],
+  ['badgeCategory', { text: word }],
+  ['expandableSections', { title: word, content: { type: 'text', parameters: { text: word } } }],
+  ['price', { label: word, defaultPrice: { type: 'priceValue', parameters: { price: '$4' } } }],
+  ['fileUploader', { boxText: word, buttonText: word }],
+  ['pageEmptyState', { headerText: word, primaryButtonText: word, secondaryButtonText: word }],
+])('in a narrow tile a long word of a %s goes on in the next line', (type, parameters) => {
+  const child = { type, key: 'child', parameters };
+  const { find, remove } = drawNodes([{ type: 'sizedBox', key: 'tile', parameters: { width: 170, child } }]);
+  expect(find('child').textContent).toContain(word);
+  expect(find('tile').scrollWidth).toBe(170);
+  remove();
+});
+
 test('a text keeps its spaces beside another', () => {
   const text = (key: string, words: string, more = {}) => ({ type: 'text', key, parameters: { text: words, ...more } });
   const { find, remove } = drawNodes([
