@@ -4,7 +4,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { extname, join, normalize } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import type { ViteDevServer } from 'vite';
-import { answer, isForBackend, takesPacked } from './backend';
+import * as backend from './backend';
 
 interface Options {
   readonly port: number;
@@ -19,8 +19,11 @@ export function serve({ port, pages, app }: Options): Promise<Server> {
   const server = createServer(async (request, response) => {
     try {
       const url = new URL(request.url ?? '/', `http://${request.headers.host ?? 'localhost'}`);
-      if (isForBackend(url)) await answer({ url, request, pages }, response);
-      else if (typeof app === 'string') await sendFile(app, url.pathname, response);
+      if (backend.isForBackend(url)) {
+        // In development each request meets the backend as its code is by then.
+        const { answer } = typeof app === 'string' ? backend : await app.ssrLoadModule('/sample-backend/backend.ts');
+        await answer({ url, request, pages }, response);
+      } else if (typeof app === 'string') await sendFile(app, url.pathname, response);
       else sendDevelopment(app, url.pathname, request, response);
     } catch (error) {
       // "/%" is no address. What is said about broken JSON quotes it, and there may be names and keys in it.
@@ -68,7 +71,7 @@ async function sendFile(folder: string, path: string, response: ServerResponse):
   const type = contentTypes[extname(file)] ?? 'application/octet-stream';
   // While the app is built anew it may be missing.
   const content = await readFile(file);
-  const isPacked = /text|json|svg/.test(type) && takesPacked(response.req);
+  const isPacked = /text|json|svg/.test(type) && backend.takesPacked(response.req);
   response.writeHead(200, {
     'content-type': type,
     // What else a page may do, it says itself. Others can't put it into a frame of theirs.
