@@ -26,7 +26,7 @@ export const actions = {
     },
   ),
 
-  /** Lets the backend link the phone to its product analytics, at the configuration's `analyticsIdentifyRoute`. */
+  /** Lets the backend link the phone to its product analytics, at "analyticsIdentifyRoute" of the configuration. */
   'action:identify': action({}, async (_, app) => {
     const { store, documents } = app.device;
     const route = await findRoute(documents.routes, specialRoutes(store).analyticsIdentify ?? '');
