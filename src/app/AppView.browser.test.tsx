@@ -26,22 +26,18 @@ test('whoever waits long for the code of a page reads so, and sees the page when
   app.close();
 });
 
-test('a menu whose code can’t come without a network leaves the page as it is, and opens later', async () => {
+test('a menu whose code can’t come leaves the page as it is; when it is gone for good the page says so', async () => {
   const home = { type: 'page', body: [{ type: 'text', parameters: { text: 'Bread' } }], drawer: { type: 'menu' } };
   const app = await startApp('/home', { '/home': () => Response.json({ render: [home] }) });
   await app.components.load('text');
-  const text = app.components.find('text') as DrawnComponent;
-  const load = vi.fn().mockRejectedValueOnce(new Error('No network')).mockResolvedValue({ menu: text });
-  app.components.addLater(['menu'], load);
+  app.components.addLater(['menu'], () => Promise.reject(new Error('No answer')));
   const menu = () => app.element.querySelector<HTMLElement>('button[aria-haspopup=dialog]');
   await expect.poll(menu).toBeTruthy();
-  const offline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
   menu()?.click();
-  await expect.poll(() => app.element.querySelector('[role=status]')?.textContent).toContain('conexión');
-  expect(app.element.querySelector('main')?.textContent).toBe('Bread');
+  await expect.poll(() => app.element.querySelector('[role=status]')?.textContent).toContain('Revisa tu conexión');
   await expect.poll(() => app.element.querySelector('dialog')).toBeNull();
-  offline.mockRestore();
+  expect(app.element.querySelector('main')?.textContent).toBe('Bread');
   menu()?.click();
-  await expect.poll(() => app.element.querySelector('dialog')).toBeTruthy();
+  await expect.poll(() => app.element.querySelector('main')?.textContent).toContain('Reintentar');
   app.close();
 });

@@ -96,7 +96,7 @@ export function createApp(connection: Connection): App {
       report(problem) {
         report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error }));
         if (problem.error instanceof MissingCode)
-          messages.show({ type: 'banner', message: ownText('offlineMessageTitle', store) });
+          messages.show({ type: 'banner', message: ownText('offlineMessageDescription', store) });
       },
       follow(result, call) {
         if (hasNothingToShow(result) || pages.top?.isStandIn) secondTries.expect();

@@ -1,4 +1,4 @@
-import { Component, type ReactNode, useEffect, useRef, useState } from 'react';
+import { Component, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useScopeClass } from '../../design/ThemeScope';
 import { isOnline } from '../../platform/connectivity';
@@ -28,6 +28,7 @@ export function useOverlay(): Control {
   /** Inputs of the same name in the overlay of another component are others. */
   const [memory] = useState(() => new Memory());
   const place = useRef<ReactNode>(undefined);
+  const hasFailed = useRef(false);
   const [opened, setOpened] = useState<{ place: HTMLElement; scope: NodeScope }>();
   useEffect(() => opened?.scope.ground.close, [opened]);
   /** The same one when it opens again before it has gone. */
@@ -49,7 +50,7 @@ export function useOverlay(): Control {
       opened &&
       createPortal(
         <NodeScopeContext value={opened.scope}>
-          <Whole>
+          <Whole hasFailed={hasFailed}>
             <div className={scopeClass}>{content}</div>
           </Whole>
         </NodeScopeContext>,
@@ -58,26 +59,40 @@ export function useOverlay(): Control {
   };
 }
 
+interface WholeProps {
+  /** Whether its code could not come when it was opened before. */
+  readonly hasFailed: RefObject<boolean>;
+  readonly children: ReactNode;
+}
+
+interface Failure {
+  readonly error?: unknown;
+}
+
 /**
- * An overlay whose code can't come without a network closes, and the page below stays. With a network there may have been
- * a release: then the page needs the new code, too.
+ * An overlay whose code can't come closes, and the page below stays. If that happens again although there is a network,
+ * there has been a release: then the page needs the new code, too.
  */
-class Whole extends Component<{ readonly children: ReactNode }, { readonly isBroken: boolean }> {
+class Whole extends Component<WholeProps, Failure> {
   static override contextType = NodeScopeContext;
   declare context: NodeScope;
-  override state = { isBroken: false };
+  override state: Failure = {};
+  private readonly hadFailed = this.props.hasFailed.current;
 
   static getDerivedStateFromError(error: unknown) {
-    if (!(error instanceof MissingCode) || isOnline()) throw error;
-    return { isBroken: true };
+    return { error };
   }
 
   override componentDidCatch(error: unknown): void {
+    this.props.hasFailed.current = true;
     this.context.ground.close();
     this.context.report({ type: 'overlay', error });
   }
 
   override render(): ReactNode {
-    return this.state.isBroken ? null : this.props.children;
+    const { error } = this.state;
+    if (error === undefined) return this.props.children;
+    if (!(error instanceof MissingCode) || (this.hadFailed && isOnline())) throw error;
+    return null;
   }
 }
