@@ -8,6 +8,7 @@ test.each([
   ['rows come at the end', [...all, ...added], 0],
   ['a row comes between others', [...all.slice(0, 40), ...added.slice(0, 1), ...all.slice(40)], 0],
   ['some come above all', [...added.slice(0, 20), ...all], 0],
+  ['hundreds come above all', [...added, ...all], 0],
   ['rows go', all.filter((_, index) => index % 3 > 0), 0],
   ['hundreds come before the last one', [...all.slice(0, -1), ...added, ...all.slice(-1)], 1],
 ])('rows stay in their groups when %s, and no group grows without end', (_, rows, moved) => {

@@ -6,7 +6,7 @@ export interface RowGroup {
   readonly rows: readonly ReactElement[];
 }
 
-/** So many rows make a group. It takes up twice as many where new ones come between them. */
+/** So many rows make a group. It takes up twice as many where new ones come among them. */
 const groupSize = 32;
 
 /**
@@ -19,9 +19,16 @@ export class RowGroups {
 
   of(rows: readonly ReactElement[]): readonly RowGroup[] {
     const homes = new Map(this.groups.flatMap(({ id, rows }) => rows.map(({ key }) => [key, id] as const)));
-    // What is new belongs to the row that follows.
     const wanted = rows.map(({ key }) => homes.get(key));
-    for (let index = rows.length - 2; index >= 0; index--) wanted[index] ??= wanted[index + 1];
+    const sizes = new Map(this.groups.map(({ id, rows }) => [id, rows.length]));
+    // What is new belongs to the row that follows, as long as that needs no other one to leave.
+    for (let index = rows.length - 2; index >= 0; index--) {
+      const home = wanted[index + 1];
+      const size = sizes.get(home ?? -1) ?? 2 * groupSize;
+      if (home === undefined || wanted[index] !== undefined || size >= 2 * groupSize) continue;
+      wanted[index] = home;
+      sizes.set(home, size + 1);
+    }
     const groups = new Map<number, ReactElement[]>();
     let id = -1;
     rows.forEach((row, index) => {
