@@ -6,12 +6,12 @@ import { browserKeyValueStore, type KeyValueStore, tabKeyValueStore } from './ke
 import { openOutside, openStore } from './outside';
 import type { Phone } from './phone/phone';
 import { browserSecretStore, type SecretStore } from './secretStore';
-import { closeWindow, speak } from './surroundings';
+import { closeWindow, tellLanguage } from './surroundings';
 import { codeInTime } from './timeLimits';
 
 /**
- * The phone, as the rest of the app knows it. A service of the phone is one file in this folder and one line here;
- * `testDevice` has a stand-in for each.
+ * The phone, as the rest of the app knows it. What every start needs of it is one line here, all else one in
+ * `phone/phone.ts`; `testDevice` has a stand-in for each.
  */
 export interface Device {
   /** The app's settings. */
@@ -29,7 +29,7 @@ export interface Device {
   /** The way to another site, and back from it. */
   readonly leaveFor: (address: string) => Promise<boolean>;
   readonly comeBack: () => Promise<void>;
-  readonly speak: typeof speak;
+  readonly tellLanguage: typeof tellLanguage;
   readonly closeWindow: typeof closeWindow;
   /** What only some pages ask of the phone. */
   readonly phone: () => Promise<Phone>;
@@ -52,7 +52,7 @@ export function browserDevice(): Device {
       return (await import('./leaving')).leaveFor(address, href);
     },
     comeBack: async () => (await import('./leaving')).comeBack(),
-    speak,
+    tellLanguage,
     closeWindow,
     phone: async () => (await codeInTime(import('./phone/phone'))).phone,
   };

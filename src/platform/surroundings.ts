@@ -15,7 +15,7 @@ export function nameWindow(name: string): void {
 let appName: string | undefined;
 
 /** Tells the browser the app's language, which also says from where to where it is read. */
-export function speak(language: string): void {
+export function tellLanguage(language: string): void {
   const page = document.documentElement;
   page.lang = language.replaceAll('_', '-');
   page.dir = /^(ar|fa|he|iw|ur)\b/.test(page.lang) ? 'rtl' : 'ltr';

@@ -45,7 +45,7 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     openStore: vi.fn(),
     leaveFor: vi.fn(async (_: string) => true),
     comeBack: vi.fn(async () => {}),
-    speak: vi.fn(),
+    tellLanguage: vi.fn(),
     closeWindow: vi.fn(),
     phone: vi.fn(async () => phone),
   } satisfies Device;

@@ -68,11 +68,3 @@ test.each([
   drawn.find('offers_action').click();
   expect(drawn.runs).toHaveLength(times);
 });
-
-test('an avatar shows initials for a picture that fails, and tries the next one', async () => {
-  const avatar = (image: string) => [{ type: 'avatar', key: 'ana', parameters: { image, initials: 'AB' } }];
-  drawn = drawNodes(avatar('/nothing.png'));
-  await expect.poll(() => drawn.element.textContent).toBe('AB');
-  drawn.redraw(avatar('/other.png'));
-  expect(drawn.find('ana_avatar_image').tagName).toBe('IMG');
-});

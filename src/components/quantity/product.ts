@@ -23,12 +23,12 @@ export class Product {
   }
 
   get quantity(): number {
-    return this.shared?.shown ?? wholeNumber(this.declared.quantity) ?? 0;
+    return this.shared?.shown ?? integerOf(this.declared.quantity) ?? 0;
   }
 
   /** What the document says of the amount, if it does. The backend has as many, or only `known` where it suggests them. */
   told(known: number): Told | undefined {
-    const amount = wholeNumber(this.declared.quantity);
+    const amount = integerOf(this.declared.quantity);
     return amount === undefined ? undefined : { amount, known: this.isSuggested ? known : amount };
   }
 
@@ -69,6 +69,6 @@ export class Product {
 }
 
 /** Documents give the values of products in any kind; only a whole number can be counted with. */
-export function wholeNumber(value: unknown): number | undefined {
+export function integerOf(value: unknown): number | undefined {
   return Number.isInteger(value) ? (value as number) : undefined;
 }

@@ -15,7 +15,7 @@ test.each([
   const app = await testApp();
   await app.run('action:change_language', { language });
   expect([ownText('offlineRetryButton', app.device.store), ownText('allow', app.device.store)]).toEqual([retry, allow]);
-  expect(app.device.speak).toHaveBeenLastCalledWith(language);
+  expect(app.device.tellLanguage).toHaveBeenLastCalledWith(language);
 });
 
 test('another language is kept, empties the cache, and lets all open pages load again', async () => {

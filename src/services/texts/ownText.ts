@@ -43,8 +43,8 @@ const english: Translation = [
 let translations: Readonly<Record<string, Translation | undefined>> = {};
 
 /** The app speaks the stored language from now on. */
-export async function applyLocale({ store, speak }: Device): Promise<void> {
-  speak(storedLocale(store).language ?? 'en-US');
+export async function applyLocale({ store, tellLanguage }: Device): Promise<void> {
+  tellLanguage(storedLocale(store).language ?? 'en-US');
   // They are part of the app, so they are there without a network.
   if (!/^en(?![-_]BG)/.test(storedLocale(store).language ?? 'en')) ({ translations } = await import('./translations'));
 }

@@ -1,0 +1,13 @@
+import { afterEach, expect, test } from 'vitest';
+import { type Drawn, drawNodes } from '../testing';
+
+let drawn: Drawn;
+afterEach(() => drawn.remove());
+
+test('an avatar shows initials for a picture that fails, and tries the next one', async () => {
+  const avatar = (image: string) => [{ type: 'avatar', key: 'ana', parameters: { image, initials: 'AB' } }];
+  drawn = drawNodes(avatar('/nothing.png'));
+  await expect.poll(() => drawn.element.textContent).toBe('AB');
+  drawn.redraw(avatar('/other.png'));
+  expect(drawn.find('ana_avatar_image').tagName).toBe('IMG');
+});

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { testApp } from '../testing';
+
+const invoice = { downloadUrl: 'https://shop.example/7.pdf', fileName: 'invoice.pdf', errorMessage: 'No invoice' };
+
+test('a file that two taps want arrives once, and is opened for whoever wants to see it', async () => {
+  const { run, device, network } = await testApp();
+  const { files } = await device.phone();
+  await Promise.all([run('action:download_file', invoice), run('action:download_file', { ...invoice, open: 'true' })]);
+  expect(network.download).toHaveBeenCalledOnce();
+  expect(files.save.mock.calls.map(([name]) => name)).toEqual(['invoice.pdf']);
+  expect(files.open).toHaveBeenCalledExactlyOnceWith('invoice.pdf');
+  files.has.mockResolvedValue(true);
+  await run('action:download_file', invoice);
+  expect(network.download).toHaveBeenCalledOnce();
+});
+
+test('a download that breaks says so, with a way to call for help', async () => {
+  const { run, device, messages, runOnPage } = await testApp();
+  (await device.phone()).files.save.mockRejectedValue(new DOMException('', 'QuotaExceededError'));
+  const help = { callActionLabel: 'Call us', callActionPhone: '555 0100' };
+  expect((await run('action:download_file', { ...invoice, ...help })).failed).toBe(true);
+  expect(messages.current()?.message).toBe('No invoice');
+  messages.current()?.buttons[0]?.press();
+  expect(runOnPage.mock.calls[0]?.[0]).toMatchObject({
+    action: 'action:launch_url',
+    parameters: { url: 'tel:555 0100' },
+  });
+});
+
+test('a picture goes to the backend with the page’s own parameters, and nothing goes without one', async () => {
+  const { run, device, asked } = await testApp();
+  const { pickPicture } = await device.phone();
+  const wish = {
+    source: 'camera',
+    uploadUrl: 'https://shop.example/upload',
+    maxWidth: '800',
+    qualityPercentual: 'abc',
+  };
+  expect((await run('action:get_image_and_upload', { ...wish, order: '7' })).failed).toBe(true);
+  expect(asked()).toEqual([]);
+  const file = new File(['x'], 'bottle.jpg', { type: 'image/jpeg' });
+  pickPicture.mockResolvedValue(file);
+  await run('action:get_image_and_upload', { ...wish, order: '7' });
+  expect(pickPicture).toHaveBeenLastCalledWith({ fromCamera: true, maxWidth: 800 });
+  expect(asked()).toMatchObject([
+    { url: 'https://shop.example/upload', method: 'post', parameters: { order: '7' }, file },
+  ]);
+});
