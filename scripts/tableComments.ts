@@ -9,7 +9,7 @@ export interface TableComments {
   readonly others: readonly string[];
 }
 
-/** `import comments from './Card.tsx?comments'` gives the comments of the file's tables by their names, and no code. */
+/** `import comments from './card.tsx?comments'` gives the comments of the file's tables by their names, and no code. */
 export function tableComments(): Plugin {
   return {
     name: 'table-comments',

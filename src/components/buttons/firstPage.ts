@@ -2,8 +2,8 @@ import { button } from './Button';
 import { flatButton } from './flatButton';
 import { iconButton } from './IconButton';
 import { outlineButton } from './outlineButton';
-import { textButton } from './TextButton';
-import { textLink } from './TextLink';
+import { textButton } from './textButton';
+import { textLink } from './textLink';
 
 export const components = {
   textLink,

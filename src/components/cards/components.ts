@@ -1,7 +1,7 @@
-import { gridTile } from './GridTile';
-import { header } from './Header';
-import { headerStore } from './HeaderStore';
+import { gridTile } from './gridTile';
+import { header } from './header';
+import { headerStore } from './headerStore';
 import { listItem } from './ListItem';
-import { listTile } from './ListTile';
+import { listTile } from './listTile';
 
 export const components = { listItem, header, gridTile, headerStore, listTile };

@@ -1,4 +1,4 @@
-import { card } from './Card';
+import { card } from './card';
 import { divider } from './Divider';
 
 export const components = { card, divider };

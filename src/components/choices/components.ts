@@ -1,16 +1,16 @@
 import { checkbox } from './Checkbox';
-import { chip } from './Chip';
-import { multipleSelectionDropdown } from './MultipleSelectionDropdown';
-import { optionSelect } from './OptionSelect';
+import { chip } from './chip';
+import { multipleSelectionDropdown } from './multipleSelectionDropdown';
+import { optionSelect } from './optionSelect';
 import { optionSelectGroup } from './optionSelectGroup';
-import { rangeSlider } from './RangeSlider';
-import { rating } from './Rating';
 import { radioGroup } from './radioGroup';
-import { segmentedControls } from './SegmentedControls';
-import { selectPoc } from './SelectPoc';
-import { singleSelectionDropdown } from './SingleSelectionDropdown';
-import { slider } from './Slider';
-import { toggle } from './Toggle';
+import { rangeSlider } from './rangeSlider';
+import { rating } from './rating';
+import { segmentedControls } from './segmentedControls';
+import { selectPoc } from './selectPoc';
+import { singleSelectionDropdown } from './singleSelectionDropdown';
+import { slider } from './slider';
+import { toggle } from './toggle';
 
 export const components = {
   segmentedControls,

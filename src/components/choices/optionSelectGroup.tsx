@@ -7,8 +7,8 @@ import { header } from '../../engine/nodes/node';
 import { required } from '../../records/kinds';
 import { copy, record } from '../../records/record';
 import { useInput } from '../useInput';
-import { GroupContext, type Options, sentAs } from './OptionSelect';
-import css from './OptionSelect.module.css';
+import { GroupContext, type Options, sentAs } from './optionSelect';
+import css from './optionSelect.module.css';
 
 const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
   ...header,

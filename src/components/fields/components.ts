@@ -1,5 +1,5 @@
-import { inputText } from './InputText';
-import { inputTextArea } from './InputTextArea';
-import { search } from './Search';
+import { inputText } from './inputText';
+import { inputTextArea } from './inputTextArea';
+import { search } from './search';
 
 export const components = { inputText, inputTextArea, search };

@@ -2,7 +2,7 @@ import { circularProgressPavo } from './circularProgressPavo';
 import { loadingDots } from './loadingDots';
 import { loadMore } from './loadMore';
 import { progressMeter } from './progressMeter';
-import { skeletonLoader } from './SkeletonLoader';
+import { skeletonLoader } from './skeletonLoader';
 
 export const components = {
   loadingDots,

@@ -11,9 +11,9 @@ import type { Settled } from '../../engine/nodes/settle';
 import { oneOf } from '../../records/kinds';
 import { copy, nested, type Of, record } from '../../records/record';
 import { LoadingDots } from '../buttons/LoadingDots';
-import { surface } from '../cards/Card';
+import { surface } from '../cards/card';
 import css from './loadMore.module.css';
-import { Skeleton } from './SkeletonLoader';
+import { Skeleton } from './skeletonLoader';
 
 const LoadMoreStyleOverrides = record('LoadMoreStyleOverrides', {
   squareSkeletonRightPadding: bound.oneOf(space)(),

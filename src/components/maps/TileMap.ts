@@ -15,7 +15,7 @@ import {
 } from 'leaflet';
 import { scrollerAround } from '../../engine/nodes/scroller';
 import { equal } from '../../records/values';
-import css from './Maps.module.css';
+import css from './maps.module.css';
 import { onEarth, type Position } from './positions';
 import type { Gestures, Provider, TileSource } from './providers';
 import { Tiles } from './Tiles';

@@ -1,3 +1,3 @@
-import { maps } from './Maps';
+import { maps } from './maps';
 
 export const components = { maps };

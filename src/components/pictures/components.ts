@@ -1,5 +1,5 @@
 import { avatar } from './avatar';
-import { fileUploader } from './FileUploader';
+import { fileUploader } from './fileUploader';
 
 export const components = {
   avatar,

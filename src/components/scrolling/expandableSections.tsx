@@ -14,7 +14,7 @@ import { required } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { BoxShadowOverrides } from '../cards/boxShadow';
-import { surface } from '../cards/Card';
+import { surface } from '../cards/card';
 import { Divider } from '../cards/Divider';
 import layout from '../layout/layout.module.css';
 import { Icon } from '../pictures/Icon';

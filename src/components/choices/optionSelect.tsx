@@ -15,7 +15,7 @@ import { Input, type Sent } from '../Input';
 import { Icon } from '../pictures/Icon';
 import { useInput } from '../useInput';
 import { Checkbox } from './Checkbox';
-import css from './OptionSelect.module.css';
+import css from './optionSelect.module.css';
 import { Radio } from './Radio';
 import { useSaved } from './useSaved';
 

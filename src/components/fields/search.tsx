@@ -20,7 +20,7 @@ import { TextFieldProperties } from './definitions';
 import { FieldBox } from './FieldBox';
 import { controlNames, FieldFrame } from './FieldFrame';
 import { isEnter } from './keyboard';
-import css from './Search.module.css';
+import css from './search.module.css';
 import type { TypedText } from './TypedText';
 import { useTypedText } from './useTypedText';
 

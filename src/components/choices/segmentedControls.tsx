@@ -10,7 +10,7 @@ import { oneOf } from '../../records/kinds';
 import { record } from '../../records/record';
 import { Text } from '../text/Text';
 import { useInput } from '../useInput';
-import css from './SegmentedControls.module.css';
+import css from './segmentedControls.module.css';
 
 const SegmentedControlsDefinition = record('SegmentedControlsDefinition', {
   ...header,

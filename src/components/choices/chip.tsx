@@ -13,7 +13,7 @@ import { Pressable } from '../buttons/Pressable';
 import { Icon, IconDefinition, iconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import { useInput } from '../useInput';
-import css from './Chip.module.css';
+import css from './chip.module.css';
 import { useSaved } from './useSaved';
 
 const ChipStyleOverrides = record('ChipStyleOverrides', {

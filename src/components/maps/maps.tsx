@@ -18,7 +18,7 @@ import { useMistake } from '../useMistake';
 import { MapsDefinition } from './definitions';
 import type { Layers } from './geoJson';
 import { MapPin } from './MapPin';
-import css from './Maps.module.css';
+import css from './maps.module.css';
 import { isOnEarth, type Position } from './positions';
 import { type Provider, providerOf } from './providers';
 import type { TileMap } from './TileMap';

@@ -24,7 +24,7 @@ import { TextFieldProperties } from './definitions';
 import { FieldBox } from './FieldBox';
 import { controlNames, FieldFrame, type FieldLooks } from './FieldFrame';
 import { characters } from './formatters';
-import css from './InputTextArea.module.css';
+import css from './inputTextArea.module.css';
 import type { TypedText } from './TypedText';
 import { useTypedText } from './useTypedText';
 

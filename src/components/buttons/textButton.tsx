@@ -13,7 +13,7 @@ import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import { faces } from './faces';
 import { Pressable } from './Pressable';
-import css from './TextButton.module.css';
+import css from './textButton.module.css';
 
 const TextButtonStyleOverrides = record('TextButtonStyleOverrides', {
   defaultLabelColor: bound.oneOf(color)(),

@@ -11,7 +11,7 @@ import { record } from '../../records/record';
 import { Button } from '../buttons/Button';
 import { Alert } from '../overlays/Alert';
 import { Text } from '../text/Text';
-import css from './FileUploader.module.css';
+import css from './fileUploader.module.css';
 
 const FileUploaderDefinition = record('FileUploaderDefinition', {
   ...header,

@@ -9,7 +9,7 @@ import { real, required } from '../../records/kinds';
 import { record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { useInput } from '../useInput';
-import css from './Slider.module.css';
+import css from './slider.module.css';
 
 const SliderDefinition = record('SliderDefinition', {
   ...header,

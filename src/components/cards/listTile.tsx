@@ -14,7 +14,7 @@ import { PressArea } from '../buttons/Pressable';
 import { LegacyIconProperties, older } from '../older';
 import { IconDefinition } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import css from './ListTile.module.css';
+import css from './listTile.module.css';
 import { TilePicture } from './TilePicture';
 
 const ListTileStyleOverrides = record('ListTileStyleOverrides', {

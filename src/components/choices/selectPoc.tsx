@@ -11,7 +11,7 @@ import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import { useInput } from '../useInput';
 import { type Picked, placeOf } from './picked';
-import css from './SelectPoc.module.css';
+import css from './selectPoc.module.css';
 import { TrayList } from './TrayList';
 import { TrayOption } from './TrayOption';
 

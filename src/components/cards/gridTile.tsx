@@ -12,7 +12,7 @@ import { PressArea } from '../buttons/Pressable';
 import { LegacyIconProperties, older } from '../older';
 import { IconDefinition } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import css from './GridTile.module.css';
+import css from './gridTile.module.css';
 import { TilePicture } from './TilePicture';
 
 const GridTileStyleOverrides = record('GridTileStyleOverrides', {

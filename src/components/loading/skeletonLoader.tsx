@@ -11,7 +11,7 @@ import type { Props } from '../../engine/nodes/settle';
 import { oneOf, real, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { Picture } from '../pictures/Picture';
-import css from './SkeletonLoader.module.css';
+import css from './skeletonLoader.module.css';
 
 const SkeletonLoaderStyleOverrides = record('SkeletonLoaderStyleOverrides', {
   height: bound.real(),

@@ -11,7 +11,7 @@ import { older } from '../older';
 import { Picture } from '../pictures/Picture';
 import { Text } from '../text/Text';
 import { Divider } from './Divider';
-import css from './HeaderStore.module.css';
+import css from './headerStore.module.css';
 
 const HeaderStoreStyleOverrides = record('HeaderStoreStyleOverrides', {
   backgroundColor: bound.oneOf(color)(),

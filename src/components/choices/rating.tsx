@@ -14,7 +14,7 @@ import { nested, record } from '../../records/record';
 import { Fitted } from '../layout/fittedBox';
 import { Icon } from '../pictures/Icon';
 import { useInput } from '../useInput';
-import css from './Rating.module.css';
+import css from './rating.module.css';
 import { useSaved } from './useSaved';
 
 const RatingStyleOverrides = record('RatingStyleOverrides', {

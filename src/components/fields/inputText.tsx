@@ -14,7 +14,7 @@ import { InputTextDefinition } from './definitions';
 import { FieldBox } from './FieldBox';
 import { controlNames, FieldFrame } from './FieldFrame';
 import { handOver, olderInputText } from './handOver';
-import css from './InputText.module.css';
+import css from './inputText.module.css';
 import { enterKey, keyboards, leaveOnEnter } from './keyboard';
 import { labelLooks } from './labelLooks';
 import type { TypedText } from './TypedText';

@@ -19,7 +19,7 @@ import { leaveOnEnter } from '../fields/keyboard';
 import { Text } from '../text/Text';
 import { useInput } from '../useInput';
 import { useRest } from '../useRest';
-import css from './Slider.module.css';
+import css from './slider.module.css';
 import { useSaved } from './useSaved';
 
 const RangeSliderValue = record('RangeSliderValue', {

@@ -11,7 +11,7 @@ import { oneOf, required } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { Text } from '../text/Text';
 import { Pressable } from './Pressable';
-import css from './TextLink.module.css';
+import css from './textLink.module.css';
 
 const TextLinkStyleOverrides = record('TextLinkStyleOverrides', {
   fontWeight: bound.oneOf(fontWeight)(),

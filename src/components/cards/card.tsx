@@ -15,7 +15,7 @@ import layout from '../layout/layout.module.css';
 import { older } from '../older';
 import { Picture } from '../pictures/Picture';
 import { BoxShadowOverrides, boxShadow } from './boxShadow';
-import css from './Card.module.css';
+import css from './card.module.css';
 
 const cardBorder = oneOf(['none', 'hairline', 'thin', 'thick', 'heavy']);
 
