@@ -57,6 +57,12 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, pages: rea
     { parameters: { openPageSuccess: '/offer', openPageFail: '/c' } },
     [...abc, '/c'],
   ],
+  [
+    'no page for failures when it may have gone well',
+    { failed: true, unanswered: true, unsure: true },
+    { parameters: { openPageFail: '/c' } },
+    abc,
+  ],
   ['another page after an order on a covered page', { goTo: '/offer' }, { page: 1 }, [...abc, '/offer']],
   [
     'another page where only something was looked for on a covered one',

@@ -154,7 +154,7 @@ async function reload({ result, page }: Answer, app: AppParts): Promise<void> {
  */
 async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<void> {
   const { goTo = '', failed, unsure, closePage, refreshPreviousPage } = result;
-  const { openPageSuccess = '', openPageFail = '', openPageFinish = '', openPageUnsure } = call.parameters;
+  const { openPageSuccess = '', openPageFail = '', openPageFinish = '' } = call.parameters;
   const { navigation } = app;
   const isLoad = call.url === 'action:load_page' || call.url === 'action:reload_page';
   const loading = isLoad ? navigation.find(page) : undefined;
@@ -162,7 +162,7 @@ async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<vo
   const isLate = !changesSomething(call) && !call.inBackground && (isLoad || !isInternal(call.url));
   const mayOpen = !isLate || !navigation.find(page) || navigation.current?.id === page;
   // What may have gone well has not failed yet.
-  const next = !failed ? openPageSuccess : unsure && openPageUnsure ? '' : openPageFail;
+  const next = !failed ? openPageSuccess : unsure ? '' : openPageFail;
   for (const target of [goTo, next, openPageFinish]) {
     if (mayOpen && target.trim() !== '' && target !== loading?.address) await openPage({ target }, app);
   }
