@@ -12,11 +12,13 @@ interface Options {
   readonly pages: string | undefined;
   /** The folder of the built app, or the development server that builds it as it goes. */
   readonly app: string | ViteDevServer;
+  /** The one through which the development server tells pages of changes. */
+  readonly server?: Server;
 }
 
 /** Serves the app and its sample backend on one port. */
-export function serve({ port, pages, app }: Options): Promise<Server> {
-  const server = createServer(async (request, response) => {
+export function serve({ port, pages, app, server = createServer() }: Options): Promise<Server> {
+  server.on('request', async (request, response) => {
     try {
       const url = new URL(request.url ?? '/', `http://${request.headers.host ?? 'localhost'}`);
       if (backend.isForBackend(url)) {

@@ -1,4 +1,5 @@
 // npm start: the app with the sample backend, on one port. `npm run dev` also reloads the code as it changes.
+import { createServer } from 'node:http';
 import { pathToFileURL } from 'node:url';
 import { buildApp } from './build.mjs';
 import { ensurePackages, root } from './setup.mjs';
@@ -8,14 +9,15 @@ export async function startApp({ port, dev = false }) {
   const folder = `${root}/dist`;
   if (!dev) await buildApp(folder);
   const vite = await import('vite');
+  const server = createServer();
   const modules = await vite.createServer({
     root,
     appType: 'custom',
     logLevel: 'warn',
-    server: { middlewareMode: true, ...(dev ? {} : { hmr: false, ws: false, watch: null }) },
+    server: { middlewareMode: true, ...(dev ? { hmr: { server } } : { hmr: false, ws: false, watch: null }) },
   });
   const { serve } = await modules.ssrLoadModule('/sample-backend/server.ts');
-  const server = await serve({ port, pages: process.env.SAMPLE_PAGES, app: dev ? modules : folder });
+  await serve({ port, pages: process.env.SAMPLE_PAGES, app: dev ? modules : folder, server });
   return {
     address: `http://localhost:${server.address().port}`,
     async close() {
