@@ -3,7 +3,7 @@ import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle, useThemeMode } from '../../design/ThemeScope';
 import { type ColorToken, tokenVar } from '../../design/tokens';
 import { Pressable } from '../buttons/Pressable';
-import { Brand } from '../pictures/brand';
+import { Brand } from '../pictures/Brand';
 import type { Bar } from './definitions';
 import css from './Logo.module.css';
 

@@ -7,7 +7,7 @@ import { Pressable } from '../buttons/Pressable';
 import { useTray } from '../overlays/useTray';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { AddButton, Suggestions } from './AddParts';
+import { AddButton, Suggestions } from './addParts';
 import css from './customQuantityAdd.module.css';
 import { CustomQuantityAddDefinition } from './definitions';
 import { PickerBox } from './PickerBox';

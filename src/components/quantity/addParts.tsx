@@ -2,8 +2,8 @@ import { type ReactNode, useCallback, useSyncExternalStore } from 'react';
 import { partName } from '../../engine/nodes/partName';
 import type { Listener } from '../../engine/state/listeners';
 import { Button } from '../buttons/Button';
-import css from './AddParts.module.css';
 import type { AddModel, AddProperties } from './addModel';
+import css from './addParts.module.css';
 import type { Picker } from './picker';
 
 interface AddButtonProps {
