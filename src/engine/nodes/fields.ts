@@ -10,9 +10,9 @@ import { type Bindable, bindable, bindableList, ReactiveValue } from './reactive
  * and may give it in another kind: the number 5 for a text, the text "12" for a number.
  */
 export const bound = {
-  /** Words for the shopper. */
+  /** Words, addresses, days. An object is none of them, and its source is nothing for shoppers to read. */
   text: bindable(converted(toWords)),
-  /** What only the backend and other components read, made of any value. */
+  /** What goes to the backend or is compared. An object counts as its JSON text. */
   name: bindable(converted(toText)),
   real: bindable(converted(toReal)),
   integer: bindable(converted(toInteger)),
