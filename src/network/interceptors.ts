@@ -71,7 +71,7 @@ async function saveRoutes({ configuration, response, device, report }: Intercept
   const areAll = Array.isArray(given) && given.length === routes.length;
   const { initialPrivate = '', initialPublic = '' } = configuration;
   await storeRoutes(device.documents.routes, routes, areAll, [initialPrivate, initialPublic]);
-  storeSpecialRoutes(device.store, configuration);
+  await storeSpecialRoutes(device, configuration, report);
 }
 
 async function saveOfflinePage({ configuration, device }: Interception): Promise<void> {

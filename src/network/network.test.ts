@@ -451,6 +451,16 @@ test('a configuration is stored piece by piece', async () => {
   expect(report).not.toHaveBeenCalled();
 });
 
+test('a first page that no route has takes the place of none that is there', async () => {
+  const { request, store, report } = phone(
+    ['/home', '/hoem'].map((initialPrivate) => () => json({ action: { save: { ...save, initialPrivate } } })),
+  );
+  await request(home);
+  await request(home);
+  expect(store.read('private_route')).toBe('/home');
+  expect(report.mock.calls).toEqual([[new Error('No route leads to the page that "initialPrivate" names.')]]);
+});
+
 test('a special route that is missing stores no routes and costs no page', async () => {
   const { request, store, documents, report } = phone([
     () => json({ render: [{ type: 'page' }], action: { save: { ...save, offlineData: null } } }),

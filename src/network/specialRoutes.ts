@@ -1,6 +1,7 @@
+import type { Device } from '../platform/device';
 import type { KeyValueStore } from '../platform/keyValueStore';
 import type { AppConfiguration } from './configuration';
-import { offlinePath } from './routes';
+import { findRoute, offlinePath } from './routes';
 
 /**
  * The pages that the app opens by itself: the setting that keeps the path of each, and the key under which a
@@ -24,8 +25,19 @@ const offlineSetting = 'offline_route';
 export const routeSettings = [offlineSetting, ...Object.values(special).map(([setting]) => setting)];
 export const neededRoutes = Object.values(special).flatMap(([, key, needed]) => (needed ? key : []));
 
-export function storeSpecialRoutes(store: KeyValueStore, configuration: AppConfiguration): void {
-  for (const [setting, key] of Object.values(special)) store.write(setting, configuration[key]);
+/** A needed page that isn't there takes the place of none that is: a wrong name would close the shop. */
+export async function storeSpecialRoutes(
+  { store, documents: { routes } }: Pick<Device, 'store' | 'documents'>,
+  configuration: AppConfiguration,
+  report: (error: unknown) => void,
+): Promise<void> {
+  for (const [setting, key, needed] of Object.values(special)) {
+    const [path, before] = [configuration[key], store.read(setting)];
+    const isChange = needed && path && before && path !== before;
+    if (isChange && !(await findRoute(routes, path)) && (await findRoute(routes, before))) {
+      report(new Error(`No route leads to the page that "${key}" names.`));
+    } else store.write(setting, path);
+  }
 }
 
 /** Their paths, as the stored configuration names them. */
