@@ -4,7 +4,8 @@ export function linesFor(values: readonly number[]): readonly number[] {
   const high = Math.max(0, ...values);
   if (low === high) return [0, 1];
   const least = (high - low) / most;
-  const power = 10 ** Math.floor(Math.log10(least));
+  // In older browsers 10 ** -4 is less than 0.0001.
+  const power = Number(`1e${Math.floor(Math.log10(least))}`);
   const step = power * (roundSteps.find((one) => one * power >= least) ?? 10);
   const from = Math.floor(low / step);
   const count = Math.ceil(high / step) - from + 1;
