@@ -47,7 +47,8 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
   const style = useStyle(FileUploaderStyle);
   const picture = style[pictures[properties.variant][hasError ? 1 : 0]];
   const frame = look({
-    padding: style.containerMargin,
+    paddingBlock: style.containerMargin,
+    '--side': style.containerMargin,
     '--radius': style.radius,
     '--line': hasError ? style.errorColor : style.dotColor,
     '--dashes': style.dashPattern.join(' '),
