@@ -95,7 +95,7 @@ function SentCall({ call: { type, url, parameters } }: { call: ActionCall }): Re
   const document = { type, url, ...(Object.keys(parameters).length > 0 && { parameters }) };
   return (
     <>
-      <p>The tap sends</p>
+      <p>The example sends</p>
       <pre>
         <JsonText json={print(document, columns())} />
       </pre>

@@ -15,7 +15,7 @@ import { pointOf } from '../layout/align';
 import { gradientImage } from '../layout/gradient';
 import safe from '../layout/safeArea.module.css';
 import { Text } from '../text/Text';
-import { watch } from '../watch';
+import { watchVisibility } from '../watchVisibility';
 import { Icon } from './Icon';
 import { Picture } from './Picture';
 import { pictureSource, shortly } from './pictureAddress';
@@ -245,7 +245,7 @@ function pauseUnheard(video: HTMLVideoElement | null): () => void {
   };
   document.addEventListener('visibilitychange', look);
   document.addEventListener('play', giveWay, { capture: true });
-  const end = watch(video, 0, (isSeen) => isSeen || video?.pause());
+  const end = watchVisibility(video, 0, (isSeen) => isSeen || video?.pause());
   return () => {
     document.removeEventListener('visibilitychange', look);
     document.removeEventListener('play', giveWay, { capture: true });

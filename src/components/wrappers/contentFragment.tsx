@@ -9,7 +9,7 @@ import { RoundContext } from '../../engine/pages/round';
 import { required } from '../../records/kinds';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
-import { watch } from '../watch';
+import { watchVisibility } from '../watchVisibility';
 
 const ContentFragmentDefinition = record('ContentFragmentDefinition', {
   ...header,
@@ -36,7 +36,7 @@ export const contentFragment = component(
     useEffect(() => {
       if (!loading) return;
       if (threshold <= 0) return pace.run(ask);
-      let end = watch(box.current, threshold, (isSeen) => {
+      let end = watchVisibility(box.current, threshold, (isSeen) => {
         if (!isSeen) return;
         end?.();
         end = pace.run(ask);

@@ -6,7 +6,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
-import { watch } from '../watch';
+import { watchVisibility } from '../watchVisibility';
 
 const VisibilityChangedDefinition = record('VisibilityChangedDefinition', {
   ...header,
@@ -28,7 +28,7 @@ export const visibilityChanged = component(
       wasSeen.current = isSeen;
     });
     // biome-ignore lint/correctness/useExhaustiveDependencies: what is hidden or shown again is looked at anew
-    useEffect(() => watch(box.current, 0, tell), [visible]);
+    useEffect(() => watchVisibility(box.current, 0, tell), [visible]);
     return (
       <div {...self.root} ref={box} className={layout.box}>
         {visible && child && <NodeView node={child} />}

@@ -2,7 +2,7 @@
  * Tells whether such a part of an element is on screen (0: any part), at first and whenever that changes. One that is
  * larger than the screen needs to fill that part of the screen.
  */
-export function watch(
+export function watchVisibility(
   element: Element | null,
   part: number,
   tell: (isSeen: boolean) => void,
