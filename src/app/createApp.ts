@@ -5,6 +5,7 @@ import { ActionQueues } from '../engine/actions/queue';
 import { type ComponentRegistry, type DrawnComponent, MissingCode } from '../engine/nodes/registry';
 import { problemText } from '../engine/nodes/scope';
 import { PageController } from '../engine/pages/PageController';
+import { Chain } from '../engine/state/chain';
 import { ContextDataStore } from '../engine/state/contextData';
 import { StateEngine } from '../engine/state/engine';
 import { Listeners } from '../engine/state/listeners';
@@ -121,6 +122,7 @@ export function createApp(connection: Connection): App {
     else if (isLocaleKey(key)) location.reload();
   });
   for (const type of ['click', 'keydown']) addEventListener(type, navigation.touch, { capture: true });
+  for (const type of ['touchend', 'click', 'keydown']) addEventListener(type, Chain.begin, { capture: true });
   document.addEventListener('keydown', ({ key, defaultPrevented }) => {
     if (key === 'Escape' && !defaultPrevented) navigation.leaveOverlay();
   });

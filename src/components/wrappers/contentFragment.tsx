@@ -1,5 +1,4 @@
-import { use, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { Pace } from '../../engine/actions/pace';
+import { use, useEffect, useEffectEvent, useReducer, useRef } from 'react';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -29,20 +28,19 @@ export const contentFragment = component(
     const box = useRef<HTMLDivElement>(null);
     const round = use(RoundContext);
     const asked = JSON.stringify(self.document?.event);
-    const ask = useEffectEvent(() => event({ page_load_interaction: 'true' }));
-    // Each answer may name something else to ask for.
-    const [pace] = useState(() => new Pace());
+    const [tries, askAgain] = useReducer((count: number) => count + 1, 0);
+    const ask = useEffectEvent(() => event({ page_load_interaction: 'true' }, undefined, { askAgain }));
     // biome-ignore lint/correctness/useExhaustiveDependencies: once for each thing to ask for, whatever the answer changes
     useEffect(() => {
       if (!loading) return;
-      if (threshold <= 0) return pace.run(ask);
-      let end = watchVisibility(box.current, threshold, (isSeen) => {
+      if (threshold <= 0) return ask();
+      const end = watchVisibility(box.current, threshold, (isSeen) => {
         if (!isSeen) return;
         end?.();
-        end = pace.run(ask);
+        ask();
       });
       return () => end?.();
-    }, [loading, threshold, round, asked, pace]);
+    }, [loading, threshold, round, asked, tries]);
     return (
       <div {...self.root} ref={box} className={layout.box}>
         <NodeView node={loading ? skeleton : child} />

@@ -3,12 +3,14 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { itemCall } from '../../engine/actions/call';
 import { NodeReplacement } from '../../engine/actions/records';
+import { type ActionResult, failedResult, unansweredResult } from '../../engine/actions/response';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { NodeDefinition } from '../../engine/nodes/node';
 import { NodeScopeContext } from '../../engine/nodes/scope';
 import { TestOverlays } from '../../engine/overlays/testing';
 import { PageHost } from '../../engine/pages/PageHost';
 import { openPage } from '../../engine/pages/testing';
+import { Chain } from '../../engine/state/chain';
 import type { JsonMap } from '../../records/kinds';
 import { components, type Drawn, drawNodes } from '../testing';
 
@@ -145,17 +147,12 @@ test('a fragment asks for each content once, whatever its answers put into it, a
     const parameters = { event: go(url), skeleton: text(skeleton), child: text('child'), nodeId: 'fragment' };
     return node('contentFragment', 'fragment', parameters);
   };
-  const { page, answer, sent } = openPage({ components });
-  const element = document.body.appendChild(document.createElement('div'));
-  const root = createRoot(element);
-  root.render(<PageHost controller={page} />);
-  const asked = () => sent().map(([url]) => url);
+  const page1 = [fragment('empty')];
+  const { page, answer, asked, element, close } = await openWith(page1);
   const put = async (url: string, content: string, widget: JsonMap) => {
     await answer(url, { partialUpdates: [{ targetNodeId: 'fragment', widget }] });
     await expect.poll(() => element.textContent).toBe(content);
   };
-  const page1 = { body: [fragment('empty')] };
-  await answer('action:load_page', { render: page1 });
   await expect.poll(asked).toEqual(['/prices']);
   await put('/prices', 'full', fragment('full'));
   await new Promise(requestAnimationFrame);
@@ -167,30 +164,93 @@ test('a fragment asks for each content once, whatever its answers put into it, a
   void page.run(itemCall({ action: '/change', type: 'post', parameters: {} }, page.scope.states));
   await answer('/change', {});
   page.reload();
-  await answer('action:reload_page', { render: page1 });
+  await answer('action:reload_page', { render: { body: page1 } });
   await expect.poll(asked).toEqual(['/prices']);
-  root.unmount();
-  element.remove();
+  close();
 });
 
-test('a fragment whose every answer names something else to ask for asks once a second in the end', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
-  const fragment = (at: number) => {
-    const parameters = {
-      event: go(`/status?at=${at}`),
-      visibilityThreshold: 0,
-      skeleton: text('-'),
-      child: text('full'),
+const watched = (at: number) => {
+  const onAppear = { ...go('/next'), type: 'post' };
+  return node('visibilityChanged', `seen ${at}`, { onAppear, child: text('x'), nodeId: 'part' });
+};
+const fragment = (at: number) => {
+  const parameters = { event: go('/next'), skeleton: text('empty'), child: text('full'), nodeId: 'part' };
+  return node('contentFragment', `fragment ${at}`, parameters);
+};
+
+test.each<[string, (at: number) => JsonMap, (widget: JsonMap) => object]>([
+  ['an update with something to tell', watched, (widget) => ({ partialUpdates: [{ targetNodeId: 'part', widget }] })],
+  ['a page with something to tell', watched, (widget) => ({ render: { body: [widget] } })],
+  ['an update with a fragment', fragment, (widget) => ({ partialUpdates: [{ targetNodeId: 'part', widget }] })],
+])(
+  'when each answer brings %s, that asks once a second in the end, until the shopper does something',
+  async (_, part, bring) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+    const { answer, asked, close } = await openWith([part(0)]);
+    let at = 0;
+    const answerNext = async (count: number) => {
+      for (const end = at + count; at < end; ) {
+        await expect.poll(asked).toEqual(['/next']);
+        await answer('/next', bring(part(++at)));
+      }
     };
-    return [node('contentFragment', 'fragment', parameters)];
-  };
-  drawn = drawNodes(fragment(0));
-  for (let at = 1; at < 30; at++) drawn.redraw(fragment(at));
-  const asked = () => drawn?.runs.map(({ action }) => action.url);
-  await expect.poll(asked).toHaveLength(10);
-  vi.advanceTimersByTime(1000);
-  expect(asked()?.slice(10)).toEqual(['/status?at=29']);
+    await answerNext(10);
+    await everybodyHasLooked();
+    expect(asked()).toEqual([]);
+    await vi.advanceTimersByTimeAsync(1000);
+    await answerNext(1);
+    await everybodyHasLooked();
+    expect(asked()).toEqual([]);
+    await vi.advanceTimersByTimeAsync(1000);
+    Chain.begin();
+    await answerNext(10);
+    close();
+  },
+);
+
+test('thirty rows that come into view one after the other tell it at once, whatever their answers bring', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  const rows = Array.from({ length: 30 }, (_, at) => {
+    const parameters = { onAppear: go(`/row/${at}`), child: box(`box ${at}`, 2000), nodeId: `row ${at}` };
+    return node('visibilityChanged', `row ${at}`, parameters);
+  });
+  const { answer, asked, close, element } = await openWith(rows);
+  for (let at = 0; at < 30; at++) {
+    const askedThere = () => {
+      element.querySelector(`[data-testid="box ${at}"]`)?.scrollIntoView();
+      return asked();
+    };
+    await expect.poll(askedThere).toContain(`/row/${at}`);
+    await answer(`/row/${at}`, { partialUpdates: [{ targetNodeId: `row ${at}`, widget: box(`box ${at}`, 2000) }] });
+  }
+  close();
 });
+
+test.each<[string, Partial<ActionResult>]>([
+  ['no answer', unansweredResult],
+  ['a refusal', failedResult],
+])(
+  'a fragment with %s is asked for again when the network may be back, and the ones that have come are not',
+  async (_, result) => {
+    const part = (name: string, skeleton = 'empty') => {
+      const parameters = { event: go(`/${name}`), skeleton: text(skeleton), child: text('full'), nodeId: name };
+      return node('contentFragment', name, parameters);
+    };
+    const { page, answer, asked, close } = await openWith([part('offers'), part('prices')]);
+    await expect.poll(() => asked().sort()).toEqual(['/offers', '/prices']);
+    await answer('/offers', { partialUpdates: [{ targetNodeId: 'offers', widget: part('offers', 'cola') }] });
+    await answer('/prices', result);
+    page.retryParts();
+    await expect.poll(asked).toEqual(['/prices']);
+    await everybodyHasLooked();
+    expect(asked()).toEqual(['/prices']);
+    await answer('/prices', {});
+    page.retryParts();
+    await everybodyHasLooked();
+    expect(asked()).toEqual([]);
+    close();
+  },
+);
 
 test('a form is a column, with its state beside its parameters', () => {
   const context = { id: 'address', contextData: [{ path: 'side', value: 'end' }] };
@@ -241,3 +301,19 @@ test('a container opens into a page of its own; closing it sends its action with
   root.unmount();
   element.remove();
 });
+
+/** Opens a page whose calls wait until the test answers them. */
+async function openWith(body: readonly JsonMap[]) {
+  const { page, answer, sent } = openPage({ components });
+  const element = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(element);
+  root.render(<PageHost controller={page} />);
+  await answer('action:load_page', { render: { body } });
+  const asked = () => sent().map(([url]) => url);
+  const close = () => {
+    page.close();
+    root.unmount();
+    element.remove();
+  };
+  return { page, answer, asked, element, close };
+}

@@ -56,6 +56,8 @@ export interface ActionCall {
   readonly typedIn: string | undefined;
   /** It tells what the shopper has set. Whatever is asked for after it waits for its answer. */
   readonly onCall: OnCall | undefined;
+  /** It is for a part of the page that loads by itself, and asks for that once more when there was no answer. */
+  readonly askAgain: (() => void) | undefined;
 }
 
 type Source = Pick<ActionDefinition, 'type' | 'url'> &
@@ -111,6 +113,7 @@ export function actionCall(action: Source, own: Given, states: ContextDataStore,
     question: undefined,
     typedIn: undefined,
     onCall: undefined,
+    askAgain: undefined,
   };
 }
 

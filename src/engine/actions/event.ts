@@ -1,4 +1,4 @@
-import type { Question } from '../state/timeline';
+import type { Moment, Question } from '../state/timeline';
 import type { ActionResult } from './response';
 
 /** What a component says when something happens on it, to the action that the document ties to it. */
@@ -11,6 +11,10 @@ export interface ActionEvent {
   readonly values?: Readonly<Record<string, string | null>> | undefined;
   /** The shopper has chosen the values, and no input holds them. */
   readonly isChoice?: boolean | undefined;
+  /** What has brought the component as it is. */
+  readonly cause?: Moment | undefined;
+  /** Asks once more for what has not come, when the network may be back. */
+  readonly askAgain?: (() => void) | undefined;
   /** For whoever wants to know what becomes of the event. */
   readonly onCall?: OnCall | undefined;
   /** The name of the field in which the shopper is typing, or has typed. Of what waits to be told of it only the latest is. */

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Chain } from '../state/chain';
 import { Pollings } from './pollings';
 import { TimedAction } from './response';
 
@@ -70,9 +71,11 @@ test.each([0, 100])(
   'answers that ask on and on for the next one after %i ms get it once a second in the end',
   (time) => {
     let ran = 0;
+    let chain = new Chain();
     const pollings = new Pollings((polling) => {
       ran++;
-      pollings.schedule([TimedAction.read({ ...polling, timeInMilliseconds: time })]);
+      chain = new Chain(chain);
+      pollings.schedule([TimedAction.read({ ...polling, timeInMilliseconds: time })], chain);
     });
     pollings.schedule([polling('again', time)]);
     vi.advanceTimersByTime(60_000);

@@ -1,5 +1,5 @@
 import { whenInFront } from '../../platform/inFront';
-import { Pace } from './pace';
+import { Chain } from '../state/chain';
 import type { ActionItem, TimedAction } from './response';
 
 interface Waiting {
@@ -18,7 +18,6 @@ const hurry = 250;
  */
 export class Pollings {
   private waiting: readonly Waiting[] = [];
-  private readonly pace = new Pace();
 
   constructor(private readonly run: (action: ActionItem) => void) {}
 
@@ -26,16 +25,15 @@ export class Pollings {
     return this.waiting.length > 0;
   }
 
-  /** Takes up an answer's list. What earlier answers scheduled for the same actions is dropped. */
-  schedule(pollings: readonly TimedAction[]): void {
+  /** Takes up the list of an answer. What earlier ones scheduled for the same actions is dropped. */
+  schedule(pollings: readonly TimedAction[], answered?: Chain): void {
     const names = pollings.map(nameOf);
     this.drop(({ name }) => names.includes(name));
     for (const polling of pollings) {
       const isHurried = polling.timeInMilliseconds < hurry;
-      const time = Math.max(polling.timeInMilliseconds, atOnce, isHurried ? this.pace.wait : 0);
+      const time = Math.max(polling.timeInMilliseconds, atOnce, isHurried ? new Chain(answered).wait : 0);
       const run = () => {
         this.drop((other) => other === waiting);
-        if (isHurried) this.pace.note();
         this.run(polling);
       };
       const timer = setTimeout(() => {

@@ -66,7 +66,7 @@ export class ActionRunner {
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.isAlone) return this.sendAlone(action, event);
-    const tap: Tap = { event, deed: new Deed(), changedPage: false, repeated: [] };
+    const tap: Tap = { event, deed: new Deed(0, event.cause), changedPage: false, repeated: [] };
     await this.runWith(new Map(), action, tap);
     if (tap.changedPage) for (const call of tap.repeated) void this.send(call);
   }
@@ -153,14 +153,14 @@ export class ActionRunner {
       const { 'Galvor:minCharToSearch': least, minCharToSearch } = SearchParameters.read(values, this.page.report);
       if ((tap.event.values?.searchString ?? '').length < (least ?? minCharToSearch)) return;
     }
-    const { onCall, typedIn, isFromForm, values: { index } = {} } = tap.event;
+    const { onCall, askAgain, typedIn, isFromForm, values: { index } = {} } = tap.event;
     const isMending = !isFromForm && this.page.saveForm();
     const made = actionCall(action, own, this.engine.states, this.inputValues);
     // It steers the call, but the entry of a menu that was chosen is also what the backend asks about.
     const parameters = typeof index === 'string' ? { ...made.parameters, index } : made.parameters;
     // A placeholder would cover the field that is to be mended, and put the keyboard away.
     const skeleton = isMending ? '' : made.skeleton;
-    const call = { ...made, parameters, skeleton, onCall, typedIn, tap: tap.deed };
+    const call = { ...made, parameters, skeleton, onCall, askAgain, typedIn, tap: tap.deed };
     // Whatever waits in a queue is sent in any case, and so is what the shopper has set.
     const isRepeated = !action.queue && !onCall && this.isOnItsWay(call);
     if (isRepeated && !tap.changedPage) tap.repeated.push(call);

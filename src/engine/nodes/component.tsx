@@ -3,6 +3,7 @@ import { type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react
 import type { JsonMap } from '../../records/kinds';
 import type { Fields, Of, RecordType } from '../../records/record';
 import type { ContextState } from '../state/contextState';
+import type { Moment } from '../state/timeline';
 import { identityOf, keyText, type NodeContext } from './node';
 import { partName } from './partName';
 import { ReactiveValue } from './reactive';
@@ -71,6 +72,8 @@ class LiveRecord implements Surroundings {
   private readonly state: ContextState | undefined;
   private seen: readonly unknown[] = [];
   private settled: unknown;
+  /** What has brought the record, or what it holds now. */
+  private cause: Moment | undefined;
 
   constructor(
     private readonly record: AnyDefinition,
@@ -78,6 +81,7 @@ class LiveRecord implements Surroundings {
   ) {
     this.paths = [...pathsOf(record)];
     this.state = record.context && scope.states.find(record.context.id);
+    this.cause = scope.timeline.source;
   }
 
   readonly subscribe = (listener: () => void): (() => void) => {
@@ -90,6 +94,7 @@ class LiveRecord implements Surroundings {
   readonly current = (): unknown => {
     const now = this.paths.map((path) => this.stateValue(path));
     if (!this.settled || now.some((value, index) => value !== this.seen[index])) {
+      if (this.settled) this.cause = this.state?.latestChange;
       this.settled = settle(this.record, this);
       this.seen = now;
     }
@@ -102,7 +107,7 @@ class LiveRecord implements Surroundings {
 
   trigger(action: Parameters<NodeScope['run']>[0]): Trigger {
     const run: Trigger = (values, input, more) =>
-      this.scope.run(action, { contextId: this.record.context?.id, input, values, ...more });
+      this.scope.run(action, { contextId: this.record.context?.id, cause: this.cause, input, values, ...more });
     return Object.assign(run, { parameters: action.parameters });
   }
 }

@@ -102,7 +102,7 @@ export interface ShownPage {
   /** The shopper has pulled the page down. */
   readonly refresh: () => void;
   /** The end of the page has come into view. */
-  readonly loadMore: () => Promise<boolean>;
+  readonly loadMore: (askAgain: () => void) => Promise<boolean>;
 }
 
 export const NodeScopeContext = createContext<NodeScope | undefined>(undefined);

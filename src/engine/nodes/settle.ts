@@ -11,7 +11,7 @@ export interface Trigger {
   (
     values?: ActionEvent['values'],
     input?: string,
-    more?: Pick<ActionEvent, 'isChoice' | 'onCall' | 'typedIn' | 'isAlone' | 'isFromForm'>,
+    more?: Pick<ActionEvent, 'isChoice' | 'onCall' | 'askAgain' | 'typedIn' | 'isAlone' | 'isFromForm'>,
   ): void;
   /** What the action itself adds to the page's input values. */
   readonly parameters?: ActionDefinition['parameters'];

@@ -104,12 +104,6 @@ export class PageContent {
     });
   }
 
-  /** Parts that load by themselves are asked for again. */
-  askAgain(): void {
-    const { round = 0 } = this.latest;
-    this.update({ round: round + 1 });
-  }
-
   /** Adds the next part of a page that comes in parts, unless another page has come since it was asked for. */
   append(document: JsonMap, by: Question): void {
     if (!this.wasThere(by)) return;

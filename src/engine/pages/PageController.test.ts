@@ -211,8 +211,8 @@ test.each<[name: string, answers: readonly Partial<ActionResult>[]]>([
 
 test('more of the page is added once, whatever else the page sends meanwhile', async () => {
   const { page, sent, answer } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
-  page.loadMore();
-  page.loadMore();
+  page.loadMore(() => {});
+  page.loadMore(() => {});
   page.run(call('/api/tap'));
   expect(sent()).toEqual([
     ['/api/2', {}],
@@ -222,12 +222,12 @@ test('more of the page is added once, whatever else the page sends meanwhile', a
   await answer('/api/2', { render: { ...document('b'), loadMore: true, updatePageUrl: '/api/3' } });
   expect(keys(page)).toEqual(['a', 'b']);
 
-  page.loadMore();
+  page.loadMore(() => {});
   page.run(call('/api/filter'));
   await answer('/api/filter', { render: { ...document('c'), loadMore: true, updatePageUrl: '/api/c2' } });
   await answer('/api/3', { render: document('late') });
   expect(keys(page)).toEqual(['c']);
-  page.loadMore();
+  page.loadMore(() => {});
   expect(sent()).toEqual([['/api/c2', {}]]);
 });
 

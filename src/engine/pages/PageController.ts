@@ -71,8 +71,8 @@ export class PageController {
   private more: Question | undefined;
   private emptyAnswers = 0;
   private cacheKey: string | undefined;
-  /** A part that loads by itself had no answer. */
-  private lacksPart = false;
+  /** Calls for parts that load by themselves, and have not come. */
+  private lost: readonly Request[] = [];
 
   constructor(private readonly options: PageOptions) {
     const { components, templates, cover, ground, report, log } = options;
@@ -94,6 +94,8 @@ export class PageController {
       send: async (call) => {
         // What a remembered page wants may be outdated.
         if (content.isRemembered) await content.arrival();
+        const wait = call.tap?.chain.wait;
+        if (wait) await new Promise((resolve) => setTimeout(resolve, wait));
         await this.run(call);
       },
       report: reportFault,
@@ -180,21 +182,23 @@ export class PageController {
   };
 
   /** The end of the page has come into view. It ends with the answer; true when the same part will be asked for again. */
-  readonly loadMore = async (): Promise<boolean> => {
+  readonly loadMore = async (askAgain: () => void): Promise<boolean> => {
     const { page } = this.content;
     if (!page || (this.more && this.content.wasThere(this.more))) return true;
     const action = { type: 'get', url: page.updatePageUrl } as const;
     const asked = actionCall(action, { loadMore: 'true' }, this.scope.states);
-    const request = this.begin({ ...asked, inBackground: true });
+    const request = this.begin({ ...asked, askAgain, inBackground: true });
     this.more = request.question;
     await this.send(request);
-    return this.lacksPart;
+    return this.lost.includes(request);
   };
 
   /** The network may be back. */
   retryParts(): void {
-    if (this.lacksPart) this.content.askAgain();
-    this.lacksPart = false;
+    const { lost } = this;
+    this.lost = [];
+    // A page that has come since has asked for its parts itself.
+    for (const { call, question } of lost) if (this.content.wasThere(question)) call.askAgain?.();
   }
 
   /** The app goes away or comes back, or the shopper leaves the page. */
@@ -305,7 +309,7 @@ export class PageController {
     if (hasFailed) this.engine.takeBack(call.reactions, question);
     if (this.closed) return this.followAfterwards(answer, call);
     if (hasFailed) this.content.takeBack(call.partialUpdates, question);
-    if (answer.unanswered && (call.loadMore || call.pageLoadingInteraction)) this.lacksPart = true;
+    if (call.askAgain && hasNotCome(answer)) this.lost = [...this.lost, request];
     // Nobody knows what it has changed, or the page has gone on from what was refused. Amounts ask by themselves.
     const isUnsure = answer.unsure || (answer.failed && question.isChange && this.requests.haveChange);
     if (isUnsure && !call.onCall) this.loadAgain();
@@ -313,7 +317,7 @@ export class PageController {
 
     const result = this.whatCounts(answer, call);
     this.lifecycle.add(result);
-    this.pollings.schedule(result.pollings);
+    this.pollings.schedule(result.pollings, question.chain);
     if (result.render && !result.reload) {
       this.show(result.render, result, call, question);
       this.placeholder.remove();
@@ -367,4 +371,9 @@ export class PageController {
       this.content.show(document, offline || failed ? undefined : question);
     }
   }
+}
+
+/** There was no answer, or one that puts nothing in the place of what was asked for. */
+function hasNotCome({ unanswered, failed, missing, render, partialUpdates }: ActionResult): boolean {
+  return unanswered || (failed && !missing && !render && partialUpdates.length === 0);
 }

@@ -4,7 +4,7 @@ import { userEvent } from 'vitest/browser';
 import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
 import type { JsonMap } from '../../records/kinds';
-import { type ActionResult, unansweredResult } from '../actions/response';
+import { type ActionResult, failedResult, unansweredResult } from '../actions/response';
 import { ContextDataStore } from '../state/contextData';
 import type { PageOptions } from './PageController';
 import { PageHost } from './PageHost';
@@ -215,11 +215,14 @@ test.each<[string, Partial<ActionResult>, number]>([
   await expect.poll(waits).toBe(requests > 0);
 });
 
-test('parts without an answer are asked for again when the network may be back', async () => {
+test.each([
+  ['no answer', unansweredResult],
+  ['a refusal', failedResult],
+])('the next part of a page is asked for again after %s when the network may be back', async (_, result) => {
   const { page, sent, answer } = await show({ body: [list(100)], loadMore: true, updatePageUrl: '/more' });
   await expect.poll(() => sent()).toHaveLength(1);
   page.retryParts();
-  await answer('/more', unansweredResult);
+  await answer('/more', result);
   await frames(3);
   expect(sent()).toEqual([]);
   page.retryParts();

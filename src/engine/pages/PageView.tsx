@@ -4,7 +4,7 @@ import { putKeyboardAway } from '../../platform/surroundings';
 import type { JsonMap } from '../../records/kinds';
 import { ScreensAhead } from '../nodes/growth';
 import { NodeList, NodeView, Wrapper } from '../nodes/NodeView';
-import { type NodeScope, NodeScopeContext } from '../nodes/scope';
+import { type NodeScope, NodeScopeContext, type ShownPage } from '../nodes/scope';
 import { EndOfPage } from './EndOfPage';
 import { Frame } from './Frame';
 import { PageLook } from './PageLook';
@@ -30,7 +30,7 @@ export function PageView({ document, scope }: { document: JsonMap; scope: NodeSc
 interface PageProps {
   readonly page: PageScaffold;
   /** The end of a page that comes in parts is in sight. */
-  readonly onEnd?: (() => Promise<boolean>) | undefined;
+  readonly onEnd?: ShownPage['loadMore'] | undefined;
   readonly onPull?: (() => Promise<void>) | undefined;
   /** It scrolls to some place, so all above must be there. */
   readonly whole?: boolean;

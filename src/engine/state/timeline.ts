@@ -1,14 +1,25 @@
+import { Chain } from './chain';
+
 /** All pages count together, as they share states. */
 let latest = 0;
 
 /** Something that the shopper has done on a page, or that its observers have done because of another change. */
 export class Deed {
   readonly at = ++latest;
+  readonly chain: Chain;
   private toldBy: Question | undefined;
   private waits = false;
 
-  /** So many runs of observers in a row have led to it: none to what the shopper does. */
-  constructor(readonly distance = 0) {}
+  /**
+   * So many runs of observers in a row have led to it: none to what the shopper does. `cause` has brought what it happened
+   * on.
+   */
+  constructor(
+    readonly distance = 0,
+    cause?: Moment,
+  ) {
+    this.chain = new Chain(cause?.chain);
+  }
 
   /** The latest call that has told the backend of it. */
   get told(): Question | undefined {
@@ -46,11 +57,15 @@ export class Question {
   /** Whatever leaves later is answered by a backend that knows of it. */
   private knownFrom: number;
   readonly distance: number;
+  readonly chain: Chain;
 
+  /** `before`: the call whose answer came last, for one that the page sends by itself. */
   constructor(
     readonly isChange: boolean,
     cause?: Deed,
+    before?: Question,
   ) {
+    this.chain = cause?.chain ?? new Chain(before?.chain);
     this.knownFrom = isChange ? Number.POSITIVE_INFINITY : this.at;
     this.distance = cause?.distance ? cause.distance + wayToBackend : 0;
   }
@@ -97,6 +112,7 @@ export type Moment = Deed | Question;
 export class Timeline {
   private drawn: Moment | undefined;
   private latestAnswer = 0;
+  private answered: Question | undefined;
 
   get now(): number {
     return latest;
@@ -114,12 +130,13 @@ export class Timeline {
 
   /** A call goes out, for a tap or by itself. One that changes something tells the backend of that and of these deeds. */
   ask(isChange: boolean, deeds: readonly Deed[], tap?: Deed): Question {
-    const question = new Question(isChange, tap);
+    const question = new Question(isChange, tap, this.answered);
     if (isChange) for (const deed of tap ? [tap, ...deeds] : deeds) deed.tell(question);
     return question;
   }
 
   answer(question: Question, isRefused: boolean): void {
+    this.answered = question;
     question.end(isRefused);
     if (question.isChange) this.latestAnswer = latest;
   }
