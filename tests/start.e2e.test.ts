@@ -54,15 +54,39 @@ test('the first page is there before the backend answers, but without a number, 
   expect(await page.evaluate(isHidden)).toBe(false);
 });
 
+/** From now on the first page wears a theme that its own answer brings. */
+async function dressHome(theme: object) {
+  await phone.route('**/api/shop/home**', async (route) => {
+    const document = await (await route.fetch()).json();
+    const tokens = { modes: { light: { qxColorBrandPrimaryBasis: '#b3261e' } } };
+    const save = { themes: [{ name: 'pizzeria', tokens, ...theme }] };
+    await route.fulfill({ json: { ...document, action: { ...document.action, themeName: 'pizzeria', save } } });
+  });
+}
+
+test('nobody sees the first page in another look than the shop’s, at the first visit or later', async () => {
+  await dressHome({});
+  await page.addInitScript(() => {
+    new MutationObserver((_, watch) => {
+      const main = document.querySelector('#app main');
+      if (!main) return;
+      document.documentElement.dataset.look = getComputedStyle(main).getPropertyValue('--qx-color-brand-primary-basis');
+      watch.disconnect();
+    }).observe(document, { childList: true, subtree: true });
+  });
+  for (const visit of ['first', 'second']) {
+    await page.goto(shop.address);
+    await expect
+      .poll(() => page.evaluate(() => document.documentElement.dataset.look), { message: visit })
+      .toContain('b3261e');
+    await expect.poll(() => page.evaluate(() => localStorage.last_first_page)).toBeDefined();
+  }
+});
+
 test('from the second visit on the app starts as the shop’s theme wants it', async () => {
   const imagePath = `${shop.address}/app_icon_192.png`;
   const splashscreen = { imagePath, assetWidth: 96, assetHeight: 48, backgroundColor: 'qx-color-brand-primary-basis' };
-  const tokens = { modes: { light: { qxColorBrandPrimaryBasis: '#b3261e' } } };
-  await phone.route('**/api/shop/home**', async (route) => {
-    const document = await (await route.fetch()).json();
-    const save = { themes: [{ name: 'pizzeria', tokens, styles: { splashscreen } }] };
-    await route.fulfill({ json: { ...document, action: { ...document.action, themeName: 'pizzeria', save } } });
-  });
+  await dressHome({ styles: { splashscreen } });
   await page.goto(shop.address);
   await expect.poll(() => page.evaluate(() => localStorage.splash)).toBeDefined();
   await phone.route('**/assets/screen-*.js', () => {});

@@ -12,10 +12,16 @@ import type { Layer } from './openPages';
 import { usePageTheme } from './pageTheme';
 import { useCalm } from './useCalm';
 
+interface AppViewProps {
+  readonly app: App;
+  /** What the first page wears, when that is known before it is drawn. */
+  readonly firstTheme?: Theme | undefined;
+}
+
 /** All open pages, each in its own theme, and the notices above them. */
-export function AppView({ app }: { app: App }): ReactNode {
+export function AppView({ app, firstTheme }: AppViewProps): ReactNode {
   const layers = useSyncExternalStore(app.pages.subscribe, app.pages.layers);
-  const theme = usePageTheme(app, app.navigation.current?.theme);
+  const theme = usePageTheme(app, app.navigation.current?.theme, firstTheme);
   const top = app.navigation.entries.findLast(takesPart);
   const isOverlaid = top !== undefined && !isPage(top);
   useCalm(isOverlaid ? top.id : undefined);

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { themeMode } from '../design/enumerations';
 import { findTheme, isBuiltInTheme, type Theme } from '../design/theme';
+import { inTime, timeLimits } from '../platform/timeLimits';
 import type { JsonMap } from '../records/kinds';
 import type { AppParts } from '../services/actions/handler';
 import { lookForNewer } from '../services/actions/resources';
@@ -29,6 +30,17 @@ export function usePageTheme(
     };
   }, [isStored, name, app]);
   return (isStored && stored) || own;
+}
+
+/**
+ * The stored theme of the page on top, for whoever must not show the page in another look first. Undefined where it wears
+ * the app's own, and where the phone doesn't have the theme yet.
+ */
+export async function themeOnTop(app: AppParts): Promise<Theme | undefined> {
+  const { name = '' } = app.navigation.current?.theme ?? {};
+  if (name === '' || isBuiltInTheme(name) || !(await app.device.documents.themes.get(name))) return undefined;
+  // The page itself asks for it again, and reports what is wrong with it.
+  return inTime(storedTheme(name, app), timeLimits.theme).catch(() => undefined);
 }
 
 /** A theme that is missing may have come since the app last loaded its resources. */

@@ -2,9 +2,11 @@ import { type ReactNode, startTransition, useLayoutEffect, useState } from 'reac
 import { createRoot } from 'react-dom/client';
 import '../design/fonts.css';
 import { findLostIcons } from '../design/lostIcons';
+import type { Theme } from '../design/theme';
 import { ignoreLateTaps } from '../platform/impatience';
 import { AppView } from './AppView';
 import type { App } from './createApp';
+import { themeOnTop } from './pageTheme';
 
 /** After so many milliseconds the page as it was last time, or a placeholder, is better than the logo. */
 const patience = 700;
@@ -21,18 +23,27 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
   });
   ignoreLateTaps(document);
   await new Promise<void>((resolve) => {
-    const view = (
-      <Drawn then={resolve}>
-        <AppView app={app} />
-      </Drawn>
-    );
-    const draw = () => root.render(view);
+    const draw = (theme: Theme | undefined) =>
+      root.render(
+        <Drawn then={resolve}>
+          <AppView app={app} firstTheme={theme} />
+        </Drawn>,
+      );
+    // What reads a theme comes along with the page that wears it.
+    const prepare = () => void themeOnTop(app);
+    prepare();
+    const leave = app.navigation.subscribe(prepare);
+    let isThere = false;
     // The page as it was last time is drawn in small steps, and dropped unfinished when the new one comes.
-    const timer = setTimeout(() => app.pages.top?.content.isRemembered && startTransition(draw), patience);
-    void somethingToSee(app).then(() => {
-      clearTimeout(timer);
+    setTimeout(async () => {
+      const theme = await themeOnTop(app);
+      if (!isThere && app.pages.top?.content.isRemembered) startTransition(() => draw(theme));
+    }, patience);
+    void somethingToSee(app).then(async () => {
+      isThere = true;
+      leave();
       for (const font of fonts) document.fonts.load(font).catch(() => {});
-      draw();
+      draw(await themeOnTop(app));
     });
   });
   findLostIcons();

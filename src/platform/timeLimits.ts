@@ -7,6 +7,8 @@ export const timeLimits = {
   request: 10_000,
   /** Parts of the app that load when they are first needed. */
   code: 20_000,
+  /** The shop's theme, before the first page shows in the app's own. */
+  theme: 3000,
   /** A picture takes its time on a poor network. */
   file: 180_000,
   /** The shop's settings for the country: to be asked for, and to be waited for by the first page. */
