@@ -21,6 +21,9 @@ const sampleFiles: Plugin = {
   },
 };
 
+// Tests open the sample shop, whatever shop `.env.local` is for.
+if (process.env.VITEST) process.loadEnvFile(`${import.meta.dirname}/.env`);
+
 export default defineConfig({
   plugins: [
     react(),

@@ -17,7 +17,7 @@ const preparing = 3000;
  * with a poor connection. The same page as plain HTML, from the same server, is the measure.
  */
 export async function startTimes(browser, address) {
-  writeFileSync(join(root, 'dist', 'plain.html'), await plainPage(browser, address));
+  writeFileSync(join(root, '.cache', 'app', 'plain.html'), await plainPage(browser, address));
   const network = await slowNetwork(Number(new URL(address).port));
   const times = [];
   for (let round = 0; round < rounds; round++) {

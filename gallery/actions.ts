@@ -43,7 +43,8 @@ const types: Readonly<Record<string, Omit<ToldAction, 'examples'>>> = {
     table: anyTable(OpeningParameters),
   },
   'type:search': {
-    about: 'Opens a page by its route, or asks the backend at any other address, once the shopper has typed enough.',
+    about:
+      'Opens a page by its route once the shopper has typed enough, or asks the backend at a whole address: "https://...". A page that opens takes the keyboard away. To show results while somebody types, let the field ask with "get", and answer with "partialUpdates".',
     table: anyTable(SearchParameters),
   },
   'type:internal': {

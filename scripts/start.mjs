@@ -6,7 +6,9 @@ import { ensurePackages, root } from './setup.mjs';
 
 /** Serves the app with the sample backend: built anew or, for development, as Vite builds it while it goes. */
 export async function startApp({ port, dev = false }) {
-  const folder = `${root}/dist`;
+  // Whatever shop `.env.local` and `dist` are for, this is the sample.
+  process.loadEnvFile(`${root}/.env`);
+  const folder = `${root}/.cache/app`;
   if (!dev) await buildApp(folder);
   const vite = await import('vite');
   const server = createServer();

@@ -20,6 +20,10 @@ const webAddress = fieldKind<string>({
 const RouteDocument = record('RouteDocument', {
   url: required(text()),
   path: required(text()),
+  /**
+   * True: a link from outside waits until the shopper has signed in. Within the app the page opens for everybody, so the
+   * backend looks who asks.
+   */
   private: required(truth()),
   type: required(text()),
   /** The address that the page is loaded from. */
@@ -52,6 +56,7 @@ export const AppConfiguration = record('AppConfiguration', {
   initialPublic: text(),
   /** Where shoppers choose country and language. */
   initialPublicConfig: text(),
+  /** It must be there, and is never opened. */
   reauthRoute: text(),
   /** The page to keep for times without a network. */
   offlineData: text(),

@@ -9,6 +9,11 @@ export const examples: Examples = {
     node('search', { hintText: 'Search for products', ...searching }),
     node('search', { hintText: 'Search for products', size: 'small', paddingTop: 12, ...searching }),
   ],
+  // The backend answers with "partialUpdates" for the node below.
+  'Results below it while the shopper types': [
+    node('search', { hintText: 'What are you looking for?', onChanged: { type: 'get', url: '/api/search' } }),
+    node('text', { nodeId: 'search-results', text: 'The answer’s “partialUpdates” stand here.', paddingTop: 12 }),
+  ],
   'With a text': node('search', { text: 'Sparkling water', ...searching }),
   'Where to search': node('search', {
     hintText: 'Search',
