@@ -28,6 +28,7 @@ const ExpansionTileDefinition = record('ExpansionTileDefinition', {
   collapsedBackgroundColor: bound.oneOf(color)(),
   trailing: bound.node(),
   initiallyExpanded: bound.truth(false),
+  /** The children and their states are there while it is closed, too: for an action that changes all rows, say. */
   maintainState: bound.truth(false),
   tilePadding: bound.oneOf(space)(),
   expandedAlignment: bound.oneOf(alignment)('center'),
