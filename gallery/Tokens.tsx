@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { pavoIcons } from '../src/design/icons';
 import { ThemeStyles } from '../src/design/themeStyles';
 import { memberName, type Token } from '../src/design/tokens';
 import { tokenValues } from '../src/design/tokenValues';
@@ -15,7 +16,8 @@ export function Tokens(): ReactNode {
       <p>
         Pages name colours, sizes and spaces by these tokens: <code>qx-space-4</code>. A{' '}
         <a href="/gallery/theme">theme</a> gives them other values, and calls them <code>qxSpace4</code>. Below each
-        colour stands what has it, where a theme or a page says nothing else.
+        colour stands what has it, where a theme or a page says nothing else. The names of <a href="#icons">icons</a>{' '}
+        stand at the end.
       </p>
       {Object.entries(tokenValues).map(([family, values]) => (
         <section key={family} id={family} className={css.table}>
@@ -35,6 +37,19 @@ export function Tokens(): ReactNode {
           </ul>
         </section>
       ))}
+      <section id="icons" className={css.table}>
+        <h2>icons</h2>
+        <ul className={css.tokens}>
+          {pavoIcons.map((name) => (
+            <li key={name}>
+              <img src={`/icons/PavoIcons/${name}.svg`} alt="" width={24} height={24} loading="lazy" />
+              <div>
+                <code>{name}</code>
+              </div>
+            </li>
+          ))}
+        </ul>
+      </section>
     </>
   );
 }

@@ -27,6 +27,7 @@ const IconProperties = record('IconDefinition', {
   iconFontFamily: bound.oneOf(iconFontFamily)('PavoIcons'),
   /** Without effect. */
   iconFontPackage: bound.text(),
+  /** Those of "PavoIcons" stand at the end of the tokens. */
   iconName: bound.text(),
   iconSize: bound.oneOf(iconSize)('large'),
   semanticLabel: bound.text(),
