@@ -27,11 +27,29 @@ const policy = {
  */
 const soon = ['opening', 'deviceToken'];
 
+/** What each start runs, most of it at once. */
+const everyStart = ['connection', 'opening', 'screen'];
+
 /** Adds to the built app's page what the development server could not live with. */
 export function builtPage(): Plugin {
   return {
     name: 'built-page',
     apply: 'build',
+    transform: {
+      // It loads all later parts, and asks for them as a page does that the service worker has kept.
+      filter: { id: /vite\/preload-helper/ },
+      handler: (code) => code.replace('relList.supports("modulepreload")', '!navigator.serviceWorker?.controller'),
+    },
+    generateBundle: {
+      order: 'post',
+      handler(_, bundle) {
+        for (const file of Object.values(bundle)) {
+          if (file.type !== 'chunk' || !everyStart.includes(file.name)) continue;
+          // Chrome then compiles all of it beside the page, and not each function when the page first needs it.
+          file.code = `//# allFunctionsCalledOnLoad\n${file.code}`;
+        }
+      },
+    },
     transformIndexHtml: {
       order: 'post',
       handler(html, { bundle = {} }) {

@@ -1,5 +1,5 @@
-import type { BrowserContext, Page } from 'playwright';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type BrowserContext, chromium, type Page } from 'playwright';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { signIn, startShop } from './shop';
 
 /** How the app starts: with what the phone has kept, with links, and on days on which nothing works as it should. */
@@ -52,6 +52,36 @@ test('the first page is there before the backend answers, but without a number, 
   await addCola().click({ trial: true });
   expect(await price.textContent()).toBe('$3.99');
   expect(await page.evaluate(isHidden)).toBe(false);
+});
+
+test('the browser compiles the app once, and not at each visit', async () => {
+  // Only a profile that lasts keeps compiled code.
+  const lasting = await chromium.launchPersistentContext('', { executablePath: process.env.CHROMIUM });
+  onTestFinished(() => lasting.close());
+  const first = await lasting.newPage();
+  await first.goto(shop.address);
+  await first.waitForFunction(() => navigator.serviceWorker.controller);
+
+  /** Opens the app, and names the scripts of every start whose compiled code was not there. */
+  const visit = async () => {
+    const next = await lasting.newPage();
+    const tools = await next.context().newCDPSession(next);
+    const found = new Set<string | undefined>();
+    tools.on('Tracing.dataCollected', ({ value }) => {
+      for (const { args } of value as { args?: { data?: { consumedCacheSize?: number; url?: string } } }[]) {
+        if (args?.data?.consumedCacheSize) found.add(/assets\/(\w+)-/.exec(args.data.url ?? '')?.[1]);
+      }
+    });
+    await tools.send('Tracing.start', { traceConfig: { includedCategories: ['v8', 'devtools.timeline'] } });
+    await next.goto(shop.address);
+    await next.getByRole('button', { name: 'Add Cola', exact: true }).waitFor();
+    const ended = new Promise((resolve) => tools.once('Tracing.tracingComplete', resolve));
+    await tools.send('Tracing.end');
+    await ended;
+    await next.close();
+    return ['connection', 'opening', 'screen'].filter((name) => !found.has(name));
+  };
+  await expect.poll(visit, { timeout: 60_000 }).toEqual([]);
 });
 
 /** From now on the first page wears a theme that its own answer brings. */

@@ -88,7 +88,16 @@ async function keepBuild(): Promise<void> {
   const files = Object.entries(list).map(async ([path, hash]) => [path, await fetchBuilt(path, hash)] as const);
   const { [shell]: page, ...code } = Object.fromEntries(await Promise.all(files));
   await Promise.all(Object.entries(code).map(([path, file]) => cache.put(path, file)));
-  if (page) await cache.put(shell, page);
+  if (page) await cache.put(shell, await withCompiledCode(page));
+}
+
+/**
+ * Chrome compiles what a page preloads as a module anew at each visit. Of what it preloads as any other script, it takes
+ * the compiled code that it has kept.
+ */
+async function withCompiledCode(page: Response): Promise<Response> {
+  const html = await page.text();
+  return new Response(html.replaceAll('rel="modulepreload"', 'rel="preload" as="script"'), page);
 }
 
 /** The file, when it is whole and of this build. The browser's own cache may have kept another one for good. */
