@@ -30,7 +30,7 @@ const cases = new Map([
   ['first-rows', () => firstRows(openPage).then(short)],
   ['scroll', () => lateFrames(browser, openPage)],
   ['list', () => answersInLists(openPage)],
-  ['start', async () => startTimes(browser, await shopAddress())],
+  ['start', async () => startTimes(browser, await shopAddress(), executablePath)],
   ['script KB', async () => startScript(browser, await shopAddress())],
 ]);
 const asked = process.argv.slice(2);

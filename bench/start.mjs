@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { gzipSync } from 'node:zlib';
 import { root } from '../scripts/setup.mjs';
-import { quietProfile } from './quietPage.mjs';
+import { quietBrowser } from './quietBrowser.mjs';
 import { slowNetwork } from './slowNetwork.mjs';
 
 const rounds = 3;
@@ -16,12 +16,12 @@ const preparing = 3000;
  * How long the app takes until its first page answers a finger, at the first visit and at the second, on a cheap phone
  * with a poor connection. The same page as plain HTML, from the same server, is the measure.
  */
-export async function startTimes(browser, address) {
+export async function startTimes(browser, address, executablePath) {
   writeFileSync(join(root, '.cache', 'app', 'plain.html'), await plainPage(browser, address));
   const network = await slowNetwork(Number(new URL(address).port));
   const times = [];
   for (let round = 0; round < rounds; round++) {
-    times.push([await visits(browser, network, '/'), await visits(browser, network, '/plain.html')]);
+    times.push([await visits(executablePath, network, '/'), await visits(executablePath, network, '/plain.html')]);
   }
   network.close();
   const [first, second] = [0, 1].map((visit) => {
@@ -32,8 +32,8 @@ export async function startTimes(browser, address) {
 }
 
 /** The times of the first and the second visit of one phone. */
-async function visits(browser, network, path) {
-  const phone = await quietProfile(browser);
+async function visits(executablePath, network, path) {
+  const phone = quietBrowser(executablePath);
   const first = await visit(phone, network, path, async (page) => {
     if (path !== '/') return;
     await page.evaluate(`(${kept})()`);
