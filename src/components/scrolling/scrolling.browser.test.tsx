@@ -159,3 +159,15 @@ function pull(target: HTMLElement, distance: number): void {
   for (let moved = 10; moved <= distance; moved += 10) touch('touchmove', 100 + moved);
   touch('touchend', 100 + distance);
 }
+
+test('rows far from the screen rest in a tab, too', async () => {
+  const children = Array.from({ length: 100 }, (_, index) => ({
+    type: 'sizedBox',
+    key: `row ${index}`,
+    parameters: { height: 100 },
+  }));
+  const list = { type: 'listView', parameters: { children } };
+  await open({ type: 'page', body: [{ type: 'tabs', parameters: { titles: ['Drinks'], contents: [list] } }] });
+  const row = () => document.querySelector('[data-testid="row 90"]');
+  await expect.poll(() => row()?.checkVisibility({ contentVisibilityAuto: true })).toBe(false);
+});

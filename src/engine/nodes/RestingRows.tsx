@@ -40,7 +40,10 @@ const distance = 2;
 const observers = new WeakMap<Element, IntersectionObserver>();
 
 function restFarAway(rows: HTMLElement): () => void {
-  const root = scrollerAround(rows) ?? document.documentElement;
+  let around = scrollerAround(rows);
+  // A tab could scroll, but is as high as its list: then the page does.
+  while (around && around.scrollHeight <= around.clientHeight) around = scrollerAround(around);
+  const root = around ?? document.documentElement;
   const observer = observers.get(root) ?? new IntersectionObserver(look, { root, rootMargin: `${100 * distance}%` });
   observers.set(root, observer);
   observer.observe(rows);
