@@ -58,8 +58,13 @@ test('what has just come up can be scrolled, but takes no tap yet', async () => 
   const start = await scrolled();
   await phone.tap({ x: 195, y: 40 });
   await phone.tap({ x: 195, y: 101 });
+  // A tap would only stop what still scrolls.
+  const rest = page.evaluate(
+    () => new Promise((resolve) => document.addEventListener('scrollend', resolve, { capture: true, once: true })),
+  );
   await phone.fling({ x: 200, y: 600 }, -300);
-  await expect.poll(scrolled).toBeLessThan(start - 200);
+  await rest;
+  expect(await scrolled()).toBeLessThan(start - 200);
   await overlay.evaluate(({ dataset }) => void delete dataset.calm);
   await phone.tap({ x: 195, y: 40 });
   await tray.waitFor({ state: 'detached' });
