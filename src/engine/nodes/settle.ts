@@ -6,7 +6,10 @@ import { ActionDefinition } from '../actions/records';
 import { type header, NodeDefinition } from './node';
 import { ReactiveValue } from './reactive';
 
-/** Runs the action that the document ties to an event. */
+/**
+ * Runs the action that the document ties to an event. The values go out with it, and the document has the input as
+ * `[var:system:inputResult]`.
+ */
 export interface Trigger {
   (
     values?: ActionEvent['values'],
