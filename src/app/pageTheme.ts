@@ -38,9 +38,10 @@ export function usePageTheme(
  */
 export async function themeOnTop(app: AppParts): Promise<Theme | undefined> {
   const { name = '' } = app.navigation.current?.theme ?? {};
-  if (name === '' || isBuiltInTheme(name) || !(await app.device.documents.themes.get(name))) return undefined;
+  if (name === '' || isBuiltInTheme(name)) return undefined;
+  const document = await app.device.documents.themes.get(name);
   // The page itself asks for it again, and reports what is wrong with it.
-  return inTime(storedTheme(name, app), timeLimits.theme).catch(() => undefined);
+  return document && inTime(readTheme(document), timeLimits.theme).catch(() => undefined);
 }
 
 /** A theme that is missing may have come since the app last loaded its resources. */
@@ -51,7 +52,10 @@ async function storedTheme(name: string, app: AppParts): Promise<Theme | undefin
     if (await lookForNewer(app)) missing.add(name);
     document = await themes.get(name);
   }
-  if (!document) return undefined;
+  return document && readTheme(document);
+}
+
+async function readTheme(document: JsonMap): Promise<Theme> {
   const { ThemeDocument } = await import('../design/themeDocument');
   const theme = read.get(document) ?? ThemeDocument.read(document);
   read.set(document, theme);

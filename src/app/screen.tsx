@@ -35,12 +35,13 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
     const leave = app.navigation.subscribe(prepare);
     let isThere = false;
     // The page as it was last time is drawn in small steps, and dropped unfinished when the new one comes.
-    setTimeout(async () => {
+    const timer = setTimeout(async () => {
       const theme = await themeOnTop(app);
       if (!isThere && app.pages.top?.content.isRemembered) startTransition(() => draw(theme));
     }, patience);
     void somethingToSee(app).then(async () => {
       isThere = true;
+      clearTimeout(timer);
       leave();
       for (const font of fonts) document.fonts.load(font).catch(() => {});
       draw(await themeOnTop(app));
