@@ -55,7 +55,7 @@ export class BrowserHistory {
 
   /** Brings the browser to where the app is: back to what both have in common, and on from there. */
   private follow(): void {
-    const wanted = this.navigation.entries.filter(takesPart).map(toStep);
+    const wanted = this.wanted();
     const there = this.steps();
     if (this.journey !== undefined || wanted.length === 0 || equal(there, wanted)) return;
     const firstOther = wanted.findIndex(({ id }, index) => id !== there[index]?.id);
@@ -64,8 +64,8 @@ export class BrowserHistory {
     if (back > 0) {
       const { navigation, length: frames } = this.browser;
       // Without "navigation" the steps within a web page count too, until its frame has gone with the page around it.
-      if (navigation || !frames) this.goBack(back, wanted);
-      else this.journey = setTimeout(() => this.goBack(back, wanted), patience);
+      if (navigation || !frames) this.goBack(back);
+      else this.journey = setTimeout(() => this.goBack(back), patience);
       return;
     }
     const here = Math.max(there.length, 1);
@@ -73,11 +73,12 @@ export class BrowserHistory {
     for (let count = here + 1; count <= wanted.length; count++) this.write('pushState', wanted.slice(0, count));
   }
 
-  private goBack(steps: number, wanted: readonly Step[]): void {
+  private goBack(steps: number): void {
     this.journey = setTimeout(() => {
       // The browser has forgotten that far back. The way goes on from where it is.
       this.arrive();
-      this.write('replaceState', wanted);
+      const open = this.wanted();
+      if (open.length > 0) this.write('replaceState', open);
     }, patience);
     const { navigation, history } = this.browser;
     if (navigation) {
@@ -88,6 +89,11 @@ export class BrowserHistory {
     } else {
       history.go(-steps);
     }
+  }
+
+  /** The way to what is open now. */
+  private wanted(): readonly Step[] {
+    return this.navigation.entries.filter(takesPart).map(toStep);
   }
 
   private arrive(): boolean {
