@@ -121,7 +121,6 @@ export function createApp(connection: Connection): App {
     // The shop speaks one language in all of them.
     else if (isLocaleKey(key)) location.reload();
   });
-  for (const type of ['click', 'keydown']) addEventListener(type, navigation.touch, { capture: true });
   for (const type of ['touchend', 'click', 'keydown']) addEventListener(type, Chain.begin, { capture: true });
   document.addEventListener('keydown', ({ key, defaultPrevented }) => {
     if (key === 'Escape' && !defaultPrevented) navigation.leaveOverlay();

@@ -1,5 +1,5 @@
-/** So many things in a row may ask the backend at once that only the one before has set off, and then one in `pause`. */
-const mostInHurry = 10;
+/** So many things in a row may come of each other. More go round in a circle, and ask the backend once in `pause`. */
+const most = 10;
 /** Nobody sees what changes more often, in milliseconds. */
 const pause = 1000;
 
@@ -7,8 +7,8 @@ const pause = 1000;
 let doings = 0;
 
 /**
- * How something on a page came about: the shopper did it, or an answer brought what set it off, or one thing led to the
- * next without anybody doing anything. Where that goes on and on, requests go out more slowly.
+ * How something came about: the shopper did it, or an answer brought what set it off, or one thing led to the next without
+ * anybody doing anything. Where that goes on and on, requests go out more slowly, and no more pages open.
  */
 export class Chain {
   private readonly doing = doings;
@@ -16,17 +16,22 @@ export class Chain {
   /** When it may ask the backend. */
   private readonly time: number;
 
-  constructor(cause?: Chain) {
+  /** What comes `patience` milliseconds later is no longer the work of its cause. */
+  constructor(cause?: Chain, patience = 2 * pause) {
     const now = Date.now();
-    const isNext = cause?.doing === doings && now - cause.time < 2 * pause;
+    const isNext = cause?.doing === doings && now - cause.time < patience;
     this.length = isNext ? cause.length + 1 : 0;
-    this.time = isNext && this.length > mostInHurry ? Math.max(now, cause.time + pause) : now;
+    this.time = isNext && this.isCircle ? Math.max(now, cause.time + pause) : now;
   }
 
   /** The shopper does something: what comes next does so for them. */
   static readonly begin = (): void => {
     doings++;
   };
+
+  get isCircle(): boolean {
+    return this.length > most;
+  }
 
   /** So many milliseconds its request has to wait. */
   get wait(): number {

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import type { Ground, Overlay } from '../../engine/nodes/scope';
+import { Chain } from '../../engine/state/chain';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { Texts } from '../../network/parts';
 import { randomId } from '../../platform/randomId';
@@ -59,8 +60,6 @@ export function changeOf(navigation: Navigation): Promise<void> {
 
 /** Answers that lead to the same page within so many milliseconds open it once. */
 const atOnce = 600;
-/** So often in a row another page may come up by itself. More often they go round in a circle. */
-const mostMoves = 10;
 /** Whoever has seen a page for so many milliseconds was not only led over it. */
 const stay = timeLimits.request;
 
@@ -77,9 +76,8 @@ export class Navigation {
   private readonly listeners = new Listeners();
   private lastOpening = { page: undefined as OpenPage | undefined, time: 0 };
   private pathBefore: string | undefined;
-  /** So often another page has come up since the shopper last did something. */
-  private moves = 0;
-  private lastMove = 0;
+  /** How the page on top has come up. */
+  private lastMove = new Chain();
   /** Who is asked before the shopper leaves an entry. */
   private readonly guards = new Set<{ readonly id: string; mayLeave(): boolean }>();
 
@@ -112,14 +110,9 @@ export class Navigation {
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  /** The shopper does something: what comes up next does so for them. */
-  readonly touch = (): void => {
-    this.moves = 0;
-  };
-
   /** Pages lead to each other, be it by their answers, their ends or after a time. */
   get isCircling(): boolean {
-    return this.moves > mostMoves && Date.now() - this.lastMove < stay;
+    return new Chain(this.lastMove, stay).isCircle;
   }
 
   push(request: PageRequest): void {
@@ -244,7 +237,7 @@ export class Navigation {
 
   /** The browser's buttons lead to these entries. */
   show(entries: readonly Entry[]): void {
-    this.touch();
+    Chain.begin();
     const left = this.stack.filter((entry) => takesPart(entry) && !entries.includes(entry));
     if (left.reverse().every((entry) => this.mayLeave(entry))) this.change(entries);
     else this.listeners.tell();
@@ -273,10 +266,7 @@ export class Navigation {
     const closed = this.stack.filter((entry) => !entries.some(({ id }) => id === entry.id));
     const top = this.current?.id;
     this.stack = entries;
-    if (this.current?.id !== top) {
-      this.moves = Date.now() - this.lastMove < stay ? this.moves + 1 : 1;
-      this.lastMove = Date.now();
-    }
+    if (this.current?.id !== top) this.lastMove = new Chain(this.lastMove, stay);
     // The browser's buttons may lead back to a page that waits.
     this.besides = this.besides.filter((page) => !entries.some(({ id }) => id === page.id));
     this.listeners.tell();
