@@ -123,7 +123,6 @@ export class Amount {
   }
 
   private put(quantity: number, by: Moment | undefined, isTold = true): void {
-    if (!Number.isInteger(quantity)) return;
     if (isTold) this.promised = undefined;
     const more = quantity - this.wanted;
     this.wanted = quantity;

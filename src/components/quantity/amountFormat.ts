@@ -1,12 +1,12 @@
-import { besideZero, plainDigits, wholeNumber } from '../fields/digits';
+import { besideZero, plainDigits } from '../fields/digits';
 import type { Format } from '../fields/typing';
-import { largest } from './limits';
+import { largest, typedAmount } from './limits';
 
 /** How a number field writes what is typed: whole numbers up to the largest one, and never nothing at all. */
 export const amountFormat: Format = {
   whileTyping(now, before) {
     if (now.text === '') return { text: '0', caret: 1 };
-    const number = wholeNumber(now.text);
+    const number = typedAmount(now.text);
     if (number === undefined || number > largest) return before;
     const { text, caret } = besideZero(now, before);
     const written = plainDigits(text)

@@ -6,6 +6,7 @@ import { header } from '../../engine/nodes/node';
 import { integer, listOf, required, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { BoxShadowOverrides } from '../cards/boxShadow';
+import { amount } from './limits';
 
 export const QuantityAddSuggestedItem = record('QuantityAddSuggestedItem', {
   label: required(text()),
@@ -17,11 +18,11 @@ const quantityAddFields = {
   hType: bound.name(''),
   /** Without effect. */
   additionalInfo: bound.textMap(),
-  initialValue: bound.integer(),
-  suggestValue: bound.integer(),
-  start: bound.integer(0),
-  end: bound.integer(9999),
-  warningValue: bound.integer(10000),
+  initialValue: amount(),
+  suggestValue: amount(),
+  start: amount(0),
+  end: amount(9999),
+  warningValue: amount(10000),
   warningMessage: bound.text(),
   errorMessage: bound.text(),
   onChanged: action(),
@@ -50,9 +51,9 @@ export const CustomQuantityAddDefinition = record('CustomQuantityAddDefinition',
   returnableInfoTitle: bound.text(''),
   returnableInfoMessage: bound.text(''),
   returnableSavingsText: bound.text(''),
-  initialReturnableQuantity: bound.integer(0),
-  returnableQuantityStart: bound.integer(0),
-  packSize: bound.integer(1),
+  initialReturnableQuantity: amount(0),
+  returnableQuantityStart: amount(0),
+  packSize: amount(1),
   onReturnableBlur: action(),
   onReturnableChanged: action(),
 });
@@ -60,7 +61,7 @@ export const CustomQuantityAddDefinition = record('CustomQuantityAddDefinition',
 export const QuantifierDefinition = record('QuantifierDefinition', {
   ...header,
   size: bound.oneOf(smallOrMedium)('small'),
-  value: bound.integer(0),
+  value: amount(0),
   disabled: bound.truth(false),
   onChanged: action(),
   /** Without effect: what shoppers have set stays in any case. */
@@ -95,9 +96,9 @@ export const ScrollableQuantifierStyleOverrides = record('ScrollableQuantifierSt
 
 export const ScrollableQuantifierDefinition = record('ScrollableQuantifierDefinition', {
   ...header,
-  initialCount: bound.integer(),
-  maxCount: bound.integer(10),
-  minCount: bound.integer(0),
+  initialCount: amount(),
+  maxCount: amount(10),
+  minCount: amount(0),
   disabled: bound.truth(false),
   onChanged: action(),
   styleOverrides: nested(ScrollableQuantifierStyleOverrides)(),
@@ -110,11 +111,11 @@ export const QuantityDefinition = record('QuantityDefinition', {
   hType: bound.name(''),
   /** Without effect. */
   additionalInfo: bound.textMap(),
-  initialValue: bound.integer(0),
-  suggestValue: bound.integer(),
-  start: bound.integer(0),
-  end: bound.integer(9999),
-  warningValue: bound.integer(10000),
+  initialValue: amount(0),
+  suggestValue: amount(),
+  start: amount(0),
+  end: amount(9999),
+  warningValue: amount(10000),
   warningMessage: bound.text(),
   errorMessage: bound.text(),
   eventOnWarning: bound.truth(false),
@@ -137,7 +138,7 @@ export const QuantityDefinition = record('QuantityDefinition', {
 export const QuantityAddDefinition = record('QuantityAddDefinition', {
   ...header,
   ...quantityAddFields,
-  end: bound.integer(5),
+  end: amount(5),
   addButtonText: bound.text('Add'),
   updateButtonText: bound.text('Update'),
   forceSuggested: bound.truth(false),

@@ -1,3 +1,19 @@
+import { bound } from '../../engine/nodes/fields';
+import { wholeNumber } from '../fields/digits';
+
+/*
+ * Amounts are whole numbers. That is decided here: for what a component's properties say, what stands among a product's
+ * values and what shoppers type, and by `oneMore` and `oneLess`.
+ */
+export const amount = bound.integer;
+
+/** Documents give the values of products in any kind; only a whole number can be counted with. */
+export function countOf(value: unknown): number | undefined {
+  return Number.isInteger(value) ? (value as number) : undefined;
+}
+
+export const typedAmount = wholeNumber;
+
 /** The amounts that the backend takes: none at all, or one from `start` to `end`. */
 export interface Limits {
   readonly start: number;

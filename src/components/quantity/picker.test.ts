@@ -216,6 +216,4 @@ test('an amount that is no whole number counts as none', () => {
   const list = new ProductList({ productsQuantity: { cola: 1.5 } });
   const { picker: made, product } = picker({ amount: 3 }, { list, product: new Product({ quantity: 2.5 }) });
   expect([made.view().amount, product?.quantity]).toEqual([0, 0]);
-  made.amount.set(1.5);
-  expect(made.view().amount).toBe(0);
 });

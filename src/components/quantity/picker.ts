@@ -2,9 +2,8 @@ import type { PageInput } from '../../engine/actions/inputValues';
 import type { NodeScope } from '../../engine/nodes/scope';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { equal } from '../../records/values';
-import { wholeNumber } from '../fields/digits';
 import { Amount, type Told } from './amount';
-import { type Limits, mostOf, oneLess, oneMore, within } from './limits';
+import { type Limits, mostOf, oneLess, oneMore, typedAmount, within } from './limits';
 import type { ListedProduct } from './listedProduct';
 import type { Product } from './product';
 import type { ProductList } from './productList';
@@ -143,7 +142,7 @@ export class Picker implements PageInput {
   readonly type = (text: string): void => {
     if (this.typed === undefined) this.before = this.shared.shown;
     this.typed = text;
-    const wanted = wholeNumber(text) ?? 0;
+    const wanted = typedAmount(text) ?? 0;
     if (wanted >= Math.max(this.terms.start, 1)) {
       const amount = this.nearest(wanted);
       if (amount !== wanted) this.typed = String(amount);
@@ -156,7 +155,7 @@ export class Picker implements PageInput {
   readonly endTyping = (): void => {
     if (this.typed === undefined) return;
     const { shown } = this.shared;
-    const wanted = wholeNumber(this.typed) ?? shown;
+    const wanted = typedAmount(this.typed) ?? shown;
     this.typed = undefined;
     // Whoever only looked into an empty field still wants none. Nothing is raised that the shopper can't see any more.
     if (wanted !== shown && !this.page.unsentChanges.isLeft)

@@ -2,6 +2,7 @@ import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 import type { Amount, Told } from './amount';
+import { countOf } from './limits';
 
 /** What a "productProvider" holds of its product. The pickers, prices and texts in it all go by one amount. */
 export class Product {
@@ -23,12 +24,12 @@ export class Product {
   }
 
   get quantity(): number {
-    return this.shared?.shown ?? integerOf(this.declared.quantity) ?? 0;
+    return this.shared?.shown ?? countOf(this.declared.quantity) ?? 0;
   }
 
   /** What the document says of the amount, if it does. The backend has as many, or only `known` where it suggests them. */
   told(known: number): Told | undefined {
-    const amount = integerOf(this.declared.quantity);
+    const amount = countOf(this.declared.quantity);
     return amount === undefined ? undefined : { amount, known: this.isSuggested ? known : amount };
   }
 
@@ -66,9 +67,4 @@ export class Product {
     this.values = { ...this.values, ...changes };
     this.listeners.tell();
   }
-}
-
-/** Documents give the values of products in any kind; only a whole number can be counted with. */
-export function integerOf(value: unknown): number | undefined {
-  return Number.isInteger(value) ? (value as number) : undefined;
 }

@@ -3,9 +3,10 @@ import { Timeline } from '../../engine/state/timeline';
 import { isMap, type JsonMap } from '../../records/kinds';
 import { plainText } from '../../records/values';
 import { Amount, type Telling, together } from './amount';
+import { countOf } from './limits';
 import { ListedProduct } from './listedProduct';
 import { Pool } from './pool';
-import { integerOf, type Product } from './product';
+import type { Product } from './product';
 
 /**
  * What a shopper can do with a list: send it, send it again after a change, or nothing, because it is not complete or
@@ -40,10 +41,10 @@ export class ProductList {
   constructor(data: JsonMap, timeline = new Timeline()) {
     this.values = { points: 0, maxPoints: 0, ...data };
     const { productsQuantity, maxPoints, enablePoints, combinations } = data;
-    if (enablePoints === true) this.budget = new Pool(integerOf(maxPoints) ?? 0);
+    if (enablePoints === true) this.budget = new Pool(countOf(maxPoints) ?? 0);
     this.combinations = Array.isArray(combinations) ? combinations.filter(isMap).map(readCombination) : [];
     for (const [identifier, quantity] of Object.entries(isMap(productsQuantity) ? productsQuantity : {})) {
-      const amount = integerOf(quantity) ?? 0;
+      const amount = countOf(quantity) ?? 0;
       this.add(identifier, new Amount(timeline, { amount, known: amount }));
     }
   }
@@ -80,9 +81,9 @@ export class ProductList {
   register(identifier: string, product: Product, amount: Amount): ListedProduct {
     const listed = this.products.get(identifier) ?? this.add(identifier, amount);
     const { points, groupIndex } = product.current();
-    const limit = this.combinations[integerOf(groupIndex) ?? -1]?.pool;
+    const limit = this.combinations[countOf(groupIndex) ?? -1]?.pool;
     const sent = product.isSuggested ? 0 : amount.shown;
-    const isFirst = listed.describe(integerOf(points) ?? 0, limit, amount, sent);
+    const isFirst = listed.describe(countOf(points) ?? 0, limit, amount, sent);
     if (isFirst && amount.shown > sent) this.hasSuggestion = true;
     return listed;
   }
@@ -127,7 +128,7 @@ function put<T>(set: Set<T>, item: T, isIn: boolean): void {
 
 function readCombination({ products, minQuantity, maxQuantity }: JsonMap): Combination {
   const identifiers = new Set(Array.isArray(products) ? products.filter(isMap).map(({ id }) => id) : []);
-  const most = integerOf(maxQuantity) ?? 0;
+  const most = countOf(maxQuantity) ?? 0;
   // Without a number above 0 there is no upper limit.
-  return { identifiers, least: integerOf(minQuantity) ?? 0, pool: new Pool(most > 0 ? most : undefined) };
+  return { identifiers, least: countOf(minQuantity) ?? 0, pool: new Pool(most > 0 ? most : undefined) };
 }
