@@ -4,6 +4,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { useOverlay } from '../../engine/overlays/useOverlay';
+import { whenInFront } from '../../platform/inFront';
 import { oneOf, required } from '../../records/kinds';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
@@ -111,9 +112,6 @@ function LongPressArea({ label, onPress, children }: Props): ReactNode {
 /** Takes the bubble away when its time is over. */
 function End(): ReactNode {
   const { close } = useNodeScope().ground;
-  useEffect(() => {
-    const timer = setTimeout(close, lifetime);
-    return () => clearTimeout(timer);
-  }, [close]);
+  useEffect(() => whenInFront(close, lifetime), [close]);
   return null;
 }

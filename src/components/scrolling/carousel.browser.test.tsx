@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { drag } from '../finger';
+import { userEvent } from 'vitest/browser';
+import { drag, tap } from '../finger';
 import { drawNodes } from '../testing';
 
 const slide = (text: string, more: object = {}) => ({
@@ -68,25 +69,27 @@ test('a carousel that is drawn smaller begins with its first slide, and an arrow
 
 test('slides go on by themselves, but not under the finger, under the focus or below something else', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const button = { type: 'button', key: 'go', parameters: { text: 'Go', onTap: { url: '/cart' } } };
-  const { element, find, remove } = draw('', {
-    haveAutoPlay: true,
-    children: [slide('a'), slide('b', { child: button })],
-  });
+  const button = (key: string) => ({ type: 'button', key, parameters: { text: key, onTap: { url: '/cart' } } });
+  const children = ['go', 'on'].map((key) => slide('', { child: button(key) }));
+  const { element, find, remove } = draw('', { haveAutoPlay: true, children });
   const scroller = find('x_item_0').parentElement?.parentElement as HTMLElement;
-  const scrolls = vi.spyOn(scroller, 'scrollTo');
-  const turns = (change: () => void) => {
-    change();
+  const scrolls = vi.spyOn(scroller, 'scrollTo').mockReturnValue();
+  const turns = () => {
     scrolls.mockClear();
     vi.advanceTimersByTime(4500);
     return scrolls.mock.calls.length;
   };
-  expect(turns(() => scroller.dispatchEvent(new Event('touchstart')))).toBe(0);
-  expect(turns(() => scroller.dispatchEvent(new Event('touchend')))).toBe(1);
-  expect(turns(() => find('go_button').focus())).toBe(0);
-  expect(turns(() => find('go_button').blur())).toBe(1);
+  await tap(find('go_button'));
+  expect([document.activeElement, turns()]).toEqual([find('go_button'), 1]);
+  await userEvent.tab();
+  expect([document.activeElement, turns()]).toEqual([find('on_button'), 0]);
+  find('on_button').blur();
+  scroller.dispatchEvent(new Event('touchstart'));
+  expect(turns()).toBe(0);
+  scroller.dispatchEvent(new Event('touchend'));
+  expect(turns()).toBe(1);
   element.inert = true;
-  expect(turns(() => {})).toBe(0);
+  expect(turns()).toBe(0);
   remove();
 });
 

@@ -1,7 +1,7 @@
-import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { whenInFront } from '../../platform/inFront';
 import { isRightToLeft } from '../../platform/isRightToLeft';
+import { useByItself } from '../useByItself';
 import { distance, positionOf } from './pages';
 
 interface Options {
@@ -87,44 +87,11 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
     });
   };
 
-  const goOn = useEffectEvent(() => turn(!isEndless && shown === count - 1 ? -shown : 1));
-  const goesOn = runs && count > 1;
-  useEffect(() => {
-    const box = scroller.current;
-    if (!box || !goesOn || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
-    let timer: ReturnType<typeof setTimeout>;
-    let endWait: (() => void) | undefined;
-    const stop = () => {
-      clearTimeout(timer);
-      endWait?.();
-    };
-    const wait = () => {
-      stop();
-      timer = setTimeout(() => {
-        if (isWatched(box)) goOn();
-        endWait = whenInFront(wait);
-      }, rest);
-    };
-    wait();
-    box.addEventListener('touchstart', stop, { passive: true });
-    box.addEventListener('touchend', wait);
-    box.addEventListener('touchcancel', wait);
-    return () => {
-      stop();
-      box.removeEventListener('touchstart', stop);
-      box.removeEventListener('touchend', wait);
-      box.removeEventListener('touchcancel', wait);
-    };
-  }, [scroller, goesOn]);
+  const goesOn = runs && count > 1 && !matchMedia('(prefers-reduced-motion: reduce)').matches;
+  useByItself(scroller, goesOn ? rest : undefined, () => turn(!isEndless && shown === count - 1 ? -shown : 1));
 
   const onTouchStart = () => {
     isByHand.current = true;
   };
   return { shown, placeOf, turn, handlers: { onScroll: follow, onScrollEnd: () => standAround(shown), onTouchStart } };
-}
-
-/** On screen, with nothing over it, and not in use by a keyboard. */
-function isWatched(box: Element): boolean {
-  const { top, bottom } = box.getBoundingClientRect();
-  return !document.hidden && bottom > 0 && top < innerHeight && !box.matches(':focus-within, [inert] *');
 }

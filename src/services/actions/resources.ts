@@ -38,20 +38,17 @@ async function load(app: Parts, force: boolean): Promise<boolean> {
   return areNewest ?? false;
 }
 
-const renewing = new WeakMap<Device, Promise<boolean>>();
-
-/** The backend has newer resources than the phone. However many notice it at once, they are loaded once. */
-export function renewResources(app: Parts, since = Date.now()): Promise<boolean> {
+/**
+ * The backend may have newer resources than it told before `since`. However many notice it at once, they are loaded once;
+ * the start, for one, may be loading them just now.
+ */
+export async function renewResources(app: Parts, since = Date.now()): Promise<boolean> {
   const { device } = app;
-  const running = renewing.get(device) ?? renew(app, since).finally(() => renewing.delete(device));
-  renewing.set(device, running);
-  return running;
-}
-
-/** The start, for one, may be loading them just now. */
-async function renew(app: Parts, since: number): Promise<boolean> {
-  await loadings.get(app.device);
-  return routesToldAt(app.device.documents.routes) >= since || loadResources(app, true);
+  const running = loadings.get(device);
+  await running;
+  if (routesToldAt(device.documents.routes) >= since) return true;
+  const latest = loadings.get(device);
+  return latest && latest !== running ? latest : loadResources(app, true);
 }
 
 /** What the shop has told so many milliseconds ago is as new as what it would tell now. */

@@ -21,11 +21,12 @@ test.each([
 ])('a %s with %j', (type, time, status, labels, milliseconds) => {
   const { messages: shown } = messages();
   shown.show({ type, style: 'error', message: 'Sold out', actions: ['one', 'two', 'three'].map(button), ...time });
-  expect([shown.current()?.status, shown.current()?.buttons.map(({ label }) => label)]).toEqual([status, labels]);
-  vi.advanceTimersByTime(milliseconds - 1);
-  expect(shown.current()).toBeDefined();
-  vi.advanceTimersByTime(1);
-  expect(shown.current()).toBeUndefined();
+  const notice = shown.current();
+  expect([notice?.status, notice?.buttons.map(({ label }) => label), notice?.lifetime]).toEqual([
+    status,
+    labels,
+    milliseconds,
+  ]);
 });
 
 test('a press runs the action once and takes the notice away, but not the next one', () => {

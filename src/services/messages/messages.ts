@@ -14,6 +14,8 @@ export interface Notice {
   readonly message: string;
   readonly maxLines: number;
   readonly buttons: readonly MessageButton[];
+  /** So many milliseconds it can be read. */
+  readonly lifetime: number;
 }
 
 export interface MessageButton {
@@ -35,7 +37,6 @@ const justShown = 1000;
 export class Messages {
   private notice: Notice | undefined;
   private shownAt = 0;
-  private timer: ReturnType<typeof setTimeout> | undefined;
   private readonly listeners = new Listeners();
   /** The latest dialog, and what it asks. */
   private dialog = { id: '', question: {} };
@@ -82,13 +83,11 @@ export class Messages {
           setTimeout(() => this.hide(notice), 300);
         },
       }));
-    const notice: Notice = banner
-      ? { status, message: message.message, maxLines, buttons }
-      : { status: 'userTriggeredStatus', message: message.message, maxLines: 4, buttons };
     const seconds = banner ? (message.durationInSeconds ?? 8) : (message.waitForSeconds ?? 2);
+    const look = banner ? { status, maxLines } : { status: 'userTriggeredStatus' as const, maxLines: 4 };
+    const notice: Notice = { ...look, message: message.message, buttons, lifetime: Math.max(1, seconds) * 1000 };
     this.change(notice);
     this.shownAt = Date.now();
-    this.timer = setTimeout(() => this.hide(notice), Math.max(1, seconds) * 1000);
   }
 
   /** Takes away the notice on screen, or only this one. */
@@ -135,7 +134,6 @@ export class Messages {
   }
 
   private change(notice: Notice | undefined): void {
-    clearTimeout(this.timer);
     this.notice = notice;
     this.listeners.tell();
   }
