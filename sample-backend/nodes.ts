@@ -79,6 +79,21 @@ export const chip = (words: string, parameters: Parameters = {}) =>
     ...parameters,
   });
 
+/** A title and a note on a ground of their own. */
+export const panel = (title: string, words: string) =>
+  node('container', {
+    padding: '16',
+    decoration: { color: 'qx-custom-component-surface', border: 'qx-color-neutral-30', borderRadius: 8 },
+    child: node('column', {
+      crossAxisAlignment: 'start',
+      children: [text(title, { fontWeight: 'qx-font-weight-semibold' }), note(words)],
+    }),
+  });
+
+/** A picture of the sample shop, by its name. */
+export const smallPicture = (name: string) =>
+  node('sizedBox', { width: 64, height: 64, child: node('image', { path: `/api/pictures/${name}.svg` }) });
+
 /** A line around a node shows how far it reaches. */
 export const frame = (child: PageNode, parameters: Parameters = {}) =>
   node('container', {

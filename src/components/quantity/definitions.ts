@@ -13,13 +13,12 @@ export const QuantityAddSuggestedItem = record('QuantityAddSuggestedItem', {
   value: required(integer()),
 });
 
-const quantityAddFields = {
+const pickerFields = {
   identifier: bound.name(''),
   hType: bound.name(''),
   /** Without effect. */
   additionalInfo: bound.textMap(),
   initialValue: amount(),
-  suggestValue: amount(),
   start: amount(0),
   end: amount(9999),
   warningValue: amount(10000),
@@ -27,20 +26,29 @@ const quantityAddFields = {
   errorMessage: bound.text(),
   onChanged: action(),
   onBlur: action(),
-  onWarning: action(),
   enableBlur: bound.truth(false),
   initialValidation: bound.truth(false),
   disabled: bound.truth(false),
+  /** Without effect: what shoppers have set stays in any case. */
   keepAlive: bound.truth(false),
-  isLoading: bound.truth(false),
-  allowOverflow: bound.truth(false),
   semanticLabel: bound.text(),
+  replacementKey: bound.name(),
+};
+
+const quantityAddFields = {
+  ...pickerFields,
+  suggestValue: amount(),
+  /** Without effect. */
+  onWarning: action(),
+  isLoading: bound.truth(false),
+  /** Without effect. */
+  allowOverflow: bound.truth(false),
   addButtonText: bound.text(''),
   updateButtonText: bound.text(''),
+  /** Without effect. */
   isSelected: bound.truth(false),
   onAddPressed: action(),
   suggestedItems: listOf(QuantityAddSuggestedItem)(),
-  replacementKey: bound.name(),
 };
 
 export const CustomQuantityAddDefinition = record('CustomQuantityAddDefinition', {
@@ -106,31 +114,15 @@ export const ScrollableQuantifierDefinition = record('ScrollableQuantifierDefini
 
 export const QuantityDefinition = record('QuantityDefinition', {
   ...header,
+  ...pickerFields,
   size: bound.oneOf(smallOrMedium)('small'),
-  identifier: bound.name(''),
-  hType: bound.name(''),
-  /** Without effect. */
-  additionalInfo: bound.textMap(),
   initialValue: amount(0),
+  /** Without effect. */
   suggestValue: amount(),
-  start: amount(0),
-  end: amount(9999),
-  warningValue: amount(10000),
-  warningMessage: bound.text(),
-  errorMessage: bound.text(),
   eventOnWarning: bound.truth(false),
-  onChanged: action(),
-  onBlur: action(),
   onWarning: action(),
-  enableBlur: bound.truth(false),
-  initialValidation: bound.truth(false),
-  disabled: bound.truth(false),
-  /** Without effect: what shoppers have set stays in any case. */
-  keepAlive: bound.truth(false),
   allowOverflow: bound.truth(false),
-  semanticLabel: bound.text(),
   debounceMs: bound.integer(1000),
-  replacementKey: bound.name(),
   minusDisabled: bound.truth(false),
   plusDisabled: bound.truth(false),
 });

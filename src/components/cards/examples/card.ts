@@ -1,4 +1,27 @@
-import { type Examples, expanded, gap, node, note, open, row, space, text } from '../../../../sample-backend/nodes';
+import {
+  between,
+  type Examples,
+  expanded,
+  gap,
+  node,
+  note,
+  open,
+  row,
+  space,
+  text,
+} from '../../../../sample-backend/nodes';
+
+const corners = (...names: readonly string[]) =>
+  row(
+    between(
+      gap(12),
+      names.map((cornerRadius) =>
+        expanded(
+          node('card', { cornerRadius, bottomPadding: 12, child: text(cornerRadius.replace('none', '0').slice(-1)) }),
+        ),
+      ),
+    ),
+  );
 
 export const about =
   'A box that stands out from the page. It can be tapped as a whole, and the buttons in it act alone.';
@@ -69,60 +92,22 @@ export const examples: Examples = {
     },
     'banner',
   ),
-  Borders: [
+  Borders: ['hairline', 'thin', 'thick', 'heavy'].map((border) =>
     node('card', {
-      border: 'hairline',
+      border,
       elevation: 'elevation025',
       bottomPadding: 12,
       styleOverrides: { borderColor: 'qx-color-brand-primary-basis' },
-      child: text('A hairline border'),
+      child: text(`A ${border} border`),
     }),
-    node('card', {
-      border: 'thin',
-      elevation: 'elevation025',
-      bottomPadding: 12,
-      styleOverrides: { borderColor: 'qx-color-brand-primary-basis' },
-      child: text('A thin border'),
-    }),
-    node('card', {
-      border: 'thick',
-      elevation: 'elevation025',
-      bottomPadding: 12,
-      styleOverrides: { borderColor: 'qx-color-brand-primary-basis' },
-      child: text('A thick border'),
-    }),
-    node('card', {
-      border: 'heavy',
-      elevation: 'elevation025',
-      bottomPadding: 12,
-      styleOverrides: { borderColor: 'qx-color-brand-primary-basis' },
-      child: text('A heavy border'),
-    }),
-  ],
+  ),
   'Corners: none, radius1, radius2, radius4, radius6, radius8': [
-    row([
-      expanded(node('card', { cornerRadius: 'none', bottomPadding: 12, child: text('0') })),
-      gap(12),
-      expanded(node('card', { cornerRadius: 'radius1', bottomPadding: 12, child: text('1') })),
-      gap(12),
-      expanded(node('card', { cornerRadius: 'radius2', bottomPadding: 12, child: text('2') })),
-    ]),
-    row([
-      expanded(node('card', { cornerRadius: 'radius4', bottomPadding: 12, child: text('4') })),
-      gap(12),
-      expanded(node('card', { cornerRadius: 'radius6', bottomPadding: 12, child: text('6') })),
-      gap(12),
-      expanded(node('card', { cornerRadius: 'radius8', bottomPadding: 12, child: text('8') })),
-    ]),
+    corners('none', 'radius1', 'radius2'),
+    corners('radius4', 'radius6', 'radius8'),
   ],
-  'Heights above the page': [
-    node('card', { elevation: 'elevation025', bottomPadding: 24, child: text('elevation025') }),
-    node('card', { elevation: 'elevation1', bottomPadding: 24, child: text('elevation1') }),
-    node('card', { elevation: 'elevation2', bottomPadding: 24, child: text('elevation2') }),
-    node('card', { elevation: 'elevation4', bottomPadding: 24, child: text('elevation4') }),
-    node('card', { elevation: 'elevation6', bottomPadding: 24, child: text('elevation6') }),
-    node('card', { elevation: 'elevation8', bottomPadding: 24, child: text('elevation8') }),
-  ],
+  'Heights above the page': ['elevation025', 'elevation1', 'elevation2', 'elevation4', 'elevation6', 'elevation8'].map(
+    (elevation) => node('card', { elevation, bottomPadding: 24, child: text(elevation) }),
+  ),
   'A shadow and colours of its own': node('card', {
     styleOverrides: {
       backgroundColor: 'qx-color-brand-accent-neutral-background',

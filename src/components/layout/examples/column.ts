@@ -1,4 +1,4 @@
-import { chip, type Examples, frame, node, row, text } from '../../../../sample-backend/nodes';
+import { chip, type Examples, frame, node, row, smallPicture, text } from '../../../../sample-backend/nodes';
 
 export const about = 'Children one below the other.';
 
@@ -6,7 +6,7 @@ export const examples: Examples = {
   'In the middle': frame(
     node('column', {
       children: [
-        node('sizedBox', { width: 64, height: 64, child: node('image', { path: '/api/pictures/apple.svg' }) }),
+        smallPicture('apple'),
         text('Your cart is empty', { fontWeight: 'qx-font-weight-semibold' }),
         text('Add something you like and come back.'),
       ],

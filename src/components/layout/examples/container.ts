@@ -1,5 +1,14 @@
 import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
 
+const gradient = (way: object = {}) =>
+  node('container', {
+    height: 56,
+    decoration: {
+      borderRadius: 8,
+      gradient: { colors: ['qx-color-brand-primary-basis', 'qx-color-neutral-20'], ...way },
+    },
+  });
+
 export const about = 'The general box of pages: size, space, colour, border and shape around one child.';
 
 export const examples: Examples = {
@@ -29,43 +38,10 @@ export const examples: Examples = {
     }),
   ]),
   Gradients: [
-    node('container', {
-      height: 56,
-      decoration: { borderRadius: 8, gradient: { colors: ['qx-color-brand-primary-basis', 'qx-color-neutral-20'] } },
-    }),
-    node('container', {
-      height: 56,
-      decoration: {
-        borderRadius: 8,
-        gradient: {
-          colors: ['qx-color-brand-primary-basis', 'qx-color-neutral-20'],
-          begin: 'topCenter',
-          end: 'bottomCenter',
-        },
-      },
-    }),
-    node('container', {
-      height: 56,
-      decoration: {
-        borderRadius: 8,
-        gradient: {
-          colors: ['qx-color-brand-primary-basis', 'qx-color-neutral-20'],
-          begin: 'topLeft',
-          end: 'bottomRight',
-        },
-      },
-    }),
-    node('container', {
-      height: 56,
-      decoration: {
-        borderRadius: 8,
-        gradient: {
-          colors: ['qx-color-brand-primary-basis', 'qx-color-neutral-20'],
-          begin: 'center',
-          end: 'centerRight',
-        },
-      },
-    }),
+    gradient(),
+    gradient({ begin: 'topCenter', end: 'bottomCenter' }),
+    gradient({ begin: 'topLeft', end: 'bottomRight' }),
+    gradient({ begin: 'center', end: 'centerRight' }),
   ],
   'Places its child': row(
     ['topLeft', 'center', 'bottomRight'].map((alignment) =>

@@ -1,5 +1,14 @@
 import { type Examples, node, row, text } from '../../../../sample-backend/nodes';
 
+const fitting = (fit: string) =>
+  node('sizedBox', {
+    height: 64,
+    child: node('container', {
+      color: 'qx-color-neutral-20',
+      child: node('fittedBox', { fit, clipBehavior: 'hardEdge', child: text('Fresh bread') }),
+    }),
+  });
+
 export const about = 'Makes its child smaller or larger until it fits.';
 
 export const examples: Examples = {
@@ -18,41 +27,11 @@ export const examples: Examples = {
     }),
   ]),
   'As large as the width allows': node('fittedBox', { child: text('Sale', { fontWeight: 'qx-font-weight-semibold' }) }),
-  fill: node('sizedBox', {
-    height: 64,
-    child: node('container', {
-      color: 'qx-color-neutral-20',
-      child: node('fittedBox', { fit: 'fill', clipBehavior: 'hardEdge', child: text('Fresh bread') }),
-    }),
-  }),
-  contain: node('sizedBox', {
-    height: 64,
-    child: node('container', {
-      color: 'qx-color-neutral-20',
-      child: node('fittedBox', { fit: 'contain', clipBehavior: 'hardEdge', child: text('Fresh bread') }),
-    }),
-  }),
-  cover: node('sizedBox', {
-    height: 64,
-    child: node('container', {
-      color: 'qx-color-neutral-20',
-      child: node('fittedBox', { fit: 'cover', clipBehavior: 'hardEdge', child: text('Fresh bread') }),
-    }),
-  }),
-  fitHeight: node('sizedBox', {
-    height: 64,
-    child: node('container', {
-      color: 'qx-color-neutral-20',
-      child: node('fittedBox', { fit: 'fitHeight', clipBehavior: 'hardEdge', child: text('Fresh bread') }),
-    }),
-  }),
-  none: node('sizedBox', {
-    height: 64,
-    child: node('container', {
-      color: 'qx-color-neutral-20',
-      child: node('fittedBox', { fit: 'none', clipBehavior: 'hardEdge', child: text('Fresh bread') }),
-    }),
-  }),
+  fill: fitting('fill'),
+  contain: fitting('contain'),
+  cover: fitting('cover'),
+  fitHeight: fitting('fitHeight'),
+  none: fitting('none'),
   'At the right edge': node('sizedBox', {
     height: 48,
     child: node('fittedBox', { alignment: 'centerRight', child: text('Fresh bread') }),

@@ -1,4 +1,4 @@
-import { type Examples, node, row } from '../../../../sample-backend/nodes';
+import { type Examples, node, row, smallPicture } from '../../../../sample-backend/nodes';
 
 export const about = 'Lets what lies behind its child shine through.';
 
@@ -7,7 +7,7 @@ export const examples: Examples = {
     [1, 0.6, 0.3, 0].map((opacity) =>
       node('opacity', {
         opacity,
-        child: node('sizedBox', { width: 64, height: 64, child: node('image', { path: '/api/pictures/avocado.svg' }) }),
+        child: smallPicture('avocado'),
       }),
     ),
     { mainAxisAlignment: 'spaceBetween' },

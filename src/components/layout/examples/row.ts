@@ -1,4 +1,14 @@
-import { chip, type Examples, expanded, frame, node, note, row, text } from '../../../../sample-backend/nodes';
+import {
+  chip,
+  type Examples,
+  expanded,
+  frame,
+  node,
+  note,
+  row,
+  smallPicture,
+  text,
+} from '../../../../sample-backend/nodes';
 
 export const about = 'Children side by side.';
 
@@ -18,7 +28,7 @@ export const examples: Examples = {
     'row',
     {
       children: [
-        node('sizedBox', { width: 64, height: 64, child: node('image', { path: '/api/pictures/cola.svg' }) }),
+        smallPicture('cola'),
         expanded(
           node('column', {
             crossAxisAlignment: 'start',

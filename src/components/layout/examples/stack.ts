@@ -38,9 +38,9 @@ export const examples: Examples = {
     }),
   }),
   'What sticks out is cut off, or not': row(
-    [
+    ['hardEdge', 'none'].map((clipBehavior) =>
       node('stack', {
-        clipBehavior: 'hardEdge',
+        clipBehavior,
         children: [
           node('container', { width: 96, height: 64, color: 'qx-color-neutral-20' }),
           node('positioned', {
@@ -52,20 +52,7 @@ export const examples: Examples = {
           }),
         ],
       }),
-      node('stack', {
-        clipBehavior: 'none',
-        children: [
-          node('container', { width: 96, height: 64, color: 'qx-color-neutral-20' }),
-          node('positioned', {
-            top: -12,
-            right: -12,
-            width: 32,
-            height: 32,
-            child: node('container', { decoration: { color: 'qx-color-brand-primary-basis', shape: 'circle' } }),
-          }),
-        ],
-      }),
-    ],
+    ),
     { mainAxisAlignment: 'spaceEvenly' },
   ),
 };

@@ -1,4 +1,4 @@
-import { type Examples, node, row } from '../../../../sample-backend/nodes';
+import { type Examples, node, row, smallPicture } from '../../../../sample-backend/nodes';
 
 export const about = 'Turns its child. What stands around it stays where it is.';
 
@@ -7,17 +7,17 @@ export const examples: Examples = {
     [
       node('transformRotate', {
         angle: 0.5,
-        child: node('sizedBox', { width: 64, height: 64, child: node('image', { path: '/api/pictures/beer.svg' }) }),
+        child: smallPicture('beer'),
       }),
       node('transformRotate', {
         angle: 0.5,
         alignment: 'topLeft',
-        child: node('sizedBox', { width: 64, height: 64, child: node('image', { path: '/api/pictures/beer.svg' }) }),
+        child: smallPicture('beer'),
       }),
       node('transformRotate', {
         angle: -0.5,
         origin: { dx: 0, dy: 32 },
-        child: node('sizedBox', { width: 64, height: 64, child: node('image', { path: '/api/pictures/beer.svg' }) }),
+        child: smallPicture('beer'),
       }),
     ],
     { mainAxisAlignment: 'spaceBetween' },

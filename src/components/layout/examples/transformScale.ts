@@ -1,4 +1,4 @@
-import { type Examples, node, row } from '../../../../sample-backend/nodes';
+import { type Examples, node, row, smallPicture } from '../../../../sample-backend/nodes';
 
 export const about = 'Makes its child smaller or larger. What stands around it stays where it is.';
 
@@ -7,20 +7,20 @@ export const examples: Examples = {
     [
       node('transformScale', {
         scale: 0.6,
-        child: node('sizedBox', { width: 64, height: 64, child: node('image', { path: '/api/pictures/lemons.svg' }) }),
+        child: smallPicture('lemons'),
       }),
       node('transformScale', {
         scale: 1.3,
-        child: node('sizedBox', { width: 64, height: 64, child: node('image', { path: '/api/pictures/lemons.svg' }) }),
+        child: smallPicture('lemons'),
       }),
       node('transformScale', {
         scaleX: 0.5,
-        child: node('sizedBox', { width: 64, height: 64, child: node('image', { path: '/api/pictures/lemons.svg' }) }),
+        child: smallPicture('lemons'),
       }),
       node('transformScale', {
         scale: 0.5,
         alignment: 'bottomRight',
-        child: node('sizedBox', { width: 64, height: 64, child: node('image', { path: '/api/pictures/lemons.svg' }) }),
+        child: smallPicture('lemons'),
       }),
     ],
     { mainAxisAlignment: 'spaceBetween' },

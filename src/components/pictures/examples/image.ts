@@ -1,19 +1,20 @@
 import { type Examples, node, row } from '../../../../sample-backend/nodes';
 
+/** A picture within the document itself. */
+const inline =
+  'base64;iVBORw0KGgoAAAANSUhEUgAAAAwAAAAIAgMAAACwivZiAAAACVBMVEWP0U//87BMmiqdzEV1AAAAHElEQVR42mNYtWoVAwiuENFiWBEKxUA2WHTVKgCt+Aq/alKv5AAAAABJRU5ErkJggg==';
+
+const beside = (parameters: object) =>
+  node('padding', { paddingLeft: 'qx-space-4', child: node('image', { ...parameters }) });
+
 export const about =
   'A picture in a frame that has its size from the start, so that nothing moves when the picture comes.';
 
 export const examples: Examples = {
   'A product in a fixed size': row([
     node('image', { path: '/api/pictures/milk.svg', width: 96, height: 96, semanticLabel: 'Fresh milk, 1 l' }),
-    node('padding', {
-      paddingLeft: 'qx-space-4',
-      child: node('image', { path: '/api/pictures/bread.svg', width: 96, height: 96 }),
-    }),
-    node('padding', {
-      paddingLeft: 'qx-space-4',
-      child: node('image', { path: '/api/pictures/apple.svg', width: 64, height: 64 }),
-    }),
+    beside({ path: '/api/pictures/bread.svg', width: 96, height: 96 }),
+    beside({ path: '/api/pictures/apple.svg', width: 64, height: 64 }),
   ]),
   'A banner, 16:9, filling its frame': node('image', {
     path: '/api/pictures/banner_cold_drinks.svg',
@@ -33,39 +34,14 @@ export const examples: Examples = {
   }),
   'Fills: fit, fill, stretch, tile': row([
     node('image', { path: '/api/pictures/banner_snacks.svg', fill: 'fit', width: 72, height: 72 }),
-    node('padding', {
-      paddingLeft: 'qx-space-4',
-      child: node('image', { path: '/api/pictures/banner_snacks.svg', fill: 'fill', width: 72, height: 72 }),
-    }),
-    node('padding', {
-      paddingLeft: 'qx-space-4',
-      child: node('image', {
-        path: 'base64;iVBORw0KGgoAAAANSUhEUgAAAAwAAAAIAgMAAACwivZiAAAACVBMVEWP0U//87BMmiqdzEV1AAAAHElEQVR42mNYtWoVAwiuENFiWBEKxUA2WHTVKgCt+Aq/alKv5AAAAABJRU5ErkJggg==',
-        fill: 'stretch',
-        width: 72,
-        height: 72,
-      }),
-    }),
-    node('padding', {
-      paddingLeft: 'qx-space-4',
-      child: node('image', {
-        path: 'base64;iVBORw0KGgoAAAANSUhEUgAAAAwAAAAIAgMAAACwivZiAAAACVBMVEWP0U//87BMmiqdzEV1AAAAHElEQVR42mNYtWoVAwiuENFiWBEKxUA2WHTVKgCt+Aq/alKv5AAAAABJRU5ErkJggg==',
-        fill: 'tile',
-        width: 72,
-        height: 72,
-      }),
-    }),
+    beside({ path: '/api/pictures/banner_snacks.svg', fill: 'fill', width: 72, height: 72 }),
+    beside({ path: inline, fill: 'stretch', width: 72, height: 72 }),
+    beside({ path: inline, fill: 'tile', width: 72, height: 72 }),
   ]),
   'Fills: fitHeight, fitWidth, scaleDown': row([
     node('image', { path: '/api/pictures/banner_snacks.svg', fill: 'fitHeight', width: 72, height: 72 }),
-    node('padding', {
-      paddingLeft: 'qx-space-4',
-      child: node('image', { path: '/api/pictures/banner_snacks.svg', fill: 'fitWidth', width: 72, height: 72 }),
-    }),
-    node('padding', {
-      paddingLeft: 'qx-space-4',
-      child: node('image', { path: '/api/pictures/banner_snacks.svg', fill: 'scaleDown', width: 72, height: 72 }),
-    }),
+    beside({ path: '/api/pictures/banner_snacks.svg', fill: 'fitWidth', width: 72, height: 72 }),
+    beside({ path: '/api/pictures/banner_snacks.svg', fill: 'scaleDown', width: 72, height: 72 }),
   ]),
   'Bundled, and within the text itself': row([
     node('image', {
@@ -74,14 +50,7 @@ export const examples: Examples = {
       width: 96,
       height: 96,
     }),
-    node('padding', {
-      paddingLeft: 'qx-space-4',
-      child: node('image', {
-        path: 'base64;iVBORw0KGgoAAAANSUhEUgAAAAwAAAAIAgMAAACwivZiAAAACVBMVEWP0U//87BMmiqdzEV1AAAAHElEQVR42mNYtWoVAwiuENFiWBEKxUA2WHTVKgCt+Aq/alKv5AAAAABJRU5ErkJggg==',
-        width: 96,
-        height: 96,
-      }),
-    }),
+    beside({ path: inline, width: 96, height: 96 }),
   ]),
   'An animation': node('container', {
     decoration: { color: 'qx-color-brand-primary-background', borderRadius: 12 },

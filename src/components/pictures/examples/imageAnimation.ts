@@ -1,43 +1,18 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
+/** In a frame that shows how much room it has. */
+const animation = (parameters: object = {}, width = 160) =>
+  node('container', {
+    decoration: { color: 'qx-color-brand-primary-background', borderRadius: 12 },
+    width,
+    child: node('imageAnimation', { path: 'assets/splashscreen/Zuvo_logo.json', width, height: 160, ...parameters }),
+  });
+
 export const about = 'An animation in a frame.';
 
 export const examples: Examples = {
-  Once: node('container', {
-    decoration: { color: 'qx-color-brand-primary-background', borderRadius: 12 },
-    width: 160,
-    child: node('imageAnimation', { path: 'assets/splashscreen/Zuvo_logo.json', width: 160, height: 160 }),
-  }),
-  'Again and again': node('container', {
-    decoration: { color: 'qx-color-brand-primary-background', borderRadius: 12 },
-    width: 160,
-    child: node('imageAnimation', {
-      path: 'assets/splashscreen/Zuvo_logo.json',
-      width: 160,
-      height: 160,
-      repeat: true,
-    }),
-  }),
-  'There and back, again and again': node('container', {
-    decoration: { color: 'qx-color-brand-primary-background', borderRadius: 12 },
-    width: 160,
-    child: node('imageAnimation', {
-      path: 'assets/splashscreen/Zuvo_logo.json',
-      width: 160,
-      height: 160,
-      repeat: true,
-      reverse: true,
-    }),
-  }),
-  'Filling its frame': node('container', {
-    decoration: { color: 'qx-color-brand-primary-background', borderRadius: 12 },
-    width: 240,
-    child: node('imageAnimation', {
-      path: 'assets/splashscreen/Zuvo_logo.json',
-      width: 240,
-      height: 80,
-      fit: 'fill',
-      repeat: true,
-    }),
-  }),
+  Once: animation(),
+  'Again and again': animation({ repeat: true }),
+  'There and back, again and again': animation({ repeat: true, reverse: true }),
+  'Filling its frame': animation({ height: 80, fit: 'fill', repeat: true }, 240),
 };

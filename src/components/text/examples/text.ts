@@ -1,14 +1,12 @@
 import { type Examples, text } from '../../../../sample-backend/nodes';
 
+const long =
+  'Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered to your door this evening';
+
 export const about = 'A text in the fonts, sizes and colours of the theme.';
 
 export const examples: Examples = {
-  'As it comes': [
-    text('Fresh from the market'),
-    text(
-      'Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered to your door this evening',
-    ),
-  ],
+  'As it comes': [text('Fresh from the market'), text(long)],
   Sizes: [
     text('Fresh fruit and vegetables', { fontSize: 'qx-font-size-1' }),
     text('Fresh fruit and vegetables', { fontSize: 'qx-font-size-2' }),
@@ -40,53 +38,23 @@ export const examples: Examples = {
     text('Left', { align: 'left' }),
     text('Centre', { align: 'center' }),
     text('Right', { align: 'right' }),
-    text(
-      'Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered to your door this evening',
-      { align: 'justify' },
-    ),
+    text(long, { align: 'justify' }),
   ],
-  'Line height': text(
-    'Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered to your door this evening',
-    { fontSize: 'qx-font-size-2', lineHeight: 'qx-font-line-height-6' },
-  ),
+  'Line height': text(long, { fontSize: 'qx-font-size-2', lineHeight: 'qx-font-line-height-6' }),
   'One line: shrinks first, then ends as asked': [
     text('Organic fair-trade bananas, ripe and sweet', { maxLines: 1 }),
-    text(
-      'Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered to your door this evening',
-      { maxLines: 1, textOverflow: 'fade' },
-    ),
-    text(
-      'Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered to your door this evening',
-      { maxLines: 1, textOverflow: 'ellipsis' },
-    ),
-    text(
-      'Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered to your door this evening',
-      { maxLines: 1, textOverflow: 'clip' },
-    ),
+    text(long, { maxLines: 1, textOverflow: 'fade' }),
+    text(long, { maxLines: 1, textOverflow: 'ellipsis' }),
+    text(long, { maxLines: 1, textOverflow: 'clip' }),
   ],
   'Two lines': [
-    text(
-      'Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered to your door this evening',
-      { maxLines: 2 },
-    ),
-    text(
-      'Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered to your door this evening. Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered to your door this evening',
-      { maxLines: 2, textOverflow: 'fade' },
-    ),
-    text(
-      'Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered to your door this evening. Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered to your door this evening',
-      { maxLines: 2, textOverflow: 'ellipsis' },
-    ),
-    text(
-      'Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered to your door this evening. Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered to your door this evening',
-      { maxLines: 2, textOverflow: 'clip' },
-    ),
+    text(long, { maxLines: 2 }),
+    text(`${long}. ${long}`, { maxLines: 2, textOverflow: 'fade' }),
+    text(`${long}. ${long}`, { maxLines: 2, textOverflow: 'ellipsis' }),
+    text(`${long}. ${long}`, { maxLines: 2, textOverflow: 'clip' }),
   ],
   'Smallest and largest size': [
-    text(
-      'Organic fair-trade bananas from the sunny side of the island, ripe, sweet and delivered to your door this evening',
-      { maxLines: 2, fontSize: 'qx-font-size-6', minFontSize: 'qx-font-size-4', textOverflow: 'ellipsis' },
-    ),
+    text(long, { maxLines: 2, fontSize: 'qx-font-size-6', minFontSize: 'qx-font-size-4', textOverflow: 'ellipsis' }),
     text('Never larger than 18', { fontSize: 'qx-font-size-8', maxFontSize: 'qx-font-size-4' }),
   ],
   'Whole words only': text('Donaudampfschifffahrtsgesellschaft', { fontSize: 'qx-font-size-7', wrapWords: false }),

@@ -1,4 +1,4 @@
-import { type Examples, node, note, text } from '../../../../sample-backend/nodes';
+import { type Examples, node, panel, text } from '../../../../sample-backend/nodes';
 
 export const about = 'A card with two faces.';
 
@@ -7,14 +7,7 @@ export const examples: Examples = {
     'flipper',
     {
       front: node('flipperAction', {
-        child: node('container', {
-          padding: '16',
-          decoration: { color: 'qx-custom-component-surface', border: 'qx-color-neutral-30', borderRadius: 8 },
-          child: node('column', {
-            crossAxisAlignment: 'start',
-            children: [text('Coupon', { fontWeight: 'qx-font-weight-semibold' }), note('Tap to see the code')],
-          }),
-        }),
+        child: panel('Coupon', 'Tap to see the code'),
       }),
       back: node('container', {
         alignment: 'center',
@@ -28,14 +21,7 @@ export const examples: Examples = {
     durationMs: 600,
     flipOnTouchBack: false,
     front: node('flipperAction', {
-      child: node('container', {
-        padding: '16',
-        decoration: { color: 'qx-custom-component-surface', border: 'qx-color-neutral-30', borderRadius: 8 },
-        child: node('column', {
-          crossAxisAlignment: 'start',
-          children: [text('Coupon', { fontWeight: 'qx-font-weight-semibold' }), note('Tap to see the code')],
-        }),
-      }),
+      child: panel('Coupon', 'Tap to see the code'),
     }),
     back: node('container', {
       alignment: 'center',

@@ -1,4 +1,4 @@
-import { type Examples, expanded, node, note, open, row, text } from '../../../../sample-backend/nodes';
+import { type Examples, expanded, node, open, panel, row } from '../../../../sample-backend/nodes';
 
 export const about = 'Anything that can be tapped.';
 
@@ -8,16 +8,7 @@ export const examples: Examples = {
     {
       action: open('/cart'),
       child: row([
-        expanded(
-          node('container', {
-            padding: '16',
-            decoration: { color: 'qx-custom-component-surface', border: 'qx-color-neutral-30', borderRadius: 8 },
-            child: node('column', {
-              crossAxisAlignment: 'start',
-              children: [text('Market Chapinero', { fontWeight: 'qx-font-weight-semibold' }), note('Open until 22:00')],
-            }),
-          }),
-        ),
+        expanded(panel('Market Chapinero', 'Open until 22:00')),
         node(
           'iconButton',
           {
@@ -34,13 +25,6 @@ export const examples: Examples = {
   ),
   'Without an action it is just its child': node('gestureDetector', {
     action: null,
-    child: node('container', {
-      padding: '16',
-      decoration: { color: 'qx-custom-component-surface', border: 'qx-color-neutral-30', borderRadius: 8 },
-      child: node('column', {
-        crossAxisAlignment: 'start',
-        children: [text('Market Usaquén', { fontWeight: 'qx-font-weight-semibold' }), note('Opens at 8:00')],
-      }),
-    }),
+    child: panel('Market Usaquén', 'Opens at 8:00'),
   }),
 };

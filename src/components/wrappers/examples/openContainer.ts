@@ -1,4 +1,4 @@
-import { column, type Examples, node, note, open, text } from '../../../../sample-backend/nodes';
+import { column, type Examples, node, open, panel, text } from '../../../../sample-backend/nodes';
 
 export const about = 'A box that opens into a page of its own.';
 
@@ -8,17 +8,7 @@ export const examples: Examples = {
     {
       closedColor: 'qx-color-neutral-0',
       closedElevation: 2,
-      closedChild: node('container', {
-        padding: '16',
-        decoration: { color: 'qx-custom-component-surface', border: 'qx-color-neutral-30', borderRadius: 8 },
-        child: node('column', {
-          crossAxisAlignment: 'start',
-          children: [
-            text('Offer of the week', { fontWeight: 'qx-font-weight-semibold' }),
-            note('Three for the price of two'),
-          ],
-        }),
-      }),
+      closedChild: panel('Offer of the week', 'Three for the price of two'),
       openChild: node('page', {
         body: [
           column(
@@ -46,14 +36,7 @@ export const examples: Examples = {
     tappable: false,
     closedElevation: 0,
     transitionType: 'fadeThrough',
-    closedChild: node('container', {
-      padding: '16',
-      decoration: { color: 'qx-custom-component-surface', border: 'qx-color-neutral-30', borderRadius: 8 },
-      child: node('column', {
-        crossAxisAlignment: 'start',
-        children: [text('Offer of next week', { fontWeight: 'qx-font-weight-semibold' }), note('Come back on Monday')],
-      }),
-    }),
+    closedChild: panel('Offer of next week', 'Come back on Monday'),
     openChild: node('page'),
   }),
 };
