@@ -218,7 +218,7 @@ function ends(numbers: readonly number[]): readonly [least: number, most: number
   return [Math.min(...numbers), Math.max(...numbers)];
 }
 
-export function placeAt([x, y]: Spot): Place {
+function placeAt([x, y]: Spot): Place {
   const [worldX, worldY] = [(marketSquare[0] + x) / world, (marketSquare[1] + y) / world];
   const latitude = (Math.atan(Math.sinh(Math.PI * (1 - 2 * worldY))) * 180) / Math.PI;
   return { latitude: rounded(latitude), longitude: rounded(worldX * 360 - 180) };

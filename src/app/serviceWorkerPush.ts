@@ -28,7 +28,7 @@ export async function openApp(message: PushMessage): Promise<void> {
 }
 
 /** Shops write messages in two forms. One without a title, or with anything but texts, is none. */
-export function readPush(content: string): PushMessage | undefined {
+function readPush(content: string): PushMessage | undefined {
   try {
     const { notification, data, ...flat } = JSON.parse(content);
     const parts =

@@ -22,10 +22,7 @@ export type ColorToken = TokenOf<'color'>;
 export type SpaceToken = TokenOf<'space'>;
 export type BorderToken = TokenOf<'border'>;
 export type ElevationToken = TokenOf<'elevation'>;
-export type FontFamilyToken = TokenOf<'fontFamily'>;
 export type FontSizeToken = TokenOf<'fontSize'>;
-export type FontWeightToken = TokenOf<'fontWeight'>;
-export type LineHeightToken = TokenOf<'lineHeight'>;
 
 /** "qxSpace4", the name under which token sets and palettes store the value of "qx-space-4". */
 export function memberName(token: string): string {

@@ -46,7 +46,7 @@ function table(rows: Readonly<Record<string, string>>): JsonMap {
 }
 
 /** Where the app gets its configuration from, and a way to try another backend. */
-export function environmentForm(address: string): JsonMap {
+function environmentForm(address: string): JsonMap {
   const field = (formId: string, hintText: string, initialValue: string) =>
     node('inputText', { hintText, formId, initialValue, allowEmoji: false, paddingBottom: 'qx-space-4' });
   const fields = [field('newUrl', 'Environment url', address), field('header', 'header', '')];

@@ -1,4 +1,5 @@
 import { parseJson } from '../records/values';
+
 /** The list that a text holds as JSON; an empty one when it holds anything else. */
 export function listIn(text = ''): readonly unknown[] {
   try {

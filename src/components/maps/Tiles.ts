@@ -45,7 +45,7 @@ export class Tiles extends GridLayer {
   }
 }
 
-export function tileAddress({ template, subdomains }: TileSource, { x, y, z }: Pick<Coords, 'x' | 'y' | 'z'>): string {
+function tileAddress({ template, subdomains }: TileSource, { x, y, z }: Pick<Coords, 'x' | 'y' | 'z'>): string {
   const values: Readonly<Record<string, string | number | undefined>> = {
     x,
     y,

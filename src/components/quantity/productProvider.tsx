@@ -4,8 +4,8 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
 import { map, required } from '../../records/kinds';
 import { record } from '../../records/record';
+import { Provided } from './Provided';
 import { Product } from './product';
-import { Provided } from './providers';
 
 const ProductProviderDefinition = record('ProductProviderDefinition', {
   ...header,

@@ -5,8 +5,8 @@ import { header, node } from '../../engine/nodes/node';
 import { map, required } from '../../records/kinds';
 import { record } from '../../records/record';
 import { equal } from '../../records/values';
+import { Provided } from './Provided';
 import { ProductList } from './productList';
-import { Provided } from './providers';
 
 const ProductsProviderDefinition = record('ProductsProviderDefinition', {
   ...header,

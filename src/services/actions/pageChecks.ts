@@ -28,7 +28,7 @@ async function introduce(_: string, { device, session, outside, life }: AppParts
 async function askForTracking(path: string, app: AppParts): Promise<void> {
   const { public: entrance, private: home, offline } = specialRoutes(app.device.store);
   if (![entrance, home].includes(path) || path === offline || trackingAnswer(app.device.store) !== 'notSet') return;
-  await (await import('./consent')).askForFirstAnswer(app);
+  await (await import('../consent/trackingQuestion')).askForFirstAnswer(app);
 }
 
 async function showConsentBanner(path: string, app: AppParts): Promise<void> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { askInTurn } from '../consent/questions';
 import { testApp } from '../testing';
+import { askInTurn } from './questions';
 
 test('the app asks on its first page only, once that is there and nothing lies over it', async () => {
   const app = await testApp({ 'backend:/offer': { failed: true } });
@@ -9,7 +9,7 @@ test('the app asks on its first page only, once that is there and nothing lies o
   const load = async (path: string) => {
     await app.run('action:load_page', { path });
     // The code that asks loads first.
-    await import('./consent');
+    await import('./trackingQuestion');
     await new Promise((resolve) => setTimeout(resolve));
   };
   await app.run('/offer', {}, 'navigation');

@@ -1,7 +1,7 @@
-import { trackingAnswer } from '../consent/gate';
-import { askInTurn } from '../consent/questions';
+import type { AppParts } from '../actions/handler';
 import { trackingTray } from '../pages/builtInPages';
-import type { AppParts } from './handler';
+import { trackingAnswer } from './gate';
+import { askInTurn } from './questions';
 
 /** Asks whether the app may tell others what the shopper does in it. */
 export function askForTracking({ device, runOnPage }: AppParts): undefined {
