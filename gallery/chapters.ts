@@ -36,6 +36,7 @@ const tables: Readonly<Record<string, () => readonly Table[]>> = {
   'sign-in': () => [],
   consent: () => [],
   'outside-services': () => [],
+  'web-pages': () => [],
   'into-the-world': () => [],
 };
 export const chapterNames: readonly string[] = Object.keys(tables);
