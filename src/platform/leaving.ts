@@ -1,4 +1,5 @@
 import { tabKeyValueStore } from './keyValueStore';
+import { after } from './timeLimits';
 
 /** So many milliseconds a site has to come. Where there is no page at all, the browser says nothing. */
 const patience = 10_000;
@@ -46,7 +47,7 @@ export async function comeBack(): Promise<void> {
   history.replaceState(state, '', address);
   if (place === undefined || history.length >= mostEntries) return;
   history.go(place + 1 - history.length);
-  await new Promise((resolve) => setTimeout(resolve, patience));
+  await after(patience);
 }
 
 /** Only a new entry tells: until then those ahead count, too. The step back also ends what is on its way to the tab. */

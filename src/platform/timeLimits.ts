@@ -35,9 +35,14 @@ export const timeLimits = {
   question: 5000,
 } as const;
 
+/** Ends when so many milliseconds have gone by. */
+export function after(milliseconds: number): Promise<undefined> {
+  return new Promise((resolve) => setTimeout(resolve, milliseconds));
+}
+
 /** What the step gives, if that comes in time. */
 export function inTime<T>(step: Promise<T>, milliseconds: number): Promise<T | undefined> {
-  return Promise.race([step, new Promise<undefined>((resolve) => setTimeout(resolve, milliseconds))]);
+  return Promise.race([step, after(milliseconds)]);
 }
 
 /** A part of the app that somebody waits for. One that stays on its way is missing like one that can't be loaded. */

@@ -1,5 +1,6 @@
 import { type Coords, type DoneCallback, GridLayer } from 'leaflet';
 import { tileMark } from '../../platform/pictureCache';
+import { after } from '../../platform/timeLimits';
 import type { TileSource } from './providers';
 
 /** The ground of a map: pictures of squares of the earth, which a tile server draws. */
@@ -63,7 +64,7 @@ async function fetchPatiently(address: string, request: RequestInit): Promise<Re
   for (const wait of waits) {
     const answer = await fetch(address, request);
     if (answer.status !== 503) return answer;
-    await new Promise((resolve) => setTimeout(resolve, wait));
+    await after(wait);
   }
   return fetch(address, request);
 }

@@ -8,6 +8,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { PullToRefresh } from '../../engine/pages/PullToRefresh';
+import { after } from '../../platform/timeLimits';
 import { required } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import css from './refreshIndicator.module.css';
@@ -54,8 +55,4 @@ export function Refreshable({ onRefresh, background, testId, children }: Props):
       {children}
     </div>
   );
-}
-
-export function after(milliseconds: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, milliseconds));
 }

@@ -5,9 +5,9 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { PullControl } from '../../engine/pages/PullToRefresh';
 import { useTakenPull } from '../../engine/pages/pagePull';
+import { after } from '../../platform/timeLimits';
 import { required } from '../../records/kinds';
 import { record } from '../../records/record';
-import { after } from './refreshIndicator';
 
 const SliverRefreshIndicatorDefinition = record('SliverRefreshIndicatorDefinition', {
   ...header,

@@ -1,3 +1,4 @@
+import { after } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';
 import { type ActionCall, actionCall, changesSomething, itemCall } from '../actions/call';
 import { LifecycleActions, type LifecycleMoment } from '../actions/lifecycle';
@@ -95,7 +96,7 @@ export class PageController {
         // What a remembered page wants may be outdated.
         if (content.isRemembered) await content.arrival();
         const wait = call.tap?.chain.wait;
-        if (wait) await new Promise((resolve) => setTimeout(resolve, wait));
+        if (wait) await after(wait);
         await this.run(call);
       },
       report: reportFault,
@@ -292,7 +293,7 @@ export class PageController {
       queues.run(request.call, resolve, () => this.loadAgain()),
     );
     await this.answer(request, result).catch((error) => report({ type: 'page', error }));
-    if (result.failed && request.question.isChange) await new Promise((resolve) => setTimeout(resolve, glance));
+    if (result.failed && request.question.isChange) await after(glance);
   }
 
   /** Does what an answer says. One that comes late never undoes what a newer one has brought. */

@@ -1,6 +1,7 @@
 import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
 import { useScopeClass } from '../../design/ThemeScope';
 import { makeRoomForKeyboard, paintStatusBar } from '../../platform/surroundings';
+import { after } from '../../platform/timeLimits';
 import { NodeScopeContext, type ShownPage } from '../nodes/scope';
 import { hideNumbers } from './hideNumbers';
 import { Page } from './PageView';
@@ -44,7 +45,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
   useLayoutEffect(() => (remembered && screen.current ? hideNumbers(screen.current) : undefined), [remembered]);
 
   const refresh = useCallback(async () => {
-    await new Promise((resolve) => setTimeout(resolve, refreshTime));
+    await after(refreshTime);
     controller.refresh();
   }, [controller]);
 

@@ -1,3 +1,5 @@
+import { inTime } from '../timeLimits';
+
 /** Out of reach of their push service some browsers try for ever. So many milliseconds are enough. */
 const patience = 20_000;
 
@@ -24,8 +26,7 @@ export const push = {
       .catch((error) => {
         if (error.name !== 'AbortError') throw error;
       });
-    const late = new Promise<undefined>((resolve) => setTimeout(resolve, patience));
-    return JSON.stringify(await Promise.race([subscribed, late]));
+    return JSON.stringify(await inTime(subscribed, patience));
   },
 
   /** False when there was nothing to end. */
