@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
 import { PageHost } from '../../engine/pages/PageHost';
-import { openPage } from '../../engine/pages/testing';
+import { openPage, pullDown } from '../../engine/pages/testing';
 import type { JsonMap } from '../../records/kinds';
 import { components, type Drawn, drawPage } from '../testing';
 
@@ -60,7 +60,7 @@ test('a pulled page keeps the first part of its scroll view in place, and asks o
   const pullToRefreshAction = { type: 'get', url: '/refresh' };
   const { sent, topOf, find } = await open({ pullToRefresh: true, pullToRefreshAction, body });
   // Below the last part, where the page is empty
-  pull(find('second').closest('main') as HTMLElement, 200);
+  pullDown(find('second').closest('main') as HTMLElement, 200);
   await expect.poll(() => ['head', 'first', 'second'].map(topOf)).toEqual([0, 164, 264]);
   await expect.poll(sent).toEqual([['/refresh', {}]]);
   await expect.poll(() => topOf('first')).toBe(100);
@@ -127,11 +127,11 @@ test('a pull moves all below the first part of a scroll view, and asks once', as
   const inside = node('refreshIndicator', { onRefresh, child: row('inside') });
   const head = row('head');
   draw({ body: [node('customScrollView', { children: [head, inside, row('last')] })] });
-  pull(drawn.find('last'), 60);
+  pullDown(drawn.find('last'), 60);
   expect(drawn.runs).toEqual([]);
-  pull(drawn.find('inside'), 60);
+  pullDown(drawn.find('inside'), 60);
   await expect.poll(() => drawn.find('inside').style.translate).toBe('');
-  pull(drawn.find('inside'), 200);
+  pullDown(drawn.find('inside'), 200);
   expect([drawn.find('inside').style.translate, drawn.find('last').style.translate]).toEqual(['0px 64px', '']);
   expect(drawn.runs.map(({ action }) => action.url)).toEqual(['/own']);
 });
@@ -146,19 +146,9 @@ test.each([
   ],
 ])('%s that ends a short page can be pulled where the page is empty', async (_, last) => {
   draw({ body: [row('head'), last] });
-  pull(document.elementFromPoint(50, 700) as HTMLElement, 200);
+  pullDown(document.elementFromPoint(50, 700) as HTMLElement, 200);
   await expect.poll(() => drawn.runs.map(({ action }) => action.url)).toEqual(['/own']);
 });
-
-function pull(target: HTMLElement, distance: number): void {
-  const touch = (type: string, clientY: number) => {
-    const touches = type === 'touchend' ? [] : [new Touch({ identifier: 1, target, clientX: 50, clientY })];
-    target.dispatchEvent(new TouchEvent(type, { touches, bubbles: true, cancelable: true }));
-  };
-  touch('touchstart', 100);
-  for (let moved = 10; moved <= distance; moved += 10) touch('touchmove', 100 + moved);
-  touch('touchend', 100 + distance);
-}
 
 test('rows far from the screen rest in a tab, too', async () => {
   const children = Array.from({ length: 100 }, (_, index) => ({

@@ -8,7 +8,7 @@ import { type ActionResult, failedResult, unansweredResult } from '../actions/re
 import { ContextDataStore } from '../state/contextData';
 import type { PageOptions } from './PageController';
 import { PageHost } from './PageHost';
-import { box, draws, openPage } from './testing';
+import { box, draws, openPage, pullDown } from './testing';
 // Pages load it when they need it; here it must not take its time.
 import '../../design/themeDocument';
 
@@ -327,14 +327,7 @@ function find(key: string): Element {
 }
 
 async function pull(distance: number) {
-  const target = find('long');
-  const touch = (type: string, clientY: number) => {
-    const touches = type === 'touchend' ? [] : [new Touch({ identifier: 1, target, clientX: 50, clientY })];
-    target.dispatchEvent(new TouchEvent(type, { touches, bubbles: true, cancelable: true }));
-  };
-  touch('touchstart', 100);
-  for (let moved = 10; moved <= distance; moved += 10) touch('touchmove', 100 + moved);
-  touch('touchend', 100 + distance);
+  pullDown(find('long') as HTMLElement, distance);
   await frames(1);
 }
 

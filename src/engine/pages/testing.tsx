@@ -94,3 +94,14 @@ export function openPage(options: Partial<PageOptions> = {}) {
     },
   };
 }
+
+/** A finger goes down over an element. */
+export function pullDown(target: HTMLElement, distance: number): void {
+  const touch = (type: string, clientY: number) => {
+    const touches = type === 'touchend' ? [] : [new Touch({ identifier: 1, target, clientX: 50, clientY })];
+    target.dispatchEvent(new TouchEvent(type, { touches, bubbles: true, cancelable: true }));
+  };
+  touch('touchstart', 100);
+  for (let moved = 10; moved <= distance; moved += 10) touch('touchmove', 100 + moved);
+  touch('touchend', 100 + distance);
+}
