@@ -53,7 +53,7 @@ async function cacheResponse({ document, response, cacheKey, askedAt, device, re
   const succeeded = response.responseCode >= 200 && response.responseCode < 300;
   if (!succeeded || response.lifeTime <= 0) return;
   // The page is drawn meanwhile.
-  cache.write(cacheKey, JSON.stringify(document), response.lifeTime).catch(report);
+  cache.write(cacheKey, JSON.stringify(document), response.lifeTime, askedAt).catch(report);
 }
 
 async function saveRoutes({ configuration, response, device, report }: Interception): Promise<void> {

@@ -371,6 +371,23 @@ test.each([
   expect(requests).toHaveLength(2 + more);
 });
 
+test('once a change has had no answer, each page that is kept comes anew, and what is kept only helps out', async () => {
+  let count = 0;
+  const page = () => json({ lifeTime: 60, render: [{ type: 'text', key: `${++count}` }] });
+  const { request } = phone([
+    page,
+    () => new TypeError('Failed to fetch'),
+    page,
+    () => new TypeError('Failed to fetch'),
+  ]);
+  const shown = async (options = {}) => (await request(home, options)).render?.key;
+  expect([await shown(), await shown()]).toEqual(['1', '1']);
+  await request(`${home}/cart`, { method: 'post' });
+  expect([await shown(), await shown()]).toEqual(['2', '2']);
+  await request(`${home}/cart`, { method: 'post' });
+  expect(await shown()).toBe('2');
+});
+
 test('a new resource version is told once, and no version says nothing', async () => {
   const versions = ['1', '1', '', '2', '2'];
   const { request } = phone(versions.map((version) => () => json({ version })));

@@ -51,7 +51,13 @@ export interface Network {
   download(call: Pick<BackendCall, 'url' | 'from'>): Promise<Response>;
 }
 
+/** Once a change has had no answer, only these of the answers in the cache are surely newer than it, by their keys. */
+interface Doubt {
+  renewed?: Set<string>;
+}
+
 export function createNetwork(parts: NetworkParts): Network {
+  const doubt: Doubt = {};
   return {
     async request(call) {
       let hasLeft = false;
@@ -59,27 +65,29 @@ export function createNetwork(parts: NetworkParts): Network {
         hasLeft = true;
         return parts.fetch(...request);
       };
-      const result = await request(call, { ...parts, fetch }).catch((error) => {
+      const result = await request(call, { ...parts, fetch }, doubt).catch((error) => {
         parts.report(error);
         return unansweredResult;
       });
-      return { ...result, unsure: result.unsure || (result.unanswered && hasLeft && hasBody(call.method)) };
+      const unsure = result.unsure || (result.unanswered && hasLeft && hasBody(call.method));
+      if (unsure) doubt.renewed = new Set();
+      return { ...result, unsure };
     },
     download: async (call) => download(new URL(await wholeAddress(call, parts)), parts),
   };
 }
 
-async function request(given: BackendCall, parts: NetworkParts): Promise<ActionResult> {
+async function request(given: BackendCall, parts: NetworkParts, { renewed }: Doubt): Promise<ActionResult> {
   const askedAt = hasBody(given.method) ? undefined : Date.now();
   const call = { ...given, url: await wholeAddress(given, parts) };
-  const asking = call.preferNew ? askBackend(call, parts) : undefined;
+  // What is loaded again takes the place of what was there.
+  const { reload, ...own } = call.parameters;
+  const cacheKey = `${call.url}${plainText(own)}${parts.device.store.read('poc_id') ?? ''}`;
+  const asking = call.preferNew || renewed?.has(cacheKey) === false ? askBackend(call, parts) : undefined;
   // It is waited for below.
   asking?.catch(() => {});
   const isSignedIn = () => parts.device.store.read(sessionMark) !== undefined;
   const wasSignedIn = isSignedIn();
-  // What is loaded again takes the place of what was there.
-  const { reload, ...own } = call.parameters;
-  const cacheKey = `${call.url}${plainText(own)}${parts.device.store.read('poc_id') ?? ''}`;
   const cached = call.method === 'get' && !call.force ? await cachedAnswer(cacheKey, parts) : undefined;
   const fresh = cached ? asking && (await newAnswer(asking, parts)) : await (asking ?? askBackend(call, parts));
   const document = fresh ?? (cached as JsonMap);
@@ -95,6 +103,7 @@ async function request(given: BackendCall, parts: NetworkParts): Promise<ActionR
   // Whoever has signed out meanwhile leaves nothing on the phone.
   const isOver = wasSignedIn && !isSignedIn();
   if (fresh && !isOver) await intercept({ document, response, cacheKey, askedAt }, parts);
+  if (fresh) renewed?.add(cacheKey);
   const isNewVersion = response.version !== '' && response.version !== version;
   const result = { ...toActionResult(response, isNewVersion), cacheKey };
   // What a state was told to do is done once.

@@ -3,7 +3,8 @@ import { digestOf } from './digest';
 /** Texts that the app can fetch again, each kept for a time of its own. */
 export interface FileCache {
   read(key: string): Promise<string | undefined>;
-  write(key: string, text: string, seconds: number): Promise<void>;
+  /** What was asked for before the cache was emptied is as old as what went then, and is not kept. */
+  write(key: string, text: string, seconds: number, askedAt?: number): Promise<void>;
   /** Forgets them all, or those that were not written since a moment, in milliseconds since 1970. */
   clear(since?: number): Promise<void>;
 }
@@ -28,7 +29,8 @@ export const browserFileCache: FileCache = {
     return undefined;
   },
 
-  async write(key, text, seconds) {
+  async write(key, text, seconds, askedAt = Date.now()) {
+    if (askedAt < emptiedAt) return;
     const writtenAt = Date.now();
     const address = await fileAddress(key);
     const files = await kept();
@@ -44,6 +46,7 @@ export const browserFileCache: FileCache = {
   },
 
   async clear(since) {
+    emptiedAt = since ?? Date.now();
     const files = since === undefined ? new Map() : await kept();
     const older = [...files.keys()].filter((address) => files.get(address) <= Number(since));
     if (older.length === files.size) {
@@ -57,6 +60,7 @@ export const browserFileCache: FileCache = {
   },
 };
 
+let emptiedAt = 0;
 let addresses: Promise<Map<string, number>> | undefined;
 
 /** Where files may lie, and when they were written, those that were used last at the end. Few answers are kept, and to look for each on the disk would hold up every tap. */
@@ -73,16 +77,19 @@ function kept(): Promise<Map<string, number>> {
 
 export function memoryFileCache(): FileCache {
   const files = new Map<string, { readonly text: string; readonly writtenAt: number; readonly validUntil: number }>();
+  let emptiedAt = 0;
   return {
     async read(key) {
       const file = files.get(key);
       return file && file.validUntil > Date.now() ? file.text : undefined;
     },
-    async write(key, text, seconds) {
+    async write(key, text, seconds, askedAt = Date.now()) {
+      if (askedAt < emptiedAt) return;
       const writtenAt = Date.now();
       files.set(key, { text, writtenAt, validUntil: writtenAt + seconds * 1000 });
     },
     async clear(since = Number.POSITIVE_INFINITY) {
+      emptiedAt = Math.min(since, Date.now());
       for (const [key, { writtenAt }] of files) if (writtenAt <= since) files.delete(key);
     },
   };

@@ -149,7 +149,8 @@ test('cached texts end with their time, and those that were used longest ago mak
   await cache.clear(now + 61_000);
   expect([await cache.read('file 0'), await cache.read('new')]).toEqual([undefined, 'text']);
   await cache.clear();
-  expect(await cache.read('new')).toBeUndefined();
+  await cache.write('late', 'text', 60, now);
+  expect([await cache.read('new'), await cache.read('late')]).toEqual([undefined, undefined]);
 });
 
 /** Leaves room for a few characters at most. */
