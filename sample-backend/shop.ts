@@ -73,6 +73,7 @@ export const shopPages = Object.keys(pages);
 export function shopPage(call: Call): Answer | undefined {
   const page = Object.hasOwn(pages, call.name) ? pages[call.name]?.(call) : undefined;
   if (!page) return undefined;
+  const showCart = [{ action: `${call.origin}/api/cart/show`, type: 'post' }];
   return {
     render: [page],
     // For so many seconds the app may show the page again by itself, also without a network.
@@ -80,8 +81,9 @@ export function shopPage(call: Call): Answer | undefined {
     action: {
       // The answer to an order, or to another change, may have been lost on its way.
       reactions: sharedState(call),
-      // Amounts may have changed on the page that covered this one.
-      onPageResumed: [{ action: `${call.origin}/api/cart/show`, type: 'post' }],
+      // Amounts may have changed on the page that covered this one, in another tab or on another phone.
+      onPageResumed: showCart,
+      onAppResumed: showCart,
       closeModal: call.fields.sort !== undefined,
     },
   };
