@@ -5,7 +5,8 @@ import { largest, typedAmount } from './limits';
 /** How a number field writes what is typed: whole numbers up to the largest one, and never nothing at all. */
 export const amountFormat: Format = {
   whileTyping(now, before) {
-    if (now.text === '') return { text: '0', caret: 1 };
+    // A point or a minus over the whole number has taken it away, too.
+    if (/^[^\p{L}\p{N}]?$/u.test(now.text)) return { text: '0', caret: 1 };
     const number = typedAmount(now.text);
     if (number === undefined || number > largest) return before;
     const { text, caret } = besideZero(now, before);

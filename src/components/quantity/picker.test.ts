@@ -21,6 +21,7 @@ function picker(given: Partial<Terms> = {}, { product, list }: { product?: Produ
 
 test.each<[before: string, text: string, after: string]>([
   ['3', '', '0|'],
+  ['3', '.|', '0|'],
   ['0', '05|', '5|'],
   ['0', '5|0', '5|'],
   ['0', '50|', '50|'],
