@@ -160,8 +160,10 @@ export function priceOf({ price, bulk }: Product, count: number): number {
 }
 
 export function money(cents: number): string {
-  return `$${(cents / 100).toFixed(2)}`;
+  return dollars.format(cents / 100);
 }
+
+const dollars = new Intl.NumberFormat('en-US', { style: 'currency', currency: 'USD' });
 
 function product(
   id: string,

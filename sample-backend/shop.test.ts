@@ -2,10 +2,12 @@ import { existsSync } from 'node:fs';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Call } from './call';
 import { changeCart } from './cartPage';
+import { money } from './catalogue';
 import { orderButton } from './checkout';
 import { dayLine } from './deliveryTimes';
 import { changeGifts } from './gifts';
 import { adopt } from './identity/visitor';
+import { translate } from './languages/translate';
 import { search } from './search';
 import { shopPage } from './shop';
 
@@ -70,6 +72,14 @@ test.each([
   ['ola', 'Nothing found'],
 ])('a search for "%s" looks at how words begin: %s', (searchString, said) => {
   expect(JSON.stringify(search(call('', { searchString })))).toContain(said);
+});
+
+test.each([
+  ['en-US', '$1,187.01'],
+  ['es-CO', '$\u00a01.187,01'],
+  ['ar-EG', '\u200e$1,187.01\u200e'],
+])('amounts are written as people do in %s', (language, written) => {
+  expect(translate(money(118701), language)).toBe(written);
 });
 
 const put = (identifier: string, quantity: string) => changeCart(call('change', { identifier, quantity }));

@@ -70,8 +70,8 @@ class Translator {
       if (parts) return translation.replace(/\{\}/g, () => this.text(parts.shift() ?? ''));
     }
     // Marks keep the sign before its digits among letters that are read from the right.
-    return english.replace(/^\$(\d+\.\d\d)$/, (dollars, amount) =>
-      this.isFromRight ? `\u200e${dollars}\u200e` : this.money.format(amount),
+    return english.replace(/^\$([\d,]+\.\d\d)$/, (dollars, amount) =>
+      this.isFromRight ? `\u200e${dollars}\u200e` : this.money.format(amount.replaceAll(',', '')),
     );
   }
 }
