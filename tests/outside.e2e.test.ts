@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { signIn, startShop, writeAddress } from './shop';
+import { orderWine, signIn, startShop } from './shop';
 
 /** What others hear of a shopper, who may change their mind. */
 let shop: Awaited<ReturnType<typeof startShop>>;
@@ -20,13 +20,7 @@ async function hasAnswered(page: Page): Promise<void> {
 }
 
 async function order(page: Page): Promise<void> {
-  await page.goto(`${shop.address}/product?id=red_wine`);
-  await button(page, 'Add Red wine').last().tap();
-  await page.getByRole('button', { name: 'Open the cart' }).getByText('$').waitFor();
-  await page.goto(`${shop.address}/checkout`);
-  await writeAddress(page);
-  await page.getByRole('button', { name: 'Place order' }).tap();
-  await page.getByText('Thank you!').waitFor();
+  await orderWine(page, shop.address);
   // Whatever still waits goes out when the app is left.
   await page.evaluate(() => {
     Object.defineProperty(document, 'hidden', { value: true });

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startShop, writeAddress } from './shop';
+import { orderWine, startShop } from './shop';
 
 /** What the shop asks the phone for around an order. */
 let shop: Awaited<ReturnType<typeof startShop>>;
@@ -24,12 +24,7 @@ test('a product is shared; an order goes into the calendar, has an invoice, and 
   await page.getByRole('button', { name: 'Share' }).tap();
   await expect.poll(() => shared).toEqual([{ text: `Red wine: ${shop.address}/product?id=red_wine` }]);
 
-  await page.getByRole('button', { name: 'Add Red wine' }).last().tap();
-  await page.getByRole('button', { name: 'Open the cart' }).getByText('$11.99').waitFor();
-  await page.goto(`${shop.address}/checkout`);
-  await writeAddress(page);
-  await page.getByRole('button', { name: 'Place order' }).tap();
-  await page.getByText('Thank you!').waitFor();
+  await orderWine(page, shop.address);
 
   const fileOf = async (words: string) => {
     const coming = page.waitForEvent('download');

@@ -1,6 +1,5 @@
-import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startShop, writeAddress } from './shop';
+import { orderWine, startShop } from './shop';
 
 let shop: Awaited<ReturnType<typeof startShop>>;
 
@@ -33,19 +32,9 @@ async function phoneWithApp(link: string) {
   };
 }
 
-async function orderWine(page: Page) {
-  await page.goto(`${shop.address}/product?id=red_wine`);
-  await page.getByRole('button', { name: 'Add Red wine' }).last().tap();
-  await page.getByRole('button', { name: 'Open the cart' }).getByText('$11.99').waitFor();
-  await page.goto(`${shop.address}/checkout`);
-  await writeAddress(page);
-  await page.getByRole('button', { name: 'Place order' }).tap();
-  await page.getByText('Thank you!').waitFor();
-}
-
 test('a message that comes while the app is in front is a banner, whose button leads to the order', async () => {
   const { page, receive } = await phoneWithApp('/');
-  await orderWine(page);
+  await orderWine(page, shop.address);
   await page.getByText('Back to the shop').tap();
   await page.getByText('Popular now').waitFor();
 
@@ -133,6 +122,6 @@ test('whoever has ordered is asked for messages, and the service that sends them
   await page.getByRole('button', { name: 'Home' }).last().tap();
   await page.getByRole('button', { name: 'Allow all' }).tap();
   await page.evaluate(() => navigator.serviceWorker.ready);
-  await orderWine(page);
+  await orderWine(page, shop.address);
   await expect.poll(() => told.find((text) => text.includes('registerPushToken'))).toContain('https://push.example/1');
 });
