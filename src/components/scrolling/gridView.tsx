@@ -58,8 +58,12 @@ export const gridView = component(
   GridViewDefinition,
   ({ children, crossAxisCount, fit, stylesOverrides: own = {}, ...properties }, self) => {
     const style = useStyle(GridStyle);
+    const columns = Math.min(Math.max(1, crossAxisCount), mostColumns);
+    // Tiles over several cells close up, wherever they stand.
+    const closesUp = !fit && children.some(({ type, template }) => type === 'gridItem' || template);
+    const rowsClass = `${css.grid} ${fit ? css.rows : css.cells}`;
     const measures = look({
-      '--columns': String(Math.min(Math.max(1, crossAxisCount), mostColumns)),
+      '--columns': String(columns),
       '--side': properties.horizontalPadding ?? style.horizontalPadding,
       '--gap': own.crossAxisSpacing ?? style.crossAxisSpacing,
       '--row-gap': own.mainAxisSpacing ?? style.mainAxisSpacing,
@@ -74,11 +78,11 @@ export const gridView = component(
         part="scrollbar"
         physics={own.physics ?? style.scrollBarPhysics}
         barred={properties.isAlwaysShown || properties.isInteractive}
-        className={`${css.grid} ${fit ? css.rows : css.tiles} ${measures}`}
+        className={`${closesUp ? `${css.grid} ${css.tiles}` : rowsClass} ${measures}`}
         placeClass={fit ? '' : css.measured}
-        contentRef={fit ? undefined : packTiles}
+        contentRef={closesUp ? packTiles : undefined}
       >
-        <NodeList nodes={children} />
+        <NodeList nodes={children} rowsClass={closesUp ? undefined : rowsClass} columns={columns} />
       </Scroller>
     );
   },

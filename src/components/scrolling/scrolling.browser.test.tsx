@@ -161,3 +161,28 @@ test('rows far from the screen rest in a tab, too', async () => {
   const row = () => document.querySelector('[data-testid="row 90"]');
   await expect.poll(() => row()?.checkVisibility({ contentVisibilityAuto: true })).toBe(false);
 });
+
+test.each([
+  ['as high as their content', { fit: true }],
+  ['in square cells', { fit: false }],
+])('tiles %s rest far from the screen, and each line of a long grid is whole', async (_, parameters) => {
+  const tiles = Array.from({ length: 300 }, (_, index) => row(`tile ${index}`, 120));
+  const grid = (children: readonly unknown[]) => {
+    const spacing = { crossAxisSpacing: 15, mainAxisSpacing: 20 };
+    const measures = { crossAxisCount: 3, horizontalPadding: 'qx-space-0', topPadding: 'qx-space-0' };
+    return node('gridView', { ...parameters, ...measures, stylesOverrides: spacing, nodeId: 'grid', children });
+  };
+  const { page, find } = await open({ body: [grid(tiles)], initialScrollPosition: { scrollExtentPercentage: 1 } });
+  const isAwake = (index: number) => find(`tile ${index}`)?.checkVisibility({ contentVisibilityAuto: true });
+  await expect.poll(() => [150, 299].map(isAwake)).toEqual([false, true]);
+  const placeOf = (key: string) => {
+    find(key).scrollIntoView();
+    const { x, y } = find(key).getBoundingClientRect();
+    return [x, y - find('tile 0').getBoundingClientRect().top];
+  };
+  page.content.replace([{ targetNodeId: 'grid', widget: grid(tiles.toSpliced(50, 1)) }]);
+  await expect.poll(() => find('tile 50')).toBe(null);
+  expect(['tile 51', 'tile 151', 'tile 299'].map(placeOf)).toEqual(
+    [50, 150, 298].map((at) => [135 * (at % 3), 140 * Math.floor(at / 3)]),
+  );
+});

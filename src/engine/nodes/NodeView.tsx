@@ -22,37 +22,40 @@ import { isLive } from './settle';
 import { SiblingNames } from './siblingNames';
 import { expandTemplate, findTemplate, whenStored } from './templates';
 
-interface ListProps extends Pick<Props, 'as' | 'rowsClass'> {
+interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
   readonly nodes: readonly NodeDefinition[];
   /** More may come at its end. */
   readonly grows?: boolean | undefined;
 }
 
 /** Draws the nodes of a list, one after the other. */
-export function NodeList({ nodes, as, rowsClass, grows = false }: ListProps): ReactNode {
+export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: ListProps): ReactNode {
   // Decided once: a list that grows long must not be made anew, with all that was typed into it.
   const [isLong, setIsLong] = useState(grows || (nodes.length > 0 ? nodes.length > screenful : undefined));
   if (isLong === undefined && nodes.length > 0) setIsLong(nodes.length > screenful);
   const [names] = useState(() => new SiblingNames());
   const views = useMemo(() => {
     const all = names.of(nodes);
-    return nodes.map((node, index) => <NodeView key={all[index]} node={node} as={as} rowsClass={rowsClass} />);
-  }, [names, nodes, as, rowsClass]);
-  return isLong ? <LongList nodes={nodes} views={views} rowsClass={rowsClass} /> : views;
+    // Among other tiles of a grid, those of a template need not begin a line.
+    const inner = columns === 1 || nodes.length === 1 ? { rowsClass, columns } : {};
+    return nodes.map((node, index) => <NodeView key={all[index]} node={node} as={as} {...inner} />);
+  }, [names, nodes, as, rowsClass, columns]);
+  return isLong ? <LongList nodes={nodes} views={views} rowsClass={rowsClass} columns={columns} /> : views;
 }
 
 interface LongListProps extends Pick<Props, 'rowsClass'> {
   readonly nodes: readonly NodeDefinition[];
+  readonly columns: number;
   /** One of each node. */
   readonly views: readonly ReactElement[];
 }
 
 /** To change one row, React visits all its siblings, and the browser too. Groups keep that few however long a list grows. */
-function LongList({ nodes, views, rowsClass }: LongListProps): ReactNode {
+function LongList({ nodes, views, rowsClass, columns }: LongListProps): ReactNode {
   const { count, end } = useGrowth(views);
   useComingStates(useMemo(() => nodes.slice(count), [nodes, count]));
   const [rowGroups] = useState(() => new RowGroups());
-  const groups = useMemo(() => rowGroups.of(views.slice(0, count)), [rowGroups, views, count]);
+  const groups = useMemo(() => rowGroups.of(views.slice(0, count), columns), [rowGroups, views, count, columns]);
   const isWhole = count >= views.length;
   return (
     <>
@@ -77,6 +80,8 @@ interface Props {
   readonly as?: DrawnComponent | undefined;
   /** How the list around it lays out rows one below the other, if that is all it does: then those far away may rest. */
   readonly rowsClass?: string | undefined;
+  /** In a grid, so many nodes stand side by side in a row. */
+  readonly columns?: number | undefined;
 }
 
 interface State {
@@ -101,8 +106,8 @@ export class NodeView extends Component<Props, State> {
     return node === state.node ? null : { node, fault: undefined };
   }
 
-  override shouldComponentUpdate({ node }: Props, { fault }: State): boolean {
-    return node !== this.props.node || fault !== this.state.fault;
+  override shouldComponentUpdate({ node, columns }: Props, { fault }: State): boolean {
+    return node !== this.props.node || columns !== this.props.columns || fault !== this.state.fault;
   }
 
   override componentDidCatch(error: unknown): void {
@@ -110,9 +115,9 @@ export class NodeView extends Component<Props, State> {
   }
 
   override render(): ReactNode {
-    const { node, as, rowsClass } = this.props;
+    const { node, ...place } = this.props;
     if (!node || this.state.fault !== undefined) return null;
-    const view = draw(node, this.context, this.drawAgain, as, rowsClass);
+    const view = draw(node, this.context, this.drawAgain, place);
     if (!isValidElement(view) || view.type !== UntilLoaded) {
       this.shown = view;
       return view;
@@ -133,14 +138,13 @@ function draw(
   node: NodeDefinition,
   scope: NodeScope,
   drawAgain: () => void,
-  as?: DrawnComponent,
-  rowsClass?: string,
+  { as, ...rows }: Omit<Props, 'node'>,
 ): ReactNode {
   try {
     const mistake = mistakeIn(node);
     if (mistake) throw mistake;
     if (node.template) {
-      return <NodeList nodes={nodes.read(expandTemplate(scope.templates, node))} rowsClass={rowsClass} />;
+      return <NodeList nodes={nodes.read(expandTemplate(scope.templates, node))} {...rows} />;
     }
     const type = node.type ?? '';
     const loading = as ? undefined : scope.components.load(type);

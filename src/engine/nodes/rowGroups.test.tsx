@@ -25,6 +25,20 @@ test.each([
   expect(Math.max(...groups.of(rows).map((group) => group.rows.length))).toBeLessThanOrEqual(64);
 });
 
+test.each([2, 3])('in %d columns each group begins a line, and no more than a line’s tiles leave theirs', (columns) => {
+  const groups = new RowGroups();
+  const homes = () => new Map(groups.of(tiles, columns).flatMap(({ id, rows }) => rows.map(({ key }) => [key, id])));
+  let tiles = [...all, ...added];
+  const before = homes();
+  tiles = [<p key="first" />, ...all.filter((_, index) => index % 7 > 0), ...added.slice(60)];
+  const after = homes();
+  const starts = groups.of(tiles, columns).map(({ rows }) => tiles.indexOf(rows[0] as (typeof tiles)[0]));
+  expect(starts.map((start) => start % columns)).toEqual(starts.map(() => 0));
+  const left = tiles.filter(({ key }) => before.get(key) !== after.get(key));
+  expect(left.length).toBeLessThan(columns * starts.length);
+  expect([...after.keys()]).toEqual(tiles.map(({ key }) => key));
+});
+
 test('a group that nothing has changed is still the same', () => {
   const groups = new RowGroups();
   const before = groups.of(all);

@@ -6,8 +6,8 @@ export interface RowGroup {
   readonly rows: readonly ReactElement[];
 }
 
-/** So many rows make a group. It takes up twice as many where new ones come among them. */
-const groupSize = 32;
+/** So many lines make a group. It takes up twice as many where new ones come among them. */
+const linesOfGroup = 32;
 
 /**
  * Divides a list into groups. A row stays in its group when others come and go around it, and a group is the same object
@@ -17,7 +17,9 @@ export class RowGroups {
   private groups: readonly RowGroup[] = [];
   private made = 0;
 
-  of(rows: readonly ReactElement[]): readonly RowGroup[] {
+  /** Where so many stand side by side, a group is made of whole lines. */
+  of(rows: readonly ReactElement[], columns = 1): readonly RowGroup[] {
+    const groupSize = linesOfGroup * columns;
     const homes = new Map(this.groups.flatMap(({ id, rows }) => rows.map(({ key }) => [key, id] as const)));
     const wanted = rows.map(({ key }) => homes.get(key));
     const sizes = new Map(this.groups.map(({ id, rows }) => [id, rows.length]));
@@ -34,8 +36,10 @@ export class RowGroups {
     rows.forEach((row, index) => {
       const home = wanted[index];
       const isFull = (groups.get(id)?.length ?? groupSize) >= (home === id ? 2 * groupSize : groupSize);
-      if (home !== undefined && !groups.has(home)) id = home;
-      else if (isFull) id = this.made++;
+      if (index % columns === 0) {
+        if (home !== undefined && !groups.has(home)) id = home;
+        else if (isFull) id = this.made++;
+      }
       const group = groups.get(id);
       if (group) group.push(row);
       else groups.set(id, [row]);
