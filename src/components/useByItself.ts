@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { whenInFront } from '../platform/inFront';
+import { watchVisibility } from './watchVisibility';
 
 /**
  * For what a component does without a tap: it happens every `pause` milliseconds, and never without a `pause`. It waits
@@ -11,12 +12,16 @@ export function useByItself(element: RefObject<Element | null>, pause: number | 
   useEffect(() => {
     const box = element.current;
     if (!box || pause === undefined) return;
+    let isSeen = false;
+    const stopWatching = watchVisibility(box, 0, (isNow) => {
+      isSeen = isNow;
+    });
     let stop = () => {};
     const wait = () => {
       stop();
       stop = whenInFront(() => {
         wait();
-        if (isFree(box)) runNow();
+        if (isSeen && !box.matches(taken)) runNow();
       }, pause);
     };
     wait();
@@ -26,14 +31,14 @@ export function useByItself(element: RefObject<Element | null>, pause: number | 
     for (const end of ['touchend', 'touchcancel']) box.addEventListener(end, wait, { signal });
     return () => {
       listening.abort();
+      stopWatching?.();
       stop();
     };
   }, [element, pause]);
 }
 
-/** A button that was tapped keeps the focus, but nobody is in it any more. */
-function isFree(box: Element): boolean {
-  const { top, bottom } = box.getBoundingClientRect();
-  const isSeen = bottom > 0 && top < innerHeight && !box.closest('[inert]');
-  return isSeen && !box.matches(':focus-visible, :has(:focus-visible)');
-}
+/**
+ * Below something else, or with a keyboard in it. A button that was tapped has the focus, too, but nobody is there any
+ * more.
+ */
+const taken = '[inert], [inert] *, :focus-visible, :has(:focus-visible)';

@@ -67,7 +67,7 @@ test('a carousel that is drawn smaller begins with its first slide, and an arrow
   remove();
 });
 
-test('slides go on by themselves, but not under the finger, under the focus or below something else', async () => {
+test('slides go on by themselves, but not under the finger, under the focus, below something else or out of sight', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const button = (key: string) => ({ type: 'button', key, parameters: { text: key, onTap: { url: '/cart' } } });
   const children = ['go', 'on'].map((key) => slide('', { child: button(key) }));
@@ -79,6 +79,14 @@ test('slides go on by themselves, but not under the finger, under the focus or b
     vi.advanceTimersByTime(4500);
     return scrolls.mock.calls.length;
   };
+  /** By the next frame all observers know. */
+  const hasCome = (isSeen: boolean) =>
+    new Promise((resolve) => {
+      const look = ([entry]: IntersectionObserverEntry[]) =>
+        entry?.isIntersecting === isSeen && requestAnimationFrame(resolve);
+      new IntersectionObserver(look).observe(scroller);
+    });
+  await hasCome(true);
   await tap(find('go_button'));
   expect([document.activeElement, turns()]).toEqual([find('go_button'), 1]);
   await userEvent.tab();
@@ -89,6 +97,10 @@ test('slides go on by themselves, but not under the finger, under the focus or b
   scroller.dispatchEvent(new Event('touchend'));
   expect(turns()).toBe(1);
   element.inert = true;
+  expect(turns()).toBe(0);
+  element.inert = false;
+  element.style.marginTop = '200vh';
+  await hasCome(false);
   expect(turns()).toBe(0);
   remove();
 });
