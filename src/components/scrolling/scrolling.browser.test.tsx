@@ -150,16 +150,18 @@ test.each([
   await expect.poll(() => drawn.runs.map(({ action }) => action.url)).toEqual(['/own']);
 });
 
-test('rows far from the screen rest in a tab, too', async () => {
-  const children = Array.from({ length: 100 }, (_, index) => ({
-    type: 'sizedBox',
-    key: `row ${index}`,
-    parameters: { height: 100 },
-  }));
-  const list = { type: 'listView', parameters: { children } };
-  await open({ type: 'page', body: [{ type: 'tabs', parameters: { titles: ['Drinks'], contents: [list] } }] });
-  const row = () => document.querySelector('[data-testid="row 90"]');
-  await expect.poll(() => row()?.checkVisibility({ contentVisibilityAuto: true })).toBe(false);
+test('in tabs the page scrolls: far rows rest, and what isn’t open is drawn no further', async () => {
+  const listOf = (name: string) => {
+    const children = Array.from({ length: 400 }, (_, index) => row(`${name} ${index}`));
+    return node('listView', { children });
+  };
+  const { find } = await open({
+    body: [node('tabs', { titles: ['Drinks', 'Snacks'], contents: [listOf('drink'), listOf('snack')] }, 'tabs')],
+  });
+  await expect.poll(() => find('drink 300')?.checkVisibility({ contentVisibilityAuto: true })).toBe(false);
+  expect(find('snack 40')).toBe(null);
+  find('tabs_tab_1').click();
+  await expect.poll(() => find('snack 300')?.checkVisibility({ contentVisibilityAuto: true })).toBe(false);
 });
 
 test.each([

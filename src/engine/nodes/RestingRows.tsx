@@ -1,6 +1,6 @@
 import { memo, type ReactElement, type ReactNode, useEffect, useRef } from 'react';
 import css from './RestingRows.module.css';
-import { scrollerAround } from './scroller';
+import { listScroller } from './scroller';
 
 interface Props {
   readonly rows: readonly ReactElement[];
@@ -40,10 +40,7 @@ const distance = 2;
 const observers = new WeakMap<Element, IntersectionObserver>();
 
 function restFarAway(rows: HTMLElement): () => void {
-  let around = scrollerAround(rows);
-  // A tab could scroll, but is as high as its list: then the page does.
-  while (around && around.scrollHeight <= around.clientHeight) around = scrollerAround(around);
-  const root = around ?? document.documentElement;
+  const root = listScroller(rows) ?? document.documentElement;
   const observer = observers.get(root) ?? new IntersectionObserver(look, { root, rootMargin: `${100 * distance}%` });
   observers.set(root, observer);
   observer.observe(rows);

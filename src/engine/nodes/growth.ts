@@ -1,5 +1,5 @@
 import { createContext, type ReactElement, startTransition, use, useEffect, useRef, useState } from 'react';
-import { scrollerAround } from './scroller';
+import { listScroller } from './scroller';
 
 /** So many nodes fill any phone's screen. */
 export const screenful = 32;
@@ -43,7 +43,7 @@ const pause = 100;
 
 /** Tells how many nodes to add to so many as soon as the scroll is near the last one before `end`. The result ends that. */
 function whenNear(end: Element, ahead: number, count: number, grow: (more: number) => void): () => void {
-  const root = scrollerAround(end);
+  const root = listScroller(end);
   const move = lastMove(root);
   let timer: ReturnType<typeof setTimeout> | undefined;
   let idle = 0;
