@@ -38,6 +38,16 @@ export function plainText(value: unknown): string {
   return String(value ?? null);
 }
 
+/**
+ * Amounts are decimal, but 3 times 2.1 gives 6.300000000000001. What lies beyond the 15th digit, counted from the largest
+ * number that takes part, is dust.
+ */
+export function exact(result: number, ...parts: readonly number[]): number {
+  const largest = Math.max(...[result, ...parts].map(Math.abs));
+  const decimals = 14 - Math.floor(Math.log10(largest));
+  return decimals > 0 && decimals <= 100 ? Number(result.toFixed(decimals)) : result;
+}
+
 /** For what comes from outside: the browser's own words about broken JSON quote it, names and keys included. */
 export function parseJson(text: string): unknown {
   try {

@@ -113,6 +113,12 @@ test.each<[type: string, parameters: object, presses: string[], told: string[]]>
     ['/change 2.5 {"value":"2.5"}', '/change 5.0 {"value":"5.0"}', '/change 2.5 {"value":"2.5"}'],
   ],
   [
+    'slider',
+    { range: 2, steps: 20, onChanged },
+    ['x_plus_button', 'x_plus_button', 'x_plus_button'],
+    ['/change 0.1 {"value":"0.1"}', '/change 0.2 {"value":"0.2"}', '/change 0.3 {"value":"0.3"}'],
+  ],
+  [
     'selectPoc',
     {
       children: ['a', 'b'].map((id) => node('poc', { id, poc: id, key: id, skeleton: 'box' })),

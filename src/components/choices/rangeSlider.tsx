@@ -12,6 +12,7 @@ import { header } from '../../engine/nodes/node';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 import { real, required } from '../../records/kinds';
 import { nested, record } from '../../records/record';
+import { exact } from '../../records/values';
 import { plainDigits, wholeNumber } from '../fields/digits';
 import { FieldBox } from '../fields/FieldBox';
 import { controlNames, FieldFrame } from '../fields/FieldFrame';
@@ -78,7 +79,7 @@ export const rangeSlider = component(
       const isBetween = number > min && number < max && Math.abs(number - numberAt(nearest)) > step / 1000;
       return isBetween ? (number - min) / step : nearest;
     };
-    const numberAt = (place: number) => (place === steps ? max : min + place * step);
+    const numberAt = (place: number) => (place === steps ? max : exact(min + place * step, min, max));
     const rest = useRest(() => onChanged(choice.sent(), jsonOf(choice.current())));
     const move = (next: Range) => {
       choice.set(next);

@@ -7,6 +7,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { real, required } from '../../records/kinds';
 import { record } from '../../records/record';
+import { exact } from '../../records/values';
 import { IconButton } from '../buttons/IconButton';
 import { useInput } from '../useInput';
 import css from './slider.module.css';
@@ -34,7 +35,8 @@ export const slider = component(
     const steps = Math.max(1, asked);
     const step = range / steps || 1;
     const value = Math.min(choice.current(), range);
-    const set = (next: number) => {
+    const set = (wanted: number) => {
+      const next = exact(wanted, range);
       choice.set(next);
       onChanged(choice.sent(), real.text(next));
     };

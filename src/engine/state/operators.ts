@@ -1,4 +1,5 @@
 import { isMap, type JsonMap } from '../../records/kinds';
+import { exact } from '../../records/values';
 import type { Operator } from '../actions/records';
 import { parseReal, toList, toMap, toReal, toText, toTruth } from '../nodes/convert';
 import { tokenFamily } from './tokens';
@@ -97,16 +98,6 @@ function arithmetic(calculate: (a: number, b: number) => number): Calculate {
     const result = reverse ? calculate(pair[1], pair[0]) : calculate(pair[0], pair[1]);
     return Number.isFinite(result) ? result : 0;
   };
-}
-
-/**
- * Amounts are decimal, but 3 times 2.1 gives 6.300000000000001. What lies beyond the 15th digit, counted from the largest
- * number that takes part, is dust.
- */
-function exact(result: number, ...parts: readonly number[]): number {
-  const largest = Math.max(...[result, ...parts].map(Math.abs));
-  const decimals = 14 - Math.floor(Math.log10(largest));
-  return decimals > 0 && decimals <= 100 ? Number(result.toFixed(decimals)) : result;
 }
 
 /** Both sides as numbers, when the operand is one or reads as one. */
