@@ -1,4 +1,5 @@
 // A whole shop: `npm run build`, and then `node gallery/smallestShop.mjs`
+import { randomUUID } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { text } from 'node:stream/consumers';
@@ -6,8 +7,9 @@ import { text } from 'node:stream/consumers';
 /** The built app. */
 const app = process.env.APP ?? new URL('../dist', import.meta.url).pathname;
 const pizzas = { Margherita: 900, Funghi: 1050, Diavola: 1100 };
-/** What each phone has in its cart. */
+/** What each phone has in its cart: the names of the pizzas, each by a key of its own. */
 const carts = new Map();
+const sumOf = (cart) => [...cart.values()].reduce((sum, name) => sum + pizzas[name], 0);
 
 const money = (cents) => `$${(cents / 100).toFixed(2)}`;
 const node = (type, parameters) => ({ type, parameters });
@@ -52,23 +54,27 @@ const answers = {
     return page('Pizza', [...menu, button('Your cart', open('/cart'))]);
   },
   'GET /api/pizza': ({ fields: { name } }) => {
-    const add = { type: 'post', url: '/api/cart/add', parameters: { name } };
+    // Browsers send again what has had no answer. With the same key it is the same pizza.
+    const add = { type: 'post', url: '/api/cart/add', parameters: { name, key: randomUUID() } };
     return page(name, [row('From the wood oven', money(pizzas[name])), button('Add to the cart', add)]);
   },
   'GET /api/cart': ({ cart }) => {
-    if (cart.length === 0) return page('Your cart', [row('It is empty')]);
-    const sum = cart.reduce((total, name) => total + pizzas[name], 0);
-    const order = { type: 'post', url: '/api/cart/order' };
-    return page('Your cart', [...cart.map((name) => row(name)), button(`Order for ${money(sum)}`, order)]);
+    if (cart.size === 0) return page('Your cart', [row('It is empty')]);
+    const sum = sumOf(cart);
+    const order = { type: 'post', url: '/api/cart/order', parameters: { sum: String(sum) } };
+    const rows = [...cart.values()].map((name) => row(name));
+    return page('Your cart', [...rows, button(`Order for ${money(sum)}`, order)]);
   },
 
-  'POST /api/cart/add': ({ cart, fields: { name } }) => {
-    cart.push(name);
+  'POST /api/cart/add': ({ cart, fields: { name, key } }) => {
+    cart.set(key, name);
     return { action: { closePage: true, message: `${name} is in your cart` } };
   },
-  // Should the same order come twice, the second one finds an empty cart.
-  'POST /api/cart/order': ({ cart }) => {
-    cart.length = 0;
+  'POST /api/cart/order': ({ cart, fields: { sum } }) => {
+    // Nobody pays another sum than the button has said. Should the same order come twice, the second one finds an empty cart.
+    const isAsSaid = cart.size === 0 || Number(sum) === sumOf(cart);
+    if (!isAsSaid) return { action: { reload: true, message: 'Your cart has changed. Please look again' } };
+    cart.clear();
     return { action: { reload: true, message: 'Thank you! It is in the oven' } };
   },
 };
@@ -80,7 +86,7 @@ const server = createServer(async (request, response) => {
   const answer = answers[`${request.method} ${pathname}`];
   if (answer) {
     const phone = request.headers['x-device-id'];
-    if (!carts.has(phone)) carts.set(phone, []);
+    if (!carts.has(phone)) carts.set(phone, new Map());
     const form = new URLSearchParams(await text(request));
     const document = answer({ cart: carts.get(phone), fields: Object.fromEntries([...searchParams, ...form]) });
     return response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(document));

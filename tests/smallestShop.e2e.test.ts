@@ -21,8 +21,9 @@ afterAll(async () => {
   shop?.kill();
 });
 
-test('it sells a pizza, and no page reports a fault', async () => {
-  const page = await browser.newPage();
+test('it sells pizzas for what the button says, and no page reports a fault', async () => {
+  const phone = await browser.newContext();
+  const page = await phone.newPage();
   const complaints: string[] = [];
   page.on('console', (message) => {
     if (['error', 'warning'].includes(message.type())) complaints.push(message.text());
@@ -33,7 +34,14 @@ test('it sells a pizza, and no page reports a fault', async () => {
   await page.getByText('Add to the cart').click();
   await page.getByText('Funghi is in your cart').waitFor();
   await page.getByRole('button', { name: 'Your cart' }).click();
-  await page.getByRole('button', { name: 'Order for $10.50' }).click();
+  const order = page.getByRole('button', { name: 'Order for $10.50' });
+  await order.waitFor();
+  const other = await phone.newPage();
+  await other.goto(`${address}/pizza?name=Diavola`);
+  await other.getByText('Add to the cart').click();
+  await other.getByText('Diavola is in your cart').waitFor();
+  await order.click();
+  await page.getByRole('button', { name: 'Order for $21.50' }).click();
   await page.getByText('It is empty').waitFor();
   expect(complaints).toEqual([]);
 });
