@@ -6,6 +6,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { NodeList } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
+import { languageOf } from '../../platform/language';
 import { copy } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import css from './Calendar.module.css';
@@ -19,7 +20,7 @@ import { leafAt, leafOf, type Variant, weeks } from './leaves';
 import { useDayLooks } from './useDayLooks';
 import { type Days, useDays } from './useDays';
 import { useLeaves } from './useLeaves';
-import { languageOf, writeDay } from './writeDay';
+import { writeDay } from './writeDay';
 
 interface CalendarProps extends LeavesProps {
   /** Explains the colours of the days. */

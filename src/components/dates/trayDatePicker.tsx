@@ -8,6 +8,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
+import { languageOf } from '../../platform/language';
 import { listOf, required } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { useTray } from '../overlays/useTray';
@@ -18,7 +19,6 @@ import { DateInput } from './DateInput';
 import { CalendarEvent, PavoCalendarStyleOverrides } from './definitions';
 import css from './trayDatePicker.module.css';
 import { useDays } from './useDays';
-import { languageOf } from './writeDay';
 
 const TrayDatePickerStyleOverrides = record('TrayDatePickerStyleOverrides', {
   calendarStyleOverrides: nested(PavoCalendarStyleOverrides)(),

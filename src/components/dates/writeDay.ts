@@ -27,17 +27,3 @@ export function writeDay(day: Day, form: keyof typeof forms, language: string): 
   const words = form === 'month' ? text.replace(/ del? /, ' ') : text;
   return words.charAt(0).toLocaleUpperCase(language) + words.slice(1);
 }
-
-/** The language that a document asks for, or that of the app. */
-export function languageOf(given: string | undefined): string {
-  const tags = [given, document.documentElement.lang].map((tag = '') => tag.replaceAll('_', '-'));
-  return tags.find(isLanguage) ?? 'en';
-}
-
-function isLanguage(tag: string): boolean {
-  try {
-    return Intl.getCanonicalLocales(tag).length > 0;
-  } catch {
-    return false;
-  }
-}

@@ -1,10 +1,14 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { makeRoomForKeyboard } from '../../platform/surroundings';
 import { type Drawn, drawNodes } from '../testing';
 
 let drawn: Drawn | undefined;
-afterEach(() => drawn?.remove());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  drawn?.remove();
+});
 
 const node = (type: string, key: string, parameters: object = {}) => ({ type, key, parameters });
 const text = (key: string, more: object = {}) => node('text', key, { text: key, ...more });
@@ -100,6 +104,20 @@ test('a tray opens by itself, unless its opener has gone before', async () => {
   drawn.redraw([opening('last', 200)]);
   await expect.poll(panels).not.toHaveLength(0);
   expect([...panels()].map(({ textContent }) => textContent)).toEqual(['last']);
+});
+
+test.each([0, 300])('a tray that opens by itself after %i ms waits for those who are in another app', async (delay) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  drawn = drawNodes([tray('tray', { openOnLoad: true, openOnLoadDelay: delay, onOpen: go('/opened') })]);
+  vi.advanceTimersByTime(1000);
+  expect(sent()).toEqual([]);
+  isHidden.mockReturnValue(false);
+  document.dispatchEvent(new Event('visibilitychange'));
+  vi.advanceTimersByTime(delay);
+  expect(sent()).toEqual(['/opened']);
+  vi.useRealTimers();
+  await expect.poll(panels).toHaveLength(1);
 });
 
 test('a tray in a tab that is not shown opens when the shopper comes there', async () => {

@@ -1,4 +1,4 @@
-import { type ReactNode, use, useEffect, useEffectEvent, useMemo, useRef } from 'react';
+import { type ReactNode, use, useMemo, useRef } from 'react';
 import { action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -8,6 +8,7 @@ import { milliseconds, real, required, text, truth } from '../../records/kinds';
 import { record } from '../../records/record';
 import { ProvidersContext } from '../text/providedValues';
 import { useMistake } from '../useMistake';
+import { useWhenReached } from '../useWhenReached';
 import { TrayDefinition } from './TrayPanel';
 import { useTray } from './useTray';
 import { WholePress } from './WholePress';
@@ -100,31 +101,9 @@ interface OpeningProps {
   readonly delay: number;
 }
 
-/** Opens the tray once its place can be reached: another tab or page may show at first, or something lie over it. */
+/** Another tab or page may show at first, or something lie over it. */
 function OpeningOnLoad({ open, delay }: OpeningProps): ReactNode {
   const place = useRef<HTMLTemplateElement>(null);
-  const openNow = useEffectEvent(() => open?.());
-  useEffect(() => {
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const start = () => {
-      observer.disconnect();
-      openNow();
-    };
-    const look = () => {
-      if (!place.current?.closest('[inert]')) {
-        timer ??= setTimeout(start, delay);
-      } else {
-        clearTimeout(timer);
-        timer = undefined;
-      }
-    };
-    const observer = new MutationObserver(look);
-    observer.observe(document, { attributeFilter: ['inert'], subtree: true });
-    look();
-    return () => {
-      observer.disconnect();
-      clearTimeout(timer);
-    };
-  }, [delay]);
+  useWhenReached(place, delay, () => open?.());
   return <template ref={place} />;
 }

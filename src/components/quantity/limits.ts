@@ -3,7 +3,8 @@ import { wholeNumber } from '../fields/digits';
 
 /*
  * Amounts are whole numbers. That is decided here: for what a component's properties say, what stands among a product's
- * values and what shoppers type, and by `oneMore` and `oneLess`.
+ * values and what shoppers type, and by `leastOf`, `oneMore` and `oneLess`. The field in `Stepper.tsx` asks for a keyboard
+ * without a comma, and `listedProduct.ts` finds how many the points pay for.
  */
 export const amount = bound.integer;
 
@@ -30,7 +31,12 @@ export function within(wanted: number, limits: Limits): number {
   const { start } = limits;
   if (wanted <= 0) return 0;
   const amount = Math.min(Math.max(wanted, start), mostOf(limits));
-  return amount < Math.max(start, 1) ? 0 : amount;
+  return amount < leastOf(limits) ? 0 : amount;
+}
+
+/** The smallest amount that can be chosen, besides none. */
+export function leastOf({ start }: Limits): number {
+  return Math.max(start, 1);
 }
 
 /** The largest amount that can be chosen. */

@@ -3,7 +3,7 @@ import type { NodeScope } from '../../engine/nodes/scope';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { equal } from '../../records/values';
 import { Amount, type Told } from './amount';
-import { type Limits, mostOf, oneLess, oneMore, typedAmount, within } from './limits';
+import { type Limits, leastOf, mostOf, oneLess, oneMore, typedAmount, within } from './limits';
 import type { ListedProduct } from './listedProduct';
 import type { Product } from './product';
 import type { ProductList } from './productList';
@@ -143,7 +143,7 @@ export class Picker implements PageInput {
     if (this.typed === undefined) this.before = this.shared.shown;
     this.typed = text;
     const wanted = typedAmount(text) ?? 0;
-    if (wanted >= Math.max(this.terms.start, 1)) {
+    if (wanted >= leastOf(this.terms)) {
       const amount = this.nearest(wanted);
       if (amount !== wanted) this.typed = String(amount);
       this.set(amount, 'edit');

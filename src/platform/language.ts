@@ -1,0 +1,13 @@
+/** The language that a document asks for, or the shopper's. */
+export function languageOf(given?: string): string {
+  const tags = [given, document.documentElement.lang].map((tag = '') => tag.replaceAll('_', '-'));
+  return tags.find(isLanguage) ?? 'en';
+}
+
+function isLanguage(tag: string): boolean {
+  try {
+    return Intl.getCanonicalLocales(tag).length > 0;
+  } catch {
+    return false;
+  }
+}
