@@ -21,22 +21,36 @@ export function fillsRoom({ mainAxisSize, children }: { mainAxisSize: string; ch
 
 export function growth(flex: number): string {
   // No share at all: what the child needs.
-  if (flex <= 0) return look({ flex: '0 1 auto' });
+  if (flex <= 0) return look({ flex: '0 1 max-content' });
   return flex === 1 ? '' : look({ flexGrow: `calc(${flex} * var(--part))` });
 }
 
-/** Only a "flexible" child may leave a part of its share, so only then all must know what one part is. */
+/** What the shares of a row or column must know of one another. */
 export function parts(children: readonly NodeDefinition[]): string {
-  if (!children.some(({ type }) => type === 'flexible')) return '';
-  const all = children.reduce((sum, child) => sum + flexOf(child), 0);
-  return look({ '--part': String(1 / (all || 1)) });
+  const sharing = children.filter(({ type }) => shares.has(type));
+  if (sharing.length === 0) return '';
+  const all = sharing.reduce((sum, child) => sum + flexOf(child), 0);
+  // In a narrow row each has room for a word, if the others can do with a fifth of the row.
+  const rest = Math.max(0, 100 - 20 * (children.length - sharing.length));
+  return look({
+    '--least': sharing.some(isFilled) ? `min(5rem, ${rest / sharing.length}%)` : undefined,
+    // Only a "flexible" child may leave a part of its share, so only then all must know what one part is.
+    '--part': sharing.some(({ type }) => type === 'flexible') ? String(1 / (all || 1)) : undefined,
+  });
 }
+
+function isFilled(node: unknown): boolean {
+  if (!isMap(node)) return false;
+  const { child, children } = isMap(node.parameters) ? node.parameters : {};
+  const inside = [child ?? children ?? []].flat();
+  return inside.length > 0 ? inside.some(isFilled) : !empty.has(node.type);
+}
+
+const empty = new Set<unknown>(['container', 'sizedBox', 'spacer']);
 
 export const shares = new Set<unknown>(['expanded', 'flexible', 'spacer']);
 
-function flexOf({ type, parameters }: NodeDefinition): number {
-  if (!shares.has(type)) return 0;
-  const { flex } = parameters;
+function flexOf({ parameters: { flex } }: NodeDefinition): number {
   return Number((isMap(flex) ? flex.value : flex) ?? 1);
 }
 

@@ -17,6 +17,8 @@ const column = (children: unknown[], more = {}) => ({
 const wrapped = (type: string, child: unknown, more = {}) => ({ type, parameters: { child, ...more } });
 const box = (key: string, width: number, height: number) => ({ type: 'sizedBox', key, parameters: { width, height } });
 const tap = { action: { url: '/tap' } };
+const words = { type: 'text', key: 'words', parameters: { text: 'Sparkling water without sugar' } };
+const pay = { type: 'button', key: 'pay', parameters: { text: 'Pay with another card', onTap: { url: '/tap' } } };
 const picture = '/trelliq_core/social_icon/Google.svg';
 const ofHeight = (height: number, child: unknown) => wrapped('container', child, { height });
 
@@ -267,6 +269,21 @@ test('long texts wrap instead of pushing others off a small screen', () => {
     a: [0, expect.anything(), 64, 64],
     b: [296, expect.anything(), 24, 24],
   });
+});
+
+test.each<[name: string, children: unknown[]]>([
+  ['a text with a share', [wrapped('expanded', words), pay]],
+  ['four things', [box('a', 64, 64), column([words]), pay, box('b', 40, 40)]],
+  ['four with a share', [box('a', 64, 64), wrapped('expanded', words), pay, box('b', 40, 40)]],
+])('letters twice as large leave room for everybody in a row: %s', (_, children) => {
+  document.documentElement.style.fontSize = '200%';
+  drawn = drawNodes([row(children)], { width: 320 });
+  const { words: text = [], pay: button = [] } = placesOf(['words', 'pay']);
+  const end = Math.max(...[...drawn.find('row').children].map((child) => child.getBoundingClientRect().right));
+  document.documentElement.style.fontSize = '';
+  expect(text[2]).toBeGreaterThan(110);
+  expect(button[2]).toBeGreaterThan(80);
+  expect(end).toBeLessThanOrEqual(320);
 });
 
 test('a wrap is as wide as its widest run, also after its place has changed', async () => {
