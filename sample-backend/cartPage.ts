@@ -57,7 +57,8 @@ export function changeCart(call: Call): Answer | undefined {
     case 'order': {
       const order = placeOrder(call);
       if (typeof order !== 'string') announce(order, call);
-      return { action: { ...orderAnswer(order, call), partialUpdates: shownAgain(call), ...changed(call) } };
+      const partialUpdates = [...shownAgain(call), ...orderParts(call).map(again)];
+      return { action: { ...orderAnswer(order, call), partialUpdates, ...changed(call) } };
     }
     case 'show':
       return { action: { partialUpdates: shownAgain(call), reactions: sharedState(call) } };
@@ -70,7 +71,10 @@ export function changeCart(call: Call): Answer | undefined {
     case 'day':
       keepDelivery(call, { date: call.fields.selectedDay ?? '' });
       return {
-        action: { closeModal: true, partialUpdates: [chosenDay(call), chosenTime(call), orderButton(call)].map(again) },
+        action: {
+          closeModal: true,
+          partialUpdates: [chosenDay(call), chosenTime(call), ...orderParts(call)].map(again),
+        },
       };
     case 'change':
       for (const { identifier = '', quantity } of changesIn(call))
@@ -94,9 +98,13 @@ function shownAgain(call: Call) {
         widget: amount(call, product, size),
       })),
     ),
-    ...[cartBar(call), cartContent(call), checkoutBar(call)].map(again),
-    ...[chosenDay(call), chosenTime(call), orderSums(call), orderButton(call)].map(again),
+    ...[cartBar(call), cartContent(call), checkoutBar(call), chosenDay(call), chosenTime(call)].map(again),
   ];
+}
+
+/** They change only when the shopper has done something, and never under a finger that is about to order. */
+function orderParts(call: Call): PageNode[] {
+  return [orderSums(call), orderButton(call)];
 }
 
 /** Takes its own place. */

@@ -60,9 +60,13 @@ test('a change of the cart reaches what the pages show of it', () => {
   const shown = ['home', 'product', 'cart', 'checkout'].flatMap((name) =>
     valuesOf('nodeId', shopPage(call(name, { id: 'cola' }))),
   );
-  const changed = valuesOf('targetNodeId', changeCart(call('change', { identifier: 'cola', quantity: '1' })));
-  expect(changed).toHaveLength(9);
-  expect(shown).toEqual(expect.arrayContaining(changed));
+  const changedBy = (name: string, fields = {}) => valuesOf('targetNodeId', changeCart(call(name, fields)));
+  const changed = changedBy('change', { identifier: 'cola', quantity: '1' });
+  // A total doesn't change while a finger is on its way to it. Whoever then orders for another one is told.
+  const order = ['order-sums', 'order-button'];
+  expect(changedBy('order', { total: '1' })).toEqual([...changed, ...order]);
+  expect(changed).toHaveLength(7);
+  expect(shown).toEqual(expect.arrayContaining([...changed, ...order]));
 });
 
 test.each([
