@@ -2,7 +2,7 @@ import { flushSync } from 'react-dom';
 import { PageView } from '../src/engine/pages/PageView';
 import { openApp } from './app';
 import { boundPrice, examples, productRows, texts } from './documents';
-import { fling, flingThrough, showList } from './lists';
+import { fling, showList } from './lists';
 import { appearing, drawPage, layOut, loadAll, newScope, pageText, ratio, show, time, writeHtml } from './measure';
 import { openingTray } from './sheet';
 import { answerTo, showShop, writeShop } from './shop';
@@ -35,7 +35,6 @@ const bench = {
   writeHtml,
   showList,
   fling,
-  flingThrough,
   showShop,
   writeShop,
   answerTo,

@@ -4,7 +4,10 @@ const runs = 9;
 export async function firstRows(openPage) {
   const { html, rules } = await draw();
   const pairs = [];
-  for (let run = 0; run < runs; run++) pairs.push((await draw()).taken / (await write()));
+  for (let run = 0; run < runs; run++) {
+    const [drawn, written] = await Promise.all([draw(), write()]);
+    pairs.push(drawn.taken / written);
+  }
   return pairs.sort((a, b) => a - b)[runs >> 1];
 
   async function draw() {

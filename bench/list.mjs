@@ -1,4 +1,4 @@
-const times = 5;
+const times = 9;
 
 /**
  * What a plus, a heart and a letter cost at the end of a list, from the finger to the changed frame, as ratios to the
@@ -7,29 +7,34 @@ const times = 5;
 export async function answersInLists(openPage) {
   const lines = [];
   for (const count of [100, 1000, 5000]) {
-    const app = await answers(await openPage(), 'showShop', count);
-    const plain = await answers(await openPage(), 'writeShop', count);
+    const [app, plain] = await sideBySide(['showShop', 'writeShop'], (show) => answers(openPage, show, count));
     const ratios = Object.entries(app).map(([name, cost]) => `${name} ${(cost / plain[name]).toFixed(2)}`);
     lines.push(`after ${count} rows: ${ratios.join(', ')}`);
   }
-  const [app, plain] = [await flingFrames(openPage, false), await flingFrames(openPage, true)];
+  const [app, plain] = await sideBySide([false, true], (isPlain) => fling(openPage, isPlain));
   return `${lines.join('; ')}; a fling through 1000 rows ${(app / plain).toFixed(2)}`;
 }
 
-/** On a slow phone the rows may not be there in time. */
-async function flingFrames(openPage, isPlain) {
+/** Measures the app and the plain page, so that a busy machine slows both. */
+function sideBySide(pages, measure) {
+  return Promise.all(pages.map(measure));
+}
+
+/** On a slow phone the rows may not be there in time, or the frames. */
+async function fling(openPage, isPlain) {
   const page = await openPage();
   await page.evaluate((plain) => bench.showList(plain), isPlain);
   const tools = await page.context().newCDPSession(page);
   await tools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
   // The shopper looks at the first ones.
   await page.waitForTimeout(2000);
-  const frames = await page.evaluate(() => bench.flingThrough());
+  const taken = await page.evaluate(() => bench.fling());
   await page.close();
-  return frames;
+  return taken;
 }
 
-async function answers(page, show, count) {
+async function answers(openPage, show, count) {
+  const page = await openPage();
   await page.evaluate(([name, rows]) => bench[name](rows), [show, count]);
   const tools = await page.context().newCDPSession(page);
   await tools.send('Performance.enable', { timeDomain: 'threadTicks' });
@@ -42,10 +47,10 @@ async function answers(page, show, count) {
     for (let time = 0; time < times; time++) {
       // What the last one has set in motion comes to rest.
       await page.waitForTimeout(100);
-      const answer = page.evaluate((name) => bench.answerTo(name), event);
+      const answer = await page.evaluateHandle((name) => ({ shown: bench.answerTo(name) }), event);
       const before = await spent();
       await act();
-      await answer;
+      await answer.evaluate(({ shown }) => shown);
       costs.push((await spent()) - before);
     }
     return costs.sort((a, b) => a - b)[times >> 1];

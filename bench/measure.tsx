@@ -79,7 +79,7 @@ export function time(run: () => void): number {
 }
 
 /** So long a ratio is measured, in milliseconds, and so often at least. */
-const enough = 2000;
+const enough = 1000;
 const fewest = 9;
 
 /**

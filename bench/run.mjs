@@ -2,7 +2,6 @@
 import { ensureChromium, ensurePackages, root } from '../scripts/setup.mjs';
 import { firstRows } from './firstRows.mjs';
 import { answersInLists } from './list.mjs';
-import { lateFrames } from './scroll.mjs';
 import { startScript, startTimes } from './start.mjs';
 
 ensurePackages();
@@ -28,7 +27,6 @@ const names = await page.evaluate(() => bench.names);
 const cases = new Map([
   ...names.map((name) => [name, () => page.evaluate((which) => bench.run(which), name).then(short)]),
   ['first-rows', () => firstRows(openPage).then(short)],
-  ['scroll', () => lateFrames(browser, openPage)],
   ['list', () => answersInLists(openPage)],
   ['start', async () => startTimes(browser, await shopAddress(), executablePath)],
   ['script KB', async () => startScript(browser, await shopAddress())],

@@ -15,24 +15,34 @@ export async function slowNetwork(port) {
     if (network.isSlow) isFree = isFree.then(() => wait(size / bytesPerMillisecond));
     await isFree;
   };
+  /** What was sent first also arrives first when the network has become faster meanwhile. */
+  const line = () => {
+    let last;
+    return (arrive) => {
+      const way = network.isSlow ? wait(oneWay) : undefined;
+      last = Promise.all([last, way]).then(arrive);
+      return last;
+    };
+  };
   const server = createServer(async (phone) => {
     phone.on('error', () => {});
+    const [there, back] = [line(), line()];
     // Nothing goes out before the other side has taken the call.
-    await wait(2 * oneWay);
+    await there(() => back(() => {}));
     const shop = connect(port, 'localhost');
-    phone.on('data', (asked) => setTimeout(() => shop.write(asked), oneWay)).on('close', () => shop.destroy());
+    phone.on('data', (asked) => there(() => shop.write(asked))).on('close', () => shop.destroy());
     try {
       for await (const answer of shop) {
         for (let start = 0; start < answer.length; start += packet) {
           const part = answer.subarray(start, start + packet);
           await takeTurn(part.length);
-          setTimeout(() => phone.write(part), oneWay);
+          back(() => phone.write(part));
         }
       }
     } catch {
       // The browser has left.
     }
-    setTimeout(() => phone.end(), oneWay);
+    back(() => phone.end());
   });
   await new Promise((resolve) => server.listen(0, resolve));
   return Object.assign(network, {

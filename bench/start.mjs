@@ -18,12 +18,12 @@ const preparing = 3000;
  */
 export async function startTimes(browser, address, executablePath) {
   writeFileSync(join(root, '.cache', 'app', 'plain.html'), await plainPage(browser, address));
-  const network = await slowNetwork(Number(new URL(address).port));
   const times = [];
   for (let round = 0; round < rounds; round++) {
-    times.push([await visits(executablePath, network, '/'), await visits(executablePath, network, '/plain.html')]);
+    // Side by side, so that a busy machine slows both.
+    const pair = ['/', '/plain.html'].map((path) => visits(executablePath, new URL(path, address)));
+    times.push(await Promise.all(pair));
   }
-  network.close();
   const [first, second] = [0, 1].map((visit) => {
     const ratio = median(times.map(([app, plain]) => app[visit] / plain[visit]));
     return `${ratio.toFixed(2)} (${(median(times.map(([app]) => app[visit])) / 1000).toFixed(1)} s)`;
@@ -32,15 +32,17 @@ export async function startTimes(browser, address, executablePath) {
 }
 
 /** The times of the first and the second visit of one phone. */
-async function visits(executablePath, network, path) {
+async function visits(executablePath, { port, pathname }) {
+  const network = await slowNetwork(Number(port));
   const phone = quietBrowser(executablePath);
-  const first = await visit(phone, network, path, async (page) => {
-    if (path !== '/') return;
+  const first = await visit(phone, network, pathname, async (page) => {
+    if (pathname !== '/') return;
     await page.evaluate(`(${kept})()`);
     await wait(preparing);
   });
-  const second = await visit(phone, network, path);
+  const second = await visit(phone, network, pathname);
   await phone.close();
+  network.close();
   return [first, second];
 }
 
