@@ -73,11 +73,15 @@ test('Sending a form shows all faults and leads to the first; when they are mend
 
 test('What a field sends while it is filled in asks for no other field, and a form is saved once', async () => {
   const code = field('code', { onChanged: post('/product'), onValid: post('/delete'), onSaved: post('/delete') });
-  const { element, input, sent, requests, close } = await openForm([field('name'), code]);
+  const radios = [{ value: 'cash', label: 'Cash', selectedValue: '' }];
+  const payment = { type: 'radioGroup', parameters: { formId: 'payment', radios, onChanged: post('/product') } };
+  const { element, input, sent, requests, close } = await openForm([field('name'), code, payment]);
   await userEvent.type(input('code'), '1');
   await expect.poll(() => sent('/product')).toMatchObject({ code: '1' });
-  expect(element.querySelector('[aria-invalid]')).toBe(null);
   expect(document.activeElement).toBe(input('code'));
+  await userEvent.click(element.querySelector('[type=radio]') as HTMLElement);
+  await expect.poll(() => sent('/product')).toMatchObject({ payment: 'cash' });
+  expect(element.querySelector('[aria-invalid]')).toBe(null);
   await userEvent.type(input('name'), 'Zoe');
   const before = requests.length;
   await userEvent.click(element.querySelector('[data-testid="send"] button') as HTMLElement);

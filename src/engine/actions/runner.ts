@@ -12,9 +12,9 @@ import type { ActionDefinition, NodeReplacement } from './records';
 export interface ActionPage {
   /**
    * Its fields add their values to the input values when nothing is wrong in any of them. True when the shopper is to
-   * look at one.
+   * look at one, which nobody is who only fills in the next one.
    */
-  saveForm(): boolean;
+  saveForm(isFilledIn: boolean): boolean;
   /** False when that changes nothing. */
   replaceNodes(replacements: readonly NodeReplacement[], by: Deed): boolean;
   scrollTo(target: ScrollTarget): void;
@@ -153,8 +153,9 @@ export class ActionRunner {
       const { 'Galvor:minCharToSearch': least, minCharToSearch } = SearchParameters.read(values, this.page.report);
       if ((tap.event.values?.searchString ?? '').length < (least ?? minCharToSearch)) return;
     }
-    const { onCall, askAgain, typedIn, isFromForm, values: { index } = {} } = tap.event;
-    const isMending = !isFromForm && this.page.saveForm();
+    const { input, onCall, askAgain, typedIn, isFromForm, values: { index } = {} } = tap.event;
+    // What has a value of its own is set by the shopper, and not pressed to send the rest.
+    const isMending = !isFromForm && this.page.saveForm(input !== undefined);
     const made = actionCall(action, own, this.engine.states, this.inputValues);
     // It steers the call, but the entry of a menu that was chosen is also what the backend asks about.
     const parameters = typeof index === 'string' ? { ...made.parameters, index } : made.parameters;

@@ -88,7 +88,7 @@ export class PageController {
     });
     this.engine = new StateEngine(states, reportFault);
     const runner = new ActionRunner(this.engine, {
-      saveForm: () => form.save(),
+      saveForm: (isFilledIn) => form.save(isFilledIn),
       replaceNodes: (replacements, by) => content.replace(replacements, by),
       scrollTo: (target) => content.scrollTo(target),
       wasThere: (deed) => deed !== undefined && content.wasThere(deed),

@@ -34,14 +34,14 @@ export class PageForm {
   }
 
   /**
-   * The fields are saved when nothing is wrong in any of them that keeps back the form. Faults show when the shopper has pressed something that
-   * sends the form: a page also sends while it loads and while a field is being filled in. True when the shopper has been
-   * led to a fault.
+   * The fields are saved when nothing is wrong in any of them that keeps back the form. Faults show when the shopper has
+   * pressed something that sends the form: a page also sends while it loads, and while the form `isFilledIn`. True when
+   * the shopper has been led to a fault.
    */
-  save(): boolean {
+  save(isFilledIn: boolean): boolean {
     const faulty = [...this.fields].filter((field) => !field.isValid());
     if (faulty.every(({ isSentAnyway }) => isSentAnyway)) for (const field of this.fields) field.save();
-    if (faulty.length === 0 || !this.isPressed()) return false;
+    if (faulty.length === 0 || isFilledIn || !this.isPressed()) return false;
     for (const field of faulty) field.showFault();
     const [first] = faulty.flatMap(({ element }) => element ?? []).sort(inPageOrder);
     first?.focus({ preventScroll: true });
