@@ -33,6 +33,22 @@ test.each([
   expect(broken.flat()).toEqual([]);
 });
 
+test('on a low phone an order can be sent from every field, but while the keyboard takes the room', async () => {
+  const page = await (await shop.newPhone()).newPage();
+  await page.setViewportSize({ width: 360, height: 540 });
+  await page.goto(`${shop.address}/category?id=drinks`);
+  await page.getByRole('button', { name: 'Add Ground coffee' }).tap();
+  await page.getByRole('spinbutton', { name: 'Ground coffee' }).waitFor();
+  await page.goto(`${shop.address}/checkout`);
+  const order = page.getByRole('button', { name: 'Place order' });
+  await page.getByRole('textbox', { name: 'Name' }).tap();
+  await page.setViewportSize({ width: 360, height: 280 });
+  await order.waitFor({ state: 'hidden' });
+  // The phone's own button puts the keyboard away, and leaves the focus.
+  await page.setViewportSize({ width: 360, height: 540 });
+  await order.waitFor();
+});
+
 /** Runs in the page: the words that stand in more than one line. */
 async function brokenWords(): Promise<string[]> {
   await document.fonts.ready;

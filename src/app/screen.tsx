@@ -4,6 +4,7 @@ import '../design/fonts.css';
 import { findLostIcons } from '../design/lostIcons';
 import type { Theme } from '../design/theme';
 import { ignoreLateTaps } from '../platform/impatience';
+import { followKeyboard } from '../platform/surroundings';
 import { AppView } from './AppView';
 import type { App } from './createApp';
 import { themeOnTop } from './pageTheme';
@@ -22,6 +23,7 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
     onCaughtError: () => {},
   });
   ignoreLateTaps(document);
+  followKeyboard();
   await new Promise<void>((resolve) => {
     const draw = (theme: Theme | undefined) =>
       root.render(

@@ -58,6 +58,24 @@ function describe(tag: HTMLMetaElement, content: string): void {
   if (tag.content !== content) tag.content = content;
 }
 
+/**
+ * Marks the page with `data-typing` while the window is as low as a keyboard makes it. Whoever puts that away with the
+ * phone's own button is still in the field.
+ */
+export function followKeyboard(): void {
+  let [width, highest] = [0, 0];
+  const follow = () => {
+    if (innerWidth !== width) [width, highest] = [innerWidth, 0];
+    highest = Math.max(highest, innerHeight);
+    document.documentElement.toggleAttribute('data-typing', innerHeight < highest - leastKeyboard);
+  };
+  addEventListener('resize', follow);
+  follow();
+}
+
+/** The browser's own bars, which come and go, are lower, in pixels. */
+const leastKeyboard = 100;
+
 /** For a finger that drags `target`: the field that it types into gives up the keyboard, unless it is dragged itself. */
 export function putKeyboardAway(target: EventTarget): void {
   const field = document.activeElement;
