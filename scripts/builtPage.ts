@@ -21,11 +21,8 @@ const policy = {
   'frame-src': "'self' http://localhost:* https: data: blob:",
 };
 
-/**
- * What every start needs besides the first script, which goes first and asks for the first page: the code that draws
- * the app, and what tells the backend which phone it is. The browser asks for them at once.
- */
-const soon = ['opening', 'deviceToken'];
+/** What every start needs besides the first script, which goes first. The browser asks for it at once. */
+const soon = 'opening';
 
 /** What each start runs, most of it at once. */
 const everyStart = ['connection', 'opening', 'screen'];
@@ -57,15 +54,10 @@ export function builtPage(): Plugin {
         const allowed = { ...policy, 'script-src': `${policy['script-src']} '${hashOf(ownScript)}'` };
         const rules = Object.entries(allowed).map((rule) => rule.join(' '));
         const tags = [`<meta http-equiv="Content-Security-Policy" content="${rules.join('; ')}" />`];
-        for (const name of soon) {
-          const found = Object.values(bundle).find((file) => file.type === 'chunk' && file.name === name);
-          if (found?.type !== 'chunk') continue;
-          const scripts = [...withImports(found.fileName, bundle)].filter((file) => !html.includes(file));
-          const styles = [...(found.viteMetadata?.importedCss ?? [])];
-          tags.push(
-            ...scripts.map((file) => `<link rel="modulepreload" crossorigin href="/${file}" fetchpriority="low" />`),
-            ...styles.map((file) => `<link rel="preload" as="style" crossorigin href="/${file}" />`),
-          );
+        const next = Object.values(bundle).find((file) => file.type === 'chunk' && file.name === soon);
+        for (const file of next ? withImports(next.fileName, bundle) : []) {
+          if (html.includes(file)) continue;
+          tags.push(`<link rel="modulepreload" crossorigin href="/${file}" fetchpriority="low" />`);
         }
         // The first script stands before them: it gets the connection that is open already.
         const [policyTag = '', ...others] = tags;

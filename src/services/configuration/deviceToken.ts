@@ -1,11 +1,10 @@
-import { SignJWT } from 'jose';
 import { appInfo } from '../../platform/appInfo';
 import type { Device } from '../../platform/device';
 import { installationId } from '../../platform/settings';
 import { type JsonMap, real, text } from '../../records/kinds';
 import { record } from '../../records/record';
 import { settingOfApp } from './sections';
-import { signingKey } from './signingKey';
+import { signedToken } from './signedToken';
 
 /** What the section "security" tells about tokens, besides the key. */
 const TokenSettings = record('TokenSettings', {
@@ -46,12 +45,10 @@ export class DeviceToken {
     const now = Date.now() / 1000;
     if (!this.#signed || this.#signed.subjectClaim !== subjectClaim || now > this.#signed.expiry + grace) {
       const expiry = Math.floor(now + expiration_time_in_seconds);
-      const header = { alg: 'RS256', typ: 'JWT', kid: key_identification };
       const token = this.#claims(subjectClaim)
-        .then(async (claims) => {
-          const key = await signingKey(text.read(section.device_certificate));
-          return new SignJWT(claims).setProtectedHeader(header).setExpirationTime(expiry).sign(key);
-        })
+        .then((claims) =>
+          signedToken(key_identification, { ...claims, exp: expiry }, text.read(section.device_certificate)),
+        )
         .catch((error) => void this.#report(error));
       this.#signed = { expiry, subjectClaim, token };
     }

@@ -3,7 +3,7 @@ import type { Device } from '../../platform/device';
 import { isMap } from '../../records/kinds';
 import { isGrantedNow } from '../consent/gate';
 import { anonymousId, deviceRiskKey, newTrace } from '../outside/identifiers';
-import type { DeviceToken } from './deviceToken';
+import { DeviceToken } from './deviceToken';
 import type { DeveloperChoice } from './networkSettings';
 import type { Sections } from './sections';
 
@@ -16,18 +16,12 @@ interface Parts {
 
 /** What the sections ask for in the headers of each request to the shop. */
 export function serviceHeaders({ sections, device, developerChoice, report }: Parts): () => Promise<Texts> {
-  let signer: Promise<DeviceToken> | undefined;
+  const signer = new DeviceToken(device, report);
   let isPrepared = false;
-  async function deviceToken(): Promise<string | undefined> {
+  const deviceToken = async () => {
     const section = sections.now('security');
-    if (section.enable !== true) return undefined;
-    signer ??= import('./deviceToken').then(({ DeviceToken }) => new DeviceToken(device, report));
-    // The network was away. The next request needs it, too.
-    signer.catch(() => {
-      signer = undefined;
-    });
-    return (await signer).read(section);
-  }
+    return section.enable === true ? signer.read(section) : undefined;
+  };
 
   async function context(): Promise<string> {
     if (!isGrantedNow('targeting', { device, sections })) return btoa('{}');

@@ -1,5 +1,4 @@
-import { SignJWT } from 'jose';
-import { signingKey } from '../configuration/signingKey';
+import { signedToken } from '../configuration/signedToken';
 import type { Choice } from './choices';
 
 /** What a shopper has chosen, in the consent service's words. It reads the keys in this order. */
@@ -39,10 +38,7 @@ function transaction(choices: readonly Choice[]): string {
 }
 
 /** Says that the receipt is from this app. It is good for five minutes. */
-export async function receiptToken(identifier: string, privateKey: string): Promise<string> {
-  const header = { kid: 'Mavo_Skelt_Notification_Preferences_UK', alg: 'RS256', typ: 'JWT' };
-  return new SignJWT({ sub: identifier })
-    .setProtectedHeader(header)
-    .setExpirationTime(Math.floor(Date.now() / 1000) + 300)
-    .sign(await signingKey(privateKey));
+export function receiptToken(identifier: string, privateKey: string): Promise<string> {
+  const claims = { sub: identifier, exp: Math.floor(Date.now() / 1000) + 300 };
+  return signedToken('Mavo_Skelt_Notification_Preferences_UK', claims, privateKey);
 }
