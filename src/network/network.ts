@@ -88,8 +88,10 @@ async function request(given: BackendCall, parts: NetworkParts, { renewed }: Dou
   asking?.catch(() => {});
   const isSignedIn = () => parts.device.store.read(sessionMark) !== undefined;
   const wasSignedIn = isSignedIn();
-  const cached = call.method === 'get' && !call.force ? await cachedAnswer(cacheKey, parts) : undefined;
-  const fresh = cached ? asking && (await newAnswer(asking, parts)) : await (asking ?? askBackend(call, parts));
+  const newest = asking && (await newAnswer(asking));
+  const cached = !newest && call.method === 'get' && !call.force ? await cachedAnswer(cacheKey, parts) : undefined;
+  if (cached) asking?.catch(parts.report);
+  const fresh = cached ? undefined : (newest ?? (await (asking ?? askBackend(call, parts))));
   const document = fresh ?? (cached as JsonMap);
   if (Object.hasOwn(document, 'exception')) {
     if (isRefused(document)) return wasSignedIn || call.opensPage ? logoutResult : failedResult;
@@ -113,8 +115,11 @@ async function request(given: BackendCall, parts: NetworkParts, { renewed }: Dou
 /** So many milliseconds the backend has until the cache's answer will do. */
 const patience = 3000;
 
-async function newAnswer(asking: Promise<JsonMap>, { report }: NetworkParts): Promise<JsonMap | undefined> {
-  const document = await inTime(asking.catch(report), patience);
+async function newAnswer(asking: Promise<JsonMap>): Promise<JsonMap | undefined> {
+  const document = await inTime(
+    asking.catch(() => undefined),
+    patience,
+  );
   const isOfUse = document && (isRefused(document) || !Object.hasOwn(document, 'exception'));
   return isOfUse ? document : undefined;
 }
