@@ -153,15 +153,31 @@ test('a link to a private page waits for the sign-in, one to any other opens ove
 test.each([
   ['the home page', '/', '25 minutes'],
   ['a page that nobody knows', '/nowhere', 'Page not found'],
-])('a first visit to %s asks the shop for each thing once', async (_, path, text) => {
+])('a visit to %s asks the shop for each thing once', async (_, path, text) => {
   const asked: string[] = [];
   phone.on('request', (request) => {
     const { pathname } = new URL(request.url());
     if (/\/(flags|core|home)$/.test(pathname)) asked.push(pathname.replace(/.*\//, ''));
   });
-  await page.goto(shop.address + path);
-  await page.getByText(text).waitFor();
-  expect(asked.sort()).toEqual(['core', 'flags', 'home']);
+  for (const visit of ['first', 'second']) {
+    await page.goto(shop.address + path);
+    await page.getByText(text).waitFor();
+    await expect.poll(() => asked.toSorted(), { message: visit }).toEqual(['core', 'flags', 'home']);
+    asked.length = 0;
+    if (path === '/') await expect.poll(() => page.evaluate(() => localStorage.last_first_page)).toBeDefined();
+  }
+});
+
+test('from the second visit on the first page is asked for before the code that draws it', async () => {
+  const order = async () => {
+    await page.goto(shop.address);
+    await addCola().click({ trial: true });
+    const names = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
+    await expect.poll(() => page.evaluate(() => localStorage.last_first_page)).toBeDefined();
+    return names.flatMap((name) => /shop\/home|screen-.*js/.exec(name)?.[0].replace(/-.*/, '') ?? []);
+  };
+  expect(await order()).toEqual(['screen', 'shop/home']);
+  expect(await order()).toEqual(['shop/home', 'screen']);
 });
 
 test('an app whose code can’t be loaded says so, and starts with one tap, as soon as there is a network', async () => {

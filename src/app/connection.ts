@@ -5,7 +5,8 @@ import type { NetworkParts } from '../network/parts';
 import { appInfo } from '../platform/appInfo';
 import { buildSettings } from '../platform/buildSettings';
 import { browserDevice } from '../platform/device';
-import { storedLocale, storeLocale } from '../platform/settings';
+import type { KeyValueStore } from '../platform/keyValueStore';
+import { journeyAnswer, storedLocale, storeLocale } from '../platform/settings';
 import type { AppParts } from '../services/actions/handler';
 import { networkSettings } from '../services/configuration/networkSettings';
 import { Sections } from '../services/configuration/sections';
@@ -13,6 +14,8 @@ import { serviceHeaders } from '../services/configuration/serviceHeaders';
 import { Navigation } from '../services/navigation/navigation';
 import { Incidents } from '../services/outside/incidents';
 import { Session } from '../services/session/session';
+import { askAhead } from '../services/start/firstAnswer';
+import { lastAddress } from '../services/start/lastFirstPage';
 
 /** Whoever writes a backend here reads in the console what in its documents does nothing. Pages come first. */
 const isWorkshop = location.hostname === 'localhost';
@@ -30,6 +33,8 @@ export interface Connection
     'navigation' | 'network' | 'sections' | 'session' | 'device' | 'templates' | 'configurationAddress' | 'report'
   > {
   readonly incidents: Incidents;
+  /** Ends when the first page is asked for, where it can be before there is an app to show it. */
+  readonly hasAsked: Promise<void>;
   /** Shoppers get nothing of the developers' tools. */
   readonly tools: DeveloperTools | undefined;
 }
@@ -57,12 +62,13 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
   const tools = import.meta.env.VITE_DEVELOPER_TOOLS === 'true' ? developerTools() : undefined;
   const settings = () => networkSettings(build, sections, tools?.choice);
   const ownHeaders = serviceHeaders({ sections, device, developerChoice: tools?.choice, report });
-  const network = createNetwork({
+  const next = expectedPage(device.store);
+  const networkParts: NetworkParts = {
     fetch: (...request) => fetch(...request),
     device,
     app: appInfo,
     pages: () => ({
-      current: navigation.current?.path,
+      current: navigation.current?.path ?? next,
       previous: navigation.previousPath,
       mediaSource: navigation.mediaSource,
     }),
@@ -77,10 +83,14 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
       if (isWorkshop) setTimeout(() => advise(exchange.text), calm);
     },
     report,
-  });
+  };
+  const { network, hasAsked } = next
+    ? askAhead(next, networkParts, sections)
+    : { network: createNetwork(networkParts), hasAsked: Promise.resolve() };
   return {
     navigation,
     network,
+    hasAsked,
     sections,
     session,
     device,
@@ -90,4 +100,12 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
     tools,
     report,
   };
+}
+
+/** The path of the page that the app will begin with, where that can be told at once: it is as last time. */
+function expectedPage(store: KeyValueStore): string | undefined {
+  const address = lastAddress(store);
+  const { pathname, search } = location;
+  const isPlain = search === '' && (pathname === '/' || pathname === address);
+  return isPlain && store.read(journeyAnswer) === undefined ? address : undefined;
 }

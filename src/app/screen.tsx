@@ -1,8 +1,7 @@
-import { type ReactNode, startTransition, useLayoutEffect, useState } from 'react';
+import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import '../design/fonts.css';
 import { findLostIcons } from '../design/lostIcons';
-import type { Theme } from '../design/theme';
 import { ignoreLateTaps } from '../platform/impatience';
 import { followKeyboard } from '../platform/surroundings';
 import { AppView } from './AppView';
@@ -10,7 +9,7 @@ import type { App } from './createApp';
 import { themeOnTop } from './pageTheme';
 
 /** After so many milliseconds the page as it was last time, or a placeholder, is better than the logo. */
-const patience = 700;
+const patience = 600;
 
 /** Most texts are drawn in them. They come while the page is drawn, and not before: it needs the line for itself. */
 const fonts = ['1em WorkSans', '600 1em Barlow'];
@@ -24,32 +23,27 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
   });
   ignoreLateTaps(document);
   followKeyboard();
+  const end = performance.now() + patience;
+  const late = new Promise<void>((resolve) => setTimeout(resolve, patience));
+  // What reads a theme comes along with the page that wears it.
+  const prepare = () => void themeOnTop(app);
+  prepare();
+  const leave = app.navigation.subscribe(prepare);
+  await somethingToSee(app, late);
+  leave();
+  for (const font of fonts) document.fonts.load(font).catch(() => {});
+  const theme = await themeOnTop(app);
   await new Promise<void>((resolve) => {
-    const draw = (theme: Theme | undefined) =>
-      root.render(
-        <Drawn then={resolve}>
-          <AppView app={app} firstTheme={theme} />
-        </Drawn>,
-      );
-    // What reads a theme comes along with the page that wears it.
-    const prepare = () => void themeOnTop(app);
-    prepare();
-    const leave = app.navigation.subscribe(prepare);
-    let isThere = false;
-    // The page as it was last time is drawn in small steps, and dropped unfinished when the new one comes.
-    const timer = setTimeout(async () => {
-      const theme = await themeOnTop(app);
-      if (!isThere && app.pages.top?.content.isRemembered) startTransition(() => draw(theme));
-    }, patience);
-    void somethingToSee(app).then(async () => {
-      isThere = true;
-      clearTimeout(timer);
-      leave();
-      for (const font of fonts) document.fonts.load(font).catch(() => {});
-      draw(await themeOnTop(app));
-    });
+    root.render(
+      <Drawn then={resolve}>
+        <AppView app={app} firstTheme={theme} />
+      </Drawn>,
+    );
   });
   findLostIcons();
+  // The page as it was last time stays under the logo for a while: most often the new one comes meanwhile.
+  const content = app.pages.top?.content;
+  if (content?.isRemembered && performance.now() < end) await Promise.race([content.arrival(), late]);
 }
 
 function Drawn({ then, children }: { then: () => void; children: ReactNode }): ReactNode {
@@ -63,24 +57,23 @@ function Drawn({ then, children }: { then: () => void; children: ReactNode }): R
 }
 
 /** The first page may lead on to another one before it shows anything. */
-function somethingToSee({ pages }: App): Promise<void> {
+function somethingToSee({ pages }: App, late: Promise<void>): Promise<void> {
   return new Promise((resolve) => {
     let isLate = false;
     let leaveTop: (() => void) | undefined;
     const look = () => {
       leaveTop?.();
       leaveTop = pages.top?.content.subscribe(look);
-      const { page, placeholder } = pages.top?.content.current() ?? {};
+      const { remembered, page = remembered, placeholder } = pages.top?.content.current() ?? {};
       if (!page && !(placeholder && isLate)) return;
-      clearTimeout(timer);
       leaveTop?.();
       leavePages();
       resolve();
     };
-    const timer = setTimeout(() => {
+    void late.then(() => {
       isLate = true;
       look();
-    }, patience);
+    });
     const leavePages = pages.subscribe(look);
     look();
   });

@@ -13,7 +13,8 @@ const setting = 'last_first_page';
 const calm = 1000;
 
 const LastFirstPage = record('LastFirstPage', {
-  /** The page's address, and for whom it was made. */
+  address: required(text()),
+  /** For whom it was made. */
   owner: required(text()),
   document: required(map()),
   theme: nested(record('PageTheme', { name: text(), mode: text() }))(),
@@ -21,8 +22,13 @@ const LastFirstPage = record('LastFirstPage', {
 
 /** The first page as the shopper last saw it. The next start shows it until the backend has answered. */
 export function lastFirstPage(address: string, store: KeyValueStore): JsonMap | undefined {
-  const { owner, document } = kept(store) ?? {};
-  return owner === ownerOf(address, store) ? document : undefined;
+  return lastAddress(store) === address ? kept(store)?.document : undefined;
+}
+
+/** Where the last start began, for the same shopper. */
+export function lastAddress(store: KeyValueStore): string | undefined {
+  const { address, owner } = kept(store) ?? {};
+  return owner === ownerIn(store) ? address : undefined;
 }
 
 /** What it wore. Each start begins in that, whatever it opens. */
@@ -46,17 +52,17 @@ export function keepFirstPage(
   const { store } = device;
   const { private: home, public: entrance } = specialRoutes(store);
   if (path !== home && path !== entrance) return;
-  const owner = ownerOf(address, store);
+  const owner = ownerIn(store);
   setTimeout(() => {
-    if (ownerOf(address, store) !== owner) return;
-    store.write(setting, JSON.stringify({ owner, document, theme }));
+    if (ownerIn(store) !== owner) return;
+    store.write(setting, JSON.stringify({ address, owner, document, theme }));
     const { name } = theme ?? {};
     if (name) import('./splash').then(({ keepSplash }) => keepSplash(name, device)).catch(report);
     else store.remove(splashSetting);
   }, calm);
 }
 
-function ownerOf(address: string, store: KeyValueStore): string {
+function ownerIn(store: KeyValueStore): string {
   const settings = ['persistent:language', 'persistent:country', 'poc_id', 'x-address-id'].map(store.read);
-  return JSON.stringify([address, store.read(sessionMark) !== undefined, ...settings.map((value) => value ?? '')]);
+  return JSON.stringify([store.read(sessionMark) !== undefined, ...settings.map((value) => value ?? '')]);
 }
