@@ -49,6 +49,22 @@ test('on a low phone an order can be sent from every field, but while the keyboa
   await order.waitFor();
 });
 
+test('whoever forces colours on the browser sees the icons, and what is chosen', async () => {
+  const page = await (await shop.newPhone()).newPage();
+  await page.emulateMedia({ forcedColors: 'active', colorScheme: 'dark' });
+  await page.goto(`${shop.address}/home`);
+  await page.getByText('Popular now').waitFor();
+  const tabs = page.getByRole('navigation').getByRole('button');
+  const looks = await Promise.all((await tabs.all()).map(async (tab) => (await tab.screenshot()).toString('base64')));
+  expect(new Set(looks).size).toBe(4);
+  expect(await tabs.evaluateAll((all) => all.map((tab) => getComputedStyle(tab).outlineStyle))).toEqual([
+    'solid',
+    'none',
+    'none',
+    'none',
+  ]);
+});
+
 /** Runs in the page: the words that stand in more than one line. */
 async function brokenWords(): Promise<string[]> {
   await document.fonts.ready;
