@@ -1,6 +1,6 @@
 import { type Answer, type Call, changesIn } from './call';
-import { cartOf, deliveryFee, empty, isEmpty, linesOf, put, smallestOrder, sumOf } from './cart';
-import { findProduct, money } from './catalogue';
+import { type CartLine, cartOf, deliveryFee, empty, isEmpty, linesOf, put, smallestOrder, sumOf } from './cart';
+import { findProduct, money, type Product, priceOf } from './catalogue';
 import { chosenDay, chosenTime, emptyCart, orderAnswer, orderButton, orderSums, sums } from './checkout';
 import { column, expanded, gap, node, note, open, type PageNode, row, space, text } from './nodes';
 import { keepDelivery, placeOrder } from './orders';
@@ -114,7 +114,7 @@ function again(widget: PageNode) {
 
 function cartContent(call: Call): PageNode {
   const cart = cartOf(call);
-  const products = linesOf(cart).map(({ product }) => product);
+  const products = linesOf(cart).map(asBought);
   const nodeId = 'cart-content';
   if (isEmpty(cart)) return emptyCart(nodeId);
   return column(
@@ -136,6 +136,13 @@ function cartContent(call: Call): PageNode {
     ],
     { nodeId },
   );
+}
+
+/** With the price that counts for so many. */
+function asBought({ product, count }: CartLine): Product {
+  const { bulk, ...single } = product;
+  const price = priceOf(product, count);
+  return price === product.price ? product : { ...single, price, oldPrice: product.price };
 }
 
 /** Stays under the thumb, however long the cart is. */

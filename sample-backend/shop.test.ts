@@ -128,7 +128,10 @@ test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>
 test('an order holds what the checkout said, and empties the cart', () => {
   put('cola', '3');
   // Four and more cost 99 cents instead of 119.
+  put('milk', '3');
+  expect(textOf('cart')).toContain('from 4: $0.99');
   put('milk', '7');
+  expect(textOf('cart')).not.toContain('from 4');
   const thanks = thanksFor(changeCart(order()));
   expect(['7 × Whole milk', '$6.93', '1 Mill Lane', '$22.39'].filter((words) => !thanks.includes(words))).toEqual([]);
   expect(textOf('cart')).toContain('Your cart is empty');
