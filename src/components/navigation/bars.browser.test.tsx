@@ -58,6 +58,14 @@ test('beside a camera bars reach to the edge of the screen, and what is in them 
   }
 });
 
+test('a top bar keeps its title beside a badge', () => {
+  const actions = [{ type: 'badge', parameters: { text: 'Open' } }];
+  const appBar = { type: 'topNavigation', key: 'x', parameters: { title: 'By the harbour', actions } };
+  const { find, remove } = drawPage({ type: 'page', appBar, body: [] });
+  expect(find('x_title_text').clientWidth).toBeGreaterThan(50);
+  remove();
+});
+
 test('title and arrow of a top bar open its choices, and the one tapped is told', async () => {
   const selectorItems = [label('Home'), { type: 'button', parameters: { text: 'Office', onTap: { url: '/no' } } }];
   const parameters = { title: 'To', selectorItems, selectorAction: { url: '/to' } };

@@ -31,6 +31,17 @@ test('a section opens and closes, tells so, and hides its content from everybody
   remove();
 });
 
+test.each(['leading', 'trailing'])(
+  'a tile leaves its title the room that a badge at its "%s" does not need',
+  (side) => {
+    const title = { type: 'text', key: 'title', parameters: { text: 'By the harbour' } };
+    const badge = { type: 'badge', parameters: { text: 'Open' } };
+    const { find, remove } = drawNodes([{ type: 'expansionTile', key: 'x', parameters: { title, [side]: badge } }]);
+    expect(find('title').clientHeight).toBeLessThan(30);
+    remove();
+  },
+);
+
 test.each(['text', 'title'])('a tile gives a %s a colour that has none of its own', (type) => {
   const title = { type, key: 'title', parameters: { text: 'Order' } };
   const colors = { collapsedTextColor: 'qx-color-neutral-0', textColor: 'qx-color-semantic-error-text' };
