@@ -43,6 +43,7 @@ export interface Table {
 /** The table of a record, and after it those of the records in it. */
 export function tablesOf(type: RecordType<Fields>, older: Older = { record: type }, start = ''): readonly Table[] {
   const tables = new Map<string, Table>();
+  const hasState = 'context' in type.fields;
   const add = (record: RecordType<Fields>, path: string): void => {
     if (tables.has(record.name)) return;
     const own = Object.entries(record.fields).filter(([, field]) => record === anyNode || !common.includes(field));
@@ -53,7 +54,7 @@ export function tablesOf(type: RecordType<Fields>, older: Older = { record: type
       takes: name === '*' ? { word: 'text' } : taken(field.kind),
       isRequired: field.required,
       fallback: field.fallback === undefined ? undefined : field.kind.write(field.fallback),
-      followsState: field.kind.made?.[0] === 'bound',
+      followsState: hasState && field.kind.made?.[0] === 'bound',
       olderNames: [...(field.spellings ?? []), ...olderNames(older.rules?.[within(path, name)])].filter(
         (key) => key !== name,
       ),
@@ -130,7 +131,7 @@ function taken(kind: Kind<unknown>): Takes {
   }
   if (how === 'list') return { ...taken(what as Kind<unknown>), isList: true };
   if (how === 'map') return { word: 'map' };
-  if (how === 'bound') return taken(what as Kind<unknown>);
+  if (how === 'bound' || how === 'written') return taken(what as Kind<unknown>);
   const record = recordIn(kind);
   const page = pages.get(record);
   if (page) return { word: page, page };

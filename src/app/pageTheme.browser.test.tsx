@@ -48,10 +48,13 @@ test('a theme that is missing is looked up once more when the app has loaded its
   await expect.poll(() => element.textContent).toBe('Sale, dark');
 });
 
-test('a theme that can’t be read is reported, and the app’s own one stays', async () => {
+test.each([
+  ['can’t be read', 'sale'],
+  ['the backend has not sent', 'sail'],
+])('a theme that %s is reported, and the app’s own one stays', async (_, name) => {
   const app = await testApp();
   await app.device.documents.themes.put(new Map([['sale', { name: 'Sale', mode: 'Dark' }]]));
-  root.render(<Worn app={app} theme={{ name: 'sale' }} />);
+  root.render(<Worn app={app} theme={{ name }} />);
   await expect.poll(() => app.report).toHaveBeenCalledOnce();
   expect(element.textContent).toBe('Pavo V1, light');
 });

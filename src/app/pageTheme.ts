@@ -51,6 +51,7 @@ async function storedTheme(name: string, app: AppParts): Promise<Theme | undefin
   if (!document && !missing.has(name)) {
     if (await lookForNewer(app)) missing.add(name);
     document = await themes.get(name);
+    if (!document && missing.has(name)) app.report(new Error(`There is no theme "${name}".`));
   }
   return document && readTheme(document);
 }

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest';
 import { Advisor } from './advice';
 
 const order = { id: 'order', contextData: [{ path: 'size', value: 'Large' }] };
-const set = (targetId: string, path: string) => ({
+const set = (targetId: string, path: string, operation = 'set') => ({
   type: 'button',
   parameters: {
     text: 'Small',
-    onTap: { type: 'internal', reactions: [{ targetId, path, expression: { operation: 'set', value: 'secret' } }] },
+    onTap: { type: 'internal', reactions: [{ targetId, path, expression: { operation, value: 'secret' } }] },
   },
 });
 
@@ -37,6 +37,36 @@ test.each<[what: string, node: object, advice: string[]]>([
     { type: 'text', parameters: { text: { value: 'secret', reactivePath: 'size' } } },
     ['text: "text" follows no state without a "context" beside it.'],
   ],
+  [
+    'a text that follows an entry that there isn’t',
+    { type: 'text', parameters: { text: { value: 'secret', reactivePath: 'sice' }, context: order } },
+    ['text: "text" follows "sice", which its state lacks.'],
+  ],
+  [
+    'a property that follows no state',
+    { type: 'optionSelect', parameters: { enabled: { value: true, reactivePath: 'size' }, context: order } },
+    ['optionSelect: "enabled" follows no state.'],
+  ],
+  [
+    'a choice that there isn’t, though an older form has the property',
+    { type: 'badge', parameters: { text: 'New', color: 'secret' } },
+    ['badge: "color" has a value that means nothing there.'],
+  ],
+  [
+    'an icon that there isn’t',
+    { type: 'listItem', parameters: { text: '', leadingIcon: { iconName: 'croissant' } } },
+    ['There is no icon "croissant".'],
+  ],
+  [
+    'a reaction that calculates',
+    set('order', 'size', 'sum'),
+    ['"sum" changes no entry. "mathematicalReactions" calculate, and "set" keeps what comes of it.'],
+  ],
+  [
+    'an update of a node that there isn’t',
+    { type: 'button', parameters: { text: '', onTap: { partialUpdates: [{ targetNodeId: 'sum', widget: {} }] } } },
+    ['No node has the "nodeId" "sum".'],
+  ],
   ['a state that there isn’t', set('ordr', 'size'), ['There is no state with the id "ordr".']],
   ['an entry that there isn’t', set('order', 'sice'), ['The state "order" has no entry "sice".']],
   [
@@ -59,8 +89,10 @@ test('what an answer says besides is looked at, too', async () => {
   const themes = [
     { name: 'dark', tokens: { modes: { dark: { 'qx-color-neutral-0': '#000000', qxColorNeutral0: '#000000' } } } },
   ];
-  expect(await new Advisor().adviceOn({ action: { goto: '/secret', save: { themes, route: [] } } })).toEqual([
+  const pollings = [{ type: 'get', url: '/secret' }];
+  expect(await new Advisor().adviceOn({ action: { goto: '/secret', pollings, save: { themes, route: [] } } })).toEqual([
     'the answer, action: "goto" does nothing.',
+    'the answer, action, pollings 0: "url" does nothing.',
     '"save": "route" does nothing.',
     'theme "dark": there is no token "qx-color-neutral-0".',
   ]);

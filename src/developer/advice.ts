@@ -1,11 +1,14 @@
 import { createRegistry } from '../components/registry';
+import { iconFor } from '../design/icons';
 import { memberName } from '../design/tokens';
 import { tokenValues } from '../design/tokenValues';
 import { isInternal } from '../engine/actions/call';
 import { CallParameters, steers } from '../engine/actions/callParameters';
 import { ActionResponse } from '../engine/actions/response';
+import { readMerged } from '../engine/nodes/merge';
 import type { ComponentType } from '../engine/nodes/registry';
 import { PageScaffold } from '../engine/pages/scaffold';
+import { assignments } from '../engine/state/operators';
 import { AppConfiguration } from '../network/configuration';
 import { isMap, type JsonMap, map } from '../records/kinds';
 import { type Fields, type RecordType, tableOf } from '../records/record';
@@ -27,11 +30,12 @@ export class Advisor {
   private readonly components = createRegistry();
   /** The states of all documents until now, and their entries. */
   private readonly states = new Map<unknown, Set<unknown>>();
+  private readonly nodeIds = new Set<unknown>();
   /** What has a "type", and yet is no node but a part of one's properties. */
   private readonly parts = new WeakSet<object>();
 
   async adviceOn(answer: JsonMap): Promise<readonly string[]> {
-    this.learnStates(answer);
+    this.learn(answer);
     const { action, render } = answer;
     const { save, ...rest } = isMap(action) ? action : {};
     const frame = this.idle(ActionResponse as never, { ...answer, action: rest, render: null }, 'the answer');
@@ -47,20 +51,21 @@ export class Advisor {
     return pages.flatMap((page) => this.idle(PageScaffold as never, page, 'the page'));
   }
 
-  private learnStates(value: unknown): void {
+  private learn(value: unknown): void {
     if (typeof value !== 'object' || value === null) return;
+    if (isMap(value) && value.nodeId !== undefined) this.nodeIds.add(value.nodeId);
     if (isMap(value) && Array.isArray(value.contextData)) {
       const entries = this.states.get(value.id) ?? new Set();
       for (const entry of value.contextData) if (isMap(entry)) entries.add(entry.path);
       this.states.set(value.id, entries);
     }
-    for (const inner of Object.values(value)) this.learnStates(inner);
+    for (const inner of Object.values(value)) this.learn(inner);
   }
 
   private async within(value: unknown): Promise<readonly string[]> {
     if (typeof value !== 'object' || value === null) return [];
     const own = isMap(value)
-      ? [...(await this.inNode(value)), ...(await inAction(value)), ...this.inTarget(value)]
+      ? [...(await this.inNode(value)), ...(await inAction(value)), ...this.inTarget(value), ...lostIcon(value)]
       : [];
     const inner = isMap(value) && isInternal(String(value.url)) ? { ...value, parameters: undefined } : value;
     // Most parts are values, and there may be millions.
@@ -79,14 +84,23 @@ export class Advisor {
     const misplaced = Object.keys(node).filter((key) => !beside.includes(key));
     return [
       ...misplaced.map((key) => `${name}: "${key}" does nothing beside "parameters", only among them.`),
-      ...stateless(parameters).map((key) => `${name}: "${key}" follows no state without a "context" beside it.`),
+      ...this.lostPaths(parameters).map((fault) => `${name}: ${fault}`),
       ...(component.handOver?.(parameters) ? [] : this.idleProperties(component, parameters, name)),
     ];
   }
 
   private idleProperties({ definition, older }: ComponentType, parameters: JsonMap, name: string): readonly string[] {
-    const known = [...common, ...Object.keys(older?.record.fields ?? {})];
-    const given = Object.entries(parameters).filter(([key]) => !known.includes(key));
+    const read = definition.given(parameters, () => {});
+    /** What today's form can't read may still mean something in an older one. */
+    const isOlder = (key: string) => {
+      if (!older || !(key in older.record.fields) || read[key] !== undefined) return false;
+      if (definition.fields[key]?.required !== false) return true;
+      const [all, rest] = [parameters, { ...parameters, [key]: undefined }].map((given) =>
+        readMerged(definition, older, given),
+      );
+      return !equal(all, rest);
+    };
+    const given = Object.entries(parameters).filter(([key]) => !common.includes(key) && !isOlder(key));
     return this.idle(definition, Object.fromEntries(given), name);
   }
 
@@ -109,26 +123,48 @@ export class Advisor {
       if (!record.fields[key]) return areIdle || isIdle([key]) ? [`${place}: "${key}" does nothing.`] : [];
       const inner = read[key];
       if (inner === undefined) return [`${place}: "${key}" has a value that means nothing there.`];
-      const table = tableOf(inner);
-      if (!table || !isMap(value) || table.name === 'NodeDefinition') return [];
-      this.parts.add(value);
-      return this.idle(table, value, `${place}, ${key}`);
+      if (isMap(value) && 'reactivePath' in value && record.fields[key].kind.made?.[0] === 'written')
+        return [`${place}: "${key}" follows no state.`];
+      if (Array.isArray(inner) && Array.isArray(value))
+        return inner.flatMap((part, index) => this.idlePart(part, value[index], `${place}, ${key} ${index}`));
+      return this.idlePart(inner, value, `${place}, ${key}`);
     });
   }
 
-  private inTarget({ targetId, path }: JsonMap): readonly string[] {
+  private idlePart(inner: unknown, value: unknown, place: string): readonly string[] {
+    const table = tableOf(inner);
+    if (!table || !isMap(value) || table.name === 'NodeDefinition') return [];
+    this.parts.add(value);
+    return this.idle(table, value, place);
+  }
+
+  /** The properties that follow the state of a node that has none, or an entry that it lacks. */
+  private lostPaths({ context, ...properties }: JsonMap): readonly string[] {
+    const entries = isMap(context) ? this.states.get(context.id) : undefined;
+    return Object.entries(properties).flatMap(([key, value]) => {
+      if (!isMap(value) || !('reactivePath' in value)) return [];
+      if (!context) return `"${key}" follows no state without a "context" beside it.`;
+      return entries?.has(value.reactivePath) ? [] : `"${key}" follows "${value.reactivePath}", which its state lacks.`;
+    });
+  }
+
+  private inTarget({ targetId, targetNodeId, path, expression }: JsonMap): readonly string[] {
+    if (targetNodeId !== undefined && !this.nodeIds.has(targetNodeId))
+      return [`No node has the "nodeId" "${targetNodeId}".`];
     if (targetId === undefined) return [];
     const entries = this.states.get(targetId);
     if (!entries) return [`There is no state with the id "${targetId}".`];
-    return path === undefined || entries.has(path) ? [] : [`The state "${targetId}" has no entry "${path}".`];
+    if (path !== undefined && !entries.has(path)) return [`The state "${targetId}" has no entry "${path}".`];
+    const operation = isMap(expression) ? expression.operation : undefined;
+    return typeof operation !== 'string' || operation in assignments
+      ? []
+      : [`"${operation}" changes no entry. "mathematicalReactions" calculate, and "set" keeps what comes of it.`];
   }
 }
 
-/** The properties that follow the state of a node that has none. */
-function stateless({ context, ...properties }: JsonMap): readonly string[] {
-  return context
-    ? []
-    : Object.keys(properties).filter((key) => isMap(properties[key]) && 'reactivePath' in properties[key]);
+function lostIcon({ iconName: name, iconFontFamily: family = 'PavoIcons' }: JsonMap): readonly string[] {
+  if (typeof name !== 'string' || name === '' || family !== 'PavoIcons' || iconFor(name)) return [];
+  return [`There is no icon "${name}".`];
 }
 
 /** What an action of the app is given and doesn't know, or lacks. */

@@ -41,7 +41,7 @@ export function written<T>(kind: FieldKind<Bindable<T>>): FieldKind<T> {
     const found = kind.read(value);
     return found instanceof ReactiveValue ? (found.value as T) : found;
   };
-  return fieldKind<T>({ ...kind, read });
+  return fieldKind<T>({ ...kind, read, made: ['written', kind] });
 }
 
 /** Any value, as its text. */

@@ -1,7 +1,7 @@
 import { type Examples, heading, node, note, type PageDocument, text } from '../../../../sample-backend/nodes';
 
 const orders = Array.from({ length: 16 }, (_, index) =>
-  node('card', { bottomPadding: 'qx-space-2', child: text(`Order ${4711 - index}`) }, `order ${index}`),
+  node('card', { bottomPadding: 8, child: text(`Order ${4711 - index}`) }, `order ${index}`),
 );
 
 const page = (parameters: Readonly<Record<string, unknown>>): PageDocument => ({
