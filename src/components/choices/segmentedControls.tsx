@@ -16,6 +16,7 @@ const SegmentedControlsDefinition = record('SegmentedControlsDefinition', {
   ...header,
   initialSelection: plain(oneOf(['left', 'middle', 'right']))('left'),
   items: bound.texts([]),
+  /** Gets the word that holds now as "selectedItem". */
   onChanged: action(),
 });
 

@@ -68,7 +68,9 @@ export const CalendarDefinition = record('CalendarDefinition', {
   lastDay: bound.text(),
   legendList: bound.nodes([]),
   eventList: listOf(CalendarEvent)([]),
+  /** Gets "selectedDay": "2027-01-05T00:00:00.000Z". */
   onDaySelected: action(),
+  /** Gets "startRange" for the first day, and with the last one "endRange", too. */
   onRangeSelected: action(),
   /** Without effect. */
   controller: anything(),

@@ -31,7 +31,9 @@ const TrayDatePickerDefinition = record('TrayDatePickerDefinition', {
   calendarVariant: bound.oneOf(calendarVariant)('month'),
   legendEnabled: bound.truth(false),
   locale: bound.text(),
+  /** Gets "date": "2027-01-05T00:00:00.000Z". */
   onDaySelected: action(),
+  /** Gets "startDate" for the first day, and with the last one "endDate", too. */
   onRangeSelected: action(),
   rangeEnabled: bound.truth(false),
   legendList: bound.nodes([]),

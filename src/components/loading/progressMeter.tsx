@@ -18,6 +18,7 @@ const ProgressMeterDefinition = record('ProgressMeterDefinition', {
   size: bound.oneOf(smallOrLarge)('small'),
   errorMessage: bound.text(),
   successMessage: bound.text(),
+  /** From 0 to 1. */
   progress: bound.real(0),
   semanticLabel: bound.text(),
 });

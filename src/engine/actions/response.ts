@@ -68,7 +68,7 @@ const parameters = record(
     goTo: text(),
     /** A new configuration of the app. */
     save: map(),
-    /** "light" or "dark", for this page. */
+    /** "light" or "dark", for a page in the app's own look. A theme has its own mode. */
     themeMode: text(),
     /** The theme that this page wears. */
     themeName: text(),
