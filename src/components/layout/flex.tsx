@@ -30,13 +30,18 @@ export function parts(children: readonly NodeDefinition[]): string {
   const sharing = children.filter(({ type }) => shares.has(type));
   if (sharing.length === 0) return '';
   const all = sharing.reduce((sum, child) => sum + flexOf(child), 0);
-  // In a narrow row each has room for a word, if the others can do with a fifth of the row.
-  const rest = Math.max(0, 100 - 20 * (children.length - sharing.length));
+  const taken = children.reduce((sum, child) => sum + (shares.has(child.type) ? 0 : leastOf(child)), 0);
   return look({
-    '--least': sharing.some(isFilled) ? `min(5rem, ${rest / sharing.length}%)` : undefined,
+    // In a narrow row each has room for a word, as far as the others leave it.
+    '--least': sharing.some(isFilled) ? `clamp(1.5rem, (100% - ${taken}px) / ${sharing.length}, 5rem)` : undefined,
     // Only a "flexible" child may leave a part of its share, so only then all must know what one part is.
     '--part': sharing.some(({ type }) => type === 'flexible') ? String(1 / (all || 1)) : undefined,
   });
+}
+
+/** Some pixels for an icon or a short word, where it doesn't say more. */
+function leastOf({ parameters: { width } }: NodeDefinition): number {
+  return typeof width === 'number' ? width : 64;
 }
 
 function isFilled(node: unknown): boolean {

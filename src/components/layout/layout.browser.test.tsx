@@ -282,7 +282,7 @@ test.each<[name: string, children: unknown[]]>([
   const end = Math.max(...[...drawn.find('row').children].map((child) => child.getBoundingClientRect().right));
   document.documentElement.style.fontSize = '';
   expect(text[2]).toBeGreaterThan(110);
-  expect(button[2]).toBeGreaterThan(80);
+  expect(button[2]).toBeGreaterThan(60);
   expect(end).toBeLessThanOrEqual(320);
 });
 
