@@ -1,8 +1,8 @@
-import { createContext, use, useLayoutEffect, useRef } from 'react';
+import { createContext, type ReactNode, use, useLayoutEffect, useRef } from 'react';
 import { letterScale } from '../../design/letterSize';
 import { tokenValue } from '../../design/ThemeScope';
 import { fontSize, lineHeight } from '../../design/tokens';
-import { component } from '../../engine/nodes/component';
+import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
@@ -20,24 +20,35 @@ const MediaQueryDefinition = record('MediaQueryDefinition', {
 /** Part of a page whose texts follow the letter size that the shopper has set on the phone only within limits. */
 export const mediaQuery = component(
   MediaQueryDefinition,
-  ({ minTextScaleFactor: least, maxTextScaleFactor: most, child }, self) => {
-    const element = useRef<HTMLDivElement>(null);
-    // Asked before anything is drawn: afterwards the browser would have to work out the whole page's styles for it.
-    const phone = letterScale();
-    const around = use(Scale) ?? phone;
-    const scale = Math.min(Math.max(around, least), most);
-    useLayoutEffect(() => {
-      if (element.current) resizeLetters(element.current, scale / around, scale / phone);
-    }, [scale, around, phone]);
-    return (
-      <div {...self.root} ref={element} className={css.box}>
-        <Scale value={scale}>
-          <NodeView node={child} />
-        </Scale>
-      </div>
-    );
-  },
+  ({ minTextScaleFactor: least, maxTextScaleFactor: most, child }, { root }) => (
+    <LimitedLetters least={least} most={most} root={root}>
+      <NodeView node={child} />
+    </LimitedLetters>
+  ),
 );
+
+interface Limits {
+  readonly least?: number;
+  readonly most: number;
+  readonly root?: Self['root'];
+  readonly children: ReactNode;
+}
+
+export function LimitedLetters({ least = 0, most, root, children }: Limits) {
+  const element = useRef<HTMLDivElement>(null);
+  // Asked before anything is drawn: afterwards the browser would have to work out the whole page's styles for it.
+  const phone = letterScale();
+  const around = use(Scale) ?? phone;
+  const scale = Math.min(Math.max(around, least), most);
+  useLayoutEffect(() => {
+    if (element.current) resizeLetters(element.current, scale / around, scale / phone);
+  }, [scale, around, phone]);
+  return (
+    <div {...root} ref={element} className={css.box}>
+      <Scale value={scale}>{children}</Scale>
+    </div>
+  );
+}
 
 /** How much larger than usual letters are here, if not as the phone has them. */
 const Scale = createContext<number | undefined>(undefined);

@@ -13,6 +13,7 @@ import { header } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
 import { required } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
+import { LimitedLetters } from '../layout/mediaQuery';
 import { Icon } from '../pictures/Icon';
 import css from './circularProgressPavo.module.css';
 
@@ -97,7 +98,10 @@ export const circularProgressPavo = component(CircularProgressPavoDefinition, (p
       </svg>
       {child && (
         <div className={`${css.middle} ${middle}`}>
-          <NodeView node={child} />
+          {/* A few words have room there, however large the letters. */}
+          <LimitedLetters most={1.25}>
+            <NodeView node={child} />
+          </LimitedLetters>
         </div>
       )}
       {hasGoal && <Goal properties={properties} self={self} />}

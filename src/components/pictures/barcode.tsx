@@ -56,7 +56,15 @@ export const barcode = component(
         path={bars.path}
       >
         {drawText && (
-          <Text align="center" color={style.defaultTextColor} className={css.text} testId={self.part('barcode')}>
+          <Text
+            align="center"
+            color={style.defaultTextColor}
+            maxLines={1}
+            textOverflow="clip"
+            styleOverrides={{ minFontSize: 8 }}
+            className={css.text}
+            testId={self.part('barcode')}
+          >
             {data}
           </Text>
         )}
