@@ -21,7 +21,7 @@ test.each([
 });
 
 test.each([
-  [110, 'customQuantityAdd', {}, 'quantity_quantifier_plus'],
+  [90, 'customQuantityAdd', {}, 'quantity_quantifier_plus'],
   [160, 'listTile', { title: 'Breakfast in bed', path }, 'title'],
   [160, 'headerStore', { title: 'Harbour Grocery', path }, 'title'],
   [
@@ -43,5 +43,17 @@ test.each([
   const { right, width: room } = find(`x_${part}`).getBoundingClientRect();
   expect(right).toBeLessThanOrEqual(element.getBoundingClientRect().right);
   expect(room).toBeGreaterThan(30);
+  remove();
+});
+
+test.each([
+  ['calendar', { firstDay: '2027-01-04', lastDay: '2027-03-31' }],
+  ['donutChart', { sections: [{ categoryName: 'Fruit', value: 1, valueLabel: '$1' }] }],
+])('a %s keeps inside a low place', (type, parameters) => {
+  const child = { type, key: 'x', parameters };
+  const { find, remove } = drawNodes([{ type: 'container', parameters: { height: 150, child } }]);
+  const low = find('x');
+  expect(low.offsetHeight).toBeLessThanOrEqual(150);
+  expect(getComputedStyle(low).overflowY).toBe('auto');
   remove();
 });

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { onOff } from '../../design/enumerations';
+import { letterScale } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { AlertsButtonStyle } from '../../design/styles/buttons';
 import { AlertsStyle } from '../../design/styles/pages';
@@ -104,7 +105,8 @@ export function Alert(props: AlertProps): ReactNode {
           fontWeight={style.messageFontWeight}
           lineHeight={style.messageLineHeight}
           textOverflow={style.messageTextOverflow}
-          maxLines={props.maxLines ?? 4}
+          // Large letters need more lines for the same words.
+          maxLines={Math.ceil((props.maxLines ?? 4) * Math.max(1, letterScale()))}
           testId={partName(testId, 'message')}
         >
           {props.message}
