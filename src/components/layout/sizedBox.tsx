@@ -29,7 +29,11 @@ export const sizedBox = component(SizedBoxDefinition, ({ width, height, subtract
   });
   return (
     <div {...self.root} className={`${css.box} ${css.limited} ${width === undefined ? '' : css.sized} ${size}`}>
-      <HeightLimit value="all">{child && <NodeView node={child} />}</HeightLimit>
+      {child && (
+        <HeightLimit value="all">
+          <NodeView node={child} />
+        </HeightLimit>
+      )}
     </div>
   );
 });
