@@ -100,7 +100,8 @@ export class PageContent {
       this.cameAt = this.scope.timeline.now;
       this.coming = isSame ? (this.coming ?? 'same') : 'another';
       const came = { page, remembered: undefined, round: read === remembered ? round : round + 1 };
-      this.update(isSame ? came : { ...came, scrollTarget: page.initialScrollPosition }, by, document);
+      const changes = isSame ? came : { ...came, scrollTarget: page.initialScrollPosition };
+      this.update(changes, by, read === remembered ? undefined : document);
     });
   }
 

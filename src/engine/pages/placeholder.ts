@@ -28,10 +28,11 @@ export class Placeholder {
   ) {}
 
   async put(request: Request): Promise<void> {
+    if (this.content.isRemembered) return;
     try {
       const document = await this.options.placeholder(request.call);
       await loadComponents(this.options.components, document);
-      if (!document || !this.requests.has(request) || this.content.isRemembered) return;
+      if (!document || !this.requests.has(request)) return;
       this.standsFor = request;
       if (equal(document, this.document)) return;
       this.document = document;

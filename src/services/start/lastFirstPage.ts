@@ -2,7 +2,7 @@ import { specialRoutes } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { sessionMark, splashSetting } from '../../platform/settings';
 import { type JsonMap, map, required, text } from '../../records/kinds';
-import { nested, record } from '../../records/record';
+import { nested, type Of, record } from '../../records/record';
 import { parseJson } from '../../records/values';
 import type { AppParts } from '../actions/handler';
 import type { OpenPage } from '../navigation/navigation';
@@ -36,9 +36,18 @@ export function lastTheme(store: KeyValueStore): OpenPage['theme'] {
   return kept(store)?.theme;
 }
 
+/** Each start looks at it several times, and it is long. */
+let latest: { readonly text: string; readonly page: Of<typeof LastFirstPage> | undefined } | undefined;
+
 function kept(store: KeyValueStore) {
+  const text = store.read(setting) ?? '{}';
+  if (latest?.text !== text) latest = { text, page: pageIn(text) };
+  return latest.page;
+}
+
+function pageIn(text: string) {
   try {
-    return LastFirstPage.read(parseJson(store.read(setting) ?? '{}'));
+    return LastFirstPage.read(parseJson(text));
   } catch {
     return undefined;
   }
