@@ -46,6 +46,12 @@ test.each([
   }
 });
 
+test('the number below a barcode is as dark as its bars, whatever colours the theme has', () => {
+  drawn = drawNodes([{ type: 'barcode', key: 'code', parameters: { data: '4711', ...white } }]);
+  const bars = drawn.find('code').querySelector('path');
+  expect(getComputedStyle(drawn.find('code_barcode')).color).toBe(bars && getComputedStyle(bars).fill);
+});
+
 test('a code whose text the page does not know yet is no fault, and shows nothing to scan', () => {
   const parameters = { data: { value: '', reactivePath: 'code' } };
   drawn = drawNodes(['qrCode', 'barcode'].map((type) => ({ type, parameters })));
