@@ -53,6 +53,11 @@ test.each<[what: string, node: object, advice: string[]]>([
     ['badge: "color" has a value that means nothing there.'],
   ],
   [
+    'a space that there isn’t',
+    { type: 'text', parameters: { text: '', padding: 'qx-space-3', paddingTop: '0' } },
+    ['text: "padding" has a value that means nothing there.'],
+  ],
+  [
     'an icon that there isn’t',
     { type: 'listItem', parameters: { text: '', leadingIcon: { iconName: 'croissant' } } },
     ['There is no icon "croissant".'],
@@ -87,7 +92,11 @@ test('the frame of a page is looked at, too', async () => {
 
 test('what an answer says besides is looked at, too', async () => {
   const themes = [
-    { name: 'dark', tokens: { modes: { dark: { 'qx-color-neutral-0': '#000000', qxColorNeutral0: '#000000' } } } },
+    {
+      name: 'dark',
+      styles: { buton: {}, button: { borderColour: 'secret' } },
+      tokens: { modes: { dark: { 'qx-color-neutral-0': '#000000', qxColorNeutral0: '#000000' } } },
+    },
   ];
   const pollings = [{ type: 'get', url: '/secret' }];
   expect(await new Advisor().adviceOn({ action: { goto: '/secret', pollings, save: { themes, route: [] } } })).toEqual([
@@ -95,6 +104,8 @@ test('what an answer says besides is looked at, too', async () => {
     'the answer, action, pollings 0: "url" does nothing.',
     '"save": "route" does nothing.',
     'theme "dark": there is no token "qx-color-neutral-0".',
+    'theme "dark", styles: "buton" does nothing.',
+    'theme "dark", styles, button: "borderColour" does nothing.',
   ]);
 });
 

@@ -1,5 +1,7 @@
+import { PaddingDefinition } from '../components/layout/padding';
 import { createRegistry } from '../components/registry';
 import { iconFor } from '../design/icons';
+import { ThemeDocument } from '../design/themeDocument';
 import { memberName } from '../design/tokens';
 import { tokenValues } from '../design/tokenValues';
 import { isInternal } from '../engine/actions/call';
@@ -40,10 +42,14 @@ export class Advisor {
     const { save, ...rest } = isMap(action) ? action : {};
     const frame = this.idle(ActionResponse as never, { ...answer, action: rest, render: null }, 'the answer');
     const configuration = isMap(save) ? this.idle(AppConfiguration as never, save, '"save"') : [];
-    const themes = isMap(save) && Array.isArray(save.themes) ? save.themes.flatMap((theme) => lostTokens(theme)) : [];
+    const themes = isMap(save) && Array.isArray(save.themes) ? save.themes.filter(isMap) : [];
+    const looks = themes.flatMap((theme) => [
+      ...lostTokens(theme),
+      ...this.idle(ThemeDocument as never, theme, `theme "${theme.name}"`),
+    ]);
     // An answer may change the state of pages that are not open, and do nothing on all others.
     const nodes = await this.within([{ ...rest, reactions: undefined }, save, render]);
-    return [...new Set([...frame, ...configuration, ...themes, ...this.inPages(render), ...nodes])];
+    return [...new Set([...frame, ...configuration, ...looks, ...this.inPages(render), ...nodes])];
   }
 
   private inPages(render: unknown): readonly string[] {
@@ -101,7 +107,13 @@ export class Advisor {
       return !equal(all, rest);
     };
     const given = Object.entries(parameters).filter(([key]) => !common.includes(key) && !isOlder(key));
-    return this.idle(definition, Object.fromEntries(given), name);
+    const spaces = Object.entries(parameters).filter(
+      ([key, value]) => paddings.includes(key) && !definition.fields[key] && Number(value) !== 0,
+    );
+    return [
+      ...this.idle(definition, Object.fromEntries(given), name),
+      ...this.idle(PaddingDefinition as never, Object.fromEntries(spaces), name),
+    ];
   }
 
   /** The properties that a record doesn't have, and those whose values mean nothing to it. */
@@ -184,8 +196,7 @@ async function inAction({ type, url, parameters = {} }: JsonMap): Promise<readon
 }
 
 /** Themes name tokens as "qxSpace4". */
-function lostTokens(theme: unknown): readonly string[] {
-  if (!isMap(theme)) return [];
+function lostTokens(theme: JsonMap): readonly string[] {
   const names = (value: unknown): string[] =>
     isMap(value) ? Object.entries(value).flatMap(([key, inner]) => (isMap(inner) ? [key, ...names(inner)] : key)) : [];
   const lost = names(theme.tokens).filter((name) => /^qx/.test(name) && !tokenNames.has(name));

@@ -6,7 +6,7 @@ import { header } from '../../engine/nodes/node';
 import { record } from '../../records/record';
 import css from './layout.module.css';
 
-const PaddingDefinition = record('PaddingDefinition', {
+export const PaddingDefinition = record('PaddingDefinition', {
   ...header,
   /** All sides; without it each side has its own. */
   padding: bound.spacing(),
