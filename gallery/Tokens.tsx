@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { pavoIcons } from '../src/design/icons';
+import { Icon } from '../src/components/pictures/Icon';
+import { pavoIcons } from '../src/design/pavoIcons';
 import { ThemeStyles } from '../src/design/themeStyles';
 import { memberName, type Token } from '../src/design/tokens';
 import { tokenValues } from '../src/design/tokenValues';
@@ -42,7 +43,7 @@ export function Tokens(): ReactNode {
         <ul className={css.tokens}>
           {pavoIcons.map((name) => (
             <li key={name}>
-              <img src={`/icons/PavoIcons/${name}.svg`} alt="" width={24} height={24} loading="lazy" />
+              <Icon name={name} />
               <div>
                 <code>{name}</code>
               </div>

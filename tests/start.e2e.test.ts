@@ -199,14 +199,6 @@ test('an app whose code can’t be loaded says so, and starts with one tap, as s
   expect(starts).toHaveLength(1);
 });
 
-test('icons that get lost on a poor network come soon after', async () => {
-  await page.route('**/icons/**', (route) => route.abort());
-  await page.goto(shop.address);
-  await addCola().click({ trial: true });
-  await page.unroute('**/icons/**');
-  await page.waitForResponse('**/icons/PavoIcons/all-*.svg');
-});
-
 test('on a phone without any room the shop opens, and whoever signs in is signed in', async () => {
   const tools = await phone.newCDPSession(page);
   await tools.send('Storage.overrideQuotaForOrigin', { origin: shop.address, quotaSize: 1 });

@@ -1,13 +1,10 @@
 import { expect, test } from 'vitest';
-import { allPavoIcons, pavoIcons } from '../../src/design/icons';
-import { iconFiles } from './icons';
+import { iconFiles, ownIcons } from './icons';
 
-test('our own family fills its 197 code points, and one file has all in their order', () => {
-  const files = iconFiles('PavoIcons');
-  const bodyOf = (name: string) => files.get(`${name}.svg`)?.replace(/^<svg[^>]*>|<\/svg>$/g, '');
-  const column = pavoIcons.map((name, index) => `<g transform="translate(0 ${24 * index})">${bodyOf(name)}</g>`);
-  expect(column).toHaveLength(197);
-  expect(bodyOf(allPavoIcons)).toBe(column.join(''));
+test('our own family fills its 197 code points, and no drawing lacks a number', () => {
+  const drawings = Object.values(ownIcons());
+  expect(drawings).toHaveLength(197);
+  expect(drawings.filter((lines) => !/^M[-\dMmLlHhVvCcSsQqTtAaZz., ]+$/.test(lines))).toEqual([]);
 });
 
 test.each([

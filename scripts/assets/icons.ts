@@ -3,15 +3,20 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import opentype from 'opentype.js';
 import type { Plugin } from 'vite';
-import { allPavoIcons, type IconFontFamily, pavoIcons } from '../../src/design/icons.ts';
+import { pavoIcons } from '../../src/design/pavoIcons.ts';
 
 /**
- * Puts every icon that documents can name at `/icons/<family>/<name>.svg`, and again at `u-<code point>.svg` for
- * documents that give its place in the family's font. The drawings come from packages; none is kept here.
+ * Puts the icons of other families that documents can name at `/icons/<family>/<name>.svg`, and again at
+ * `u-<code point>.svg` for documents that give their place in the family's font. Our own are part of the app: it gets
+ * them from `pavoIcons.ts?lines`. The drawings come from packages; none is kept here.
  */
 export function icons(): Plugin {
   return {
     name: 'icons',
+    enforce: 'pre',
+    load(id) {
+      return id.endsWith('/pavoIcons.ts?lines') ? `export default ${JSON.stringify(ownIcons())}` : undefined;
+    },
     configureServer(server) {
       server.middlewares.use('/icons', (request, response) => {
         const [, family = '', file = ''] = (request.url ?? '').split(/[/?]/);
@@ -33,16 +38,16 @@ export function icons(): Plugin {
   };
 }
 
-const loaded = new Map<IconFontFamily, Map<string, string>>();
+const loaded = new Map<Family, Map<string, string>>();
 
 /** File name → drawing, of all icons of a family. */
-export function iconFiles(family: IconFontFamily): Map<string, string> {
+export function iconFiles(family: Family): Map<string, string> {
   let files = loaded.get(family);
   if (!files) {
     files = new Map();
     for (const { name, code, svg } of drawings[family]()) {
       files.set(`${name}.svg`, svg);
-      if (code !== undefined) files.set(`u-${code.toString(16)}.svg`, svg);
+      files.set(`u-${code.toString(16)}.svg`, svg);
     }
     loaded.set(family, files);
   }
@@ -51,37 +56,51 @@ export function iconFiles(family: IconFontFamily): Map<string, string> {
 
 interface Drawing {
   name: string;
-  /** Place in the family's font. Our own icons need none: the app knows their names in order. */
-  code?: number | undefined;
+  /** Place in the family's font. */
+  code: number;
   svg: string;
 }
 
-const drawings: Record<IconFontFamily, () => Drawing[]> = {
+const drawings = {
   MaterialCommunityIcons: materialCommunityIcons,
   MaterialIcons: materialIcons,
   FeatherIcons: featherIcons,
-  PavoIcons: ownIcons,
 };
 
-const families = Object.keys(drawings) as IconFontFamily[];
+type Family = keyof typeof drawings;
+const families = Object.keys(drawings) as Family[];
 
-function isFamily(name: string): name is IconFontFamily {
+function isFamily(name: string): name is Family {
   return Object.hasOwn(drawings, name);
 }
 
-function ownIcons(): Drawing[] {
+/** Name → drawing. */
+export function ownIcons(): Readonly<Record<string, string>> {
   const { icons, aliases = {} } = readJson<StrokeSet>('@iconify-json/lucide/icons.json');
   const drawings = pavoIcons.map((name) => {
     const drawn = drawnAs[name] ?? name.replaceAll('_', '-');
     const icon = icons[drawn] ?? icons[aliases[drawn]?.parent ?? ''];
     if (!icon) throw new Error(`No drawing for the icon "${name}"`);
-    return { name, body: icon.body };
+    return [name, linesOf(icon.body)];
   });
-  const column = drawings.map(({ body }, index) => `<g transform="translate(0 ${side * index})">${body}</g>`);
-  return [
-    ...drawings.map(({ name, body }) => ({ name, svg: svg(body) })),
-    { name: allPavoIcons, svg: svg(column.join(''), side * column.length) },
-  ];
+  return Object.fromEntries(drawings);
+}
+
+/** All in one path: where two cross, a colour that one can see through would be stronger. */
+function linesOf(body: string): string {
+  const shapes = [...body.matchAll(/<(?:path|circle|rect) [^>]+/g)].map(([shape]) => {
+    const number = (name: string) => Number(new RegExp(` ${name}="([^"]*)"`).exec(shape)?.[1]);
+    // What a path moves by counts from where the one before it ends.
+    const [, path] = / d="([^"]*)"/.exec(shape) ?? [];
+    if (path) return path.replace(/^m/, 'M0 0m');
+    const [x, y, width, height, r] = shape.startsWith('<circle')
+      ? [number('cx') - number('r'), number('cy') - number('r'), 2 * number('r'), 2 * number('r'), number('r')]
+      : [number('x'), number('y'), number('width'), number('height'), number('rx')];
+    const [across, down] = [width - 2 * r, height - 2 * r];
+    const corner = (dx: number, dy: number) => `a${r} ${r} 0 0 1 ${dx} ${dy}`;
+    return `M${x + r} ${y}h${across}${corner(r, r)}v${down}${corner(-r, r)}h${-across}${corner(-r, -r)}v${-down}${corner(r, -r)}z`;
+  });
+  return shapes.join('');
 }
 
 /** Names of ours that the package has under another one. */
@@ -137,12 +156,8 @@ interface StrokeSet {
   aliases?: Record<string, { parent: string }>;
 }
 
-/** Of each drawing. */
-const side = 24;
-
-function svg(body: string, height = side): string {
-  const size = `width="${side}" height="${height}" viewBox="0 0 ${side} ${height}"`;
-  return `<svg xmlns="http://www.w3.org/2000/svg" ${size}>${body}</svg>`;
+function svg(body: string): string {
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="24" height="24" viewBox="0 0 24 24">${body}</svg>`;
 }
 
 function readJson<T>(path: string): T {

@@ -1,7 +1,6 @@
 import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import '../design/fonts.css';
-import { findLostIcons } from '../design/lostIcons';
 import { ignoreLateTaps } from '../platform/impatience';
 import { followKeyboard } from '../platform/surroundings';
 import { AppView } from './AppView';
@@ -40,7 +39,6 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
       </Drawn>,
     );
   });
-  findLostIcons();
   // The page as it was last time stays under the logo for a while: most often the new one comes meanwhile.
   const content = app.pages.top?.content;
   if (content?.isRemembered && performance.now() < end) await Promise.race([content.arrival(), late]);

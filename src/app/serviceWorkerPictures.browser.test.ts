@@ -63,7 +63,7 @@ test('the tiles of maps are kept apart from the pictures, which they would push 
 
 test('a sign-out forgets what the shopper has seen, and nothing of the app’s own', async () => {
   const seen = ['https://a.example/lime.png?customer=alex', 'https://a.example/18/3/7.png#tile'];
-  const own = `${location.origin}/icons/PavoIcons/home.svg`;
+  const own = `${location.origin}/icons/FeatherIcons/home.svg`;
   for (const address of [...seen, own]) await show(address, { read: () => image() });
   await forgetPictures();
   const stay = await Promise.all([...seen, own].map(async (address) => (await caches.match(address)) !== undefined));
@@ -71,7 +71,7 @@ test('a sign-out forgets what the shopper has seen, and nothing of the app’s o
 });
 
 test('an icon that has been changed comes with the next look at it, and nobody waits for it', async () => {
-  const icon = `${location.origin}/icons/PavoIcons/home.svg`;
+  const icon = `${location.origin}/icons/FeatherIcons/home.svg`;
   await show(icon, { read: () => image() });
   expect(await show(icon, { read: () => image('new') }, 8)).toEqual(['lime', 1]);
   expect(await show(icon, { read: offline }, 8)).toEqual(['new', 0]);

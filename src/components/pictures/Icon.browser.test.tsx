@@ -1,20 +1,23 @@
 import { expect, test } from 'vitest';
+import { iconFor } from '../../design/icons';
 import { drawNodes } from '../testing';
 
 test.each([
-  [{ iconName: 'heart' }, 'PavoIcons/all-197', 24],
-  [{ iconName: 'heart', iconSize: 'tiny' }, 'PavoIcons/all-197', 12],
-  [{ iconName: 'heart', iconSize: 'tiny', styleOverrides: { size: 20 } }, 'PavoIcons/all-197', 20],
+  [{ iconName: 'heart' }, 'lines', 24],
+  [{ iconName: 'heart', iconSize: 'tiny' }, 'lines', 12],
+  [{ iconName: 'heart', iconSize: 'tiny', styleOverrides: { size: 20 } }, 'lines', 20],
   [
     { iconName: 'heart', iconCode: 0xf0004, iconFontFamily: 'MaterialCommunityIcons' },
-    'MaterialCommunityIcons/u-f0004',
+    'url("/icons/MaterialCommunityIcons/u-f0004.svg")',
     24,
   ],
-  [{ iconName: 'heart', iconFontFamily: 'materialicons' }, 'PavoIcons/all-197', 24],
-  [{ icon: { iconName: 'heart' }, color: 'primary', size: 32 }, 'PavoIcons/all-197', 32],
-])('%o', (parameters, file, side) => {
+  [{ iconName: 'heart', iconFontFamily: 'materialicons' }, 'lines', 24],
+  [{ icon: { iconName: 'heart' }, color: 'primary', size: 32 }, 'lines', 32],
+])('%o', (parameters, drawing, side) => {
   const { find, remove } = drawNodes([{ type: 'icon', key: 'i', parameters }]);
-  expect(getComputedStyle(find('i')).webkitMaskImage).toContain(`/icons/${file}.svg`);
+  const isHeart = find('i').querySelector('path')?.getAttribute('d') === iconFor('heart')?.lines;
+  const mask = getComputedStyle(find('i')).webkitMaskImage.replace(location.origin, '');
+  expect(isHeart ? 'lines' : mask).toBe(drawing);
   expect(find('i').getBoundingClientRect()).toMatchObject({ width: side, height: side });
   remove();
 });
@@ -48,7 +51,7 @@ test.each([
 test('a label is read out, and an icon that its font lacks is none', async () => {
   const { element, find, problems, remove } = drawNodes([
     { type: 'icon', key: 'gift', parameters: { iconName: 'gift', semanticLabel: 'A gift' } },
-    { type: 'icon', key: 'none', parameters: { iconName: 'no_such_icon' } },
+    { type: 'icon', key: 'lines', parameters: { iconName: 'no_such_icon' } },
     { type: 'icon', key: 'away', parameters: { iconName: 'no_such_icon', iconFontFamily: 'MaterialIcons' } },
     { type: 'icon', key: 'there', parameters: { iconName: 'add', iconFontFamily: 'MaterialIcons' } },
   ]);

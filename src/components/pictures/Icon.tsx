@@ -68,22 +68,22 @@ export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, 
   const icon = code === undefined ? iconFor(name ?? '', family) : iconByCode(code, family);
   const [missing, setMissing] = useState<string>();
   const url = icon?.url;
-  useEffect(() => {
-    if (url && family !== 'PavoIcons') return whenMissing(url, () => setMissing(url));
-    return undefined;
-  }, [url, family]);
-  if (!url || url === missing) return null;
+  useEffect(() => (url ? whenMissing(url, () => setMissing(url)) : undefined), [url]);
+  if (!icon || (url && url === missing)) return null;
   const side = isStep(size) ? style[sizes[size]] : size;
-  // Older phones know the mask only by its prefixed name, and newer ones know both.
-  const drawing = look({ WebkitMaskImage: `url("${url}")`, '--place': icon.place, width: side, height: side, color });
+  const shape = `${layout.solid} ${css.icon} ${look({ width: side, height: side, color })}`;
   const named = label ? { role: 'img', 'aria-label': label } : { 'aria-hidden': true };
-  return (
-    <span
-      className={`${layout.solid} ${css.icon} ${icon.place ? css.own : ''} ${drawing}`}
-      data-testid={testId}
-      {...named}
-    />
-  );
+  if (icon.lines) {
+    return (
+      // biome-ignore lint/a11y/noSvgWithoutTitle: a title would show as a tooltip
+      <svg className={shape} viewBox="0 0 24 24" data-testid={testId} {...named}>
+        <path d={icon.lines} />
+      </svg>
+    );
+  }
+  // Older phones know the mask only by its prefixed name, and newer ones know both.
+  const drawing = look({ WebkitMaskImage: `url("${url}")` });
+  return <span className={`${shape} ${css.file} ${drawing}`} data-testid={testId} {...named} />;
 }
 
 /** The icon that a document describes: `<Icon {...iconProps(leftIcon)} />`. */
