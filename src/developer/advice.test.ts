@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest';
 import { Advisor } from './advice';
 
-const order = { id: 'order', contextData: [{ path: 'size', value: 'Large' }] };
+const order = {
+  id: 'order',
+  contextData: [
+    { path: 'size', value: 'Large' },
+    { path: 'price', value: 9 },
+  ],
+};
 const set = (targetId: string, path: string, operation = 'set') => ({
   type: 'button',
   parameters: {
@@ -67,6 +73,7 @@ test.each<[what: string, node: object, advice: string[]]>([
     set('order', 'size', 'sum'),
     ['"sum" changes no entry. "mathematicalReactions" calculate, and "set" keeps what comes of it.'],
   ],
+  ['a text for a number', set('order', 'price'), ['The entry "price" takes no value of that kind.']],
   [
     'an update of a node that there isn’t',
     { type: 'button', parameters: { text: '', onTap: { partialUpdates: [{ targetNodeId: 'sum', widget: {} }] } } },
@@ -74,6 +81,11 @@ test.each<[what: string, node: object, advice: string[]]>([
   ],
   ['a state that there isn’t', set('ordr', 'size'), ['There is no state with the id "ordr".']],
   ['an entry that there isn’t', set('order', 'sice'), ['The state "order" has no entry "sice".']],
+  [
+    'a route without its "/"',
+    { type: 'button', parameters: { text: '', onTap: { url: 'home' } } },
+    ['There is no route "home": they begin with "/".'],
+  ],
   [
     'an action that there isn’t',
     { type: 'button', parameters: { onTap: { url: 'action:cook' } } },

@@ -30,8 +30,8 @@ const tokenNames = new Set(Object.values(tokenValues).flatMap((family) => Object
  */
 export class Advisor {
   private readonly components = createRegistry();
-  /** The states of all documents until now, and their entries. */
-  private readonly states = new Map<unknown, Set<unknown>>();
+  /** The states of all documents until now, and what their entries begin with. */
+  private readonly states = new Map<unknown, Map<unknown, unknown>>();
   private readonly nodeIds = new Set<unknown>();
   /** What has a "type", and yet is no node but a part of one's properties. */
   private readonly parts = new WeakSet<object>();
@@ -61,8 +61,8 @@ export class Advisor {
     if (typeof value !== 'object' || value === null) return;
     if (isMap(value) && value.nodeId !== undefined) this.nodeIds.add(value.nodeId);
     if (isMap(value) && Array.isArray(value.contextData)) {
-      const entries = this.states.get(value.id) ?? new Set();
-      for (const entry of value.contextData) if (isMap(entry)) entries.add(entry.path);
+      const entries = this.states.get(value.id) ?? new Map();
+      for (const entry of value.contextData) if (isMap(entry)) entries.set(entry.path, entry.value);
       this.states.set(value.id, entries);
     }
     for (const inner of Object.values(value)) this.learn(inner);
@@ -167,10 +167,14 @@ export class Advisor {
     const entries = this.states.get(targetId);
     if (!entries) return [`There is no state with the id "${targetId}".`];
     if (path !== undefined && !entries.has(path)) return [`The state "${targetId}" has no entry "${path}".`];
-    const operation = isMap(expression) ? expression.operation : undefined;
-    return typeof operation !== 'string' || operation in assignments
-      ? []
-      : [`"${operation}" changes no entry. "mathematicalReactions" calculate, and "set" keeps what comes of it.`];
+    const { operation, value } = isMap(expression) ? expression : {};
+    if (typeof operation !== 'string') return [];
+    if (!(operation in assignments))
+      return [`"${operation}" changes no entry. "mathematicalReactions" calculate, and "set" keeps what comes of it.`];
+    const isWritten = operation === 'set' && value !== undefined && !/^\[(path|var):/.test(String(value));
+    return isWritten && assignments.set?.(entries.get(path), value, []) === undefined
+      ? [`The entry "${path}" takes no value of that kind.`]
+      : [];
   }
 }
 
@@ -183,6 +187,8 @@ function lostIcon({ iconName: name, iconFontFamily: family = 'PavoIcons' }: Json
 async function inAction({ type, url, parameters = {} }: JsonMap): Promise<readonly string[]> {
   if (typeof url !== 'string' || !isMap(parameters)) return [];
   if (type === 'internal') return ['An action of the type "internal" does nothing with a "url".'];
+  if ((type ?? 'navigation') === 'navigation' && /^[\w-]+(\?|$)/.test(url))
+    return [`There is no route "${url}": they begin with "/".`];
   if (!isInternal(url)) return [];
   const { fields } = (await findAction(url))?.table ?? {};
   if (!fields) return [`There is no action "${url}".`];
