@@ -56,6 +56,21 @@ test.each<[names: string, parameters: object, way: string, seen: string]>([
   }
 });
 
+test('the slide that the keyboard comes to shows', async () => {
+  const children = [...'abc'].map((name) => slide(name, { action: { url: '/cart' } }));
+  const { find, remove } = drawNodes([{ type: 'carousel', key: 'x', parameters: { children } }]);
+  for (const [keys, seen] of [
+    ['{Tab}', 'a'],
+    ['{Tab}', 'b'],
+    ['{Tab}', 'c'],
+    ['{Shift>}{Tab}{/Shift}', 'b'],
+  ] as const) {
+    await userEvent.keyboard(keys);
+    await expect.poll(() => shownIn(find('x'))).toBe(seen);
+  }
+  remove();
+});
+
 test('a carousel that is drawn smaller begins with its first slide, and an arrow shows the next one', async () => {
   const children = [...'abc'].map((name) => slide(name));
   const parameters = { children, haveAutoPlay: false, interactionType: 'tap' };

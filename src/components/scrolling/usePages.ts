@@ -1,4 +1,4 @@
-import { type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type FocusEvent, type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 import { useByItself } from '../useByItself';
@@ -93,5 +93,12 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
   const onTouchStart = () => {
     isByHand.current = true;
   };
-  return { shown, placeOf, turn, handlers: { onScroll: follow, onScrollEnd: () => standAround(shown), onTouchStart } };
+  /** The keyboard also comes to pages that don't show, and browsers leave them where a part looks in. */
+  const onFocus = ({ target, currentTarget: { children } }: FocusEvent) => {
+    if (!scroller.current || !target.matches(':focus-visible')) return;
+    const page = [...children].findIndex((box) => box.contains(target));
+    turn(placeOf(page) - placeOf(positionOf(scroller.current).page));
+  };
+  const onScrollEnd = () => standAround(shown);
+  return { shown, placeOf, turn, handlers: { onScroll: follow, onScrollEnd, onTouchStart, onFocus } };
 }
