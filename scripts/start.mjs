@@ -17,6 +17,8 @@ export async function startApp({ port, dev = false }) {
     appType: 'custom',
     logLevel: 'warn',
     server: { middlewareMode: true, ...(dev ? { hmr: { server } } : { hmr: false, ws: false, watch: null }) },
+    // The usual one is for a copy of the app that is being developed meanwhile.
+    ...(!dev && { cacheDir: `${root}/.cache/packages` }),
   });
   const { serve } = await modules.ssrLoadModule('/sample-backend/server.ts');
   await serve({ port, pages: process.env.SAMPLE_PAGES, app: dev ? modules : folder, server });
