@@ -80,6 +80,11 @@ test.each<[what: string, node: object, advice: string[]]>([
     ['No node has the "nodeId" "sum".'],
   ],
   ['a state that there isn’t', set('ordr', 'size'), ['There is no state with the id "ordr".']],
+  [
+    'an action that sends a state that there isn’t',
+    { type: 'button', parameters: { text: '', onTap: { url: '/a', parameters: { fromContext: 'order, ordr' } } } },
+    ['There is no state with the id "ordr".'],
+  ],
   ['an entry that there isn’t', set('order', 'sice'), ['The state "order" has no entry "sice".']],
   [
     'a route without its "/"',

@@ -137,7 +137,8 @@ export class Advisor {
       if (inner === undefined) return [`${place}: "${key}" has a value that means nothing there.`];
       if (isMap(value) && 'reactivePath' in value && record.fields[key].kind.made?.[0] === 'written')
         return [`${place}: "${key}" follows no state.`];
-      if (Array.isArray(inner) && Array.isArray(value))
+      // What can't be read is missing in the list, and has a report of its own.
+      if (Array.isArray(inner) && Array.isArray(value) && inner.length === value.length)
         return inner.flatMap((part, index) => this.idlePart(part, value[index], `${place}, ${key} ${index}`));
       return this.idlePart(inner, value, `${place}, ${key}`);
     });
@@ -160,22 +161,27 @@ export class Advisor {
     });
   }
 
-  private inTarget({ targetId, targetNodeId, path, expression }: JsonMap): readonly string[] {
+  private inTarget({ targetId, targetNodeId, path, expression, fromContext }: JsonMap): readonly string[] {
+    if (typeof fromContext === 'string')
+      return fromContext.split(',').flatMap((id) => this.inTarget({ targetId: id.trim() }));
     if (targetNodeId !== undefined && !this.nodeIds.has(targetNodeId))
       return [`No node has the "nodeId" "${targetNodeId}".`];
     if (targetId === undefined) return [];
     const entries = this.states.get(targetId);
     if (!entries) return [`There is no state with the id "${targetId}".`];
     if (path !== undefined && !entries.has(path)) return [`The state "${targetId}" has no entry "${path}".`];
-    const { operation, value } = isMap(expression) ? expression : {};
-    if (typeof operation !== 'string') return [];
-    if (!(operation in assignments))
-      return [`"${operation}" changes no entry. "mathematicalReactions" calculate, and "set" keeps what comes of it.`];
-    const isWritten = operation === 'set' && value !== undefined && !/^\[(path|var):/.test(String(value));
-    return isWritten && assignments.set?.(entries.get(path), value, []) === undefined
-      ? [`The entry "${path}" takes no value of that kind.`]
-      : [];
+    return isMap(expression) ? idleExpression(expression, path, entries.get(path)) : [];
   }
+}
+
+/** What an entry, which begins with `first`, doesn't become. */
+function idleExpression({ operation, value }: JsonMap, path: unknown, first: unknown): readonly string[] {
+  if (typeof operation !== 'string') return [];
+  if (!(operation in assignments))
+    return [`"${operation}" changes no entry. "mathematicalReactions" calculate, and "set" keeps what comes of it.`];
+  const isWritten = operation === 'set' && value !== undefined && !/^\[(path|var):/.test(String(value));
+  const isLost = isWritten && assignments.set?.(first, value, []) === undefined;
+  return isLost ? [`The entry "${path}" takes no value of that kind.`] : [];
 }
 
 function lostIcon({ iconName: name, iconFontFamily: family = 'PavoIcons' }: JsonMap): readonly string[] {
