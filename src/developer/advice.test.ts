@@ -77,7 +77,7 @@ test.each<[what: string, node: object, advice: string[]]>([
   [
     'an update of a node that there isn’t',
     { type: 'button', parameters: { text: '', onTap: { partialUpdates: [{ targetNodeId: 'sum', widget: {} }] } } },
-    ['No node has the "nodeId" "sum".'],
+    ['No node so far has the "nodeId" "sum".'],
   ],
   ['a state that there isn’t', set('ordr', 'size'), ['There is no state with the id "ordr".']],
   [

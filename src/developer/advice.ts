@@ -165,7 +165,7 @@ export class Advisor {
     if (typeof fromContext === 'string')
       return fromContext.split(',').flatMap((id) => this.inTarget({ targetId: id.trim() }));
     if (targetNodeId !== undefined && !this.nodeIds.has(targetNodeId))
-      return [`No node has the "nodeId" "${targetNodeId}".`];
+      return [`No node so far has the "nodeId" "${targetNodeId}".`];
     if (targetId === undefined) return [];
     const entries = this.states.get(targetId);
     if (!entries) return [`There is no state with the id "${targetId}".`];
