@@ -9,6 +9,8 @@ import { themeOnTop } from './pageTheme';
 
 /** After so many milliseconds the page as it was last time, or a placeholder, is better than the logo. */
 const patience = 600;
+/** So many milliseconds a busy phone may take to come to rest. */
+const timeout = 200;
 
 /** Most texts are drawn in them. They come while the page is drawn, and not before: it needs the line for itself. */
 const fonts = ['1em WorkSans', '600 1em Barlow'];
@@ -29,6 +31,8 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
   prepare();
   const leave = app.navigation.subscribe(prepare);
   await somethingToSee(app, late);
+  // An answer that is already there may only wait for its turn. Then the page of last time needn't be drawn.
+  if (app.pages.top?.content.isRemembered) await new Promise((resolve) => requestIdleCallback(resolve, { timeout }));
   leave();
   for (const font of fonts) document.fonts.load(font).catch(() => {});
   const theme = await themeOnTop(app);
