@@ -31,8 +31,12 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
   prepare();
   const leave = app.navigation.subscribe(prepare);
   await somethingToSee(app, late);
-  // An answer that is already there may only wait for its turn. Then the page of last time needn't be drawn.
-  if (app.pages.top?.content.isRemembered) await new Promise((resolve) => requestIdleCallback(resolve, { timeout }));
+  const content = app.pages.top?.content;
+  if (content?.isRemembered) {
+    // An answer that is already there may only wait for its turn. Then the page of last time needn't be drawn.
+    const rest = new Promise((resolve) => requestIdleCallback(resolve, { timeout }));
+    await Promise.race([content.arrival(), rest]);
+  }
   leave();
   for (const font of fonts) document.fonts.load(font).catch(() => {});
   const theme = await themeOnTop(app);
@@ -44,7 +48,6 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
     );
   });
   // The page as it was last time stays under the logo for a while: most often the new one comes meanwhile.
-  const content = app.pages.top?.content;
   if (content?.isRemembered && performance.now() < end) await Promise.race([content.arrival(), late]);
 }
 
