@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useState } from 'react';
+import { type ReactNode, useLayoutEffect } from 'react';
 import { createRoot } from 'react-dom/client';
 import '../design/fonts.css';
 import { ignoreLateTaps } from '../platform/impatience';
@@ -52,12 +52,7 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
 }
 
 function Drawn({ then, children }: { then: () => void; children: ReactNode }): ReactNode {
-  const [, follow] = useState(false);
-  useLayoutEffect(() => {
-    then();
-    // The page listens for its answer once its effects have run. They do before the next drawing, and so before a frame.
-    follow(true);
-  }, [then]);
+  useLayoutEffect(then, [then]);
   return children;
 }
 
