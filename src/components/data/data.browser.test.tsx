@@ -37,6 +37,14 @@ test('a table wider than its place scrolls by itself, and its words stay whole',
   expect(new Set(rows[0]?.map(({ offsetHeight }) => offsetHeight))).toEqual(new Set([60]));
 });
 
+test('a long table is there at once, and its last row has its part in how wide the columns are', async () => {
+  const children = Array.from({ length: 500 }, (_, row) => [cell(`${row}`), cell(row < 499 ? '1 €' : '1,000,000 €')]);
+  const { rows, widths } = drawTable({ columnWidths: { 1: 'IntrinsicColumn' }, children });
+  expect(rows.length).toBeLessThan(100);
+  await expect.poll(() => drawn.element.querySelectorAll('tr').length).toBe(500);
+  expect(rows[0]?.[1]?.offsetWidth).toBeGreaterThan(widths?.[1] ?? 0);
+});
+
 test('an override changes one measure of a cell and leaves the others', () => {
   const highest = cell('a', { styleOverrides: { height: 90 } });
   const { rows } = drawTable({ children: [[highest, cell('b', { styleOverrides: { minWidth: 50 } })], [cell('c')]] });

@@ -1,8 +1,10 @@
-import { useMemo } from 'react';
+import { startTransition, use, useEffect, useMemo, useState } from 'react';
 import { letterSize } from '../../design/letterSize';
 import { look } from '../../design/look';
+import { useComingStates } from '../../engine/nodes/comingStates';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { asText, bound } from '../../engine/nodes/fields';
+import { ScreensAhead, screenful } from '../../engine/nodes/growth';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition, nodes } from '../../engine/nodes/node';
 import type { NodeScope } from '../../engine/nodes/scope';
@@ -26,6 +28,7 @@ const TableDefinition = record('TableDefinition', {
 export const table = component(TableDefinition, ({ children, columnWidths, semanticLabel }, self) => {
   const scope = useNodeScope();
   const rows = useMemo(() => children.map((row, at) => ({ at, cells: cellsOf(row, scope) })), [children, scope]);
+  const drawn = useDrawn(rows);
   const lengths = rows.map(({ cells }) => cells.length);
   const count = Math.max(0, ...lengths);
   const tracks = Array.from({ length: count }, (_, column) => trackOf(columnWidths?.[column]));
@@ -43,7 +46,7 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
         data-testid={self.part('table')}
       >
         <tbody>
-          {rows.map(({ at, cells }) => (
+          {drawn.map(({ at, cells }) => (
             <tr key={at}>
               {cells.map(({ column, node }) =>
                 node.type === 'tableHeader' ? (
@@ -63,6 +66,30 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
     </div>
   );
 });
+
+interface Row {
+  readonly at: number;
+  readonly cells: readonly { readonly column: number; readonly node: NodeDefinition }[];
+}
+
+/** So many rows are drawn at a time: taps in between are answered. */
+const portion = 200;
+
+/** The rows of a long table come by and by. All do, wherever the shopper is: each has its part in how wide the columns are. */
+function useDrawn(rows: readonly Row[]): readonly Row[] {
+  const isWhole = use(ScreensAhead) === Number.POSITIVE_INFINITY;
+  const [grown, setGrown] = useState(screenful);
+  const count = isWhole ? rows.length : Math.min(grown, rows.length);
+  useEffect(() => {
+    if (count === rows.length) return;
+    const next = requestIdleCallback(() => startTransition(() => setGrown(count + portion)));
+    return () => cancelIdleCallback(next);
+  }, [count, rows.length]);
+  useComingStates(
+    useMemo(() => rows.slice(count).flatMap(({ cells }) => cells.map(({ node }) => node)), [rows, count]),
+  );
+  return rows.slice(0, count);
+}
 
 /** A template may stand for several cells. */
 function cellsOf(row: readonly NodeDefinition[], { templates, components }: NodeScope) {
