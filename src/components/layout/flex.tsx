@@ -33,7 +33,7 @@ export function parts(children: readonly NodeDefinition[]): string {
   const taken = children.reduce((sum, child) => sum + (shares.has(child.type) ? 0 : leastOf(child)), 0);
   return look({
     // In a narrow row each has room for a word, as far as the others leave it.
-    '--least': sharing.some(isFilled) ? `clamp(1.5rem, (100% - ${taken}px) / ${sharing.length}, 5rem)` : undefined,
+    '--least': sharing.some(isFilled) ? `clamp(1rem, (100% - ${taken}px) / ${sharing.length}, 5rem)` : undefined,
     // Only a "flexible" child may leave a part of its share, so only then all must know what one part is.
     '--part': sharing.some(({ type }) => type === 'flexible') ? String(1 / (all || 1)) : undefined,
   });
