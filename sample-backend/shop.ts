@@ -96,6 +96,8 @@ function home(call: Call) {
       fontSize: 'qx-font-size-1',
       lineHeight: 'qx-font-line-height-3',
       maxLines: 1,
+      // Half an opening time would be a wrong one.
+      styleOverrides: { minFontSize: 8 },
     }),
     node('text', {
       ...street(call),
