@@ -33,8 +33,8 @@ export interface Connection
     'navigation' | 'network' | 'sections' | 'session' | 'device' | 'templates' | 'configurationAddress' | 'report'
   > {
   readonly incidents: Incidents;
-  /** Ends when the first page is asked for, where it can be before there is an app to show it. */
-  readonly hasAsked: Promise<void>;
+  /** Ends when the phone has read what it needs to ask for the first page, where that is known before there is an app. */
+  readonly hasRead: Promise<unknown>;
   /** Shoppers get nothing of the developers' tools. */
   readonly tools: DeveloperTools | undefined;
 }
@@ -63,7 +63,7 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
   const settings = () => networkSettings(build, sections, tools?.choice);
   const ownHeaders = serviceHeaders({ sections, device, developerChoice: tools?.choice, report });
   const next = expectedPage(device.store);
-  const networkParts: NetworkParts = {
+  const network = createNetwork({
     fetch: (...request) => fetch(...request),
     device,
     app: appInfo,
@@ -83,14 +83,16 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
       if (isWorkshop) setTimeout(() => advise(exchange.text), calm);
     },
     report,
+  });
+  const readKept = async () => {
+    await Promise.all([sections.kept().then(ownHeaders), session.tokens()]).catch(report);
+    // The request leaves first.
+    await new Promise((resolve) => setTimeout(resolve));
   };
-  const { network, hasAsked } = next
-    ? askAhead(next, networkParts, sections)
-    : { network: createNetwork(networkParts), hasAsked: Promise.resolve() };
   return {
     navigation,
-    network,
-    hasAsked,
+    network: next ? askAhead(next, { network, device, sections, report }) : network,
+    hasRead: next ? readKept() : Promise.resolve(),
     sections,
     session,
     device,

@@ -18,8 +18,8 @@ start().catch(showFailure);
 /** While a part of the app is still on its way, the one before it asks the backend for what it can. */
 async function start(): Promise<void> {
   const connection = openConnection(report, (...event) => void creation.then(({ track }) => track(...event), report));
-  // What a request needs is read in many short steps, and each would wait for the code that just begins to run.
-  const later = <T>(load: () => Promise<T>) => connection.hasAsked.then(load);
+  // It reads in many short steps, and each would wait for the code that just begins to run.
+  const later = <T>(load: () => Promise<T>) => connection.hasRead.then(load);
   // A poor connection is for the first of them first.
   const [parts, opening, drawing] = [
     later(() => import('./createApp')),
