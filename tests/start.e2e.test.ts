@@ -54,6 +54,22 @@ test('the first page is there before the backend answers, but without a number, 
   expect(await page.evaluate(isHidden)).toBe(false);
 });
 
+test('whoever comes back to an app that the browser has thrown away finds the page where they left it', async () => {
+  await page.goto(`${shop.address}/products`);
+  // It comes in the last part of the page.
+  const bread = page.getByText('Country bread');
+  await addCola().waitFor();
+  await page.mouse.move(200, 400);
+  const goDown = async () => {
+    await page.mouse.wheel(0, 3000);
+    return bread.isVisible();
+  };
+  await expect.poll(goDown).toBe(true);
+  await bread.scrollIntoViewIfNeeded();
+  await page.reload();
+  await expect.poll(async () => (await bread.boundingBox())?.y).toBeLessThan(844);
+});
+
 test('the browser compiles the app once, and not at each visit', async () => {
   // Only a profile that lasts keeps compiled code.
   const lasting = await chromium.launchPersistentContext('', { executablePath: process.env.CHROMIUM });

@@ -1,4 +1,5 @@
 import type { ActionQueues } from '../engine/actions/queue';
+import { pageScroller } from '../engine/pages/pageScroller';
 import { onIncomingLink } from '../platform/incomingLinks';
 import { onPushMessage } from '../platform/pushMessages';
 import { journeyAnswer } from '../platform/settings';
@@ -9,6 +10,7 @@ import { receiveLink } from '../services/links/links';
 import { tellOutside } from '../services/start/afterFirstPage';
 import { tellOfLeaving, tellOfReturn } from '../services/start/lifeEvents';
 import { isStillRight } from '../services/start/startRoute';
+import { keepPlace } from './keptPlace';
 import { followReleases } from './newestApp';
 import type { OpenPages } from './openPages';
 
@@ -26,6 +28,8 @@ export function followLife(app: AppParts, pages: OpenPages, queues: ActionQueues
   document.addEventListener('visibilitychange', () => {
     queues.hurry(document.hidden);
     if (!document.hidden) return void comeBack().catch(report);
+    const body = document.querySelector('[data-state=shown] main');
+    if (body && navigation.current) keepPlace(navigation.current.id, pageScroller(body).scrollTop);
     pages.signal('onAppPaused');
     tellOfLeaving(app);
     // A message or a link that brings the shopper back may come before the app is in front again.

@@ -25,6 +25,7 @@ import { AppLife } from '../services/start/life';
 import { ownText } from '../services/texts/ownText';
 import { followLife } from './awayAndBack';
 import type { Connection } from './connection';
+import { keptPlace } from './keptPlace';
 import { OpenPages } from './openPages';
 
 export interface App extends AppParts {
@@ -74,6 +75,7 @@ export function createApp(connection: Connection): App {
       id,
       path,
       parameters,
+      top: keptPlace(id),
       remembered: navigation.previousPath === undefined ? lastFirstPage(address, store) : undefined,
       get locale() {
         const { country = '', language = '' } = storedLocale(store);

@@ -99,6 +99,8 @@ export interface ShownPage {
     readonly current: () => Content;
     readonly subscribe: (listener: Listener) => () => void;
   };
+  /** How far the shopper had scrolled the page when the browser threw it away, in pixels. */
+  readonly top?: number | undefined;
   /** The shopper has pulled the page down. */
   readonly refresh: () => void;
   /** The end of the page has come into view. */

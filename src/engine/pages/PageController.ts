@@ -28,6 +28,8 @@ export interface PageOptions
   readonly parameters: Readonly<Record<string, string>>;
   /** The page as the shopper last saw it. */
   readonly remembered?: JsonMap | undefined;
+  /** How far it was scrolled then, in pixels. */
+  readonly top?: number | undefined;
   readonly locale: Locale;
   readonly queues: ActionQueues;
   /** Does what an answer asks for beyond the page: messages, theme, navigation. It ends when the page it leads to is open. */
@@ -142,6 +144,10 @@ export class PageController {
       openPage: (...page) => this.openPage(...page),
       report,
     };
+  }
+
+  get top(): number | undefined {
+    return this.options.top;
   }
 
   /** What it shows only stands in for a page that could not be loaded, or not again. */

@@ -7,6 +7,7 @@ import { hideNumbers } from './hideNumbers';
 import { Page } from './PageView';
 import css from './PageView.module.css';
 import { usePageFocus } from './pageFocus';
+import { pageScroller } from './pageScroller';
 import { RoundContext } from './round';
 import type { InitialScrollPosition, PageScaffold } from './scaffold';
 
@@ -15,7 +16,7 @@ const refreshTime = 1000;
 
 /** Shows what a controller has to show, as high as the screen. */
 export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
-  const { content, loadMore } = controller;
+  const { content, loadMore, top = 0 } = controller;
   const shown = useSyncExternalStore(content.subscribe, content.current);
   const { remembered, page = remembered, placeholder, scrollTarget, paused, round = 0 } = shown;
   const screen = useRef<HTMLDivElement>(null);
@@ -27,6 +28,18 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
     const body = screen.current?.querySelector('main');
     if (page && body && scrollTarget) scrollTo(body, page, scrollTarget);
   }, [scrollTarget]);
+
+  const reached = useRef(0);
+  // A page that comes in parts may reach so far down only with the next one.
+  useLayoutEffect(() => {
+    const body = screen.current?.querySelector('main');
+    if (!page || !body || reached.current >= top) return;
+    const scroller = pageScroller(body);
+    // The shopper has scrolled meanwhile.
+    if (scroller.scrollTop !== reached.current) return;
+    scroller.scrollTop = top;
+    reached.current = scroller.scrollTop;
+  }, [page, top]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another theme has other colours
   useEffect(() => {
@@ -59,7 +72,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
             inert={(remembered ?? placeholder) !== undefined}
           >
             <RoundContext value={round}>
-              <Page page={page} onEnd={loadMore} onPull={refresh} whole={scrollTarget !== undefined} />
+              <Page page={page} onEnd={loadMore} onPull={refresh} whole={scrollTarget !== undefined || top > 0} />
             </RoundContext>
           </div>
         )}
@@ -76,18 +89,11 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
 function scrollTo(body: HTMLElement, page: PageScaffold, target: InitialScrollPosition): void {
   const { scrollExtentPercentage: part, widgetKey } = target;
   if (part !== undefined) {
-    // Where the page itself doesn't scroll, a list that fills it does.
-    const scroller = [body, ...body.querySelectorAll('*')].find(fillsScreen) ?? body;
+    const scroller = pageScroller(body);
     scroller.scrollTop = part * (scroller.scrollHeight - scroller.clientHeight);
   }
   if (widgetKey !== undefined && hasScrollKey(page.body, widgetKey))
     body.querySelector(`[data-testid="${CSS.escape(widgetKey)}"]`)?.scrollIntoView();
-}
-
-function fillsScreen(element: Element): boolean {
-  const { scrollHeight, clientHeight } = element;
-  const isLarge = scrollHeight > clientHeight && clientHeight > innerHeight / 2;
-  return isLarge && getComputedStyle(element).overflowY === 'auto';
 }
 
 /** Whether one of the nodes, or one inside them, has this scroll key. */
