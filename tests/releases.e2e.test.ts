@@ -79,14 +79,6 @@ async function secondReaches(known: Phone, stranger: Phone): Promise<void> {
   await isAtHome(known.page, 'second');
 }
 
-/** Runs in the page. */
-async function iconsAreThere(): Promise<boolean> {
-  const masks = [...document.querySelectorAll('*')].map((element) => getComputedStyle(element).webkitMaskImage);
-  const addresses = masks.flatMap((mask) => /^url\("(.*)"\)$/.exec(mask)?.[1] ?? []);
-  const icons = addresses.map((src) => Object.assign(new Image(), { src }).decode());
-  return icons.length > 0 && (await Promise.allSettled(icons)).every(({ status }) => status === 'fulfilled');
-}
-
 test('a phone takes each release at the second start, and gets out of a broken one by itself', async () => {
   const { page, start } = await knownPhone();
   host.files = second;
@@ -97,7 +89,7 @@ test('a phone takes each release at the second start, and gets out of a broken o
   await start();
   await isAtHome(page, 'second');
   // What looks the same in both has stayed.
-  expect(await page.evaluate(iconsAreThere)).toBe(true);
+  expect(await page.evaluate(async () => (await document.fonts.load('1em WorkSans')).length)).toBeGreaterThan(0);
   await page.context().setOffline(false);
 
   host.files = broken;
