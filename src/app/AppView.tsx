@@ -77,7 +77,7 @@ function PageLayer({ layer, isOnTop, inForce, app }: LayerProps): ReactNode {
       >
         <WholePage app={app}>
           {lacksCode ? (
-            <FailedPage app={app} />
+            <FailedPage />
           ) : (
             <Overlays overlays={overlays} className={css.page}>
               <Host controller={controller} />
@@ -107,11 +107,10 @@ class WholePage extends Component<WholePageProps, { readonly isBroken: boolean }
   }
 
   override render(): ReactNode {
-    const { app, children } = this.props;
-    return this.state.isBroken ? <FailedPage app={app} /> : children;
+    return this.state.isBroken ? <FailedPage /> : this.props.children;
   }
 }
 
-function FailedPage({ app }: Pick<WholePageProps, 'app'>): ReactNode {
-  return <div ref={(place) => place?.replaceChildren(failedStart(app.device.store))} />;
+function FailedPage(): ReactNode {
+  return <div ref={(place) => place?.replaceChildren(failedStart())} />;
 }

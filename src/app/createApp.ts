@@ -11,6 +11,7 @@ import { StateEngine } from '../engine/state/engine';
 import { Listeners } from '../engine/state/listeners';
 import { SecondTries } from '../platform/secondTries';
 import { isLocaleKey, sessionMark, storedLocale } from '../platform/settings';
+import { ownText } from '../platform/texts/ownText';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import type { AppParts } from '../services/actions/handler';
 import { hasNothingToShow, standIn } from '../services/actions/loading';
@@ -22,7 +23,6 @@ import { outsideDoor } from '../services/outside/door';
 import { placeholderFor } from '../services/pages/placeholder';
 import { lastFirstPage } from '../services/start/lastFirstPage';
 import { AppLife } from '../services/start/life';
-import { ownText } from '../services/texts/ownText';
 import { followLife } from './awayAndBack';
 import type { Connection } from './connection';
 import { keptPlace } from './keptPlace';
@@ -55,7 +55,7 @@ export function createApp(connection: Connection): App {
   const openPage = (link: string) => {
     if (isOwnLink(link, app)) receiveLink(link, app).catch(report);
   };
-  const messages = new Messages({ navigation, run: runOnPage, dismissText: () => ownText('dismiss', store) });
+  const messages = new Messages({ navigation, run: runOnPage });
   const app: AppParts = {
     ...parts,
     messages,
@@ -87,19 +87,10 @@ export function createApp(connection: Connection): App {
       queues,
       cover: (overlay) => navigation.cover(overlay, id),
       ground: navigation.groundOf(id),
-      get closeLabel() {
-        return ownText('dismiss', store);
-      },
-      get retryLabel() {
-        return ownText('offlineRetryButton', store);
-      },
-      get refusedPageText() {
-        return ownText('refusedPage', store);
-      },
       report(problem) {
         report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error }));
         if (problem.error instanceof MissingCode)
-          messages.show({ type: 'banner', message: ownText('offlineMessageDescription', store) });
+          messages.show({ type: 'banner', message: ownText('offlineMessageDescription') });
       },
       follow(result, call) {
         if (hasNothingToShow(result) || pages.top?.isStandIn) secondTries.expect();

@@ -1,17 +1,16 @@
-import type { KeyValueStore } from '../platform/keyValueStore';
-import { ownText } from '../services/texts/ownText';
+import { ownText } from '../platform/texts/ownText';
 
 /**
  * Stands in for the app when it can't start, and for a page whose code can't come. What draws pages may be what is
  * missing, and only the newest app is sure to have all of it.
  */
-export function failedStart(store: KeyValueStore): HTMLElement {
+export function failedStart(): HTMLElement {
   const page = document.createElement('main');
   page.className = 'failed-start';
   const text = document.createElement('p');
-  text.textContent = ownText('offlineMessageDescription', store);
+  text.textContent = ownText('offlineMessageDescription');
   const button = document.createElement('button');
-  button.textContent = ownText('offlineRetryButton', store);
+  button.textContent = ownText('offlineRetryButton');
   button.onclick = () => {
     // The browser would put a page of its own in the app's place, unless the phone has kept the app.
     if (navigator.onLine || navigator.serviceWorker?.controller) location.reload();

@@ -1,5 +1,6 @@
 import { randomId } from '../platform/randomId';
 import { journeyAnswer } from '../platform/settings';
+import { applyLocale } from '../platform/texts/ownText';
 import type { loadResources } from '../services/actions/resources';
 import { pageToOpen } from '../services/links/links';
 import { type AppAddress, readLink } from '../services/navigation/address';
@@ -7,7 +8,6 @@ import type { OpenPage } from '../services/navigation/navigation';
 import { returnPath } from '../services/session/parts';
 import { lastTheme } from '../services/start/lastFirstPage';
 import { launch } from '../services/start/launch';
-import { applyLocale } from '../services/texts/ownText';
 import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
 

@@ -1,4 +1,3 @@
-import { browserKeyValueStore } from '../platform/keyValueStore';
 import { journeyAnswer } from '../platform/settings';
 import { ReadError } from '../records/errors';
 import { loadResources } from '../services/actions/resources';
@@ -42,7 +41,7 @@ async function start(): Promise<void> {
 /** The page itself listens for errors, and asks for a newer app. */
 function showFailure(error: unknown): void {
   reportError(error);
-  document.getElementById('app')?.replaceChildren(failedStart(browserKeyValueStore()));
+  document.getElementById('app')?.replaceChildren(failedStart());
   endSplash();
 }
 

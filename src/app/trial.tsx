@@ -82,9 +82,6 @@ export async function openShop(request: Network['request']) {
         standIn: () => ({ body: [] }),
         showAlert: () => {},
         placeholder: async () => undefined,
-        closeLabel: 'Close',
-        retryLabel: 'Try again',
-        refusedPageText: 'This page can’t be shown here.',
         measure: () => () => {},
       }),
   );

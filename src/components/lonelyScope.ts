@@ -24,9 +24,6 @@ export function lonelyScope(parts: Partial<NodeScope>): NodeScope {
     observe: () => () => {},
     cover: () => lonelyGround,
     ground: lonelyGround,
-    closeLabel: 'Close',
-    retryLabel: 'Try again',
-    refusedPageText: 'This page can’t be shown here.',
     adopt() {
       throw new Error('Only pages take in nodes.');
     },

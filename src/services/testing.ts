@@ -50,7 +50,7 @@ export async function testApp(
   const settings = { authorizationServer: 'https://login.example/{tenant}/' };
   const app = {
     navigation,
-    messages: new Messages({ navigation, run: runOnPage, dismissText: () => 'Dismiss' }),
+    messages: new Messages({ navigation, run: runOnPage }),
     network: {
       request: vi.fn(async ({ url }: BackendCall) => ({ ...emptyResult, ...answers[url] })),
       download: vi.fn(async () => new Response('content')),

@@ -9,6 +9,7 @@ import { component, type Self, useNodeScope } from '../../engine/nodes/component
 import { bound, plain } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Settled, Trigger } from '../../engine/nodes/settle';
+import { ownText } from '../../platform/texts/ownText';
 import { listOf, mapOf, required, text } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
@@ -75,7 +76,7 @@ export const search = component(
   SearchDefinition,
   (properties, self) => {
     const { disabled, errorText: error, hintText, styleOverrides: own } = properties;
-    const { inputValues, closeLabel } = useNodeScope();
+    const { inputValues } = useNodeScope();
     const style = useStyle(SearchStyle);
     const id = useId();
     const { typed, submit } = useSearch(properties, self);
@@ -159,7 +160,7 @@ export const search = component(
               icon={{ name: cross.icon, family: cross.iconFontFamily }}
               variant={cross.variant}
               size={cross.size}
-              label={closeLabel}
+              label={ownText('dismiss')}
               onTap={disabled ? undefined : clear}
               testId={self.part('suffix_icon')}
             />

@@ -7,6 +7,7 @@ import { type Self, useNodeScope } from '../../engine/nodes/component';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { NodeDefinition } from '../../engine/nodes/node';
 import { MenuContext } from '../../engine/pages/menu';
+import { ownText } from '../../platform/texts/ownText';
 import { isMap } from '../../records/kinds';
 import { Pressable } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
@@ -27,7 +28,7 @@ interface Props {
 export function TopBar({ bar, self }: Props): ReactNode {
   const { actions, hideLogo, selectorItems = [], styleOverrides: own } = bar;
   const style = useStyle(TopNavigationStyle);
-  const { ground, closeLabel } = useNodeScope();
+  const { ground } = useNodeScope();
   const leadsBack = useSyncExternalStore(ground.subscribe, ground.depth) > 0;
   const { alignment = leadsBack ? 'center' : 'centerLeft' } = bar;
   const menu = use(MenuContext);
@@ -38,7 +39,7 @@ export function TopBar({ bar, self }: Props): ReactNode {
       {!hideLogo && leadsBack && (
         <Pressable
           className={button}
-          label={bar.semanticBack ?? closeLabel}
+          label={bar.semanticBack ?? ownText('dismiss')}
           onPress={ground.close}
           testId={self.part('back_button')}
         >

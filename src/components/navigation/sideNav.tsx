@@ -9,6 +9,7 @@ import { component, useNodeScope } from '../../engine/nodes/component';
 import { bound, plain } from '../../engine/nodes/fields';
 import { header, type NodeContext, type NodeDefinition } from '../../engine/nodes/node';
 import type { AnyDefinition } from '../../engine/nodes/registry';
+import { ownText } from '../../platform/texts/ownText';
 import { real, required, text } from '../../records/kinds';
 import { copy, nested, type Of, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
@@ -60,7 +61,7 @@ export const sideNav = component(
   SideNavDefinition,
   ({ selectedIndex, body, footer, onChanged, semanticLabel, styleOverrides: own }, self) => {
     const style = useStyle(SideNavStyle);
-    const { ground, closeLabel } = useNodeScope();
+    const { ground } = useNodeScope();
     const [selected, select] = useState(selectedIndex);
     const places = useItems(SideNavItemDefinition, body);
     const lasting = useItems(SideNavItemDefinition, footer ?? none);
@@ -102,7 +103,7 @@ export const sideNav = component(
               family: own?.backIconFontFamily ?? style.backIconFontFamily,
             }}
             variant="inherit"
-            label={closeLabel}
+            label={ownText('dismiss')}
             onTap={ground.close}
             testId={self.part('back_button')}
           />

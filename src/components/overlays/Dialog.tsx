@@ -11,6 +11,7 @@ import { header, type NodeDefinition, nodes } from '../../engine/nodes/node';
 import { partName } from '../../engine/nodes/partName';
 import type { Ground } from '../../engine/nodes/scope';
 import type { Props } from '../../engine/nodes/settle';
+import { ownText } from '../../platform/texts/ownText';
 import { isMap, oneOf, required, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { Button } from '../buttons/Button';
@@ -197,11 +198,11 @@ function useLeaving({ ground, enableBack = true, onClose }: DialogProps): () => 
 export const dialog = component(
   DialogDefinition,
   ({ key, semanticClose, ...properties }, self) => {
-    const { ground, closeLabel } = useNodeScope();
+    const { ground } = useNodeScope();
     return (
       <Dialog
         {...properties}
-        semanticClose={semanticClose ?? closeLabel}
+        semanticClose={semanticClose ?? ownText('dismiss')}
         ground={ground}
         testId={self.root['data-testid']}
       />

@@ -11,6 +11,7 @@ import { partName } from '../../engine/nodes/partName';
 import { bindable } from '../../engine/nodes/reactive';
 import type { Props } from '../../engine/nodes/settle';
 import { Panel } from '../../engine/overlays/Panel';
+import { ownText } from '../../platform/texts/ownText';
 import { fieldKind, oneOf, required } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
@@ -74,8 +75,8 @@ interface CodeProps {
 /** What slides up from the bottom of the screen. `useTray` opens it. */
 export function TrayPanel(props: TrayPanelProps): ReactNode {
   const { trayType = 'pulldown', modal = true, title, styleOverrides: own = {}, testId } = props;
-  const { ground, closeLabel } = useNodeScope();
-  const { semanticClose = closeLabel } = props;
+  const { ground } = useNodeScope();
+  const { semanticClose = ownText('dismiss') } = props;
   const { close } = ground;
   const style = useStyle(TrayStyle);
   const padding = own.contentPadding ?? style.contentPadding;

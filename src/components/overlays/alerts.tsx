@@ -1,6 +1,7 @@
 import { AlertsStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
-import { component, useNodeScope } from '../../engine/nodes/component';
+import { component } from '../../engine/nodes/component';
+import { ownText } from '../../platform/texts/ownText';
 import { Alert, AlertsDefinition } from './Alert';
 import { Swipe } from './Swipe';
 
@@ -9,8 +10,7 @@ export const alerts = component(
   AlertsDefinition,
   ({ key, onDismissStart, onDismissEnd, ...properties }, self) => {
     const { dismissDirection } = useStyle(AlertsStyle);
-    const { closeLabel } = useNodeScope();
-    const alert = <Alert {...properties} closeLabel={closeLabel} testId={self.root['data-testid']} />;
+    const alert = <Alert {...properties} closeLabel={ownText('dismiss')} testId={self.root['data-testid']} />;
     if (properties.variant === 'inline' || properties.dismissable !== 'on') return alert;
     return (
       <Swipe

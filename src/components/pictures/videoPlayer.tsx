@@ -7,6 +7,7 @@ import { component, type Self, useNodeScope } from '../../engine/nodes/component
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
+import { ownText } from '../../platform/texts/ownText';
 import { required, text, truth } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import { LoadingDots } from '../buttons/LoadingDots';
@@ -129,7 +130,7 @@ interface ControlsProps extends FilmProps {
 }
 
 function Controls({ film, self, state, onPress, frame }: ControlsProps): ReactNode {
-  const { closeLabel, retryLabel, ground } = useNodeScope();
+  const { ground } = useNodeScope();
   const style = useStyle(VideoPlayerStyle);
   const runs = state === 'playing' || state === 'waiting';
   const closeOpacity = runs ? style.playingCloseOpacity : style.pausedCloseOpacity || style.playingCloseOpacity;
@@ -138,7 +139,7 @@ function Controls({ film, self, state, onPress, frame }: ControlsProps): ReactNo
       <div className={`${css.band} ${bandLook(style)}`} />
       <Pressable
         className={css.whole}
-        label={state === 'failed' ? retryLabel : runs ? 'pause' : 'play'}
+        label={state === 'failed' ? ownText('offlineRetryButton') : runs ? 'pause' : 'play'}
         onPress={onPress}
         testId={self.part(runs ? 'pause' : 'play')}
       >
@@ -146,7 +147,7 @@ function Controls({ film, self, state, onPress, frame }: ControlsProps): ReactNo
           <span className={css.failure} role="alert">
             <Icon name="alert_circle" />
             <Text color="qx-color-neutral-0" fontWeight="qx-font-weight-semibold">
-              {retryLabel}
+              {ownText('offlineRetryButton')}
             </Text>
           </span>
         ) : (
@@ -174,7 +175,7 @@ function Controls({ film, self, state, onPress, frame }: ControlsProps): ReactNo
               marginTop: style.closeButtonTopPosition,
               marginRight: style.closeButtonRightPosition,
             })}`}
-            label={closeLabel}
+            label={ownText('dismiss')}
             onPress={ground.close}
             testId={self.part('back')}
           >

@@ -6,6 +6,7 @@ import { ActionDefinition } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { Settled, Trigger } from '../../engine/nodes/settle';
+import { ownText } from '../../platform/texts/ownText';
 import { WebPage } from '../../platform/webPage';
 import { isMap } from '../../records/kinds';
 import type { Of } from '../../records/record';
@@ -115,7 +116,7 @@ function Page({ view, self, address, hosts }: PageProps): ReactNode {
             {view.onNotAllowedWidget ? (
               <NodeView node={view.onNotAllowedWidget} />
             ) : (
-              <Text>{scope.refusedPageText}</Text>
+              <Text>{ownText('refusedPage')}</Text>
             )}
           </div>
         )}
@@ -144,7 +145,7 @@ interface ControlsProps extends Pick<PageProps, 'view' | 'self'> {
 }
 
 function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
-  const { ground, closeLabel, retryLabel } = useNodeScope();
+  const { ground } = useNodeScope();
   const style = useStyle(WebViewStyle);
   const button = (name: string, icon: typeof style.navigationBackIcon, onTap: () => void, label?: string) => (
     <IconButton
@@ -159,8 +160,8 @@ function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
     <BottomBar>
       <div className={`${css.buttons} ${look({ paddingInline: style.navigationHorizontalSpacing })}`}>
         {button('go_back_button', style.navigationBackIcon, onBack)}
-        {button('reload_button', style.navigationReloadIcon, onReload, retryLabel)}
-        {button('close_button', style.navigationCloseIcon, ground.close, closeLabel)}
+        {button('reload_button', style.navigationReloadIcon, onReload, ownText('offlineRetryButton'))}
+        {button('close_button', style.navigationCloseIcon, ground.close, ownText('dismiss'))}
       </div>
     </BottomBar>
   );

@@ -81,12 +81,6 @@ export interface NodeScope {
   readonly ground: Ground;
   /** Takes in nodes that lie over the page without being in its document: partial updates reach them until `end`. */
   adopt(body: readonly unknown[]): { readonly content: ShownPage['content']; end(): void };
-  /** What a button is called that closes something, for those who can't see it. */
-  readonly closeLabel: string;
-  /** What a button says that tries again what has failed. */
-  readonly retryLabel: string;
-  /** What stands in place of a web page that is not allowed. */
-  readonly refusedPageText: string;
   /** Makes a page of a document that this page has brought along, to be shown in an overlay until it is closed. */
   openPage(document: JsonMap, ground: Ground): { readonly page: ShownPage; close(): void };
   report(problem: Problem): void;

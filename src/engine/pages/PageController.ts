@@ -19,9 +19,7 @@ import { Placeholder, type PlaceholderOptions } from './placeholder';
 import { type Request, Requests } from './requests';
 import { isPage } from './scaffold';
 
-export interface PageOptions
-  extends PlaceholderOptions,
-    Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground' | 'closeLabel' | 'retryLabel' | 'refusedPageText'> {
+export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground'> {
   readonly id: string;
   /** The route that the page answers, and what it was opened with. */
   readonly path: string;
@@ -130,16 +128,6 @@ export class PageController {
         }),
       cover,
       ground,
-      // The shopper may choose another language while the page is open.
-      get closeLabel() {
-        return options.closeLabel;
-      },
-      get retryLabel() {
-        return options.retryLabel;
-      },
-      get refusedPageText() {
-        return options.refusedPageText;
-      },
       adopt: (body) => content.adopt(body),
       openPage: (...page) => this.openPage(...page),
       report,

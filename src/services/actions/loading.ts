@@ -119,7 +119,7 @@ export async function resolveRoute(path: string, app: AppParts): Promise<Route |
 async function orMissingPage(result: ActionResult, { session, device }: AppParts): Promise<ActionResult> {
   if (!result.missing || !hasNothingToShow(result)) return result;
   const { private: home, public: entrance } = specialRoutes(device.store);
-  return missingPage((await session.isSignedIn()) ? home : entrance, device.store);
+  return missingPage((await session.isSignedIn()) ? home : entrance);
 }
 
 /** The backend has its own pages for failures; only without one the app steps in. */
@@ -129,6 +129,6 @@ export function hasNothingToShow({ failed, render }: ActionResult): boolean {
 
 /** The page of a route while there is nothing else to show. */
 export function standIn({ device: { isOnline, store }, navigation }: AppParts, path: string): ActionResult {
-  const { render = {}, ...rest } = isOnline() ? errorPage(store) : noNetworkPage(store);
+  const { render = {}, ...rest } = isOnline() ? errorPage() : noNetworkPage(store);
   return { ...rest, offline: true, render: withTabBar(render, path, navigation) };
 }

@@ -4,9 +4,9 @@ import { specialRoutes } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale, storeLocale } from '../../platform/settings';
+import { applyLocale } from '../../platform/texts/ownText';
 import { type JsonMap, listOf } from '../../records/kinds';
 import { listIn } from '../listIn';
-import { applyLocale } from '../texts/ownText';
 import type { AppParts } from './handler';
 
 /** The first page comes first; after so many milliseconds the phone has time for the offline page. */

@@ -7,10 +7,10 @@ import {
   type OverlayMessage,
 } from '../../engine/actions/response';
 import { findRoute } from '../../network/routes';
+import { ownText } from '../../platform/texts/ownText';
 import { isMap, type JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 import { keepFirstPage } from '../start/lastFirstPage';
-import { ownText } from '../texts/ownText';
 import { type AppParts, reloadTop } from './handler';
 import { openPage } from './opening';
 import { renewResources } from './resources';
@@ -102,14 +102,14 @@ async function showMessages({ result, call }: Answer, { messages, device }: AppP
 
 /** Whoever has placed an order must know whether it is for them to place it again. */
 function tellOfFailure(result: ActionResult, call: ActionCall, app: Pick<AppParts, 'messages' | 'device'>): void {
-  const { isOnline, store } = app.device;
+  const { isOnline } = app.device;
   const { openPageFail, openPageUnsure } = call.parameters;
   const say = (name: Parameters<typeof ownText>[0], more: Partial<OverlayMessage> = {}) =>
-    app.messages.show({ type: 'banner', message: ownText(name, store), ...more });
+    app.messages.show({ type: 'banner', message: ownText(name), ...more });
   // Amounts find out by themselves whether they have arrived.
   if (result.unsure && !call.onCall) {
-    const look = { label: ownText('unsureButton', store), action: openPageUnsure, type: 'navigation' };
-    const actions = [{ label: ownText('dismiss', store) }, look].map((button) => ButtonItem.read(button));
+    const look = { label: ownText('unsureButton'), action: openPageUnsure, type: 'navigation' };
+    const actions = [{ label: ownText('dismiss') }, look].map((button) => ButtonItem.read(button));
     say('unsureMessage', openPageUnsure ? { type: 'dialog', actions, durationInSeconds: 30 } : {});
   } else if (result.unanswered && !openPageFail) {
     say(isOnline() ? 'offlineMessageDescription' : 'offlineMessageTitle');

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { unansweredResult } from '../../engine/actions/response';
+import { ownText } from '../../platform/texts/ownText';
 import { testApp } from '../testing';
-import { ownText } from '../texts/ownText';
 
 test.each([
   ['es-CO', 'Reintentar', 'Permitir'],
@@ -14,7 +14,7 @@ test.each([
 ])('whoever chooses %s reads "%s"', async (language, retry, allow) => {
   const app = await testApp();
   await app.run('action:change_language', { language });
-  expect([ownText('offlineRetryButton', app.device.store), ownText('allow', app.device.store)]).toEqual([retry, allow]);
+  expect([ownText('offlineRetryButton'), ownText('allow')]).toEqual([retry, allow]);
   expect(app.device.tellLanguage).toHaveBeenLastCalledWith(language);
 });
 

@@ -1,6 +1,7 @@
 import { parameter } from '../../engine/actions/parameters';
 import type { ActionResult } from '../../engine/actions/response';
 import { type StoredLocale, storedLocale, storeLocale } from '../../platform/settings';
+import { applyLocale } from '../../platform/texts/ownText';
 import { inTime } from '../../platform/timeLimits';
 import { required } from '../../records/kinds';
 import { formAction, next } from '../actions/action';
@@ -11,7 +12,6 @@ import { keepingLink } from '../links/links';
 import { signOut } from '../session/signOut';
 import { tellOutside } from '../start/afterFirstPage';
 import { finishTelling } from '../start/lifeEvents';
-import { applyLocale } from '../texts/ownText';
 
 /** So long the page waits for the resources in its new language, in milliseconds. */
 const patience = 3000;

@@ -4,8 +4,8 @@ import { trackingAnswer } from './gate';
 import { askInTurn } from './questions';
 
 /** Asks whether the app may tell others what the shopper does in it. */
-export function askForTracking({ device, runOnPage }: AppParts): undefined {
-  const alertPayload = JSON.stringify(trackingTray(device.store));
+export function askForTracking({ runOnPage }: AppParts): undefined {
+  const alertPayload = JSON.stringify(trackingTray());
   runOnPage({ action: 'action:show_custom_alert', type: 'get', parameters: { alertPayload } });
 }
 

@@ -15,7 +15,7 @@ afterEach(() => {
 test('a notice can be read for its time, also by those who come back from another app', () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(false);
-  const messages = new Messages({ navigation: new Navigation(), run() {}, dismissText: () => '' });
+  const messages = new Messages({ navigation: new Navigation(), run() {} });
   const element = document.createElement('div');
   const root = createRoot(element);
   const view = <Notices messages={messages} />;

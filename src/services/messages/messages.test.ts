@@ -11,7 +11,7 @@ const button = (label: string) => ButtonItem.read({ label, action: `/${label}` }
 function messages() {
   const navigation = new Navigation();
   const run = vi.fn();
-  return { navigation, run, messages: new Messages({ navigation, run, dismissText: () => 'Dismiss' }) };
+  return { navigation, run, messages: new Messages({ navigation, run }) };
 }
 
 test.each([

@@ -2,6 +2,7 @@ import { createElement } from 'react';
 import type { ActionItem, ButtonItem, OverlayMessage } from '../../engine/actions/response';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { randomId } from '../../platform/randomId';
+import { ownText } from '../../platform/texts/ownText';
 import { codeInTime } from '../../platform/timeLimits';
 import { equal } from '../../records/values';
 import { changeOf, type Navigation } from '../navigation/navigation';
@@ -27,7 +28,6 @@ export interface MessageParts {
   readonly navigation: Navigation;
   /** Runs the action of a button that was pressed. */
   readonly run: (action: ActionItem) => void;
-  readonly dismissText: () => string;
 }
 
 /** Notices that came with the tap that opened another page are still read there. */
@@ -104,7 +104,7 @@ export class Messages {
     run: MessageParts['run'],
   ): Promise<void> {
     const { title = '', message, actions = [] } = question;
-    const { navigation, dismissText } = this.parts;
+    const { navigation } = this.parts;
     const [first, second] = actions.filter(({ label }) => label !== '');
     const { MessageDialog } = await codeInTime(import('./MessageDialog'));
     while (navigation.entries.at(-1)?.id === this.dialog.id) {
@@ -123,7 +123,7 @@ export class Messages {
         return createElement(MessageDialog, {
           title,
           description: message,
-          primaryButtonLabel: second?.label ?? dismissText().toUpperCase(),
+          primaryButtonLabel: second?.label ?? ownText('dismiss').toUpperCase(),
           primaryButtonOnPressed: second ? press(second) : ground.close,
           secondaryButtonLabel: first?.label,
           secondaryButtonOnPressed: first && press(first),

@@ -1,8 +1,8 @@
 import { type ActionResult, emptyResult, failedResult, missingResult } from '../../engine/actions/response';
 import type { KeyValueStore } from '../../platform/keyValueStore';
+import { ownText } from '../../platform/texts/ownText';
 import { type JsonMap, map } from '../../records/kinds';
 import { parseJson } from '../../records/values';
-import { ownText } from '../texts/ownText';
 
 /** Pages that the app can show without the backend. They are page documents like any other. */
 
@@ -12,16 +12,16 @@ export const loadingPage: JsonMap = {
 };
 
 /** For a page that could not be loaded although there is a network. */
-export function errorPage(store: KeyValueStore): ActionResult {
+export function errorPage(): ActionResult {
   const render = {
     extendBody: true,
     type: 'page',
     appBar: node('appBar', { title: ' ' }),
     body: [
       centered('pageEmptyState', {
-        headerText: ownText('offlineMessageDescription', store),
+        headerText: ownText('offlineMessageDescription'),
         text: 'CONNECTION FAILED',
-        primaryButtonText: ownText('offlineRetryButton', store),
+        primaryButtonText: ownText('offlineRetryButton'),
         primaryButtonOnPressed: { url: 'action:reload_page', parameters: { skeleton: 'spinner' } },
       }),
     ],
@@ -32,13 +32,13 @@ export function errorPage(store: KeyValueStore): ActionResult {
 }
 
 /** For a link that is old or mistyped. */
-export function missingPage(home: string, store: KeyValueStore): ActionResult {
+export function missingPage(home: string): ActionResult {
   const render = {
     appBar: node('appBar', { title: ' ' }),
     body: [
       centered('pageEmptyState', {
-        headerText: ownText('missingPageTitle', store),
-        primaryButtonText: ownText('missingPageButton', store),
+        headerText: ownText('missingPageTitle'),
+        primaryButtonText: ownText('missingPageButton'),
         primaryButtonOnPressed: { type: 'navigation', url: home },
       }),
     ],
@@ -59,9 +59,9 @@ export function noNetworkPage(store: KeyValueStore): ActionResult {
     backgroundColor: 'qxColorNeutral10',
     body: [
       centered('pageEmptyState', {
-        headerText: ownText('offlineMessageTitle', store),
-        text: ownText('offlineMessageDescription', store),
-        primaryButtonText: ownText('offlineRetryButton', store),
+        headerText: ownText('offlineMessageTitle'),
+        text: ownText('offlineMessageDescription'),
+        primaryButtonText: ownText('offlineRetryButton'),
         // An app that knows no routes yet starts over by itself. Any other must not lose what it has stored.
         primaryButtonOnPressed: { url: 'action:reload_page', parameters: { skeleton: 'spinner' } },
         styleOverrides: { imagePath: picture, imagePackage: 'trelliq_zuvo', packageName: 'trelliq_zuvo' },
@@ -72,12 +72,12 @@ export function noNetworkPage(store: KeyValueStore): ActionResult {
 }
 
 /** Asks whether the app may tell others what the shopper does in it. An answer is needed to go on. */
-export function trackingTray(store: KeyValueStore): JsonMap {
+export function trackingTray(): JsonMap {
   const answer = (name: 'allow' | 'deny', enabled: string, more: JsonMap) => ({
     ...node('button', {
       paddingRight: 'qx-space-2',
       ...more,
-      text: ownText(name, store),
+      text: ownText(name),
       onTap: { url: 'action:enable_tracking_permission', parameters: { enabled } },
     }),
     key: `dialog.${name}`,
@@ -85,11 +85,11 @@ export function trackingTray(store: KeyValueStore): JsonMap {
   const children = [
     node('text', {
       paddingBottom: 'qx-space-4',
-      text: ownText('trackingUsageTitle', store),
+      text: ownText('trackingUsageTitle'),
       fontFamily: 'qx-font-family-heading',
       fontSize: 'qx-font-size-6',
     }),
-    node('text', { paddingBottom: 'qx-space-8', text: ownText('trackingUsageDescription', store) }),
+    node('text', { paddingBottom: 'qx-space-8', text: ownText('trackingUsageDescription') }),
     node('row', {
       mainAxisAlignment: 'end',
       crossAxisAlignment: 'center',

@@ -1,8 +1,8 @@
 import { type ActionResult, failedResult } from '../../engine/actions/response';
 import type { Texts } from '../../network/parts';
 import { sessionMark, storedLocale } from '../../platform/settings';
+import { ownText } from '../../platform/texts/ownText';
 import type { AppParts } from '../actions/handler';
-import { ownText } from '../texts/ownText';
 import { signInSettings } from './authorizationServer';
 import { claimsOf } from './claims';
 import type { Journey } from './keptJourney';
@@ -30,7 +30,7 @@ export async function endJourney(outcome: Outcome, journey: Journey, app: AppPar
     app.runOnPage({ action: 'action:show_custom_alert', type: '', parameters: { alertPayload } });
   } else if (isElsewhere && parameters['additional-prevent-zone']) {
     // The server knows already that this account is of no use here. Asked once more, it would say the same.
-    app.messages.show({ type: 'banner', style: 'error', message: ownText('refusedMessage', app.device.store) });
+    app.messages.show({ type: 'banner', style: 'error', message: ownText('refusedMessage') });
   } else if (isElsewhere || error !== undefined) {
     const again = await nextJourney(error, parameters, isElsewhere, app);
     app.runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: again });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { storeLocale } from '../../platform/settings';
-import { testDevice } from '../../platform/testing';
+import { storeLocale } from '../settings';
+import { testDevice } from '../testing';
 import { applyLocale, ownText } from './ownText';
 
 test.each([
@@ -13,5 +13,5 @@ test.each([
   storeLocale(device.store, { language, country: undefined });
   await applyLocale(device);
   const names = ['trackingUsageTitle', 'allow', 'refusedPage'] as const;
-  expect(names.map((name) => ownText(name, device.store))).toEqual(texts);
+  expect(names.map((name) => ownText(name))).toEqual(texts);
 });

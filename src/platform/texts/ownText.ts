@@ -1,7 +1,7 @@
-import type { Device } from '../../platform/device';
-import type { KeyValueStore } from '../../platform/keyValueStore';
-import { storedLocale } from '../../platform/settings';
+import type { Device } from '../device';
+import { storedLocale } from '../settings';
 
+/** A new one goes to the end. */
 const names = [
   'dismiss',
   'offlineMessageTitle',
@@ -40,23 +40,26 @@ const english: Translation = [
   'Deny',
 ];
 
-let translations: Readonly<Record<string, Translation | undefined>> = {};
+/** Those in the language that the app speaks. */
+let spoken = english;
 
 /** The app speaks the stored language from now on. */
 export async function applyLocale({ store, tellLanguage }: Device): Promise<void> {
-  tellLanguage(storedLocale(store).language ?? 'en-US');
+  const { language = 'en-US' } = storedLocale(store);
+  tellLanguage(language);
   // They are part of the app, so they are there without a network.
-  if (!/^en(?![-_]BG)/.test(storedLocale(store).language ?? 'en')) ({ translations } = await import('./translations'));
+  const { translations } = /^en(?![-_]BG)/.test(language) ? { translations: {} } : await import('./translations');
+  spoken = translationIn(translations, storedLocale(store).language);
 }
 
 /** One of the app's own texts in the shopper's language. */
-export function ownText(name: TextName, store: KeyValueStore): string {
+export function ownText(name: TextName): string {
   const place = names.indexOf(name);
-  return translationFor(storedLocale(store).language)[place] ?? english[place] ?? '';
+  return spoken[place] ?? english[place] ?? '';
 }
 
 /** "pt-BR" has texts of its own, "pt-AO" those of "pt". */
-function translationFor(language = 'en'): Translation {
+function translationIn(translations: Readonly<Record<string, Translation | undefined>>, language = 'en'): Translation {
   const [code = '', ...rest] = language.split(/[-_]/);
   const known = oldCodes[code.toLowerCase()] ?? code.toLowerCase();
   return translations[`${known}_${rest.join('_').toUpperCase()}`] ?? translations[known] ?? english;
