@@ -48,6 +48,7 @@ test.each([
 
 test.each([
   ['calendar', { firstDay: '2027-01-04', lastDay: '2027-03-31' }],
+  ['barChart', { groups: [{ xAxisLabel: 'Fruit', value: 1, valueLabel: '$1' }] }],
   ['donutChart', { sections: [{ categoryName: 'Fruit', value: 1, valueLabel: '$1' }] }],
 ])('a %s keeps inside a low place', (type, parameters) => {
   const child = { type, key: 'x', parameters };

@@ -12,6 +12,7 @@ import type { Settled } from '../../engine/nodes/settle';
 import { listOf, required } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
+import { HeightLimit } from '../text/heightLimit';
 import { Text } from '../text/Text';
 import { useMistake } from '../useMistake';
 import css from './barChart.module.css';
@@ -56,7 +57,12 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
   return (
     <div {...self.root} className={`${layout.wide} ${css.chart}`}>
       <div className={`${css.plot} ${looksOf(properties, style)}`} data-testid={self.part('bar_chart')}>
-        {properties.yAxisLabel === 'on' && <Numbers lines={lines} style={style} self={self} />}
+        {properties.yAxisLabel === 'on' && (
+          // They stand on lines without a height.
+          <HeightLimit value="none">
+            <Numbers lines={lines} style={style} self={self} />
+          </HeightLimit>
+        )}
         <div className={css.lines}>
           {lines.map((line) => (
             <hr key={line} className={line === 0 ? css.ground : properties.xAxisGridLine === 'on' ? css.line : ''} />
@@ -127,6 +133,7 @@ type Properties = Settled<Of<typeof BarChartDefinition>>;
 function looksOf({ value, xAxisLabel }: Properties, style: DataVisBarChartStyle): string {
   return look({
     height: style.chartHeight,
+    minHeight: `min(9rem, ${style.chartHeight}px)`,
     '--pace': `${style.transitionDuration}ms`,
     '--width': style.barWidth,
     '--pressed': style.barPressedOpacity,
