@@ -138,7 +138,7 @@ test('a grid tile fills its place, and its icon stands out from the ground', () 
   const tile = { type: 'gridTile', key: 'tile', parameters: { text: 'Drinks', icon: { iconName: 'heart' } } };
   const { find, remove } = draw('sizedBox', { width: 200, height: 120, child: tile });
   expect(find('tile').getBoundingClientRect()).toMatchObject({ width: 200, height: 120 });
-  expect(getComputedStyle(find('tile_icon')).backgroundColor).toBe('rgba(0, 0, 0, 0.898)');
+  expect(getComputedStyle(find('tile_icon')).color).toBe('rgba(0, 0, 0, 0.898)');
   remove();
 });
 
