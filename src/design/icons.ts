@@ -25,6 +25,11 @@ export function iconByCode(code: number, family: IconFontFamily): Icon | undefin
   return iconFile(family, `u-${code.toString(16)}`);
 }
 
+/** What screen readers say for an icon that has no words. Several icons of one name are numbered. */
+export function spokenName(name: string): string {
+  return name.replace(/_\d+$/, '').replaceAll('_', ' ');
+}
+
 /** Calls back when an icon's file can't be had. */
 export function whenMissing(url: string, tell: () => void): () => void {
   const drawing = new Image();

@@ -17,6 +17,8 @@ export function announce(words: () => string): void {
 function makePlace(): HTMLElement {
   const made = document.createElement('div');
   made.setAttribute('aria-live', 'polite');
+  // It has been said, and nobody should come upon it on the next page.
+  document.addEventListener('focusin', () => made.replaceChildren());
   made.style.cssText = 'position: fixed; width: 1px; height: 1px; overflow: clip; clip-path: inset(50%)';
   return document.body.appendChild(made);
 }

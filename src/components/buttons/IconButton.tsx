@@ -1,4 +1,5 @@
 import { buttonElevation, iconButtonSize, iconButtonVariant, onOff } from '../../design/enumerations';
+import { spokenName } from '../../design/icons';
 import { look } from '../../design/look';
 import { IconButtonStyle } from '../../design/styles/buttons';
 import { useStyle } from '../../design/ThemeScope';
@@ -75,7 +76,7 @@ export function IconButton(props: IconButtonProps) {
       className={`${css.button} ${looks}`}
       busy={props.loading}
       onPress={onTap}
-      label={props.label ?? icon?.label ?? icon?.name?.replaceAll('_', ' ')}
+      label={props.label ?? icon?.label ?? (icon?.name && spokenName(icon.name))}
       testId={testId}
     >
       {props.loading ? (

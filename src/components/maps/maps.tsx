@@ -1,5 +1,6 @@
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { spokenName } from '../../design/icons';
 import { look } from '../../design/look';
 import { MapsStyle } from '../../design/styles/maps';
 import { ModeScope, tokenValue, useStyle, useThemeMode } from '../../design/ThemeScope';
@@ -185,7 +186,7 @@ function Buttons({ box, map, isDrawn, isChoice, properties, provider, self }: Bu
           <div className={look({ height: style.confirmButtonHeight })}>
             <Button
               text={confirmButtonText}
-              semanticLabel={confirmButtonText ? undefined : confirmIcon.replaceAll('_', ' ')}
+              semanticLabel={confirmButtonText ? undefined : spokenName(confirmIcon)}
               icon={{ name: confirmIcon }}
               iconType={style.confirmButtonIconPosition}
               // Nobody confirms a place without having seen it.

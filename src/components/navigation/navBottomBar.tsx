@@ -1,4 +1,5 @@
 import { useMemo, useState, useSyncExternalStore } from 'react';
+import { spokenName } from '../../design/icons';
 import { look } from '../../design/look';
 import { BottomNavItemStyle, NavBottomBarStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
@@ -137,7 +138,7 @@ function Item({ node, properties, context }: ItemProps) {
 /** What is on a tab. It may follow the page's state. */
 const content = component(NavBottomBarItemDefinition, ({ icon, counter = 0, semanticLabel, styleOverrides }, self) => {
   const given = icon && iconProps(icon);
-  const label = semanticLabel ?? given?.label ?? given?.name?.replaceAll('_', ' ');
+  const label = semanticLabel ?? given?.label ?? (given?.name && spokenName(given.name));
   return (
     <>
       <Icon {...given} size="large" color={undefined} label={label} testId={self.part('icon')} />

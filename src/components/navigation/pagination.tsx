@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { iconFontFamily } from '../../design/enumerations';
+import { spokenName } from '../../design/icons';
 import { look } from '../../design/look';
 import { PaginationStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
@@ -83,7 +84,7 @@ export const pagination = component(
       return (
         <Pressable
           className={`${css.button} ${face}`}
-          label={(isBack ? properties.semanticMinus : properties.semanticPlus) ?? icon.name.replaceAll('_', ' ')}
+          label={(isBack ? properties.semanticMinus : properties.semanticPlus) ?? spokenName(icon.name)}
           disabled={!leadsOn}
           onPress={() => {
             hold(next);

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { spokenName } from '../../design/icons';
 import { look } from '../../design/look';
 import { VideoPlayerStyle } from '../../design/styles/media';
 import { ModeScope, useStyle } from '../../design/ThemeScope';
@@ -161,7 +162,7 @@ function Controls({ film, self, state, onPress, frame }: ControlsProps): ReactNo
         {film.showExpandButton && (
           <Pressable
             className={`${css.expand} ${expandLook(style, runs)}`}
-            label={style.expandIcon.replaceAll('_', ' ')}
+            label={spokenName(style.expandIcon)}
             onPress={() => (film.onTapExpand ? film.onTapExpand() : void toggleFullScreen(frame.current))}
             testId={self.part('expand')}
           >
