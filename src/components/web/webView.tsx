@@ -160,7 +160,7 @@ function Controls({ view, self, onBack, onReload }: ControlsProps): ReactNode {
     <BottomBar>
       <div className={`${css.buttons} ${look({ paddingInline: style.navigationHorizontalSpacing })}`}>
         {button('go_back_button', style.navigationBackIcon, onBack)}
-        {button('reload_button', style.navigationReloadIcon, onReload, ownText('offlineRetryButton'))}
+        {button('reload_button', style.navigationReloadIcon, onReload, ownText('refresh'))}
         {button('close_button', style.navigationCloseIcon, ground.close, ownText('dismiss'))}
       </div>
     </BottomBar>

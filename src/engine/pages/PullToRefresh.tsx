@@ -3,6 +3,7 @@ import { look } from '../../design/look';
 import { RefreshIndicatorStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
+import { ownText } from '../../platform/texts/ownText';
 import { NodeView } from '../nodes/NodeView';
 import { NodeDefinition } from '../nodes/node';
 import css from './PullToRefresh.module.css';
@@ -62,7 +63,12 @@ export function PullControl({
   return (
     <div ref={control} className={css.control} data-testid={props.testId}>
       <div className={`${css.band} ${className}`}>{props.children(isPulled)}</div>
-      <button type="button" className={css.button} onClick={() => void pull.current?.refresh()}>
+      <button
+        type="button"
+        className={css.button}
+        aria-label={ownText('refresh')}
+        onClick={() => void pull.current?.refresh()}
+      >
         ↻
       </button>
     </div>

@@ -4,6 +4,7 @@ import { storedLocale } from '../settings';
 /** Where a language lacks one, it is shown in English. */
 const english = {
   dismiss: 'Dismiss',
+  refresh: 'Refresh',
   offlineMessageTitle: 'No internet connection',
   offlineMessageDescription: 'Please check your data connection and try again.',
   offlineRetryButton: 'Try again',

@@ -21,6 +21,7 @@ const portuguese = (trackingUsageTitle: string) => ({
 export const translations: Translations = {
   af: {
     dismiss: 'Maak toe',
+    refresh: 'Herlaai',
     offlineMessageTitle: 'Geen internetverbinding nie',
     offlineMessageDescription: 'Gaan jou dataverbinding na en probeer weer.',
     offlineRetryButton: 'Probeer weer',
@@ -33,6 +34,7 @@ export const translations: Translations = {
   },
   am: {
     dismiss: 'አሰናብት',
+    refresh: 'አድስ',
     offlineMessageTitle: 'የበይነመረብ ግንኙነት የለም',
     offlineMessageDescription: 'እባክዎ የውሂብ ግንኙነትዎን ይፈትሹትና እንደገና ይሞክሩ።',
     offlineRetryButton: 'እንደገና ሞክር',
@@ -45,6 +47,7 @@ export const translations: Translations = {
   },
   ar: {
     dismiss: 'رفض',
+    refresh: 'إعادة تحميل',
     offlineMessageTitle: 'لا يتوفّر اتصال بالإنترنت.',
     offlineMessageDescription: 'يُرجى التحقق من اتصال البيانات وإعادة المحاولة.',
     offlineRetryButton: 'إعادة المحاولة',
@@ -62,6 +65,7 @@ export const translations: Translations = {
   },
   as: {
     dismiss: 'অগ্ৰাহ্য কৰক',
+    refresh: 'ৰিফ্ৰেশ্ব কৰক',
     offlineMessageTitle: 'ইণ্টাৰনেট সংযোগ নাই',
     offlineMessageDescription: 'আপোনাৰ নেটৱৰ্ক সংযোগ পৰীক্ষা কৰি আকৌ চেষ্টা কৰক।',
     offlineRetryButton: 'পুনৰ চেষ্টা কৰক',
@@ -74,6 +78,7 @@ export const translations: Translations = {
   },
   az: {
     dismiss: 'Kənarlaşdırın',
+    refresh: 'Yeniləyin',
     offlineMessageTitle: 'İnternet bağlantısı yoxdur',
     offlineMessageDescription: 'İnternet bağlantınızı yoxlayın və yenidən sınayın.',
     offlineRetryButton: 'Təkrar sınayın',
@@ -86,6 +91,7 @@ export const translations: Translations = {
   },
   be: {
     dismiss: 'Адхіліць',
+    refresh: 'Абнавіць',
     offlineMessageTitle: 'Няма падключэння да інтэрнэту',
     offlineMessageDescription: 'Праверце злучэнне для перадачы даных і паўтарыце спробу.',
     offlineRetryButton: 'Паўтарыць',
@@ -98,6 +104,7 @@ export const translations: Translations = {
   },
   bg: {
     dismiss: 'Отхвърляне',
+    refresh: 'Опресняване',
     offlineMessageTitle: 'Няма връзка с интернет',
     offlineMessageDescription: 'Проверете връзката си за данни и опитайте отново.',
     offlineRetryButton: 'Опитайте отново',
@@ -110,6 +117,7 @@ export const translations: Translations = {
   },
   bn: {
     dismiss: 'খারিজ করুন',
+    refresh: 'রিফ্রেশ করুন',
     offlineMessageTitle: 'ইন্টারনেট কানেকশন নেই',
     offlineMessageDescription: 'আপনার ডেটা কানেকশন চেক করে আবার চেষ্টা করুন।',
     offlineRetryButton: 'আবার চেষ্টা করুন',
@@ -122,6 +130,7 @@ export const translations: Translations = {
   },
   bs: {
     dismiss: 'Odbaci',
+    refresh: 'Osvježi',
     offlineMessageTitle: 'Nema internetske veze',
     offlineMessageDescription: 'Provjerite podatkovnu vezu i pokušajte ponovo.',
     offlineRetryButton: 'Pokušaj ponovo',
@@ -134,6 +143,7 @@ export const translations: Translations = {
   },
   ca: {
     dismiss: 'Ignora',
+    refresh: 'Actualitza',
     offlineMessageTitle: 'No hi ha connexió a Internet',
     offlineMessageDescription: 'Comprova la connexió de dades i torna-ho a provar.',
     offlineRetryButton: 'Torna-ho a provar',
@@ -146,6 +156,7 @@ export const translations: Translations = {
   },
   cs: {
     dismiss: 'Zavřít',
+    refresh: 'Obnovit',
     offlineMessageTitle: 'Nejste připojeni k internetu',
     offlineMessageDescription: 'Zkontrolujte datové připojení a zkuste to znovu.',
     offlineRetryButton: 'Zkusit znovu',
@@ -158,6 +169,7 @@ export const translations: Translations = {
   },
   da: {
     dismiss: 'Luk',
+    refresh: 'Opdater',
     offlineMessageTitle: 'Ingen internetforbindelse',
     offlineMessageDescription: 'Tjek din dataforbindelse, og prøv igen.',
     offlineRetryButton: 'Prøv igen',
@@ -170,6 +182,7 @@ export const translations: Translations = {
   },
   de: {
     dismiss: 'Schließen',
+    refresh: 'Aktualisieren',
     offlineMessageTitle: 'Keine Internetverbindung',
     offlineMessageDescription: 'Bitte prüfe deine Datenverbindung und versuche es noch einmal.',
     offlineRetryButton: 'Noch einmal versuchen',
@@ -182,6 +195,7 @@ export const translations: Translations = {
   },
   el: {
     dismiss: 'Παράβλεψη',
+    refresh: 'Ανανέωση',
     offlineMessageTitle: 'Δεν υπάρχει σύνδεση στο διαδίκτυο',
     offlineMessageDescription: 'Ελέγξτε τη σύνδεση δεδομένων και δοκιμάστε ξανά.',
     offlineRetryButton: 'Δοκιμάστε ξανά',
@@ -206,6 +220,7 @@ export const translations: Translations = {
   },
   es: {
     dismiss: 'Cerrar',
+    refresh: 'Actualizar',
     offlineMessageTitle: 'No hay conexión a Internet',
     offlineMessageDescription: 'Revisa tu conexión de datos y vuelve a intentarlo.',
     offlineRetryButton: 'Reintentar',
@@ -218,6 +233,7 @@ export const translations: Translations = {
   },
   es_US: {
     dismiss: 'Descartar',
+    refresh: 'Actualizar',
     offlineMessageTitle: 'Sin conexión a Internet',
     offlineMessageDescription: 'Comprueba tu conexión de datos y vuelve a intentarlo.',
     offlineRetryButton: 'Reintentar',
@@ -230,6 +246,7 @@ export const translations: Translations = {
   },
   et: {
     dismiss: 'Loobu',
+    refresh: 'Värskendamine',
     offlineMessageTitle: 'Internetiühendus puudub',
     offlineMessageDescription: 'Kontrollige andmesideühendust ja proovige uuesti.',
     offlineRetryButton: 'Proovi uuesti',
@@ -242,6 +259,7 @@ export const translations: Translations = {
   },
   eu: {
     dismiss: 'Baztertu',
+    refresh: 'Freskatu',
     offlineMessageTitle: 'Ez dago Interneteko konexiorik',
     offlineMessageDescription: 'Egiaztatu datu-konexioa eta saiatu berriro.',
     offlineRetryButton: 'Saiatu berriro',
@@ -254,6 +272,7 @@ export const translations: Translations = {
   },
   fa: {
     dismiss: 'بستن',
+    refresh: 'بازآوری',
     offlineMessageTitle: 'اتصال اینترنت برقرار نیست',
     offlineMessageDescription: 'لطفاً اتصال دادهٔ خود را بررسی کنید و دوباره امتحان کنید.',
     offlineRetryButton: 'دوباره امتحان کنید',
@@ -266,6 +285,7 @@ export const translations: Translations = {
   },
   fi: {
     dismiss: 'Sulje',
+    refresh: 'Päivitä',
     offlineMessageTitle: 'Ei internetyhteyttä',
     offlineMessageDescription: 'Tarkista datayhteys ja yritä uudelleen.',
     offlineRetryButton: 'Yritä uudelleen',
@@ -278,6 +298,7 @@ export const translations: Translations = {
   },
   fr: {
     dismiss: 'Ignorer',
+    refresh: 'Actualiser',
     offlineMessageTitle: 'Aucune connexion Internet',
     offlineMessageDescription: 'Veuillez vérifier votre connexion et réessayer.',
     offlineRetryButton: 'Réessayer',
@@ -290,6 +311,7 @@ export const translations: Translations = {
   },
   fr_CA: {
     dismiss: 'Fermer',
+    refresh: 'Actualiser',
     offlineMessageTitle: 'Aucune connexion Internet',
     offlineMessageDescription: 'Veuillez vérifier vos données de connexion et réessayer.',
     offlineRetryButton: 'Réessayer',
@@ -302,6 +324,7 @@ export const translations: Translations = {
   },
   gl: {
     dismiss: 'Pechar',
+    refresh: 'Actualizar',
     offlineMessageTitle: 'Non hai conexión a Internet',
     offlineMessageDescription: 'Comproba a túa conexión de datos e téntao de novo.',
     offlineRetryButton: 'Tentar de novo',
@@ -314,6 +337,7 @@ export const translations: Translations = {
   },
   gu: {
     dismiss: 'છોડી દો',
+    refresh: 'રિફ્રેશ કરો',
     offlineMessageTitle: 'ઇન્ટરનેટ કનેક્શન નથી',
     offlineMessageDescription: 'કૃપા કરીને તમારું ડેટા કનેક્શન તપાસો અને ફરી પ્રયાસ કરો.',
     offlineRetryButton: 'ફરી પ્રયાસ કરો',
@@ -326,6 +350,7 @@ export const translations: Translations = {
   },
   hi: {
     dismiss: 'खारिज करें',
+    refresh: 'रीफ़्रेश करें',
     offlineMessageTitle: 'इंटरनेट कनेक्शन नहीं है',
     offlineMessageDescription: 'कृपया अपना डेटा कनेक्शन जांचें और फिर से कोशिश करें.',
     offlineRetryButton: 'फिर से कोशिश करें',
@@ -338,6 +363,7 @@ export const translations: Translations = {
   },
   hr: {
     dismiss: 'Odbaci',
+    refresh: 'Osvježi',
     offlineMessageTitle: 'Nema internetske veze',
     offlineMessageDescription: 'Provjerite podatkovnu vezu i pokušajte ponovno.',
     offlineRetryButton: 'Pokušaj ponovno',
@@ -350,6 +376,7 @@ export const translations: Translations = {
   },
   hu: {
     dismiss: 'Bezárás',
+    refresh: 'Frissítés',
     offlineMessageTitle: 'Nincs internetkapcsolat',
     offlineMessageDescription: 'Ellenőrizze az adatkapcsolatot, majd próbálja újra.',
     offlineRetryButton: 'Próbálja újra',
@@ -362,6 +389,7 @@ export const translations: Translations = {
   },
   hy: {
     dismiss: 'Փակել',
+    refresh: 'Թարմացնել',
     offlineMessageTitle: 'Ինտերնետ կապ չկա',
     offlineMessageDescription: 'Ստուգեք տվյալների կապը և նորից փորձեք։',
     offlineRetryButton: 'Նորից փորձել',
@@ -374,6 +402,7 @@ export const translations: Translations = {
   },
   in: {
     dismiss: 'Tutup',
+    refresh: 'Memuat ulang',
     offlineMessageTitle: 'Tidak ada koneksi internet',
     offlineMessageDescription: 'Periksa koneksi data Anda, lalu coba lagi.',
     offlineRetryButton: 'Coba lagi',
@@ -386,6 +415,7 @@ export const translations: Translations = {
   },
   is: {
     dismiss: 'Loka',
+    refresh: 'Endurnýja',
     offlineMessageTitle: 'Engin nettenging',
     offlineMessageDescription: 'Athugaðu gagnatenginguna og reyndu aftur.',
     offlineRetryButton: 'Reyna aftur',
@@ -398,6 +428,7 @@ export const translations: Translations = {
   },
   it: {
     dismiss: 'Chiudi',
+    refresh: 'Aggiorna',
     offlineMessageTitle: 'Nessuna connessione a Internet',
     offlineMessageDescription: 'Controlla la connessione dati e riprova.',
     offlineRetryButton: 'Riprova',
@@ -410,6 +441,7 @@ export const translations: Translations = {
   },
   iw: {
     dismiss: 'סגירה',
+    refresh: 'רענון',
     offlineMessageTitle: 'אין חיבור לאינטרנט',
     offlineMessageDescription: 'יש לבדוק את חיבור הנתונים ולנסות שוב.',
     offlineRetryButton: 'ניסיון חוזר',
@@ -422,6 +454,7 @@ export const translations: Translations = {
   },
   ja: {
     dismiss: '閉じる',
+    refresh: '更新',
     offlineMessageTitle: 'インターネットに接続されていません',
     offlineMessageDescription: 'データ接続を確認して、もう一度お試しください。',
     offlineRetryButton: '再試行',
@@ -434,6 +467,7 @@ export const translations: Translations = {
   },
   ka: {
     dismiss: 'დახურვა',
+    refresh: 'განახლება',
     offlineMessageTitle: 'ინტერნეტთან კავშირი არ არის',
     offlineMessageDescription: 'შეამოწმეთ მონაცემთა კავშირი და სცადეთ ხელახლა.',
     offlineRetryButton: 'ხელახლა ცდა',
@@ -446,6 +480,7 @@ export const translations: Translations = {
   },
   kk: {
     dismiss: 'Жабу',
+    refresh: 'Жаңарту',
     offlineMessageTitle: 'Интернет байланысы жоқ',
     offlineMessageDescription: 'Деректер байланысын тексеріп, әрекетті қайталаңыз.',
     offlineRetryButton: 'Қайталау',
@@ -458,6 +493,7 @@ export const translations: Translations = {
   },
   km: {
     dismiss: 'ច្រានចោល',
+    refresh: 'ផ្ទុកឡើងវិញ',
     offlineMessageTitle: 'គ្មានការតភ្ជាប់អ៊ីនធឺណិតទេ',
     offlineMessageDescription: 'សូមពិនិត្យមើលការតភ្ជាប់ទិន្នន័យរបស់អ្នក រួចព្យាយាមម្ដងទៀត។',
     offlineRetryButton: 'ព្យាយាមម្ដងទៀត',
@@ -470,6 +506,7 @@ export const translations: Translations = {
   },
   kn: {
     dismiss: 'ವಜಾಗೊಳಿಸಿ',
+    refresh: 'ರಿಫ್ರೆಶ್ ಮಾಡಿ',
     offlineMessageTitle: 'ಇಂಟರ್ನೆಟ್ ಸಂಪರ್ಕವಿಲ್ಲ',
     offlineMessageDescription: 'ನಿಮ್ಮ ಡೇಟಾ ಸಂಪರ್ಕವನ್ನು ಪರಿಶೀಲಿಸಿ ಮತ್ತು ಪುನಃ ಪ್ರಯತ್ನಿಸಿ.',
     offlineRetryButton: 'ಪುನಃ ಪ್ರಯತ್ನಿಸಿ',
@@ -482,6 +519,7 @@ export const translations: Translations = {
   },
   ko: {
     dismiss: '닫기',
+    refresh: '새로고침',
     offlineMessageTitle: '인터넷에 연결되어 있지 않음',
     offlineMessageDescription: '데이터 연결을 확인한 후 다시 시도해 주세요.',
     offlineRetryButton: '다시 시도',
@@ -494,6 +532,7 @@ export const translations: Translations = {
   },
   ky: {
     dismiss: 'Жабуу',
+    refresh: 'Жаңыртуу',
     offlineMessageTitle: 'Интернет байланышы жок',
     offlineMessageDescription: 'Дайындар байланышын текшерип, кайра аракет кылыңыз.',
     offlineRetryButton: 'Кайра аракет кылуу',
@@ -506,6 +545,7 @@ export const translations: Translations = {
   },
   lo: {
     dismiss: 'ປິດໄວ້',
+    refresh: 'ໂຫຼດຄືນໃໝ່',
     offlineMessageTitle: 'ບໍ່ມີການເຊື່ອມຕໍ່ອິນເຕີເນັດ',
     offlineMessageDescription: 'ກະລຸນາກວດສອບການເຊື່ອມຕໍ່ຂໍ້ມູນຂອງທ່ານ ແລ້ວລອງໃໝ່.',
     offlineRetryButton: 'ລອງໃໝ່',
@@ -518,6 +558,7 @@ export const translations: Translations = {
   },
   lt: {
     dismiss: 'Atmesti',
+    refresh: 'Atnaujinti',
     offlineMessageTitle: 'Nėra interneto ryšio',
     offlineMessageDescription: 'Patikrinkite duomenų ryšį ir bandykite dar kartą.',
     offlineRetryButton: 'Bandyti dar kartą',
@@ -530,6 +571,7 @@ export const translations: Translations = {
   },
   lv: {
     dismiss: 'Aizvērt',
+    refresh: 'Atsvaidzināt',
     offlineMessageTitle: 'Nav interneta savienojuma',
     offlineMessageDescription: 'Pārbaudiet datu savienojumu un mēģiniet vēlreiz.',
     offlineRetryButton: 'Mēģināt vēlreiz',
@@ -542,6 +584,7 @@ export const translations: Translations = {
   },
   mk: {
     dismiss: 'Отфрли',
+    refresh: 'Освежи',
     offlineMessageTitle: 'Нема интернет-врска',
     offlineMessageDescription: 'Проверете ја врската за податоци и обидете се повторно.',
     offlineRetryButton: 'Обидете се повторно',
@@ -554,6 +597,7 @@ export const translations: Translations = {
   },
   ml: {
     dismiss: 'ഒഴിവാക്കുക',
+    refresh: 'റീഫ്രഷ് ചെയ്യുക',
     offlineMessageTitle: 'ഇന്റർനെറ്റ് കണക്ഷനില്ല',
     offlineMessageDescription: 'നിങ്ങളുടെ ഡാറ്റാ കണക്ഷൻ പരിശോധിച്ച് വീണ്ടും ശ്രമിക്കുക.',
     offlineRetryButton: 'വീണ്ടും ശ്രമിക്കുക',
@@ -566,6 +610,7 @@ export const translations: Translations = {
   },
   mn: {
     dismiss: 'Хаах',
+    refresh: 'Сэргээх',
     offlineMessageTitle: 'Интернэт холболт алга',
     offlineMessageDescription: 'Дата холболтоо шалгаад дахин оролдоно уу.',
     offlineRetryButton: 'Дахин оролдох',
@@ -578,6 +623,7 @@ export const translations: Translations = {
   },
   mr: {
     dismiss: 'डिसमिस करा',
+    refresh: 'रिफ्रेश करा',
     offlineMessageTitle: 'इंटरनेट कनेक्शन नाही',
     offlineMessageDescription: 'कृपया तुमचे डेटा कनेक्शन तपासा आणि पुन्हा प्रयत्न करा.',
     offlineRetryButton: 'पुन्हा प्रयत्न करा',
@@ -590,6 +636,7 @@ export const translations: Translations = {
   },
   ms: {
     dismiss: 'Ketepikan',
+    refresh: 'Muat semula',
     offlineMessageTitle: 'Tiada sambungan Internet',
     offlineMessageDescription: 'Sila semak sambungan data anda dan cuba lagi.',
     offlineRetryButton: 'Cuba lagi',
@@ -602,6 +649,7 @@ export const translations: Translations = {
   },
   my: {
     dismiss: 'ပယ်ရန်',
+    refresh: 'ပြန်လည်စတင်ရန်',
     offlineMessageTitle: 'အင်တာနက် ချိတ်ဆက်မှု မရှိပါ',
     offlineMessageDescription: 'သင့်ဒေတာချိတ်ဆက်မှုကို စစ်ဆေးပြီး ထပ်စမ်းကြည့်ပါ။',
     offlineRetryButton: 'ထပ်စမ်းကြည့်ရန်',
@@ -614,6 +662,7 @@ export const translations: Translations = {
   },
   nb: {
     dismiss: 'Lukk',
+    refresh: 'Last inn på nytt',
     offlineMessageTitle: 'Ingen internettilkobling',
     offlineMessageDescription: 'Sjekk datatilkoblingen din, og prøv igjen.',
     offlineRetryButton: 'Prøv igjen',
@@ -626,6 +675,7 @@ export const translations: Translations = {
   },
   ne: {
     dismiss: 'खारेज गर्नुहोस्',
+    refresh: 'पुनः ताजा गर्नुहोस्',
     offlineMessageTitle: 'इन्टरनेट जडान छैन',
     offlineMessageDescription: 'कृपया आफ्नो डेटा जडान जाँच गरी फेरि प्रयास गर्नुहोस्।',
     offlineRetryButton: 'फेरि प्रयास गर्नुहोस्',
@@ -638,6 +688,7 @@ export const translations: Translations = {
   },
   nl: {
     dismiss: 'Sluiten',
+    refresh: 'Vernieuwen',
     offlineMessageTitle: 'Geen internetverbinding',
     offlineMessageDescription: 'Controleer je dataverbinding en probeer het opnieuw.',
     offlineRetryButton: 'Opnieuw proberen',
@@ -650,6 +701,7 @@ export const translations: Translations = {
   },
   or: {
     dismiss: 'ଖାରଜ କରନ୍ତୁ',
+    refresh: 'ରିଫ୍ରେସ୍ କରନ୍ତୁ',
     offlineMessageTitle: 'ଇଣ୍ଟରନେଟ୍ ସଂଯୋଗ ନାହିଁ',
     offlineMessageDescription: 'ଦୟାକରି ଆପଣଙ୍କ ଡାଟା ସଂଯୋଗ ଯାଞ୍ଚ କରି ପୁଣି ଚେଷ୍ଟା କରନ୍ତୁ।',
     offlineRetryButton: 'ପୁଣି ଚେଷ୍ଟା କରନ୍ତୁ',
@@ -662,6 +714,7 @@ export const translations: Translations = {
   },
   pa: {
     dismiss: 'ਖਾਰਜ ਕਰੋ',
+    refresh: 'ਰਿਫ੍ਰੈਸ਼ ਕਰੋ',
     offlineMessageTitle: 'ਕੋਈ ਇੰਟਰਨੈੱਟ ਕਨੈਕਸ਼ਨ ਨਹੀਂ',
     offlineMessageDescription: 'ਕਿਰਪਾ ਕਰਕੇ ਆਪਣਾ ਡਾਟਾ ਕਨੈਕਸ਼ਨ ਜਾਂਚੋ ਅਤੇ ਦੁਬਾਰਾ ਕੋਸ਼ਿਸ਼ ਕਰੋ।',
     offlineRetryButton: 'ਦੁਬਾਰਾ ਕੋਸ਼ਿਸ਼ ਕਰੋ',
@@ -674,6 +727,7 @@ export const translations: Translations = {
   },
   pl: {
     dismiss: 'Zamknij',
+    refresh: 'Odśwież',
     offlineMessageTitle: 'Brak połączenia z internetem',
     offlineMessageDescription: 'Sprawdź połączenie danych i spróbuj ponownie.',
     offlineRetryButton: 'Spróbuj ponownie',
@@ -686,6 +740,7 @@ export const translations: Translations = {
   },
   pt: {
     dismiss: 'Dispensar',
+    refresh: 'Atualizar',
     offlineMessageTitle: 'Sem conexão de Internet',
     offlineMessageDescription: 'Verifique sua conexão de dados e tente novamente.',
     offlineRetryButton: 'Tentar novamente',
@@ -698,6 +753,7 @@ export const translations: Translations = {
   },
   pt_BR: {
     dismiss: 'Dispensar',
+    refresh: 'Atualizar',
     offlineMessageTitle: 'Sem conexão de Internet',
     offlineMessageDescription: 'Verifique sua conexão de dados e tente novamente.',
     offlineRetryButton: 'Tentar novamente',
@@ -710,6 +766,7 @@ export const translations: Translations = {
   },
   pt_PT: {
     dismiss: 'Ignorar',
+    refresh: 'Atualizar',
     offlineMessageTitle: 'Sem ligação à Internet',
     offlineMessageDescription: 'Verifique a sua ligação de dados e tente novamente.',
     offlineRetryButton: 'Tentar novamente',
@@ -722,6 +779,7 @@ export const translations: Translations = {
   },
   ro: {
     dismiss: 'Închide',
+    refresh: 'Actualizați',
     offlineMessageTitle: 'Nu există conexiune la internet',
     offlineMessageDescription: 'Verifică conexiunea de date și încearcă din nou.',
     offlineRetryButton: 'Încearcă din nou',
@@ -734,6 +792,7 @@ export const translations: Translations = {
   },
   ru: {
     dismiss: 'Закрыть',
+    refresh: 'Обновить',
     offlineMessageTitle: 'Нет подключения к интернету',
     offlineMessageDescription: 'Проверьте передачу данных и повторите попытку.',
     offlineRetryButton: 'Повторить',
@@ -746,6 +805,7 @@ export const translations: Translations = {
   },
   si: {
     dismiss: 'ඉවතලන්න',
+    refresh: 'නැවුම් කරන්න',
     offlineMessageTitle: 'අන්තර්ජාල සබැඳුමක් නැත',
     offlineMessageDescription: 'කරුණාකර ඔබේ දත්ත සබැඳුම පරීක්ෂා කර නැවත උත්සාහ කරන්න.',
     offlineRetryButton: 'නැවත උත්සාහ කරන්න',
@@ -758,6 +818,7 @@ export const translations: Translations = {
   },
   sk: {
     dismiss: 'Zavrieť',
+    refresh: 'Obnoviť',
     offlineMessageTitle: 'Žiadne internetové pripojenie',
     offlineMessageDescription: 'Skontrolujte dátové pripojenie a skúste to znova.',
     offlineRetryButton: 'Skúsiť znova',
@@ -770,6 +831,7 @@ export const translations: Translations = {
   },
   sl: {
     dismiss: 'Opusti',
+    refresh: 'Osveži',
     offlineMessageTitle: 'Ni internetne povezave',
     offlineMessageDescription: 'Preverite podatkovno povezavo in poskusite znova.',
     offlineRetryButton: 'Poskusi znova',
@@ -782,6 +844,7 @@ export const translations: Translations = {
   },
   sq: {
     dismiss: 'Hiq',
+    refresh: 'Rifresko',
     offlineMessageTitle: 'Nuk ka lidhje interneti',
     offlineMessageDescription: 'Kontrollo lidhjen e të dhënave dhe provo përsëri.',
     offlineRetryButton: 'Provo përsëri',
@@ -794,6 +857,7 @@ export const translations: Translations = {
   },
   sr: {
     dismiss: 'Одбаци',
+    refresh: 'Освежи',
     offlineMessageTitle: 'Нема интернет везе',
     offlineMessageDescription: 'Проверите везу за податке и пробајте поново.',
     offlineRetryButton: 'Пробај поново',
@@ -806,6 +870,7 @@ export const translations: Translations = {
   },
   sv: {
     dismiss: 'Stäng',
+    refresh: 'Uppdatera',
     offlineMessageTitle: 'Ingen internetanslutning',
     offlineMessageDescription: 'Kontrollera dataanslutningen och försök igen.',
     offlineRetryButton: 'Försök igen',
@@ -818,6 +883,7 @@ export const translations: Translations = {
   },
   sw: {
     dismiss: 'Ondoa',
+    refresh: 'Onyesha upya',
     offlineMessageTitle: 'Hakuna muunganisho wa intaneti',
     offlineMessageDescription: 'Tafadhali angalia muunganisho wako wa data kisha ujaribu tena.',
     offlineRetryButton: 'Jaribu tena',
@@ -830,6 +896,7 @@ export const translations: Translations = {
   },
   ta: {
     dismiss: 'மூடுக',
+    refresh: 'ரெஃப்ரெஷ் செய்யும்',
     offlineMessageTitle: 'இணைய இணைப்பு இல்லை',
     offlineMessageDescription: 'உங்கள் தரவு இணைப்பைச் சரிபார்த்து, மீண்டும் முயலவும்.',
     offlineRetryButton: 'மீண்டும் முயல்க',
@@ -842,6 +909,7 @@ export const translations: Translations = {
   },
   te: {
     dismiss: 'విస్మరించండి',
+    refresh: 'రిఫ్రెష్ చేయి',
     offlineMessageTitle: 'ఇంటర్నెట్ కనెక్షన్ లేదు',
     offlineMessageDescription: 'దయచేసి మీ డేటా కనెక్షన్‌ను చెక్ చేసి, మళ్లీ ట్రై చేయండి.',
     offlineRetryButton: 'మళ్లీ ట్రై చేయండి',
@@ -854,6 +922,7 @@ export const translations: Translations = {
   },
   th: {
     dismiss: 'ปิด',
+    refresh: 'รีเฟรช',
     offlineMessageTitle: 'ไม่มีการเชื่อมต่ออินเทอร์เน็ต',
     offlineMessageDescription: 'โปรดตรวจสอบการเชื่อมต่อข้อมูลแล้วลองอีกครั้ง',
     offlineRetryButton: 'ลองอีกครั้ง',
@@ -866,6 +935,7 @@ export const translations: Translations = {
   },
   tl: {
     dismiss: 'I-dismiss',
+    refresh: 'I-refresh',
     offlineMessageTitle: 'Walang koneksyon sa internet',
     offlineMessageDescription: 'Pakisuri ang iyong koneksyon ng data at subukang muli.',
     offlineRetryButton: 'Subukang muli',
@@ -878,6 +948,7 @@ export const translations: Translations = {
   },
   tr: {
     dismiss: 'Kapat',
+    refresh: 'Yenile',
     offlineMessageTitle: 'İnternet bağlantısı yok',
     offlineMessageDescription: 'Lütfen veri bağlantınızı kontrol edip tekrar deneyin.',
     offlineRetryButton: 'Tekrar dene',
@@ -890,6 +961,7 @@ export const translations: Translations = {
   },
   uk: {
     dismiss: 'Закрити',
+    refresh: 'Оновити',
     offlineMessageTitle: 'Немає з’єднання з інтернетом',
     offlineMessageDescription: 'Перевірте з’єднання для передавання даних і повторіть спробу.',
     offlineRetryButton: 'Повторити спробу',
@@ -902,6 +974,7 @@ export const translations: Translations = {
   },
   ur: {
     dismiss: 'برخاست کریں',
+    refresh: 'ریفریش کریں',
     offlineMessageTitle: 'انٹرنیٹ کنکشن نہیں ہے',
     offlineMessageDescription: 'براہ کرم اپنا ڈیٹا کنکشن چیک کریں اور دوبارہ کوشش کریں۔',
     offlineRetryButton: 'دوبارہ کوشش کریں',
@@ -914,6 +987,7 @@ export const translations: Translations = {
   },
   uz: {
     dismiss: 'Yopish',
+    refresh: 'Yangilash',
     offlineMessageTitle: 'Internetga ulanmagan',
     offlineMessageDescription: 'Internet aloqasini tekshirib, qayta urining.',
     offlineRetryButton: 'Qayta urinish',
@@ -926,6 +1000,7 @@ export const translations: Translations = {
   },
   vi: {
     dismiss: 'Đóng',
+    refresh: 'Làm mới',
     offlineMessageTitle: 'Không có kết nối Internet',
     offlineMessageDescription: 'Vui lòng kiểm tra kết nối dữ liệu rồi thử lại.',
     offlineRetryButton: 'Thử lại',
@@ -938,6 +1013,7 @@ export const translations: Translations = {
   },
   zh: {
     dismiss: '关闭',
+    refresh: '刷新',
     offlineMessageTitle: '未连接到互联网',
     offlineMessageDescription: '请检查您的数据连接，然后重试。',
     offlineRetryButton: '重试',
@@ -950,6 +1026,7 @@ export const translations: Translations = {
   },
   zh_HK: {
     dismiss: '關閉',
+    refresh: '重新整理',
     offlineMessageTitle: '沒有互聯網連線',
     offlineMessageDescription: '請檢查您的數據連線，然後再試一次。',
     offlineRetryButton: '重試',
@@ -962,6 +1039,7 @@ export const translations: Translations = {
   },
   zh_TW: {
     dismiss: '關閉',
+    refresh: '重新整理',
     offlineMessageTitle: '沒有網際網路連線',
     offlineMessageDescription: '請檢查你的數據連線，然後再試一次。',
     offlineRetryButton: '再試一次',
@@ -974,6 +1052,7 @@ export const translations: Translations = {
   },
   zu: {
     dismiss: 'Cashisa',
+    refresh: 'Vuselela',
     offlineMessageTitle: 'Alukho uxhumo lwe-inthanethi',
     offlineMessageDescription: 'Sicela uhlole uxhumo lwakho lwedatha bese uzama futhi.',
     offlineRetryButton: 'Zama futhi',
