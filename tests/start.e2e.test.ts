@@ -196,6 +196,22 @@ test('from the second visit on the first page is asked for before the code that 
   expect(await order()).toEqual(['shop/home', 'screen']);
 });
 
+test('while an old token is renewed the first page stands as it was last time', async () => {
+  await signIn(page, shop.address);
+  await page.getByText('Hello, Alex').waitFor();
+  await page.goto(shop.address);
+  await addCola().click({ trial: true });
+  await expect.poll(() => page.evaluate(() => localStorage.last_first_page)).toBeDefined();
+  // The phone takes the authorization server's clock for a day ahead.
+  await page.evaluate(() => localStorage.setItem('clock_ahead', '-86400'));
+  await phone.route('**/v2.0/token', () => {});
+  const asked: string[] = [];
+  phone.on('request', (request) => asked.push(...(/shop\/home$|token$/.exec(request.url()) ?? [])));
+  await page.reload();
+  await page.locator('[data-remembered]').waitFor();
+  expect(asked).toEqual(['token']);
+});
+
 test('an app whose code can’t be loaded says so, and starts with one tap, as soon as there is a network', async () => {
   // It would mend that by itself.
   await page.addInitScript(() => {
