@@ -96,8 +96,9 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
   /** The keyboard also comes to pages that don't show, and browsers leave them where a part looks in. */
   const onFocus = ({ target, currentTarget: { children } }: FocusEvent) => {
     if (!scroller.current || !target.matches(':focus-visible')) return;
-    const page = [...children].findIndex((box) => box.contains(target));
-    turn(placeOf(page) - placeOf(positionOf(scroller.current).page));
+    const way = [...children].findIndex((box) => box.contains(target)) - positionOf(scroller.current).page;
+    const before = Math.floor((count - 1) / 2);
+    turn(isEndless ? ((way + count + before) % count) - before : way);
   };
   const onScrollEnd = () => standAround(shown);
   return { shown, placeOf, turn, handlers: { onScroll: follow, onScrollEnd, onTouchStart, onFocus } };
