@@ -13,6 +13,7 @@ import { listOf, oneOf, required, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { positionOf } from '../scrolling/pages';
+import { useKeptPlace } from '../scrolling/useKeptPlace';
 import { Text } from '../text/Text';
 import css from './tabs.module.css';
 
@@ -140,6 +141,8 @@ function useSwipedPages(count: number) {
     scroller?.addEventListener('scroll', follow, { passive: true });
     return () => scroller?.removeEventListener('scroll', follow);
   }, []);
+
+  useKeptPlace(pages, selected);
 
   useEffect(() => {
     const bar = row.current;

@@ -1,4 +1,4 @@
-import { use, useState } from 'react';
+import { use, useRef, useState } from 'react';
 import { axis } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { component } from '../../engine/nodes/component';
@@ -13,6 +13,7 @@ import { PageDots } from '../navigation/PageDots';
 import { HeightLimit } from '../text/heightLimit';
 import { positionOf } from './pages';
 import css from './pageView.module.css';
+import { useKeptPlace } from './useKeptPlace';
 
 const PageViewStyleOverrides = record('PageViewStyleOverrides', {
   indicatorBottomPadding: bound.real(),
@@ -50,6 +51,8 @@ export const pageView = component(
     const pages = useShowable(children);
     const [position, setPosition] = useState(0);
     const shown = Math.min(position, pages.length - 1);
+    const scroller = useRef<HTMLDivElement>(null);
+    useKeptPlace(scroller, shown);
     const isLimited = use(HeightLimit) === 'all';
     const padding = look({
       paddingTop: own?.indicatorTopPadding ?? 0,
@@ -58,6 +61,7 @@ export const pageView = component(
     return (
       <div {...self.root} className={`${layout.column} ${layout.tall} ${css.pageView}`}>
         <div
+          ref={scroller}
           className={css.scroller}
           data-direction={scrollDirection}
           data-reverse={reverse || undefined}

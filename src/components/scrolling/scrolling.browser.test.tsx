@@ -150,16 +150,22 @@ test.each([
   await expect.poll(() => drawn.runs.map(({ action }) => action.url)).toEqual(['/own']);
 });
 
-test('in tabs the page scrolls: far rows rest, and what isn’t open is drawn no further', async () => {
+test('in tabs the page scrolls: far rows rest, what isn’t open is drawn no further, and the place is kept', async () => {
   const listOf = (name: string) => {
     const children = Array.from({ length: 400 }, (_, index) => row(`${name} ${index}`));
     return node('listView', { children });
   };
-  const { find } = await open({
-    body: [node('tabs', { titles: ['Drinks', 'Snacks'], contents: [listOf('drink'), listOf('snack')] }, 'tabs')],
-  });
+  const contents = [listOf('drink'), listOf('snack'), row('gift')];
+  const { find } = await open({ body: [node('tabs', { titles: ['Drinks', 'Snacks', 'Gifts'], contents }, 'tabs')] });
   await expect.poll(() => find('drink 300')?.checkVisibility({ contentVisibilityAuto: true })).toBe(false);
   expect(find('snack 40')).toBe(null);
+
+  const page = find('tabs').closest('main') as HTMLElement;
+  page.scrollTop = 9000;
+  find('tabs_tab_2').click();
+  await expect.poll(() => page.scrollTop).toBe(0);
+  find('tabs_tab_0').click();
+  await expect.poll(() => page.scrollTop).toBe(9000);
   find('tabs_tab_1').click();
   await expect.poll(() => find('snack 300')?.checkVisibility({ contentVisibilityAuto: true })).toBe(false);
 });
