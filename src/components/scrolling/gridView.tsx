@@ -12,7 +12,7 @@ import { nested, record } from '../../records/record';
 import { older } from '../older';
 import css from './gridView.module.css';
 import { Scroller } from './Scroller';
-import { packTiles } from './tiles';
+import { closeLines, packTiles } from './tiles';
 
 const GridViewStyleOverrides = record('GridViewStyleOverrides', {
   crossAxisSpacing: bound.real(),
@@ -80,7 +80,7 @@ export const gridView = component(
         barred={properties.isAlwaysShown || properties.isInteractive}
         className={`${closesUp ? `${css.grid} ${css.tiles}` : rowsClass} ${measures}`}
         placeClass={fit ? '' : css.measured}
-        contentRef={closesUp ? packTiles : undefined}
+        contentRef={closesUp ? packTiles : closeLines}
       >
         <NodeList nodes={children} rowsClass={closesUp ? undefined : rowsClass} columns={columns} />
       </Scroller>

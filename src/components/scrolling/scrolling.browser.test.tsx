@@ -188,9 +188,13 @@ test.each([
     const { x, y } = find(key).getBoundingClientRect();
     return [x, y - find('tile 0').getBoundingClientRect().top];
   };
-  page.content.replace([{ targetNodeId: 'grid', widget: grid(tiles.toSpliced(50, 1)) }]);
-  await expect.poll(() => find('tile 50')).toBe(null);
-  expect(['tile 51', 'tile 151', 'tile 299'].map(placeOf)).toEqual(
-    [50, 150, 298].map((at) => [135 * (at % 3), 140 * Math.floor(at / 3)]),
-  );
+  const closed = [50, 150, 298].map((at) => [135 * (at % 3), 140 * Math.floor(at / 3)]);
+  // One has gone, or can't be drawn.
+  for (const successors of [[], [node('unheardOf', {})]]) {
+    page.content.replace([{ targetNodeId: 'grid', widget: grid(tiles) }]);
+    await expect.poll(() => find('tile 50')).toBeTruthy();
+    page.content.replace([{ targetNodeId: 'grid', widget: grid(tiles.toSpliced(50, 1, ...successors)) }]);
+    await expect.poll(() => find('tile 50')).toBe(null);
+    expect(['tile 51', 'tile 151', 'tile 299'].map(placeOf)).toEqual(closed);
+  }
 });

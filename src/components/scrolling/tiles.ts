@@ -1,3 +1,5 @@
+import css from './gridView.module.css';
+
 /**
  * Lets the tiles of a grid close up where some are as high as their content: its rows are one pixel high, and each tile
  * spans as many as it needs. The result ends that.
@@ -21,4 +23,26 @@ export function packTiles(grid: HTMLElement | null): (() => void) | undefined {
     sizes.disconnect();
     changes.disconnect();
   };
+}
+
+/**
+ * Lines of a long grid stand in groups. Where a node draws nothing, or a template several, one would end before its line
+ * does and leave a hole: then all tiles stand in one grid. The result ends that.
+ */
+export function closeLines(grid: HTMLElement | null): (() => void) | undefined {
+  if (!grid) return undefined;
+  const look = () => {
+    const groups = [...grid.children].filter(({ classList }) => classList.contains(css.grid ?? ''));
+    const [first] = groups;
+    if (!first) return;
+    const columns = Number(getComputedStyle(grid).getPropertyValue('--columns'));
+    const counts = [[...grid.children].indexOf(first), ...groups.slice(0, -1).map((group) => group.childElementCount)];
+    const endsEarly = counts.some((count) => count % columns > 0);
+    grid.toggleAttribute('data-joined', endsEarly);
+    for (const group of groups) changes.observe(group, { childList: true });
+  };
+  const changes = new MutationObserver(look);
+  changes.observe(grid, { childList: true });
+  look();
+  return () => changes.disconnect();
 }
