@@ -49,6 +49,19 @@ test('on a low phone an order can be sent from every field, but while the keyboa
   await order.waitFor();
 });
 
+test('what is in the middle of the screen stays there when the phone is turned', async () => {
+  const page = await (await shop.newPhone()).newPage();
+  await page.goto(`${shop.address}/category?id=drinks`);
+  const water = page.getByText('Still water');
+  await water.evaluate(async (text) => {
+    const end = new Promise((then) => document.addEventListener('scrollend', then, { capture: true, once: true }));
+    text.scrollIntoView({ block: 'center' });
+    await end;
+  });
+  await page.setViewportSize({ width: 844, height: 390 });
+  await expect.poll(() => water.evaluate((text) => text.getBoundingClientRect().top)).toBeLessThan(250);
+});
+
 test('whoever forces colours on the browser sees the icons, and what is chosen', async () => {
   const page = await (await shop.newPhone()).newPage();
   await page.emulateMedia({ forcedColors: 'active', colorScheme: 'dark' });

@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client';
 import '../design/fonts.css';
 import { ignoreLateTaps } from '../platform/impatience';
 import { followKeyboard } from '../platform/surroundings';
+import { keepPlaceWhenTurned } from '../platform/turning';
 import { AppView } from './AppView';
 import type { App } from './createApp';
 import { themeOnTop } from './pageTheme';
@@ -24,6 +25,7 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
   });
   ignoreLateTaps(document);
   followKeyboard();
+  keepPlaceWhenTurned();
   const end = performance.now() + patience;
   const late = new Promise<void>((resolve) => setTimeout(resolve, patience));
   // What reads a theme comes along with the page that wears it.
