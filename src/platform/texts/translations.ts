@@ -1,4 +1,4 @@
-import type { Translations } from './ownText';
+import type { Translations } from './english';
 
 const spanish = {
   refusedPage: 'Esta página no se puede mostrar aquí.',

@@ -1,0 +1,22 @@
+/** Where a language lacks one, it is shown in English. */
+export const english = {
+  dismiss: 'Dismiss',
+  refresh: 'Refresh',
+  offlineMessageTitle: 'No internet connection',
+  offlineMessageDescription: 'Please check your data connection and try again.',
+  offlineRetryButton: 'Try again',
+  missingPageTitle: 'Page not found',
+  missingPageButton: 'Go to home page',
+  unsureMessage: 'This may have reached us. Please check before you try again.',
+  unsureButton: 'Check',
+  refusedMessage: 'This did not work. Please try again later.',
+  refusedPage: 'This page can’t be shown here.',
+  trackingUsageTitle: 'Manage data privacy',
+  trackingUsageDescription:
+    'This allows us to identify you across channels and tailor our ads for you where you enjoy the most. You can change your settings at any time. For more information, review our Privacy Notice.',
+  allow: 'Allow',
+  deny: 'Deny',
+};
+
+export type Translation = { readonly [Name in keyof typeof english]?: string };
+export type Translations = Readonly<Record<string, Translation | undefined>>;
