@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ActionResult, unansweredResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
+import { clearSettings } from '../session/signOut';
 import { testApp } from '../testing';
 import { AppLife } from './life';
 import { tellOfLeaving, tellOfReturn, tellOfStart } from './lifeEvents';
@@ -78,6 +79,14 @@ test('a first page that the newest routes no longer have gives way, also in a sh
   app.navigation.push({ path: '/former', address: '/former', parameters: {} });
   expect(await isStillRight(app, '/former')).toBe(false);
   expect(app.runOnPage.mock.lastCall?.[0].action).toBe('/welcome');
+});
+
+test('while a sign-out waits for the configuration, nobody sees a page of failure', async () => {
+  const app = await appWith({});
+  app.navigation.push({ path: '/home', address: '/home', parameters: {} });
+  clearSettings(app.device.store, false);
+  await isStillRight(app, '/home');
+  expect(app.runOnPage).not.toHaveBeenCalled();
 });
 
 test('the app tells of its life: once for each step, and not of looking away for a question', async () => {

@@ -29,7 +29,9 @@ export async function startRoute(app: AppParts): Promise<string> {
 export async function isStillRight(app: AppParts, begun?: string): Promise<boolean> {
   const { navigation, device, runOnPage } = app;
   const [page, ...above] = navigation.pages;
-  if (!page || above.length > 0) return true;
+  // While somebody is signed out, the phone knows no pages until the configuration has come again.
+  const isKnown = device.store.read('public_route') !== undefined;
+  if (!page || above.length > 0 || !isKnown) return true;
   const { private: home, public: entrance, onboarding, offline } = specialRoutes(device.store);
   const right = await startRoute(app);
   const isFirst = [entrance, onboarding, offline, begun].includes(page.path);
