@@ -50,6 +50,6 @@ function controlAt(target: Element): Element {
   return target.closest('button, a, input, select, textarea, label') ?? target;
 }
 
-function nameOf(control: Element): string {
+export function nameOf(control: Element): string {
   return control.ariaLabel ?? control.textContent ?? '';
 }
