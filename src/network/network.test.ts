@@ -39,8 +39,8 @@ function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkParts
     ...(changes as object),
   };
   const network = createNetwork(parts);
-  const request = (url: string, { method = 'get', parameters = {}, force = false } = {}) =>
-    network.request({ url, method, parameters, force });
+  const request = (url: string, { method = 'get', parameters = {}, force = false, preferNew = false } = {}) =>
+    network.request({ url, method, parameters, force, preferNew });
   return { ...parts, ...parts.device, parts, request, requests };
 }
 
@@ -386,6 +386,18 @@ test('once a change has had no answer, each page that is kept comes anew, and wh
   expect([await shown(), await shown()]).toEqual(['2', '2']);
   await request(`${home}/cart`, { method: 'post' });
   expect(await shown()).toBe('2');
+});
+
+test.each([
+  ['an error that says nothing leaves what is kept of a page', {}, 'kept'],
+  ['an error with a page of its own shows that', { render: [{ type: 'text', key: 'closed' }] }, 'closed'],
+])('%s', async (_, error, key) => {
+  const { request } = phone([
+    () => json({ lifeTime: 60, render: [{ type: 'text', key: 'kept' }] }),
+    () => json(error, 500),
+  ]);
+  await request(home);
+  expect((await request(home, { preferNew: true })).render?.key).toBe(key);
 });
 
 test('a new resource version is told once, and no version says nothing', async () => {

@@ -120,8 +120,10 @@ async function newAnswer(asking: Promise<JsonMap>): Promise<JsonMap | undefined>
     asking.catch(() => undefined),
     patience,
   );
-  const isOfUse = document && (isRefused(document) || !Object.hasOwn(document, 'exception'));
-  return isOfUse ? document : undefined;
+  if (!document || isRefused(document)) return document;
+  const { responseCode, render, action } = document;
+  const saysNothing = Number(responseCode) >= 500 && !render && !action;
+  return saysNothing || Object.hasOwn(document, 'exception') ? undefined : document;
 }
 
 async function cachedAnswer(key: string, { device, report }: NetworkParts): Promise<JsonMap | undefined> {
