@@ -6,7 +6,8 @@ export function keepPlaceWhenTurned(): void {
   let width = innerWidth;
   let place: { readonly scroller: Element; readonly seen: Element; readonly part: number } | undefined;
   const look = ({ target: scroller }: Event) => {
-    if (!(scroller instanceof Element) || scroller.scrollHeight <= scroller.clientHeight) return;
+    // What moves to the side has no place to keep.
+    if (!(scroller instanceof Element) || scroller.scrollTop === 0) return;
     // In a grid the middle would lie between two tiles.
     const seen = document.elementFromPoint(innerWidth / 4, innerHeight / 2);
     if (!seen || !scroller.contains(seen)) return;
