@@ -18,5 +18,4 @@ export const english = {
   deny: 'Deny',
 };
 
-export type Translation = { readonly [Name in keyof typeof english]?: string };
-export type Translations = Readonly<Record<string, Translation | undefined>>;
+export type Translations = Readonly<Record<string, Partial<typeof english> | undefined>>;

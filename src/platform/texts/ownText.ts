@@ -1,9 +1,9 @@
 import type { Device } from '../device';
 import { storedLocale } from '../settings';
-import { english, type Translation, type Translations } from './english';
+import { english, type Translations } from './english';
 
 /** Those in the language that the app speaks. */
-let spoken: Translation = english;
+let spoken = english;
 
 /** The app speaks the stored language from now on. */
 export async function applyLocale({ store, tellLanguage }: Device): Promise<void> {
@@ -16,14 +16,14 @@ export async function applyLocale({ store, tellLanguage }: Device): Promise<void
 
 /** One of the app's own texts in the shopper's language. */
 export function ownText(name: keyof typeof english): string {
-  return spoken[name] ?? english[name];
+  return spoken[name];
 }
 
-/** "pt-BR" has texts of its own, "pt-AO" those of "pt". */
-function translationIn(translations: Translations, language = 'en'): Translation {
+/** "pt-BR" has some texts of its own, "pt-AO" those of "pt". */
+function translationIn(translations: Translations, language = 'en'): typeof english {
   const [code = '', ...rest] = language.split(/[-_]/);
   const known = oldCodes[code.toLowerCase()] ?? code.toLowerCase();
-  return translations[`${known}_${rest.join('_').toUpperCase()}`] ?? translations[known] ?? english;
+  return { ...english, ...translations[known], ...translations[`${known}_${rest.join('_').toUpperCase()}`] };
 }
 
 const oldCodes: Readonly<Record<string, string | undefined>> = { fil: 'tl', he: 'iw', id: 'in' };

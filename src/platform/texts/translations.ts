@@ -1,23 +1,9 @@
 import type { Translations } from './english';
 
-const spanish = {
-  refusedPage: 'Esta página no se puede mostrar aquí.',
-  trackingUsageTitle: 'Administrar la privacidad de los datos',
-  trackingUsageDescription:
-    'Esto nos permite identificarte en todos los canales y adaptar nuestros anuncios para donde más te gusta. Puedes cambiar tu configuración en cualquier momento. Para más información, consulta nuestro Aviso de Privacidad.',
-  allow: 'Permitir',
-  deny: 'Negar',
-};
-const portuguese = (trackingUsageTitle: string) => ({
-  refusedPage: 'Esta página não pode ser mostrada aqui.',
-  trackingUsageTitle,
-  trackingUsageDescription:
-    'Isso nos permite identificá-lo em todos os canais e adaptar nossos anúncios para onde você mais gosta. Você pode alterar suas configurações a qualquer momento. Para obter mais informações, consulte nossa Politica de Privacidade.',
-  allow: 'Permitir',
-  deny: 'Negar',
-});
-
-/** The app's own texts in each language. Hebrew and Indonesian stand under their old codes, "iw" and "in". */
+/**
+ * The app's own texts in each language; "pt_BR" has only those in which it differs from "pt". Hebrew and Indonesian stand
+ * under their old codes, "iw" and "in".
+ */
 export const translations: Translations = {
   af: {
     dismiss: 'Maak toe',
@@ -207,16 +193,7 @@ export const translations: Translations = {
     refusedPage: 'Δεν είναι δυνατή η εμφάνιση αυτής της σελίδας εδώ.',
   },
   en_BG: {
-    dismiss: 'Dismiss',
     offlineMessageTitle: 'No Internet connection',
-    offlineMessageDescription: 'Please check your data connection and try again.',
-    offlineRetryButton: 'Try again',
-    missingPageTitle: 'Page not found',
-    missingPageButton: 'Go to home page',
-    unsureMessage: 'This may have reached us. Please check before you try again.',
-    unsureButton: 'Check',
-    refusedMessage: 'This did not work. Please try again later.',
-    refusedPage: 'This page can’t be shown here.',
   },
   es: {
     dismiss: 'Cerrar',
@@ -229,20 +206,19 @@ export const translations: Translations = {
     unsureMessage: 'Puede que nos haya llegado. Compruébalo antes de volver a intentarlo.',
     unsureButton: 'Comprobar',
     refusedMessage: 'No ha funcionado. Vuelve a intentarlo más tarde.',
-    ...spanish,
+    refusedPage: 'Esta página no se puede mostrar aquí.',
+    trackingUsageTitle: 'Administrar la privacidad de los datos',
+    trackingUsageDescription:
+      'Esto nos permite identificarte en todos los canales y adaptar nuestros anuncios para donde más te gusta. Puedes cambiar tu configuración en cualquier momento. Para más información, consulta nuestro Aviso de Privacidad.',
+    allow: 'Permitir',
+    deny: 'Negar',
   },
   es_US: {
     dismiss: 'Descartar',
-    refresh: 'Actualizar',
     offlineMessageTitle: 'Sin conexión a Internet',
     offlineMessageDescription: 'Comprueba tu conexión de datos y vuelve a intentarlo.',
-    offlineRetryButton: 'Reintentar',
-    missingPageTitle: 'No encontramos esta página',
-    missingPageButton: 'Ir a la página de inicio',
     unsureMessage: 'Es posible que nos haya llegado. Compruébalo antes de volver a intentarlo.',
-    unsureButton: 'Comprobar',
     refusedMessage: 'No funcionó. Vuelve a intentarlo más tarde.',
-    ...spanish,
   },
   et: {
     dismiss: 'Loobu',
@@ -311,16 +287,7 @@ export const translations: Translations = {
   },
   fr_CA: {
     dismiss: 'Fermer',
-    refresh: 'Actualiser',
-    offlineMessageTitle: 'Aucune connexion Internet',
     offlineMessageDescription: 'Veuillez vérifier vos données de connexion et réessayer.',
-    offlineRetryButton: 'Réessayer',
-    missingPageTitle: 'Page introuvable',
-    missingPageButton: 'Aller à l’accueil',
-    unsureMessage: 'Cela nous est peut-être parvenu. Vérifiez avant de réessayer.',
-    unsureButton: 'Vérifier',
-    refusedMessage: 'Cela n’a pas fonctionné. Réessayez plus tard.',
-    refusedPage: 'Cette page ne peut pas être affichée ici.',
   },
   gl: {
     dismiss: 'Pechar',
@@ -749,33 +716,22 @@ export const translations: Translations = {
     unsureMessage: 'Isso pode ter chegado até nós. Verifique antes de tentar novamente.',
     unsureButton: 'Verificar',
     refusedMessage: 'Não funcionou. Tente novamente mais tarde.',
-    ...portuguese('Privacidade de dados'),
+    refusedPage: 'Esta página não pode ser mostrada aqui.',
+    trackingUsageTitle: 'Privacidade de dados',
+    trackingUsageDescription:
+      'Isso nos permite identificá-lo em todos os canais e adaptar nossos anúncios para onde você mais gosta. Você pode alterar suas configurações a qualquer momento. Para obter mais informações, consulte nossa Politica de Privacidade.',
+    allow: 'Permitir',
+    deny: 'Negar',
   },
   pt_BR: {
-    dismiss: 'Dispensar',
-    refresh: 'Atualizar',
-    offlineMessageTitle: 'Sem conexão de Internet',
-    offlineMessageDescription: 'Verifique sua conexão de dados e tente novamente.',
-    offlineRetryButton: 'Tentar novamente',
-    missingPageTitle: 'Página não encontrada',
-    missingPageButton: 'Ir para a página inicial',
-    unsureMessage: 'Isso pode ter chegado até nós. Verifique antes de tentar novamente.',
-    unsureButton: 'Verificar',
-    refusedMessage: 'Não funcionou. Tente novamente mais tarde.',
-    ...portuguese('Administrar privacidade de dados'),
+    trackingUsageTitle: 'Administrar privacidade de dados',
   },
   pt_PT: {
     dismiss: 'Ignorar',
-    refresh: 'Atualizar',
     offlineMessageTitle: 'Sem ligação à Internet',
     offlineMessageDescription: 'Verifique a sua ligação de dados e tente novamente.',
-    offlineRetryButton: 'Tentar novamente',
-    missingPageTitle: 'Página não encontrada',
-    missingPageButton: 'Ir para a página inicial',
     unsureMessage: 'Isto pode ter chegado até nós. Verifique antes de tentar novamente.',
-    unsureButton: 'Verificar',
-    refusedMessage: 'Não funcionou. Tente novamente mais tarde.',
-    ...portuguese('Administrar privacidade de dados'),
+    trackingUsageTitle: 'Administrar privacidade de dados',
   },
   ro: {
     dismiss: 'Închide',
@@ -1033,7 +989,6 @@ export const translations: Translations = {
     missingPageTitle: '找不到此網頁',
     missingPageButton: '前往首頁',
     unsureMessage: '我們可能已經收到。請先查看，再決定是否重試。',
-    unsureButton: '查看',
     refusedMessage: '操作未能完成。請稍後再試。',
     refusedPage: '此網頁無法在這裏顯示。',
   },
@@ -1046,7 +1001,6 @@ export const translations: Translations = {
     missingPageTitle: '找不到這個網頁',
     missingPageButton: '前往首頁',
     unsureMessage: '我們可能已經收到。請先查看，再決定是否重試。',
-    unsureButton: '查看',
     refusedMessage: '操作未完成。請稍後再試。',
     refusedPage: '這個網頁無法在這裡顯示。',
   },
