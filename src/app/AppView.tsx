@@ -1,4 +1,4 @@
-import { Component, memo, type ReactNode, useRef, useState, useSyncExternalStore } from 'react';
+import { Component, memo, type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { ThemeScope } from '../design/ThemeScope';
 import type { Theme } from '../design/theme';
 import { Overlays } from '../engine/overlays/Overlays';
@@ -8,6 +8,7 @@ import { isPage, takesPart } from '../services/navigation/navigation';
 import css from './AppView.module.css';
 import type { App } from './createApp';
 import { failedStart } from './failedStart';
+import { keepAim } from './keptAim';
 import type { Layer } from './openPages';
 import { usePageTheme } from './pageTheme';
 import { useCalm } from './useCalm';
@@ -64,6 +65,7 @@ function PageLayer({ layer, isOnTop, inForce, app }: LayerProps): ReactNode {
     const { page, lacksCode } = content.current();
     return lacksCode && !page;
   });
+  useEffect(() => (content.isRemembered ? keepAim(content) : undefined), [content]);
   const sheet = useRef<HTMLElement>(null);
   return (
     <ThemeScope theme={theme}>

@@ -9,7 +9,7 @@ const glance = 400;
  * A tap is meant for the page of last time when the new one takes its place just then. It only does what it was meant for:
  * when something else lies there now, it does nothing.
  */
-export function keepAim(content: Pick<PageContent, 'current' | 'subscribe'>): void {
+export function keepAim(content: Pick<PageContent, 'current' | 'subscribe'>): () => void {
   const leave = content.subscribe(() => {
     if (content.current().remembered) return;
     leave();
@@ -40,4 +40,5 @@ export function keepAim(content: Pick<PageContent, 'current' | 'subscribe'>): vo
     const options = { capture: true, signal: ending.signal };
     for (const type of ['mousedown', 'click'] as const) document.addEventListener(type, check, options);
   });
+  return leave;
 }

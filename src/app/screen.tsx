@@ -6,7 +6,6 @@ import { followKeyboard } from '../platform/surroundings';
 import { keepPlaceWhenTurned } from '../platform/turning';
 import { AppView } from './AppView';
 import type { App } from './createApp';
-import { keepAim } from './keptAim';
 import { themeOnTop } from './pageTheme';
 
 /** After so many milliseconds the page as it was last time, or a placeholder, is better than the logo. */
@@ -41,7 +40,6 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
     await Promise.race([content.arrival(), rest]);
   }
   leave();
-  if (content?.isRemembered) keepAim(content);
   for (const font of fonts) document.fonts.load(font).catch(() => {});
   const theme = await themeOnTop(app);
   await new Promise<void>((resolve) => {
