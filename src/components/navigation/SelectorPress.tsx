@@ -18,7 +18,7 @@ interface Props {
 
 /** A press opens a tray in which the shopper chooses one of several things. */
 export function SelectorPress({ content, testId, children, ...sheet }: Props): ReactNode {
-  const tray = useTray({ trayType: 'pulldown' });
+  const tray = useTray({ trayType: 'pulldown', openerTestId: testId });
   return (
     <>
       <WholePress onPress={tray.open} testId={testId}>

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useId, useRef } from 'react';
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { look } from '../../design/look';
 import { TrayStyle } from '../../design/styles/overlays';
 import { useStyle } from '../../design/ThemeScope';
@@ -67,8 +67,10 @@ export type TrayPanelProps = Omit<Props<typeof TrayDefinition, CodeProps>, 'chil
 interface CodeProps {
   /** What stands in the head of a "fixedHeader" tray in place of the title. */
   readonly header?: ReactNode;
-  /** What screen readers call it. Without it they say its title, or else what is in it. */
+  /** What screen readers call it. Without it they say its title, or else what is said of its opener or is in it. */
   readonly label?: string | undefined;
+  /** The area that opens it; the button that has the focus when not given. */
+  readonly openerTestId?: string | undefined;
   readonly children: ReactNode;
 }
 
@@ -84,6 +86,8 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
   const id = useId();
   const isPulled = trayType === 'pulldown';
   const header = trayType === 'fixedHeader' && (props.header ?? (title && <Title>{title}</Title>));
+  const [opener] = useState(() => nameOfOpener(props.openerTestId));
+  const label = props.label || (header ? undefined : opener);
   const closeButton = (trayType === 'closable' || trayType === 'fixedHeader') && (
     <IconButton
       icon={{ name: style.closeIcon }}
@@ -99,8 +103,8 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
       side="bottom"
       modal={modal}
       dimmer={props.dimmer}
-      label={props.label}
-      labelledBy={props.label ? undefined : id}
+      label={label}
+      labelledBy={label ? undefined : id}
       onDismiss={isPulled ? close : undefined}
       className={`${css.tray} ${looksOf(props, style)}`}
       testId={testId}
@@ -134,6 +138,19 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
       </div>
     </Panel>
   );
+}
+
+/** Fingers focus no button of an area, so that is found by its name. */
+function nameOfOpener(testId: string | undefined): string | undefined {
+  const area = testId && document.querySelector(`[data-testid="${CSS.escape(testId)}"]`);
+  const button = area ? area.querySelector('button') : document.activeElement;
+  if (!button?.matches('button, a')) return;
+  const parts = button
+    .getAttribute('aria-labelledby')
+    ?.split(' ')
+    .map((id) => document.getElementById(id));
+  const words = (parts ?? [button]).map((part) => part?.textContent).join(' ');
+  return button.getAttribute('aria-label') || words.trim();
 }
 
 function Title({ children }: { children: string }): ReactNode {

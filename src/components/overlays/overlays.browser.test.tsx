@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { makeRoomForKeyboard } from '../../platform/surroundings';
 import { type Drawn, drawNodes } from '../testing';
 
@@ -77,6 +77,16 @@ test('what lies in a tray follows the page: its state, and its newer documents',
   expect(content()).toBe('new');
   drawn.states.find('page')?.set('name', 'bound');
   await expect.poll(content).toBe('bound');
+});
+
+test.each([
+  [{ trayType: 'fixedHeader', title: 'Order of the drinks' }, 'Order of the drinks'],
+  [{}, 'open tray'],
+])('screen readers call a tray with %o "%s"', async (parameters, name) => {
+  const rows = node('listItem', 'row', { text: 'Cheapest first', onPressed: go('/sorted') });
+  drawn = drawNodes([tray('tray', { content: rows, ...parameters })]);
+  await press('tray');
+  expect(page.getByRole('dialog', { name, exact: true }).elements()).toHaveLength(1);
 });
 
 test('a press opens a tray once, whoever presses; a disabled one and the child’s own button do nothing', async () => {

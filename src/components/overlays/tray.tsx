@@ -46,6 +46,7 @@ export const tray = component(
         onClose?.();
         tellProduct();
       },
+      openerTestId: self.root['data-testid'],
       testId: self.part('content'),
     });
     useMistake('tray', self, content ? undefined : 'It has no "content" that can be read.');
