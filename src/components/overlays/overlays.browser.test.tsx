@@ -79,6 +79,31 @@ test('what lies in a tray follows the page: its state, and its newer documents',
   await expect.poll(content).toBe('bound');
 });
 
+test('the focus goes back to what has opened a tray, also when that comes anew, until the shopper goes on', async () => {
+  const content = (key: string) => [node('column', key, { children: [tray('tray')] })];
+  const opener = () => document.querySelector<HTMLElement>('[data-testid="tray_gesture_detector"]');
+  drawn = drawNodes(content('old'));
+  const open = async () => {
+    opener()?.focus();
+    await userEvent.keyboard('{Enter}');
+    expect(panels()).toHaveLength(1);
+  };
+  await open();
+  const before = opener();
+  drawn.redraw(content('new'));
+  expect(opener()).not.toBe(before);
+  await expect.poll(() => document.activeElement).toBe(opener());
+  await open();
+  await pressBeside();
+  await expect.poll(() => document.activeElement).toBe(opener());
+  drawn.redraw(content('newer'));
+  await expect.poll(() => document.activeElement).toBe(opener());
+  await userEvent.click(document.body, { position: { x: 195, y: 800 } });
+  drawn.redraw(content('newest'));
+  await new Promise(requestAnimationFrame);
+  expect(document.activeElement).toBe(document.body);
+});
+
 test.each([
   [{ trayType: 'fixedHeader', title: 'Order of the drinks' }, 'Order of the drinks'],
   [{}, 'open tray'],

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { focusedPlace, giveBack } from './focus';
 
 interface OpenOverlay {
   readonly id: string;
@@ -53,14 +54,13 @@ interface PlaceProps {
 
 function Place({ inert, onGone, children }: PlaceProps): ReactNode {
   const place = useRef<HTMLDivElement>(null);
-  const [before] = useState(() => document.activeElement);
+  const [before] = useState(() => focusedPlace());
   const end = useEffectEvent(() => onGone?.());
   const isLeaving = onGone !== undefined;
   useLayoutEffect(() => {
     if (!isLeaving) return;
-    const focused = document.activeElement;
-    const isLost = !focused || focused === document.body || focused.closest('[inert]');
-    if (isLost && before instanceof HTMLElement) before.focus({ preventScroll: true });
+    const page = place.current?.parentElement;
+    if (page) giveBack(before, page);
     void endOfMotion(place.current).then(() => end());
   }, [isLeaving, before]);
   return (
