@@ -30,18 +30,19 @@ export function parts(children: readonly NodeDefinition[]): string {
   const sharing = children.filter(({ type }) => shares.has(type));
   if (sharing.length === 0) return '';
   const all = sharing.reduce((sum, child) => sum + flexOf(child), 0);
-  const taken = children.reduce((sum, child) => sum + (shares.has(child.type) ? 0 : leastOf(child)), 0);
+  const others = children.filter(({ type }) => !shares.has(type));
+  const left = ['100%', ...others.map(leastOf)].join(' - ');
   return look({
     // In a narrow row each has room for a word, as far as the others leave it.
-    '--least': sharing.some(isFilled) ? `clamp(1rem, (100% - ${taken}px) / ${sharing.length}, 5rem)` : undefined,
+    '--least': sharing.some(isFilled) ? `clamp(1rem, (${left}) / ${sharing.length}, 5rem)` : undefined,
     // Only a "flexible" child may leave a part of its share, so only then all must know what one part is.
     '--part': sharing.some(({ type }) => type === 'flexible') ? String(1 / (all || 1)) : undefined,
   });
 }
 
-/** Some pixels for an icon or a short word, where it doesn't say more. */
-function leastOf({ parameters: { width } }: NodeDefinition): number {
-  return typeof width === 'number' ? width : 64;
+/** Where it doesn't say more, as much as a short word and the space around it need. */
+function leastOf({ parameters: { width } }: NodeDefinition): string {
+  return typeof width === 'number' ? `${width}px` : '(2rem + 32px)';
 }
 
 function isFilled(node: unknown): boolean {

@@ -286,6 +286,17 @@ test.each<[name: string, children: unknown[]]>([
   expect(end).toBeLessThanOrEqual(320);
 });
 
+test('letters twice as large leave a short word on a button whole, beside a picture and a text', () => {
+  document.documentElement.style.fontSize = '200%';
+  const add = { type: 'button', key: 'add', parameters: { text: 'Add', onTap: { url: '/tap' } } };
+  const gap = box('gap', 12, 0);
+  drawn = drawNodes([row([box('picture', 64, 64), gap, wrapped('expanded', words), gap, add])], { width: 256 });
+  const { width, right } = drawn.find('add').getBoundingClientRect();
+  document.documentElement.style.fontSize = '';
+  expect(width).toBeGreaterThan(90);
+  expect(right).toBeLessThanOrEqual(256);
+});
+
 test('a wrap is as wide as its widest run, also after its place has changed', async () => {
   const children = [box('a', 100, 20), box('b', 80, 20), box('c', 50, 20)];
   drawn = drawNodes([wrapped('center', { type: 'wrap', key: 'wrap', parameters: { children, spacing: 10 } })]);
