@@ -143,6 +143,20 @@ test('routes that are new load the resources once, and their pages', async () =>
   expect(app.asked().map(({ url, force }) => [url, force])).toEqual([['backend:configuration', true]]);
 });
 
+test('a first page that has moved since the last start is asked for where it is now', async () => {
+  const app = await testApp({ 'backend:/home': missingResult });
+  const { routes } = app.device.documents;
+  const answer = app.network.request.getMockImplementation() as typeof app.network.request;
+  app.network.request.mockImplementation(async (call) => {
+    if (call.url === 'backend:configuration') {
+      await routes.put(new Map([['/home', { ...(await routes.get('/home')), url: 'backend:/start' }]]));
+    }
+    return answer(call);
+  });
+  await app.run('action:load_page', { path: '/home' });
+  expect(app.asked().map(({ url }) => url)).toEqual(['backend:/home', 'backend:configuration', 'backend:/start']);
+});
+
 test('reloading asks the backend past the cache, with the parameters of the page', async () => {
   const app = await testApp();
   await app.run('/product?id=cola', {}, 'navigation');

@@ -102,6 +102,11 @@ async function askForPage(path: string, parameters: Texts, app: AppParts): Promi
   const preferNew = app.navigation.previousPath === undefined;
   const request = { target: route.url, parameters, preferNew, opensPage: true };
   const result = route.url ? await callBackend(request, app) : failedResult;
+  if (preferNew && result.missing && hasNothingToShow(result) && (await lookForNewer(app))) {
+    // It has moved since the last start.
+    const newer = await findRoute(app.device.documents.routes, path);
+    if (newer && newer.url !== route.url) return askForPage(path, parameters, app);
+  }
   runPageChecks(path, app, result.failed);
   return result;
 }
