@@ -96,6 +96,12 @@ test('the focus goes back to what has opened a tray, also when that comes anew, 
   await open();
   await pressBeside();
   await expect.poll(() => document.activeElement).toBe(opener());
+  // As a page does that is there again after a reload.
+  const top = document.createElement('main');
+  top.tabIndex = -1;
+  opener()?.parentElement?.append(top);
+  top.focus();
+  expect(document.activeElement).toBe(opener());
   drawn.redraw(content('newer'));
   await expect.poll(() => document.activeElement).toBe(opener());
   await userEvent.click(document.body, { position: { x: 195, y: 800 } });

@@ -28,6 +28,7 @@ export function giveBack({ element, name, index }: FocusedPlace, page: Element):
   const observer = new MutationObserver(give);
   observer.observe(page, { childList: true, subtree: true });
   const going = new AbortController();
+  page.addEventListener('focusin', give, { signal: going.signal });
   for (const step of ['pointerdown', 'keydown']) {
     const end = () => {
       observer.disconnect();
@@ -37,9 +38,10 @@ export function giveBack({ element, name, index }: FocusedPlace, page: Element):
   }
 }
 
+/** A page that comes anew begins at its top. */
 function isLost(): boolean {
   const focused = document.activeElement;
-  return !focused || focused === document.body || focused.closest('[inert]') !== null;
+  return !focused || focused.matches('body, main, [inert], [inert] *');
 }
 
 function controlsOf(name: string): Element[] {
