@@ -56,6 +56,18 @@ test.each<[names: string, parameters: object, way: string, seen: string]>([
   }
 });
 
+test('a second press on an arrow counts while the first slide has hardly moved', async () => {
+  const { find, shown, remove } = draw('abcd', { haveAutoPlay: false, interactionType: 'tap' });
+  const scroller = find('x_item_0').parentElement?.parentElement as HTMLElement;
+  await new Promise((resolve) => scroller.addEventListener('scrollend', resolve, { once: true }));
+  const start = scroller.scrollLeft;
+  find('x_next_button').click();
+  while (scroller.scrollLeft === start) await new Promise(requestAnimationFrame);
+  find('x_next_button').click();
+  await expect.poll(shown).toBe('c');
+  remove();
+});
+
 test('the slide that the keyboard comes to shows', async () => {
   const children = [...'abc'].map((name) => slide(name, { action: { url: '/cart' } }));
   const { find, remove } = drawNodes([{ type: 'carousel', key: 'x', parameters: { children } }]);

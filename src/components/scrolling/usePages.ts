@@ -32,6 +32,8 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
   /** The page around which the others stand. */
   const [middle, setMiddle] = useState({ page: 0, place: 0, leansBack: false });
   const isByHand = useRef(false);
+  /** The last turn, until another page is nearer, and those that were asked for meanwhile. */
+  const turning = useRef<{ readonly from: number; readonly start: number; readonly waiting: number[] }>(undefined);
 
   /** Where a page stands on the strip. */
   const placeOf = (page: number) => {
@@ -52,6 +54,10 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
     if (page !== shown && isByHand.current) navigator.vibrate?.(10);
     setSeen(page);
     if (mayChangeOnTheWay) standAround(page, leansBack);
+    if (!turning.current || page === turning.current.from) return;
+    const [next, ...waiting] = turning.current.waiting;
+    turning.current = undefined;
+    if (next !== undefined) turn(next, waiting);
   };
 
   /** The strip is so long that another width moves all pages far away. */
@@ -74,10 +80,14 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
     return () => observer.disconnect();
   }, [scroller, isEmpty]);
 
-  const turn = (by: number) => {
+  const turn = (by: number, waiting: number[] = []) => {
     if (!scroller.current) return;
     isByHand.current = false;
     const { page, x } = positionOf(scroller.current);
+    const start = scroller.current.scrollLeft;
+    const last = turning.current;
+    if (last && page === last.from && start !== last.start) return void last.waiting.push(by);
+    turning.current = { from: page, start, waiting };
     // The next page has to be there before the browser looks for a place to stop.
     flushSync(() => standAround(page, by < 0));
     const width = scroller.current.children[page]?.clientWidth ?? 0;
@@ -92,14 +102,19 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
 
   const onTouchStart = () => {
     isByHand.current = true;
+    turning.current = undefined;
   };
   /** The keyboard also comes to pages that don't show, and browsers leave them where a part looks in. */
   const onFocus = ({ target, currentTarget: { children } }: FocusEvent) => {
     if (!scroller.current || !target.matches(':focus-visible')) return;
     const way = [...children].findIndex((box) => box.contains(target)) - positionOf(scroller.current).page;
     const before = Math.floor((count - 1) / 2);
+    turning.current = undefined;
     turn(isEndless ? ((way + count + before) % count) - before : way);
   };
-  const onScrollEnd = () => standAround(shown);
+  const onScrollEnd = () => {
+    turning.current = undefined;
+    standAround(shown);
+  };
   return { shown, placeOf, turn, handlers: { onScroll: follow, onScrollEnd, onTouchStart, onFocus } };
 }
