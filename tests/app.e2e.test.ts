@@ -136,6 +136,8 @@ test('a tab comes back as it was left', async () => {
   await tab('Add Cola').waitFor();
   await body.evaluate((main) => main.scrollTo(0, 300));
   await tab('Categories').tap();
+  // The first page has a way to beer, too.
+  await shown.getByRole('heading', { name: 'Categories' }).waitFor();
   await shown.getByText('Beer & wine').tap();
   await tab('Back').tap();
   await tab('Home').tap();

@@ -119,9 +119,9 @@ test('slides go on by themselves, but not under the finger, under the focus, bel
   await userEvent.tab();
   expect([document.activeElement, turns()]).toEqual([find('on_button'), 0]);
   find('on_button').blur();
-  scroller.dispatchEvent(new Event('touchstart'));
+  scroller.dispatchEvent(new Event('touchstart', { bubbles: true }));
   expect(turns()).toBe(0);
-  scroller.dispatchEvent(new Event('touchend'));
+  scroller.dispatchEvent(new Event('touchend', { bubbles: true }));
   expect(turns()).toBe(1);
   element.inert = true;
   expect(turns()).toBe(0);
