@@ -7,6 +7,7 @@ import { buildSettings } from '../platform/buildSettings';
 import { browserDevice } from '../platform/device';
 import type { KeyValueStore } from '../platform/keyValueStore';
 import { journeyAnswer, storedLocale, storeLocale } from '../platform/settings';
+import { after } from '../platform/timeLimits';
 import type { AppParts } from '../services/actions/handler';
 import { networkSettings } from '../services/configuration/networkSettings';
 import { Sections } from '../services/configuration/sections';
@@ -87,7 +88,7 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
   const readKept = async () => {
     await Promise.all([sections.kept().then(ownHeaders), session.tokens()]).catch(report);
     // The request leaves first.
-    await new Promise((resolve) => setTimeout(resolve));
+    await after(0);
   };
   return {
     navigation,

@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client';
 import '../design/fonts.css';
 import { ignoreLateTaps } from '../platform/impatience';
 import { followKeyboard } from '../platform/surroundings';
+import { after } from '../platform/timeLimits';
 import { keepPlaceWhenTurned } from '../platform/turning';
 import { AppView } from './AppView';
 import type { App } from './createApp';
@@ -27,7 +28,7 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
   followKeyboard();
   keepPlaceWhenTurned();
   const end = performance.now() + patience;
-  const late = new Promise<void>((resolve) => setTimeout(resolve, patience));
+  const late = after(patience);
   // What reads a theme comes along with the page that wears it.
   const prepare = () => void themeOnTop(app);
   prepare();

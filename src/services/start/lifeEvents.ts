@@ -1,4 +1,5 @@
 import { appInfo } from '../../platform/appInfo';
+import { after } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';
 import type { AppParts } from '../actions/handler';
 import { settingOfApp } from '../configuration/sections';
@@ -45,7 +46,7 @@ export function tellOfLeaving(app: AppParts): void {
  */
 export async function finishTelling({ outside, report }: AppParts, isSignOut = false): Promise<void> {
   const telling = outside().then((services) => (isSignOut ? services?.forgetUser() : services?.flush()));
-  await Promise.race([telling.catch(report), new Promise((resolve) => setTimeout(resolve))]);
+  await Promise.race([telling.catch(report), after(0)]);
 }
 
 async function isAnyoneListening(app: AppParts): Promise<boolean> {
