@@ -8,7 +8,7 @@ import { isPage, takesPart } from '../services/navigation/navigation';
 import css from './AppView.module.css';
 import type { App } from './createApp';
 import { failedStart } from './failedStart';
-import { keepAim } from './keptAim';
+import { keepAim } from './lateTaps';
 import type { Layer } from './openPages';
 import { usePageTheme } from './pageTheme';
 import { useCalm } from './useCalm';

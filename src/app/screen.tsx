@@ -1,12 +1,12 @@
 import { type ReactNode, useLayoutEffect } from 'react';
 import { createRoot } from 'react-dom/client';
 import '../design/fonts.css';
-import { ignoreLateTaps } from '../platform/impatience';
 import { followKeyboard } from '../platform/surroundings';
 import { after } from '../platform/timeLimits';
 import { keepPlaceWhenTurned } from '../platform/turning';
 import { AppView } from './AppView';
 import type { App } from './createApp';
+import { ignoreLateTaps } from './lateTaps';
 import { themeOnTop } from './pageTheme';
 
 /** After so many milliseconds the page as it was last time, or a placeholder, is better than the logo. */
@@ -24,7 +24,7 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
     // A component that fails on its page is reported there.
     onCaughtError: () => {},
   });
-  ignoreLateTaps(document);
+  ignoreLateTaps();
   followKeyboard();
   keepPlaceWhenTurned();
   const end = performance.now() + patience;

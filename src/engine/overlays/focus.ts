@@ -9,7 +9,7 @@ interface FocusedPlace {
 export function focusedPlace(): FocusedPlace {
   const element = document.activeElement;
   const name = element?.closest<HTMLElement>('[data-testid]')?.dataset.testid;
-  return { element, name, index: element && name ? controlsOf(name).indexOf(element) : -1 };
+  return { element, name, index: element && name ? focusableIn(name).indexOf(element) : -1 };
 }
 
 /**
@@ -20,7 +20,7 @@ export function giveBack({ element, name, index }: FocusedPlace, page: Element):
   let current = element;
   const give = () => {
     if (!isLost()) return;
-    if (!current?.isConnected && name) current = controlsOf(name)[index] ?? null;
+    if (!current?.isConnected && name) current = focusableIn(name)[index] ?? null;
     if (current instanceof HTMLElement) current.focus({ preventScroll: true });
   };
   give();
@@ -44,8 +44,8 @@ function isLost(): boolean {
   return !focused || focused.matches('body, main, [inert], [inert] *');
 }
 
-function controlsOf(name: string): Element[] {
-  const controls = 'button, a, input, textarea, select, [tabindex]';
+function focusableIn(name: string): Element[] {
+  const focusable = 'button, a, input, textarea, select, [tabindex]';
   const named = `[data-testid="${CSS.escape(name)}"]`;
-  return [...document.querySelectorAll(`${named}:is(${controls}), ${named} :is(${controls})`)];
+  return [...document.querySelectorAll(`${named}:is(${focusable}), ${named} :is(${focusable})`)];
 }

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
-import { ignoreLateTaps } from './impatience';
+import type { Content } from '../engine/pages/scaffold';
+import { Listeners } from '../engine/state/listeners';
+import { ignoreLateTaps, keepAim } from './lateTaps';
 
-ignoreLateTaps(document);
+ignoreLateTaps();
 
 /** Taps the button at a time, while which something else may happen. The result is what was pressed. */
 function tapAt(time: number, meanwhile = () => {}): string {
@@ -19,8 +21,8 @@ function tapAt(time: number, meanwhile = () => {}): string {
   return pressed.join();
 }
 
-const show = (name: string) => {
-  document.body.innerHTML = `<button style="width: 100%; height: 40px"><b>${name}</b></button>`;
+const show = (name: string, around = '') => {
+  document.body.innerHTML = `<div ${around}><button style="width: 100%; height: 40px"><b>${name}</b></button></div>`;
 };
 /** The button leaves, and can still be seen over this one. */
 const uncover = (name: string) => {
@@ -49,4 +51,26 @@ test('taps in a row press what was there at the first one, and nothing that has 
   add.addEventListener('click', () => presses++);
   add.click();
   expect(presses).toBe(1);
+});
+
+test('a tap just as the new first page comes presses nothing that has taken the place of what was there', () => {
+  const listeners = new Listeners();
+  let shown = { remembered: {} } as Content;
+  const bring = (name: string) => {
+    shown = {};
+    listeners.tell();
+    show(name);
+  };
+  const open = () => {
+    shown = { remembered: {} } as Content;
+    show('Add cola', 'data-remembered inert');
+    keepAim({ current: () => shown, subscribe: (listener) => listeners.add(listener) });
+  };
+  open();
+  expect(tapAt(6000, () => bring('Add wine'))).toBe('');
+  open();
+  bring('Add wine');
+  expect(tapAt(7000)).toBe('');
+  show('Add cola');
+  expect(tapAt(8000)).toBe('Add cola');
 });

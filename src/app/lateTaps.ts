@@ -1,0 +1,92 @@
+import { controls } from '../components/buttons/controls';
+import type { PageContent } from '../engine/pages/PageContent';
+
+/** So long a finger goes by what its shopper has seen before, in milliseconds. */
+const glance = 500;
+/** So far a tapping finger strays, in pixels. */
+const stray = 30;
+/** No tap lasts longer than so many milliseconds. */
+const longest = 1000;
+
+/** What several taps in a row are meant for. */
+interface Aim {
+  readonly x: number;
+  readonly y: number;
+  readonly name: string;
+  /** None on a page that another one has replaced. */
+  readonly control?: Element;
+}
+
+let aim: Aim | undefined;
+let time = Number.NEGATIVE_INFINITY;
+
+/** The controls of a page that another one has just replaced. Fingers go by them until the time in `end`. */
+let replaced: readonly { readonly name: string; readonly box: DOMRect }[] = [];
+let end = 0;
+
+/**
+ * A tap is meant for what the shopper has seen, and taps in a row for what was there at the first of them. When something
+ * else has taken its place meanwhile, they do nothing: the last tap on a minus doesn't put the product into the cart again.
+ */
+export function ignoreLateTaps(): void {
+  document.addEventListener('pointerdown', look, { capture: true });
+  // The first gives a field the focus, the second presses.
+  for (const type of ['mousedown', 'click'] as const) document.addEventListener(type, check, { capture: true });
+}
+
+/** The page of last time takes no taps. They are still meant for it when the new one comes just then. */
+export function keepAim(content: Pick<PageContent, 'current' | 'subscribe'>): () => void {
+  const leave = content.subscribe(() => {
+    if (content.current().remembered) return;
+    leave();
+    // Nobody has seen what lay under the logo.
+    if (document.getElementById('splash')) return;
+    // They are still on the screen, until the new page is drawn.
+    replaced = [...document.querySelectorAll(`[data-remembered] :is(${controls})`)].map((control) => ({
+      name: nameOf(control),
+      box: control.getBoundingClientRect(),
+    }));
+    // The finger may be down already.
+    if (aim) aim = aimBefore(aim);
+    end = Number.POSITIVE_INFINITY;
+    requestAnimationFrame(() => {
+      end = performance.now() + glance;
+    });
+  });
+  return leave;
+}
+
+function look({ target, clientX: x, clientY: y, timeStamp }: PointerEvent): void {
+  const goesOn = aim && timeStamp - time < glance && Math.hypot(x - aim.x, y - aim.y) < stray;
+  time = timeStamp;
+  if (goesOn && !isThere(aim?.control)) return;
+  const control = controlAt(target);
+  aim = timeStamp < end ? aimBefore({ x, y }) : { x, y, name: nameOf(control), control };
+}
+
+function check(event: MouseEvent): void {
+  // Keys and screen readers press without a finger.
+  const isByFinger = event.detail > 0 && event.timeStamp - time < longest;
+  if (!aim || !isByFinger || isThere(aim.control)) return;
+  if (nameOf(controlAt(event.target)) === aim.name) return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+function aimBefore({ x, y }: Pick<Aim, 'x' | 'y'>): Aim {
+  const isAround = (box: DOMRect) => x >= box.left && x <= box.right && y >= box.top && y <= box.bottom;
+  return { x, y, name: replaced.findLast(({ box }) => isAround(box))?.name ?? '' };
+}
+
+/** What leaves the screen is out of reach before it is gone. */
+function isThere(control: Element | undefined): boolean {
+  return control?.isConnected === true && !control.closest('[inert]');
+}
+
+function controlAt(target: EventTarget | null): Element {
+  return (target as Element).closest(controls) ?? (target as Element);
+}
+
+function nameOf(control: Element): string {
+  return control.ariaLabel ?? control.textContent ?? '';
+}
