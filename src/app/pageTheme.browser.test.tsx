@@ -1,7 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { AppParts } from '../services/actions/handler';
 import type { ThemeReference } from '../services/navigation/navigation';
+import type { AppParts } from '../services/parts';
 import { testApp } from '../services/testing';
 import { usePageTheme } from './pageTheme';
 import { startApp } from './testing';

@@ -3,9 +3,9 @@ import { themeMode } from '../design/enumerations';
 import { findTheme, isBuiltInTheme, type Theme } from '../design/theme';
 import { inTime, timeLimits } from '../platform/timeLimits';
 import type { JsonMap } from '../records/kinds';
-import type { AppParts } from '../services/actions/handler';
 import { lookForNewer } from '../services/actions/resources';
 import type { ThemeReference } from '../services/navigation/navigation';
+import type { AppParts } from '../services/parts';
 
 /**
  * The theme that a page asks for. One that asks for none wears the app's own theme in the phone's light or dark mode.

@@ -1,8 +1,8 @@
 import { itemCall } from '../engine/actions/call';
 import type { ActionItem } from '../engine/actions/response';
 import { inTime, timeLimits } from '../platform/timeLimits';
-import type { AppParts } from '../services/actions/handler';
 import { followResult } from '../services/actions/results';
+import type { AppParts } from '../services/parts';
 import { goOn, takeUpJourney } from '../services/session/journeyReturn';
 import { waitNoLonger } from '../services/start/onboarding';
 

@@ -1,3 +1,4 @@
+import { parseJson } from '../records/values';
 import type { KeyValueStore } from './keyValueStore';
 import { randomId } from './randomId';
 
@@ -56,6 +57,21 @@ export const unsentMark = 'persistent:unsent_choices';
  * stays when they sign out: the permission belongs to the phone.
  */
 export const pushSetting = 'persistent:push_messages';
+
+/** Settings are texts, as the parameters of actions are. Most that say yes or no do so in any letter case. */
+export function isOn(text: string | undefined): boolean {
+  return text?.toLowerCase() === 'true';
+}
+
+/** The list that a text holds as JSON; an empty one when it holds anything else. */
+export function listIn(text = ''): readonly unknown[] {
+  try {
+    const list = parseJson(text);
+    return Array.isArray(list) ? list : [];
+  } catch {
+    return [];
+  }
+}
 
 /** Pages can't sign anybody in or out, nor choose who a request speaks for, nor learn by what the backend knows them. */
 export function isSecret(key: string): boolean {

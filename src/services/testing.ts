@@ -9,10 +9,10 @@ import { Route } from '../network/routes';
 import { testDevice } from '../platform/testing';
 import type { JsonMap } from '../records/kinds';
 import { ActionDispatcher } from './actions/dispatcher';
-import type { AppParts } from './actions/handler';
 import { Messages } from './messages/messages';
 import { Navigation } from './navigation/navigation';
 import type { OutsideServices } from './outside/outside';
+import type { AppParts } from './parts';
 import { Session } from './session/session';
 import { AppLife } from './start/life';
 

@@ -4,7 +4,8 @@ import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { withoutSecrets } from '../../network/parameters';
 import { mapOf, readPart, text } from '../../records/kinds';
 import { type Fields, type Of, type RecordType, record } from '../../records/record';
-import type { ActionRequest, AppParts, Handler } from './handler';
+import type { AppParts } from '../parts';
+import type { ActionRequest, Handler } from './handler';
 import { apart } from './together';
 
 /** Something that pages can ask the app for by its name. */

@@ -1,7 +1,8 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { findRoute } from '../../network/routes';
 import { readAddress } from '../navigation/address';
-import type { ActionRequest, AppParts } from './handler';
+import type { AppParts } from '../parts';
+import type { ActionRequest } from './handler';
 import { callBackend, hasNothingToShow, resolveRoute, standIn } from './loading';
 import { openPage } from './opening';
 

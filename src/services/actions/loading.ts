@@ -14,8 +14,9 @@ import { specialRoutes } from '../../network/specialRoutes';
 import { keepingLink } from '../links/links';
 import { errorPage, missingPage, noNetworkPage } from '../pages/builtInPages';
 import { withTabBar } from '../pages/tabBar';
+import type { AppParts } from '../parts';
 import { clearSession, signOut } from '../session/signOut';
-import { type ActionRequest, type AppParts, reloadTop } from './handler';
+import type { ActionRequest } from './handler';
 import { runPageChecks } from './pageChecks';
 import { lookForNewer } from './resources';
 
@@ -71,6 +72,11 @@ export async function reloadPage(id: string | undefined, app: AppParts): Promise
   if (!route?.url) return route === null ? orMissingPage(missingResult, app) : unansweredResult;
   const parameters = { ...page?.parameters, forceUpdate: 'true', reload: 'true' };
   return orMissingPage(await callBackend({ target: route.url, parameters }, app), app);
+}
+
+/** The page that the shopper sees loads again. */
+export function reloadTop({ runOnPage }: Pick<AppParts, 'runOnPage'>, parameters: Texts = {}): void {
+  runOnPage({ action: 'action:reload_page', type: 'get', parameters });
 }
 
 /** Calls the backend at "url", or loads the page again when there is none. */

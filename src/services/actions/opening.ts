@@ -6,8 +6,9 @@ import { findRoute } from '../../network/routes';
 import { isOpenToLinks, specialRoutes } from '../../network/specialRoutes';
 import { inAppOrigins } from '../links/deepLinkSettings';
 import { isOwnAddress, readAddress, readLink } from '../navigation/address';
-import { type ActionRequest, type AppParts, reloadTop } from './handler';
-import { reloadPage } from './loading';
+import type { AppParts } from '../parts';
+import type { ActionRequest } from './handler';
+import { reloadPage, reloadTop } from './loading';
 
 /** Opens the page or the outside address that the action names. */
 export async function openPage(request: ActionRequest, app: AppParts): Promise<ActionResult> {

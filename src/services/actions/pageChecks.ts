@@ -1,8 +1,9 @@
 import { specialRoutes } from '../../network/specialRoutes';
+import { isOn } from '../../platform/settings';
 import { isBannerDue, preferencesKey, trackingAnswer } from '../consent/gate';
 import { openWaitingLink } from '../links/links';
+import type { AppParts } from '../parts';
 import { clearSession } from '../session/signOut';
-import { type AppParts, isOn } from './handler';
 import { loadResources } from './resources';
 
 type Check = (path: string, app: AppParts) => Promise<void>;

@@ -1,6 +1,6 @@
 import { parameter } from '../../engine/actions/parameters';
 import type { Of, RecordType } from '../../records/record';
-import type { AppParts } from './handler';
+import type { AppParts } from '../parts';
 
 /** They have no button: a browser can't open the phone's settings. */
 export const refusal = {

@@ -1,7 +1,7 @@
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { pushSetting } from '../../platform/settings';
 import { settingOfApp } from '../configuration/sections';
-import type { AppParts } from './handler';
+import type { AppParts } from '../parts';
 import { askForPermissions } from './permissions';
 
 /**

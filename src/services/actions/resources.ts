@@ -3,11 +3,10 @@ import { findRoute, offlinePath, Route, routesToldAt } from '../../network/route
 import { specialRoutes } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { storedLocale, storeLocale } from '../../platform/settings';
+import { listIn, storedLocale, storeLocale } from '../../platform/settings';
 import { applyLocale } from '../../platform/texts/ownText';
 import { type JsonMap, listOf } from '../../records/kinds';
-import { listIn } from '../listIn';
-import type { AppParts } from './handler';
+import type { AppParts } from '../parts';
 
 /** The first page comes first; after so many milliseconds the phone has time for the offline page. */
 const calm = 5000;

@@ -10,8 +10,9 @@ import { findRoute } from '../../network/routes';
 import { ownText } from '../../platform/texts/ownText';
 import { isMap, type JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
+import type { AppParts } from '../parts';
 import { keepFirstPage } from '../start/lastFirstPage';
-import { type AppParts, reloadTop } from './handler';
+import { reloadTop } from './loading';
 import { openPage } from './opening';
 import { renewResources } from './resources';
 

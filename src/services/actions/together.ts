@@ -2,7 +2,8 @@ import type { ActionCall } from '../../engine/actions/call';
 import { RequestParameters } from '../../engine/actions/callParameters';
 import { hasBody } from '../../network/network';
 import { setsIn, withoutSecrets } from '../../network/parameters';
-import { type ActionRequest, isOn } from './handler';
+import { isOn } from '../../platform/settings';
+import type { ActionRequest } from './handler';
 import { sentParameters } from './loading';
 
 /*

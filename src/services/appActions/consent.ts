@@ -1,12 +1,12 @@
 import { parameter } from '../../engine/actions/parameters';
 import { type ActionResult, emptyResult, unansweredResult } from '../../engine/actions/response';
 import { action } from '../actions/action';
-import type { AppParts } from '../actions/handler';
 import { registerForPush } from '../actions/push';
 import { chooseAll, showBanner, showBannerIfNeeded, showPreferences } from '../consent/consent';
 import { keepTrackingAnswer, trackingAnswer } from '../consent/gate';
 import { nextPage } from '../consent/questions';
 import { askForTracking } from '../consent/trackingQuestion';
+import type { AppParts } from '../parts';
 
 /** What the shop may do with the shopper's data, and how it may reach them. */
 export const actions = {

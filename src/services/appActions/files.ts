@@ -3,8 +3,8 @@ import { ButtonItem, emptyResult, failedResult } from '../../engine/actions/resp
 import type { PictureWish } from '../../platform/phone/pickers';
 import { required } from '../../records/kinds';
 import { action, formAction, others } from '../actions/action';
-import type { AppParts } from '../actions/handler';
 import { sentParameters } from '../actions/loading';
+import type { AppParts } from '../parts';
 
 const source = {
   /** "camera", or any other word for what is on the phone. */

@@ -1,9 +1,8 @@
 import { parameter } from '../../engine/actions/parameters';
-import { isSecret } from '../../platform/settings';
+import { isSecret, listIn } from '../../platform/settings';
 import { required } from '../../records/kinds';
 import { action, formAction, next, others } from '../actions/action';
 import { fetchOrReload, reloadPage } from '../actions/loading';
-import { listIn } from '../listIn';
 
 /** What the app keeps of the shopper's choices, and a page of its state. */
 export const actions = {

@@ -1,8 +1,8 @@
 import { createElement, type ReactNode } from 'react';
 import type { Ground } from '../../engine/nodes/scope';
-import { storedLocale } from '../../platform/settings';
+import { isOn, storedLocale } from '../../platform/settings';
 import type { JsonMap } from '../../records/kinds';
-import { type AppParts, isOn } from '../actions/handler';
+import type { AppParts } from '../parts';
 import { claimsOf } from '../session/claims';
 import { Banner, type BannerData, bannerData, type CategoryAnswers } from './Banner';
 import { ConsentSheet } from './ConsentSheet';

@@ -1,6 +1,6 @@
 import { specialRoutes } from '../../network/specialRoutes';
-import type { AppParts } from '../actions/handler';
 import { changeOf, isPage, type Navigation, takesPart } from '../navigation/navigation';
+import type { AppParts } from '../parts';
 
 /** Something that the app asks by itself. */
 interface Question {

@@ -1,5 +1,5 @@
-import type { AppParts } from '../actions/handler';
 import { trackingTray } from '../pages/builtInPages';
+import type { AppParts } from '../parts';
 import { trackingAnswer } from './gate';
 import { askInTurn } from './questions';
 

@@ -1,5 +1,5 @@
 import { unsentMark } from '../../platform/settings';
-import type { AppParts } from '../actions/handler';
+import type { AppParts } from '../parts';
 
 /** Sends the choices that wait. Shoppers who have none load nothing for it. */
 export async function sendUnsentChoices(app: AppParts): Promise<void> {

@@ -1,7 +1,7 @@
 import { findRoute } from '../../network/routes';
 import { isOpenToLinks, specialRoutes } from '../../network/specialRoutes';
-import type { AppParts } from '../actions/handler';
 import { type AppAddress, isOwnAddress, readLink } from '../navigation/address';
+import type { AppParts } from '../parts';
 import { isOnboarded } from '../start/onboarding';
 import { campaignTarget } from './campaign';
 import { inAppOrigins, isDeferred } from './deepLinkSettings';

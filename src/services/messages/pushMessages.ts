@@ -1,9 +1,9 @@
 import { ButtonItem } from '../../engine/actions/response';
 import type { PushEvent } from '../../platform/pushMessages';
-import type { AppParts } from '../actions/handler';
 import { withMediaSource } from '../links/campaign';
 import { isDeferred } from '../links/deepLinkSettings';
 import { isOwnLink, receiveLink } from '../links/links';
+import type { AppParts } from '../parts';
 
 const mediaSource = 'pushNotification';
 

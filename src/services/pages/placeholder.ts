@@ -3,7 +3,7 @@ import { findRoute } from '../../network/routes';
 import type { DocumentStores } from '../../platform/documentStores';
 import { type JsonMap, map, text } from '../../records/kinds';
 import { parseJson } from '../../records/values';
-import type { AppParts } from '../actions/handler';
+import type { AppParts } from '../parts';
 import { loadingPage } from './builtInPages';
 import { withTabBar } from './tabBar';
 

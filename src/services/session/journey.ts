@@ -1,8 +1,9 @@
 import { type ActionResult, emptyResult, failedResult, unansweredResult } from '../../engine/actions/response';
 import { withoutSecrets } from '../../network/parameters';
 import { storedLocale } from '../../platform/settings';
-import { type ActionRequest, type AppParts, reloadTop } from '../actions/handler';
-import { fetchOrReload } from '../actions/loading';
+import type { ActionRequest } from '../actions/handler';
+import { fetchOrReload, reloadTop } from '../actions/loading';
+import type { AppParts } from '../parts';
 import { endJourney } from './journeyEnd';
 import { journeyAddress, randomState } from './journeyRequest';
 import { goOn, takeUpJourney } from './journeyReturn';

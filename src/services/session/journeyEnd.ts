@@ -2,7 +2,7 @@ import { type ActionResult, failedResult } from '../../engine/actions/response';
 import type { Texts } from '../../network/parts';
 import { sessionMark, storedLocale } from '../../platform/settings';
 import { ownText } from '../../platform/texts/ownText';
-import type { AppParts } from '../actions/handler';
+import type { AppParts } from '../parts';
 import { signInSettings } from './authorizationServer';
 import { claimsOf } from './claims';
 import type { Journey } from './keptJourney';

@@ -1,10 +1,10 @@
 import type { Texts } from '../../network/parts';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { storedLocale } from '../../platform/settings';
-import type { AppParts } from '../actions/handler';
 import { trackingAnswer } from '../consent/gate';
 import { journeyContext } from '../outside/context';
 import { anonymousId } from '../outside/identifiers';
+import type { AppParts } from '../parts';
 import { claimsOf } from './claims';
 import type { Journey } from './keptJourney';
 import { returnPath } from './parts';

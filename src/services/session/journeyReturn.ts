@@ -1,6 +1,6 @@
 import type { ActionResult } from '../../engine/actions/response';
-import type { AppParts } from '../actions/handler';
 import { openPage } from '../actions/opening';
+import type { AppParts } from '../parts';
 import { askForTokens } from './authorizationServer';
 import { endJourney, type Outcome } from './journeyEnd';
 import { furtherParameters, returnAddress } from './journeyRequest';

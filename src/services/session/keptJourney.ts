@@ -3,7 +3,7 @@ import { journeyAnswer } from '../../platform/settings';
 import { mapOf, required, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import { parseJson } from '../../records/values';
-import type { AppParts } from '../actions/handler';
+import type { AppParts } from '../parts';
 
 /** What a journey needs when the shopper comes back from it. */
 export const Journey = record('Journey', {

@@ -3,7 +3,7 @@ import { routeSettings } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { forgetPictures } from '../../platform/pictureCache';
 import { timeLimits } from '../../platform/timeLimits';
-import type { AppParts } from '../actions/handler';
+import type { AppParts } from '../parts';
 import { beginServices } from '../start/afterFirstPage';
 import { launch } from '../start/launch';
 import { finishTelling } from '../start/lifeEvents';

@@ -1,7 +1,7 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { specialRoutes } from '../../network/specialRoutes';
-import { sessionMark } from '../../platform/settings';
-import { type AppParts, isOn } from '../actions/handler';
+import { isOn, sessionMark } from '../../platform/settings';
+import type { AppParts } from '../parts';
 import { checkAddress, hasAddress, isOnboarded } from '../start/onboarding';
 import { claimsOf } from './claims';
 import { clearSettings } from './signOut';

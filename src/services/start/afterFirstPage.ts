@@ -1,6 +1,6 @@
-import { pushSetting, sessionMark } from '../../platform/settings';
-import { type AppParts, isOn } from '../actions/handler';
+import { isOn, pushSetting, sessionMark } from '../../platform/settings';
 import { sendUnsentChoices } from '../consent/unsent';
+import type { AppParts } from '../parts';
 import { tellOfStart } from './lifeEvents';
 
 /**

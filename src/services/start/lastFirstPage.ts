@@ -4,8 +4,8 @@ import { sessionMark, splashSetting } from '../../platform/settings';
 import { type JsonMap, map, required, text } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 import { parseJson } from '../../records/values';
-import type { AppParts } from '../actions/handler';
 import type { OpenPage } from '../navigation/navigation';
+import type { AppParts } from '../parts';
 
 /** It goes with the shopper: whoever signs out leaves no page behind. */
 const setting = 'last_first_page';

@@ -1,5 +1,5 @@
-import type { AppParts } from '../actions/handler';
 import { loadResources } from '../actions/resources';
+import type { AppParts } from '../parts';
 import { isStillRight, startRoute } from './startRoute';
 
 /**

@@ -1,9 +1,9 @@
 import { appInfo } from '../../platform/appInfo';
 import { after } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';
-import type { AppParts } from '../actions/handler';
 import { settingOfApp } from '../configuration/sections';
 import { isGranted } from '../consent/gate';
+import type { AppParts } from '../parts';
 
 /** The version of which the outside services know. */
 const versionKey = 'persistent:app_version';

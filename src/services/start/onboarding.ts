@@ -1,8 +1,9 @@
 import { findRoute } from '../../network/routes';
 import { specialRoutes } from '../../network/specialRoutes';
 import type { Device } from '../../platform/device';
+import { isOn } from '../../platform/settings';
 import { timeLimits } from '../../platform/timeLimits';
-import { type AppParts, isOn } from '../actions/handler';
+import type { AppParts } from '../parts';
 
 /** Whether the shop knows where to deliver, or lets the shopper look around without that. */
 export async function isOnboarded(app: AppParts): Promise<boolean> {

@@ -1,6 +1,6 @@
 import { specialRoutes } from '../../network/specialRoutes';
-import { type AppParts, isOn } from '../actions/handler';
-import { listIn } from '../listIn';
+import { isOn, listIn } from '../../platform/settings';
+import type { AppParts } from '../parts';
 import { isOnboarded } from './onboarding';
 
 /** The route that the app begins with. Whoever has to choose country and language does that before all else. */

@@ -1,0 +1,42 @@
+import type { ActionItem } from '../engine/actions/response';
+import type { StoredTemplate } from '../engine/nodes/templates';
+import type { StateEngine } from '../engine/state/engine';
+import type { Listeners } from '../engine/state/listeners';
+import type { Network } from '../network/network';
+import type { Device } from '../platform/device';
+import type { JsonMap } from '../records/kinds';
+import type { Sections } from './configuration/sections';
+import type { Messages } from './messages/messages';
+import type { Navigation } from './navigation/navigation';
+import type { OutsideServices } from './outside/outside';
+import type { Session } from './session/session';
+import type { AppLife } from './start/life';
+
+/** The app, as its services and actions know it. `createApp` puts it together. */
+export interface AppParts {
+  readonly navigation: Navigation;
+  readonly messages: Messages;
+  readonly network: Network;
+  /** Settings of sign-in, consent and outside services. */
+  readonly sections: Pick<Sections, 'read' | 'now' | 'kept' | 'known' | 'keep'>;
+  readonly life: AppLife;
+  /** Who is signed in. */
+  readonly session: Session;
+  /** Tells those who use the shopper's data that the permission to do so may have changed. */
+  readonly consentChanges: Listeners;
+  /** The phone: what it keeps, and what it can do. */
+  readonly device: Device;
+  readonly engine: StateEngine;
+  /** The templates in memory. Open pages read the same list. */
+  readonly templates: StoredTemplate[];
+  readonly configurationAddress: () => string;
+  /** Web addresses of these origins belong to the app and open inside it. */
+  readonly ownOrigins: readonly string[];
+  /** Runs an action as if the page on top had started it. */
+  readonly runOnPage: (action: ActionItem) => void;
+  /** Tells the outside services what has happened, as far as they may know. */
+  readonly track: (event: string, properties: JsonMap, isForced?: boolean) => void;
+  /** Undefined while they may hear nothing at all. */
+  readonly outside: () => Promise<OutsideServices | undefined>;
+  readonly report: (error: unknown) => void;
+}
