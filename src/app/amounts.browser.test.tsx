@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ActionResult, emptyResult, failedResult, unansweredResult } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
-import { lose, openShop, pause, Random, type Screen, seeds, wait } from './trial';
+import { after } from '../platform/timeLimits';
+import { lose, openShop, Random, type Screen, seeds, wait } from './trial';
 
 /*
  * A shopper in a hurry on a poor network: taps, typed numbers, suggestions, pages that open and close, while requests are
@@ -39,10 +40,10 @@ class Backend {
     const isPage = what === 'backend:';
     // The page for times without a network is none of this test's business.
     if (!this.isOnline && (!isPage || parameters.reload)) return unansweredResult;
-    await pause(this.random.upTo(2000));
+    await after(this.random.upTo(2000));
     if (!isPage && this.isLost()) return lose();
     const result = isPage ? { ...emptyResult, render: this.page(page) } : this.take(what, page, parameters);
-    await pause(this.random.upTo(2000));
+    await after(this.random.upTo(2000));
     return !isPage && this.isLost() ? lose() : result;
   };
 

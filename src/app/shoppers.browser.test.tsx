@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ActionResult, emptyResult, unansweredResult } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
-import { openShop, pause, Random, type Screen, seeds, wait } from './trial';
+import { after } from '../platform/timeLimits';
+import { openShop, Random, type Screen, seeds, wait } from './trial';
 
 /*
  * A shopper who counts, likes, types, moves to another city and loads the page again, faster than a poor network can
@@ -26,13 +27,13 @@ class Backend {
   constructor(private readonly random: Random) {}
 
   readonly request = async ({ url, parameters, method }: BackendCall): Promise<ActionResult> => {
-    await pause(this.random.upTo(2000));
+    await after(this.random.upTo(2000));
     if (this.isLost()) {
       this.refuse(url, parameters);
       return this.lose(method === 'post');
     }
     const result = this.answer(url, parameters);
-    await pause(this.random.upTo(2000));
+    await after(this.random.upTo(2000));
     return this.isLost() ? this.lose(method === 'post') : result;
   };
 
@@ -45,7 +46,7 @@ class Backend {
   }
 
   private async lose(isChange: boolean): Promise<ActionResult> {
-    await pause(10_000);
+    await after(10_000);
     return { ...unansweredResult, unsure: isChange };
   }
 

@@ -11,6 +11,7 @@ import { type ActionResult, unansweredResult } from '../engine/actions/response'
 import { PageController } from '../engine/pages/PageController';
 import { PageHost } from '../engine/pages/PageHost';
 import type { Network } from '../network/network';
+import { after } from '../platform/timeLimits';
 import { followResult } from '../services/actions/results';
 import { testApp } from '../services/testing';
 import { OpenPages } from './openPages';
@@ -46,12 +47,8 @@ export class Random {
   }
 }
 
-export function pause(milliseconds: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, milliseconds));
-}
-
 export async function lose(): Promise<ActionResult> {
-  await pause(10_000);
+  await after(10_000);
   return unansweredResult;
 }
 

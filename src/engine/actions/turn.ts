@@ -1,3 +1,4 @@
+import { after } from '../../platform/timeLimits';
 import { type ActionCall, changesSomething, isInternal } from './call';
 import { type ActionResult, emptyResult, failedResult } from './response';
 
@@ -15,7 +16,7 @@ export class Turn {
   private readonly earlier: readonly Turn[];
   private readonly hasLeft: Promise<void>;
   private readonly result: Promise<ActionResult>;
-  private readonly isUrgent: Promise<true>;
+  private readonly isUrgent: Promise<void>;
   private isReplaced = false;
   private tellLeft = () => {};
   private tellResult = (_: ActionResult) => {};
@@ -36,7 +37,7 @@ export class Turn {
       this.tellResult = resolve;
     });
     this.isUrgent = new Promise((resolve) => {
-      this.hurry = () => resolve(true);
+      this.hurry = resolve;
     });
   }
 
@@ -72,14 +73,13 @@ export class Turn {
     }
     const results = Promise.all(earlier.map((other) => other.result));
     const limit = amounts.length > 0 ? patience : shortPatience;
-    const isLate = await Promise.race([results.then(() => false), this.pause(limit)]);
+    const isLate = await Promise.race([results.then(() => false), this.pause(limit).then(() => true)]);
     if (isLate && bringsPage(call)) void results.then(loadAgain);
     return undefined;
   }
 
-  private pause(milliseconds: number): Promise<true> {
-    const time = new Promise<true>((resolve) => setTimeout(() => resolve(true), milliseconds));
-    return Promise.race([time, this.isUrgent]);
+  private pause(milliseconds: number): Promise<void> {
+    return Promise.race([after(milliseconds), this.isUrgent]);
   }
 
   /**

@@ -1,6 +1,7 @@
 import { createElement, type ReactNode } from 'react';
 import type { Ground } from '../../engine/nodes/scope';
 import { isOn, storedLocale } from '../../platform/settings';
+import { after } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';
 import type { AppParts } from '../parts';
 import { claimsOf } from '../session/claims';
@@ -149,7 +150,7 @@ async function show(
   { id, isAskedFor, isDue = async () => true }: Question,
   coming: Promise<((ground: Ground) => ReactNode) | undefined>,
 ): Promise<void> {
-  const late = new Promise<'late'>((resolve) => setTimeout(resolve, moment, 'late'));
+  const late = after(moment).then(() => 'late' as const);
   const view = await (isAskedFor ? Promise.race([coming, late]) : coming);
   if (!view) return;
   const open = () =>

@@ -1,6 +1,6 @@
 import type { Texts } from '../../network/parts';
 import { sessionMark } from '../../platform/settings';
-import { timeLimits } from '../../platform/timeLimits';
+import { inTime, timeLimits } from '../../platform/timeLimits';
 import type { JourneyServer } from './authorizationServer';
 import type { SessionParts } from './parts';
 import type { TokenRecord } from './tokens';
@@ -44,12 +44,11 @@ export class Session {
   async renew(refused?: string): Promise<boolean> {
     if (this.#isStranger()) return false;
     const { renewTokens } = await import('./renewal');
-    const late = new Promise<never>((_, reject) => {
-      setTimeout(() => reject(new Error('The authorization server takes long.')), timeLimits.renewal);
-    });
-    const tokens = await Promise.race([renewTokens(this.#parts, refused), late]);
-    this.#remember(tokens);
-    return tokens !== undefined;
+    const renewal = renewTokens(this.#parts, refused).then((tokens) => ({ tokens }));
+    const renewed = await inTime(renewal, timeLimits.renewal);
+    if (!renewed) throw new Error('The authorization server takes long.');
+    this.#remember(renewed.tokens);
+    return renewed.tokens !== undefined;
   }
 
   /** Whether they were to be renewed a moment ago. A server that is down must not hold up each request. */

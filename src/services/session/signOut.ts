@@ -2,7 +2,7 @@ import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { routeSettings } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { forgetPictures } from '../../platform/pictureCache';
-import { timeLimits } from '../../platform/timeLimits';
+import { inTime, timeLimits } from '../../platform/timeLimits';
 import type { AppParts } from '../parts';
 import { beginServices } from '../start/afterFirstPage';
 import { launch } from '../start/launch';
@@ -15,15 +15,8 @@ export async function signOut(app: AppParts): Promise<ActionResult> {
   messages.hide();
   navigation.bottomBarRoutes = [];
   await finishTelling(app, true);
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const limit = new Promise<void>((resolve) => {
-    timer = setTimeout(() => {
-      report(new Error('Clear repositories timeout'));
-      resolve();
-    }, timeLimits.signOut);
-  });
-  await Promise.race([clearSession(app), limit]);
-  clearTimeout(timer);
+  const isCleared = clearSession(app).then(() => true);
+  if (!(await inTime(isCleared, timeLimits.signOut))) report(new Error('Clear repositories timeout'));
   const goTo = await launch(app);
   beginServices(app);
   return { ...emptyResult, goTo };
