@@ -1,6 +1,6 @@
 import { action } from '../../engine/actions/records';
 import { type Older, readMerged } from '../../engine/nodes/merge';
-import { type Bindable, ReactiveValue } from '../../engine/nodes/reactive';
+import { writtenIn } from '../../engine/nodes/reactive';
 import { integer, type JsonMap, listOf, map, real, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { IconDefinition } from '../pictures/Icon';
@@ -47,7 +47,7 @@ export function handOver(parameters: JsonMap) {
   const field = readMerged(InputTextDefinition, olderInputText, parameters);
   if (field.obscure) return undefined;
   if (field.onChanged?.type === 'search') return { type: 'search', parameters: searchParameters(field) };
-  const several = written(field.keyboardType) === 'multiline' || (written(field.maxLines) ?? 1) > 1;
+  const several = writtenIn(field.keyboardType) === 'multiline' || (writtenIn(field.maxLines) ?? 1) > 1;
   return several ? { type: 'inputTextArea', parameters } : undefined;
 }
 
@@ -67,9 +67,4 @@ function searchParameters(field: ReturnType<typeof InputTextDefinition.read>): J
     text: rest.initialValue,
     hintText: rest.hintText ?? rest.placeHolder,
   };
-}
-
-/** The value that the document writes, also where the field follows the page's state. */
-function written<T>(value: Bindable<T> | undefined): T | undefined {
-  return value instanceof ReactiveValue ? value.value : value;
 }

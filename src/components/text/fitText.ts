@@ -2,6 +2,7 @@ import { letterScale, letterSize, lettersAt } from '../../design/letterSize';
 import { tokenValue } from '../../design/ThemeScope';
 import type { FontSizeToken } from '../../design/tokens';
 import { followRest } from '../../engine/nodes/RestingRows';
+import { isRightToLeft } from '../../platform/isRightToLeft';
 
 interface Bounds {
   /** How many lines the text may have; 0 for any number. */
@@ -129,7 +130,7 @@ function fitAll(candidates: readonly FittedText[]): void {
   for (const { text, space } of searches) text.hugged = text.element.clientWidth < space;
   const losses = cut.map(({ text }) => {
     if (text.lines === Number.POSITIVE_INFINITY) return 'words';
-    return getComputedStyle(text.element).direction === 'rtl' ? 'left' : 'right';
+    return isRightToLeft(text.element) ? 'left' : 'right';
   });
   cut.forEach(({ text }, index) => {
     text.element.dataset.cut = losses[index];

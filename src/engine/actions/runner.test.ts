@@ -4,6 +4,7 @@ import { ContextDataStore } from '../state/contextData';
 import { StateEngine } from '../state/engine';
 import { Deed, Question } from '../state/timeline';
 import type { ActionCall } from './call';
+import { ScrollParameters } from './callParameters';
 import { ActionDefinition, type NodeReplacement } from './records';
 import { type ActionPage, ActionRunner } from './runner';
 
@@ -239,7 +240,7 @@ test('a page scrolls only to a node that the action names', () => {
   const { run, host, sent } = page();
   run({ type: 'scrollTo', parameters: { scrollExtentPercentage: '0.5' } });
   run({ type: 'scrollTo', parameters: { widgetKey: 'offers', scrollExtentPercentage: 'half' } });
-  expect(host.scrollTo).toHaveBeenCalledExactlyOnceWith({ widgetKey: 'offers', scrollExtentPercentage: undefined });
+  expect(host.scrollTo).toHaveBeenCalledExactlyOnceWith(ScrollParameters.read({ widgetKey: 'offers' }));
   expect(sent).toEqual([]);
 });
 

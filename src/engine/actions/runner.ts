@@ -1,3 +1,4 @@
+import type { Of } from '../../records/record';
 import { equal } from '../../records/values';
 import type { StateObserver } from '../nodes/node';
 import type { StateEngine, Variables } from '../state/engine';
@@ -17,7 +18,7 @@ export interface ActionPage {
   saveForm(isFilledIn: boolean): boolean;
   /** False when that changes nothing. */
   replaceNodes(replacements: readonly NodeReplacement[], by: Deed): boolean;
-  scrollTo(target: ScrollTarget): void;
+  scrollTo(target: Of<typeof ScrollParameters>): void;
   /** Whether the shopper had this page before them, and none that has gone since. */
   wasThere(tap: Deed | undefined): boolean;
   /** It ends when all is done that the answer asks for. */
@@ -25,13 +26,6 @@ export interface ActionPage {
   report(error: unknown): void;
   /** There only while the engine's log is on. */
   log?(message: string, name: string): void;
-}
-
-export interface ScrollTarget {
-  /** How far down the page, from 0 to 1. */
-  readonly scrollExtentPercentage: number | undefined;
-  /** The scroll key of the node to bring into view. */
-  readonly widgetKey: string;
 }
 
 /** What the shopper does, or whatever else sets actions off. */
@@ -145,8 +139,8 @@ export class ActionRunner {
     if (action.type === 'internal') return;
     const values = { ...this.inputValues.toRecord(), ...own };
     if (action.type === 'scrollTo') {
-      const { widgetKey, scrollExtentPercentage } = ScrollParameters.read(values, this.page.report);
-      if (widgetKey !== undefined) this.page.scrollTo({ widgetKey, scrollExtentPercentage });
+      const target = ScrollParameters.read(values, this.page.report);
+      if (target.widgetKey !== undefined) this.page.scrollTo(target);
       return;
     }
     if (action.type === 'search') {

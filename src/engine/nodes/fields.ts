@@ -3,7 +3,7 @@ import { type ColorToken, type SpaceToken, space, spaceFor } from '../../design/
 import { type FieldKind, fieldKind, type Kind, mapOf, type Names, real } from '../../records/kinds';
 import { converted, parseReal, toInteger, toMap, toMilliseconds, toReal, toText, toTruth, toWords } from './convert';
 import { node, nodes } from './node';
-import { type Bindable, bindable, bindableList, ReactiveValue } from './reactive';
+import { type Bindable, bindable, bindableList, writtenIn } from './reactive';
 
 /**
  * The kinds of a component's properties. A document may write each value out or bind it to the page's state,
@@ -37,11 +37,7 @@ export const bound = {
 
 /** A property that documents may bind, but that doesn't follow the state: what is written beside the path counts. */
 export function written<T>(kind: FieldKind<Bindable<T>>): FieldKind<T> {
-  const read = (value: unknown) => {
-    const found = kind.read(value);
-    return found instanceof ReactiveValue ? (found.value as T) : found;
-  };
-  return fieldKind<T>({ ...kind, read, made: ['written', kind] });
+  return fieldKind<T>({ ...kind, read: (value) => writtenIn(kind.read(value)) as T, made: ['written', kind] });
 }
 
 /** Any value, as its text. */

@@ -16,7 +16,7 @@ import {
 import { copy, type Of, record } from '../../records/record';
 import { LogicReaction } from '../actions/records';
 import { toMap } from './convert';
-import { bindable, ReactiveValue } from './reactive';
+import { bindable, writtenIn } from './reactive';
 
 /** A node's key is a text; a page names the node by it, and its parts carry it on. */
 export const key = bindable(text);
@@ -151,8 +151,7 @@ export function mistakeIn(node: NodeDefinition): unknown {
 
 /** The text by which a component is known. The scroll key wins when a document gives both. */
 export function keyText({ scrollKey, key }: Pick<NodeDefinition, 'key' | 'scrollKey'>): string | undefined {
-  const own = scrollKey ?? key;
-  return own instanceof ReactiveValue ? own.value : own;
+  return writtenIn(scrollKey ?? key);
 }
 
 /**

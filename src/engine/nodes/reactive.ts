@@ -16,6 +16,11 @@ export class ReactiveValue<T> {
 
 export type Bindable<T> = T | ReactiveValue<T>;
 
+/** The value that the document writes, also where the property follows the page's state. */
+export function writtenIn<T>(value: Bindable<T> | undefined): T | undefined {
+  return value instanceof ReactiveValue ? value.value : value;
+}
+
 /** A kind whose values a document may write out, or bind with `{"value": ..., "reactivePath": "..."}`. */
 export function bindable<T>(kind: Kind<T>, valueKey: 'value' | 'values' = 'value'): FieldKind<Bindable<T>> {
   return fieldKind<Bindable<T>>({
@@ -34,8 +39,8 @@ export function bindable<T>(kind: Kind<T>, valueKey: 'value' | 'values' = 'value
         reactivePath: value.reactivePath,
       };
     },
-    text: (value) => {
-      const written = value instanceof ReactiveValue ? value.value : value;
+    text(value) {
+      const written = writtenIn(value);
       return written === undefined ? 'null' : kind.text(written);
     },
     made: ['bound', kind],

@@ -2,7 +2,7 @@ import { parameter } from '../../engine/actions/parameters';
 import { isSecret, listIn } from '../../platform/settings';
 import { required } from '../../records/kinds';
 import { action, formAction, next, others } from '../actions/action';
-import { fetchOrReload, reloadPage } from '../actions/loading';
+import { fetchOrReload, reloadPage, reloadTop } from '../actions/loading';
 
 /** What the app keeps of the shopper's choices, and a page of its state. */
 export const actions = {
@@ -52,8 +52,7 @@ export const actions = {
       if (given.closePage) navigation.back();
       if (given.invalidateStack) navigation.invalidate({ keepTop: false });
       if (!given.shouldUpdate || isFollowed) return;
-      const reload = { action: 'action:reload_page', type: '', parameters: { skeleton: 'spinner' } };
-      setTimeout(() => runOnPage(reload), 500);
+      setTimeout(() => reloadTop({ runOnPage }, { skeleton: 'spinner' }), 500);
     },
   ),
 
