@@ -4,7 +4,7 @@ import { masked } from '../records/masked';
 import { Log, maskedForm } from './log';
 
 /** An action that the app has answered, as developers look at it. */
-export interface ActionEvent {
+export interface AnsweredAction {
   readonly type: string;
   readonly name: string;
   readonly url: string;
@@ -13,7 +13,7 @@ export interface ActionEvent {
   readonly detail: string;
 }
 
-export class EventLog extends Log<ActionEvent> {
+export class EventLog extends Log<AnsweredAction> {
   readonly record = (call: ActionCall, startedAt: Date): void => {
     const { type, url, parameters, secretKeys } = call;
     this.add({

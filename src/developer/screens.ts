@@ -1,5 +1,5 @@
 import type { JsonMap } from '../records/kinds';
-import type { ActionEvent } from './eventLog';
+import type { AnsweredAction } from './eventLog';
 import type { NetworkLogEntry } from './requestLog';
 
 /** The developers' own pages. They are documents like those of the backend, and all that they do are its actions. */
@@ -138,11 +138,11 @@ export function configurationPage(sections: JsonMap): JsonMap {
 }
 
 /** All actions, the latest first. */
-export function eventsPage(events: readonly ActionEvent[]): JsonMap {
+export function eventsPage(events: readonly AnsweredAction[]): JsonMap {
   return page('Events', latestFirst(events, eventRow));
 }
 
-function eventRow(event: ActionEvent): JsonMap {
+function eventRow(event: AnsweredAction): JsonMap {
   const { name, url, elapsed, time, detail } = event;
   const what = `${url === name ? '' : url} ${detail.replace(/\s+/g, ' ')}`.trim();
   const texts = [
@@ -158,7 +158,7 @@ function eventRow(event: ActionEvent): JsonMap {
   });
 }
 
-export function eventPage({ type, name, url, elapsed, time, detail }: ActionEvent): JsonMap {
+export function eventPage({ type, name, url, elapsed, time, detail }: AnsweredAction): JsonMap {
   const event = { 'Event type': type, 'Event name': name, 'Event Url': url, 'Elapsed time': elapsed, Time: time };
   const screen = { 'Screen path': '', 'Screen Url': '', Skeleton: '' };
   return page('Event', [

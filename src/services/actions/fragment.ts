@@ -1,6 +1,6 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { findRoute } from '../../network/routes';
-import { readAddress } from '../navigation/address';
+import { readAppAddress } from '../navigation/address';
 import type { AppParts } from '../parts';
 import type { ActionRequest } from './handler';
 import { callBackend, hasNothingToShow, resolveRoute, standIn } from './loading';
@@ -19,7 +19,7 @@ async function askForFragment(request: ActionRequest, app: AppParts) {
   const { navigation, messages } = app;
   messages.hide();
   if (!target.startsWith('/')) return callBackend(request, app);
-  const { path } = readAddress(target);
+  const { path } = readAppAddress(target);
   if (navigation.pages.length > 1 && navigation.bottomBarRoutes.includes(path)) return openPage(request, app);
   const own = { ...parameters, replaceRoute: 'true', introAnimation: 'fade' };
   const isPage = method === 'navigation';

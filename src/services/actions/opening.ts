@@ -5,7 +5,7 @@ import { withoutSecrets } from '../../network/parameters';
 import { findRoute } from '../../network/routes';
 import { isOpenToLinks, specialRoutes } from '../../network/specialRoutes';
 import { inAppOrigins } from '../links/deepLinkSettings';
-import { isOwnAddress, readAddress, readLink } from '../navigation/address';
+import { isOwnAddress, readAppAddress, readLink } from '../navigation/address';
 import type { AppParts } from '../parts';
 import type { ActionRequest } from './handler';
 import { reloadPage, reloadTop } from './loading';
@@ -28,7 +28,7 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
   }
 
   const isLink = parameters.deeplink !== undefined;
-  const { path, query, address } = isLink ? readLink(target) : readAddress(target);
+  const { path, query, address } = isLink ? readLink(target) : readAppAddress(target);
   if (isLink && !isOpenToLinks(path, app.device.store)) return failedResult;
   const route = await findRoute(app.device.documents.routes, path);
   const given = { ...parameters, ...query };

@@ -10,14 +10,14 @@ export interface AppAddress {
 }
 
 /** Takes a route ("/product?id=cola") or a whole web address apart. */
-export function readAddress(target: string): AppAddress {
+export function readAppAddress(target: string): AppAddress {
   const { pathname, search, searchParams } = new URL(target.startsWith('/') ? `https://app${target}` : target);
   return { path: pathname, query: Object.fromEntries(searchParams), address: pathname + search };
 }
 
 /** The same for an address from outside the app: from the address bar, another app or a message. */
 export function readLink(target: string): AppAddress {
-  return readAddress(withoutSteering(target));
+  return readAppAddress(withoutSteering(target));
 }
 
 /** Whether a web address is one of these origins' ("https://shop.example"), and so a page of the app. */

@@ -18,7 +18,8 @@ export interface UserClaims {
 
 export function claimsOf(token: string): UserClaims {
   const claims = payloadOf(token);
-  const text = (...names: readonly string[]) => names.map((name) => claims[name]).find((found) => isText(found));
+  const text = (...names: readonly string[]) =>
+    names.map((name) => claims[name]).find((found) => typeof found === 'string');
   const [givenName, familyName] = [text('given_name'), text('family_name')];
   return {
     sub: text('sub') ?? '',
@@ -63,8 +64,4 @@ function payloadOf(token: string): JWTPayload {
   } catch {
     return {};
   }
-}
-
-function isText(value: unknown): value is string {
-  return typeof value === 'string';
 }
