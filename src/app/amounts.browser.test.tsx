@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Random } from '../../tests/random';
 import { type ActionResult, emptyResult, failedResult, unansweredResult } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
 import { after } from '../platform/timeLimits';
-import { lose, openShop, Random, type Screen, seeds, wait } from './trial';
+import { lose, openShop, type Screen, seeds, wait } from './trial';
 
 /*
  * A shopper in a hurry on a poor network: taps, typed numbers, suggestions, pages that open and close, while requests are

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Random } from '../../tests/random';
 import { type ActionResult, emptyResult, unansweredResult } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
 import { after } from '../platform/timeLimits';
-import { openShop, Random, type Screen, seeds, wait } from './trial';
+import { openShop, type Screen, seeds, wait } from './trial';
 
 /*
  * A shopper who counts, likes, types, moves to another city and loads the page again, faster than a poor network can

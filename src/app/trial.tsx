@@ -24,29 +24,6 @@ const firstSeed = Number(import.meta.env.VITE_SEED ?? Math.floor(Math.random() *
 const runs = Number(import.meta.env.VITE_RUNS ?? 5);
 export const seeds = Array.from({ length: runs }, (_, run) => firstSeed + run);
 
-export class Random {
-  constructor(private seed: number) {}
-
-  next(): number {
-    this.seed = (this.seed + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(this.seed ^ (this.seed >>> 15), 1 | this.seed);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  }
-
-  upTo(limit: number): number {
-    return Math.floor(this.next() * (limit + 1));
-  }
-
-  chance(part: number): boolean {
-    return this.next() < part;
-  }
-
-  of<T>(items: readonly T[]): T {
-    return items[this.upTo(items.length - 1)] as T;
-  }
-}
-
 export async function lose(): Promise<ActionResult> {
   await after(10_000);
   return unansweredResult;

@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { cdp } from 'vitest/browser';
+import { Random } from '../../tests/random';
 import { type Opened, openOnScreen } from './testing';
 
 /** One kind of input: what a document says, what a shopper does, and what is read out. */
@@ -141,7 +142,7 @@ afterEach(() => page?.close());
 test.each([1, 2, 3, 4])(
   'whatever is set, moved, hidden and loaded again, requests carry what the screen shows (seed %i)',
   async (seed) => {
-    const random = randomFrom(seed);
+    const random = new Random(seed);
     const entries = Object.entries(kinds).flatMap(([name, kind]) =>
       [0, 1, 2, 3].map(
         (variant): Entry => ({
@@ -150,7 +151,7 @@ test.each([1, 2, 3, 4])(
             kind,
             isInForm: variant > 1,
             isInRow: variant % 2 > 0,
-            hasKey: random(2) === 0,
+            hasKey: random.chance(0.5),
           },
           ...{ given: kind.values[0] ?? '', value: kind.values[0] ?? '', isSet: false, isHidden: false },
         }),
@@ -203,9 +204,9 @@ test.each([1, 2, 3, 4])(
     await host.answer('action:load_page', { render: { body: [content()] } });
     await isRight();
     for (let step = 0; step < 40; step++) {
-      const entry = entries[random(entries.length)] as Entry;
+      const entry = random.of(entries);
       const others = entry.kind.values.filter((value) => value !== entry.value);
-      const what = ['set', 'set', 'set', 'late', 'line', 'sort', 'hide', 'give'][random(8)];
+      const what = random.of(['set', 'set', 'set', 'late', 'line', 'sort', 'hide', 'give']);
       steps.push(`${what} ${entry.name}`);
       const news = entry.kind.values.filter((value) => value !== entry.given);
       if ((what === 'set' || what === 'late') && !entry.isHidden) {
@@ -213,20 +214,20 @@ test.each([1, 2, 3, 4])(
         if (what === 'late') host.page.reload();
         // Whoever has chosen one can't choose none.
         const values = entry.kind.values === letters ? others.filter(Boolean) : others;
-        const value = values[random(values.length)] as string;
+        const value = random.of(values);
         await entry.kind.set(controlsOf(entry), value);
         entry.value = value;
         entry.isSet = true;
         if (what === 'late') {
-          entry.given = news[random(news.length)] as string;
+          entry.given = random.of(news);
           await host.answer('action:reload_page', { render: { body: [content()] } });
         }
       } else {
-        if (what === 'line') lines = random(3);
-        if (what === 'sort') entries.sort(() => random(3) - 1);
+        if (what === 'line') lines = random.upTo(2);
+        if (what === 'sort') entries.sort(() => random.upTo(2) - 1);
         if (what === 'hide') entry.isHidden = !entry.isHidden;
-        if (what === 'give') entry.given = entry.value = news[random(news.length)] as string;
-        if (random(2) === 0) {
+        if (what === 'give') entry.given = entry.value = random.of(news);
+        if (random.chance(0.5)) {
           host.page.reload();
           await host.answer('action:reload_page', { render: { body: [content()] } });
         } else run({ type: 'internal', partialUpdates: [{ targetNodeId: 'all', widget: content() }] });
@@ -321,12 +322,3 @@ test('what was chosen in a tray is sent as long as the page has that tray, open 
   await reload('No products');
   expect(await gift()).toBe(undefined);
 });
-
-/** The same numbers for the same seed, each from 0 up to the limit. */
-function randomFrom(seed: number): (below: number) => number {
-  let state = seed;
-  return (below) => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
-    return Math.floor((state / 2 ** 32) * below);
-  };
-}

@@ -1,18 +1,11 @@
 import { expect, test } from 'vitest';
 import { node, type PageNode } from '../../../sample-backend/nodes';
+import { Random } from '../../../tests/random';
 import { drawNodes } from '../testing';
 import { expectedPlaces } from './expectedPlaces';
 
-/** Layouts that nobody thought of: always the same ones, so that a failure stays until it is mended. */
-let seed = 1;
-function random(): number {
-  seed = (seed * 48271) % 2147483647;
-  return seed / 2147483647;
-}
-
-function pick<T>(...choices: readonly T[]): T {
-  return choices[Math.floor(random() * choices.length)] as T;
-}
+const random = new Random(1);
+const pick = <T>(...choices: readonly T[]): T => random.of(choices);
 
 const maybe = (parameters: object) => pick({}, parameters);
 const few = (make: () => PageNode) => Array.from({ length: pick(1, 2, 3) }, make);

@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
+import { Random } from '../../../tests/random';
 import { components } from '../../components/testing';
 import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
@@ -27,18 +28,18 @@ afterEach(() => {
 test.each([1, 2, 3])(
   'whatever is tapped, replaced, added and opened, each row of a page holds what it should (seed %i)',
   async (seed) => {
-    const random = randomFrom(seed);
+    const random = new Random(seed);
     const states = new ContextDataStore();
     const pages = [await Shop.open(states, random)];
     const steps: string[] = [];
     for (let step = 0; step < 30; step++) {
       const top = pages.at(-1) as Shop;
       const below = pages.at(-2);
-      if (random(8) === 0 && pages.length < 3) {
+      if (random.chance(1 / 8) && pages.length < 3) {
         top.host.page.pause();
         pages.push(await Shop.open(states, random));
         steps.push('open');
-      } else if (random(8) === 0 && below) {
+      } else if (random.chance(1 / 8) && below) {
         pages.pop()?.close();
         below.host.page.resume();
         steps.push('back');
@@ -95,7 +96,7 @@ class Shop {
   readonly host: ReturnType<typeof openPage>;
   readonly close: () => void;
 
-  static async open(states: ContextDataStore, random: (below: number) => number): Promise<Shop> {
+  static async open(states: ContextDataStore, random: Random): Promise<Shop> {
     const shop = new Shop(states, random);
     await shop.host.answer('action:load_page', { render: shop.first });
     await shop.isRight('at first');
@@ -104,7 +105,7 @@ class Shop {
 
   private constructor(
     states: ContextDataStore,
-    private readonly random: (below: number) => number,
+    private readonly random: Random,
   ) {
     ({ host: this.host, element: this.element, close: this.close } = show(states));
     this.first = this.part();
@@ -122,8 +123,8 @@ class Shop {
   /** Does one thing that shoppers or the backend do, and tells what. */
   change(): string {
     const { content, scope } = this.host.page;
-    const [name, row] = [...this.rows][this.random(this.rows.size)] as [string, Row];
-    const kind = ['tap', 'tap', 'update', 'update', 'both', 'again', 'more'][this.random(7)];
+    const [name, row] = this.random.of([...this.rows]);
+    const kind = this.random.of(['tap', 'tap', 'update', 'update', 'both', 'again', 'more']);
     if (kind === 'again') {
       content.show(structuredClone(this.first));
     } else if (kind === 'more') {
@@ -140,7 +141,7 @@ class Shop {
   /** The backend's new version of a row. Only a start value that it has changed counts. */
   private update(name: string, row: Row): JsonMap {
     row.version++;
-    if (this.random(2) === 0) row.count = row.declared = 100 * row.version;
+    if (this.random.chance(0.5)) row.count = row.declared = 100 * row.version;
     return rowNode(name, row.declared, row.version);
   }
 
@@ -238,13 +239,4 @@ function when(targetId: string, path: string) {
 
 function set(targetId: string, path: string, value: unknown) {
   return { targetId, path, expression: { operation: 'set', value } };
-}
-
-/** The same numbers for the same seed, each from 0 up to the limit. */
-function randomFrom(seed: number): (below: number) => number {
-  let state = seed;
-  return (below) => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
-    return Math.floor((state / 2 ** 32) * below);
-  };
 }

@@ -1,0 +1,23 @@
+/** What happens by chance in a test. The same seed always brings the same, so that a failure stays until it is mended. */
+export class Random {
+  constructor(private seed: number) {}
+
+  next(): number {
+    this.seed = (this.seed + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(this.seed ^ (this.seed >>> 15), 1 | this.seed);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  }
+
+  upTo(limit: number): number {
+    return Math.floor(this.next() * (limit + 1));
+  }
+
+  chance(part: number): boolean {
+    return this.next() < part;
+  }
+
+  of<T>(items: readonly T[]): T {
+    return items[this.upTo(items.length - 1)] as T;
+  }
+}
