@@ -19,7 +19,7 @@ import css from './overlay.module.css';
 import { configurationPage, eventPage, eventsPage, requestsPage } from './screens';
 import type { DeveloperTools } from './tools';
 
-export interface DeveloperParts extends AppParts, DeveloperTools {
+interface DeveloperParts extends AppParts, DeveloperTools {
   readonly pages: {
     readonly top: { readonly scope: NodeScope } | undefined;
     readonly subscribe: (listener: Listener) => () => void;

@@ -1,4 +1,4 @@
-export interface WebPageOptions {
+interface WebPageOptions {
   readonly address: URL;
   /** The hosts whose pages may be shown. */
   readonly hosts: readonly string[];

@@ -16,7 +16,7 @@ export const BoxShadowOverrides = record('BoxShadowOverrides', {
 });
 
 /** A shadow as page documents give it. */
-export interface ShadowOverrides {
+interface ShadowOverrides {
   readonly blurRadius?: number | undefined;
   readonly spreadRadius?: number | undefined;
   readonly offset?: { readonly dx: number; readonly dy: number } | undefined;

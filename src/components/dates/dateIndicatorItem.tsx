@@ -66,7 +66,7 @@ export const dateIndicatorItem = component(
     return (
       <PressArea
         className={`${css.day} ${chip}`}
-        onPress={onTap && (() => onTap())}
+        onPress={onTap}
         label={semanticLabel}
         current={isHighlighted}
         testId={self.root['data-testid']}

@@ -16,13 +16,13 @@ export const CalendarEvent = record('CalendarEvent', {
   date: bound.text(),
 });
 
-export const PavoEventMarkerStyleOverrides = record('PavoEventMarkerStyleOverrides', {
+const PavoEventMarkerStyleOverrides = record('PavoEventMarkerStyleOverrides', {
   height: bound.real(),
   width: bound.real(),
   color: bound.oneOf(color)(),
 });
 
-export const PavoCalendarDayCellStyleOverrides = record('PavoCalendarDayCellStyleOverrides', {
+const PavoCalendarDayCellStyleOverrides = record('PavoCalendarDayCellStyleOverrides', {
   height: bound.real(),
   width: bound.real(),
   labelFontFamily: bound.oneOf(fontFamily)(),

@@ -8,7 +8,7 @@ import { copy, nested, prepared, record } from '../../records/record';
 import { IconDefinition } from '../pictures/Icon';
 import { InputTextLabelStyleOverrides } from './labelLooks';
 
-export const InputTextStyleOverrides = record('InputTextStyleOverrides', {
+const InputTextStyleOverrides = record('InputTextStyleOverrides', {
   inputTextLabelStyleOverrides: nested(InputTextLabelStyleOverrides)(),
   borderRadius: bound.oneOf(radius)(),
   defaultBorderColor: bound.oneOf(color)(),

@@ -21,7 +21,7 @@ import type { Gestures, Provider, TileSource } from './providers';
 import { Tiles } from './Tiles';
 
 /** What a map shows. */
-export interface Scene {
+interface Scene {
   readonly view: {
     readonly center: Position;
     readonly zoom: number;

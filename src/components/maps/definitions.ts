@@ -29,12 +29,12 @@ export const GeneralMapsProviderConfig = record('GeneralMapsProviderConfig', {
   gestures: bound.texts(['pinchZoom', 'pinchMove', 'doubleTapZoom', 'drag']),
 });
 
-export const MapsPoint = record('MapsPoint', {
+const MapsPoint = record('MapsPoint', {
   latitude: required(bound.real()),
   longitude: required(bound.real()),
 });
 
-export const MapsPinAsset = record('MapsPinAsset', {
+const MapsPinAsset = record('MapsPinAsset', {
   path: required(bound.text()),
   packageName: bound.text(),
   height: bound.integer(),
@@ -42,7 +42,7 @@ export const MapsPinAsset = record('MapsPinAsset', {
 });
 
 /** What one pin has other than the theme's pins. */
-export const PavoMapsPinStyleOverrides = record('PavoMapsPinStyleOverrides', {
+const PavoMapsPinStyleOverrides = record('PavoMapsPinStyleOverrides', {
   pinColor: bound.oneOf(color)(),
   innerCircleColor: bound.oneOf(color)(),
   iconColor: bound.oneOf(color)(),
@@ -63,11 +63,11 @@ export const MapsPin = record('MapsPin', {
   styleOverrides: nested(PavoMapsPinStyleOverrides)(),
 });
 
-export const MapsPolyline = record('MapsPolyline', {
+const MapsPolyline = record('MapsPolyline', {
   points: required(listOf(MapsPoint)()),
 });
 
-export const MapsStyleOverrides = record('MapsStyleOverrides', {
+const MapsStyleOverrides = record('MapsStyleOverrides', {
   /** In pixels of the screen. Circles of the provider "google" have the theme's radius in metres. */
   locationRadius: bound.real(),
   confirmIconName: bound.text(),

@@ -10,7 +10,7 @@ import { forgetPicture } from '../../platform/pictureCache';
 import css from './Picture.module.css';
 import { type PictureSource, pictureSource, shortly, sizedAddress } from './pictureAddress';
 
-export interface PictureProps {
+interface PictureProps {
   /** "https://...", "/api/...", "assets/..." or "base64;...". Anything else is refused and reported. */
   readonly path: string;
   /** The package of a bundled picture. */

@@ -4,7 +4,7 @@ import player from 'lottie-web/build/player/lottie_light';
 import type { imageFill } from '../../design/enumerations';
 import { isMap } from '../../records/kinds';
 
-export interface Playing {
+interface Playing {
   /** False: the animation rests on its first frame. */
   readonly animate: boolean;
   readonly repeat: boolean;
@@ -13,7 +13,7 @@ export interface Playing {
   readonly fill: Fill;
 }
 
-export interface Listener {
+interface Listener {
   readonly loaded: () => void;
   /** A frame can't be drawn. Told once. */
   readonly warning: (message: string) => void;

@@ -8,7 +8,7 @@ import { nested, record } from '../../records/record';
 import { BoxShadowOverrides } from '../cards/boxShadow';
 import { amount } from './limits';
 
-export const QuantityAddSuggestedItem = record('QuantityAddSuggestedItem', {
+const QuantityAddSuggestedItem = record('QuantityAddSuggestedItem', {
   label: required(text()),
   value: required(integer()),
 });
@@ -82,7 +82,7 @@ export const QuantifierDefinition = record('QuantifierDefinition', {
   plusDisabled: bound.truth(false),
 });
 
-export const ScrollableQuantifierStyleOverrides = record('ScrollableQuantifierStyleOverrides', {
+const ScrollableQuantifierStyleOverrides = record('ScrollableQuantifierStyleOverrides', {
   width: bound.real(),
   height: bound.real(),
   viewportFraction: bound.real(),

@@ -20,7 +20,7 @@ export interface Change {
 }
 
 /** What the shopper sees, and can do. */
-export interface PickerView {
+interface PickerView {
   readonly amount: number;
   /** What the backend has, as far as is known. */
   readonly known: number;

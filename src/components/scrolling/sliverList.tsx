@@ -26,7 +26,6 @@ export const sliverList = component(
     const padding = look({
       paddingTop: topPadding ?? style.topPadding,
       paddingInline: horizontalPadding ?? style.horizontalPadding,
-      // A thumb reaches the last rows more easily further up.
       paddingBottom: extendList ? '12.5svh' : undefined,
     });
     return (

@@ -30,7 +30,7 @@ export const WebViewScript = record('WebViewScript', {
   loopWaitMs: milliseconds(),
 });
 
-export const WebViewChannel = record('WebViewChannel', {
+const WebViewChannel = record('WebViewChannel', {
   /** The message joins the values of the app's page under this name. */
   name: required(text()),
   onMessageReceived: required(action()),
@@ -38,7 +38,7 @@ export const WebViewChannel = record('WebViewChannel', {
   allowedOriginRules: required(listOf(text)()),
 });
 
-export const WebViewHandler = record('WebViewHandler', {
+const WebViewHandler = record('WebViewHandler', {
   handlerName: required(text()),
   onCalled: required(action()),
 });

@@ -1,4 +1,4 @@
-import { type ReactNode, useContext } from 'react';
+import { use } from 'react';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -17,15 +17,7 @@ const FlipperActionDefinition = record('FlipperActionDefinition', {
 
 /** Turns the card that it stands on. Elsewhere it is just its child. */
 export const flipperAction = component(FlipperActionDefinition, ({ child }, self) => (
-  <FlipArea testId={self.root['data-testid']}>
+  <PressArea className={`${layout.box} ${css.action}`} onPress={use(Flip)} testId={self.root['data-testid']}>
     <NodeView node={child} />
-  </FlipArea>
+  </PressArea>
 ));
-
-function FlipArea({ testId, children }: { testId: string | undefined; children: ReactNode }): ReactNode {
-  return (
-    <PressArea className={`${layout.box} ${css.action}`} onPress={useContext(Flip)} testId={testId}>
-      {children}
-    </PressArea>
-  );
-}

@@ -17,7 +17,7 @@ const GestureDetectorDefinition = record('GestureDetectorDefinition', {
 export const gestureDetector = component(GestureDetectorDefinition, ({ child, action }, self) => (
   <PressArea
     className={layout.box}
-    onPress={action && (() => action())}
+    onPress={action}
     testId={self.root['data-testid']}
     buttonTestId={self.part('gesture_detector')}
   >

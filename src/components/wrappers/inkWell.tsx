@@ -15,11 +15,11 @@ const InkWellDefinition = record('InkWellDefinition', {
   action: action(),
 });
 
-/** The same with a tint over the whole rectangle as long as it is pressed. */
+/** What can be tapped, with a tint over the whole rectangle as long as it is pressed. */
 export const inkWell = component(InkWellDefinition, ({ child, action }, self) => (
   <PressArea
     className={`${layout.box} ${action ? css.ink : ''}`}
-    onPress={action && (() => action())}
+    onPress={action}
     testId={self.root['data-testid']}
     buttonTestId={self.part('ink_well')}
   >

@@ -111,12 +111,11 @@ export const LogicCondition = record('LogicCondition', conditionFields);
 export const LogicReaction = record('LogicReaction', { ...conditionFields, whenTrue: action(), whenFalse: action() });
 export type LogicReaction = Of<typeof LogicReaction>;
 
-export const Expression = record('Expression', {
+const Expression = record('Expression', {
   operation: required(operator()),
   value: anything(),
   args: listOf(anything)([]),
 });
-export type Expression = Of<typeof Expression>;
 
 /** A new value for one entry of a state. */
 export const ExpressionBinding = record('ExpressionBinding', {

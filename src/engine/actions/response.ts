@@ -50,8 +50,7 @@ export const OverlayMessage = record(
 );
 export type OverlayMessage = Of<typeof OverlayMessage>;
 
-export const TrackingEvent = record('TrackingEvent', { eventName: text(''), parameters: map({}) });
-export type TrackingEvent = Of<typeof TrackingEvent>;
+const TrackingEvent = record('TrackingEvent', { eventName: text(''), parameters: map({}) });
 
 /** Answers name the node to replace in one of two ways. */
 const answeredReplacement = prepared(NodeReplacement, (document) => {

@@ -21,8 +21,7 @@ import { bindable, writtenIn } from './reactive';
 /** A node's key is a text; a page names the node by it, and its parts carry it on. */
 export const key = bindable(text);
 
-export const ContextDataEntry = record('ContextDataEntry', { path: required(text()), value: required(anything()) });
-export type ContextDataEntry = Of<typeof ContextDataEntry>;
+const ContextDataEntry = record('ContextDataEntry', { path: required(text()), value: required(anything()) });
 
 /** The state that a node reads and writes, with the values that it starts with. */
 export const NodeContext = record('NodeContext', {
@@ -64,12 +63,11 @@ export const TemplateIdentity = record('TemplateIdentity', { name: required(text
 export type TemplateIdentity = Of<typeof TemplateIdentity>;
 
 /** The node stands for a stored one, drawn once for each set of parameters. */
-export const TemplateDefinition = record('TemplateDefinition', {
+const TemplateDefinition = record('TemplateDefinition', {
   identity: required(fieldKind(TemplateIdentity)()),
   parameters: required(listOf(map)()),
   conditions: listOf(mapOf(text))(),
 });
-export type TemplateDefinition = Of<typeof TemplateDefinition>;
 
 /** The fields that every component has besides its own. */
 export const header = {

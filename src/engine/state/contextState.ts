@@ -5,7 +5,7 @@ import { Deed, type Moment, Timeline } from './timeline';
 import { tokenFamily } from './tokens';
 
 /** A time in the life of a state. It holds what the entries that have changed since were before, up to the next one. */
-export interface Mark {
+interface Mark {
   readonly before: Map<string, unknown>;
   next?: Mark;
 }

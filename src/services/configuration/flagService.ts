@@ -6,7 +6,7 @@ import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap, map, mapOf, type Report } from '../../records/kinds';
 import { record } from '../../records/record';
 
-export interface FlagQuestion {
+interface FlagQuestion {
   readonly settings: Pick<BuildSettings, 'flagService' | 'flagKey'>;
   readonly device: Pick<Device, 'store' | 'systemVersion'>;
   readonly flags: readonly string[];

@@ -10,7 +10,7 @@ import type { Choice } from './choices';
 import { receipt, receiptToken } from './receipt';
 
 /** Where the consent service is, and by what it knows the app: a part of the section "privacy_config". */
-export const ConsentSettings = record('ConsentConfig', {
+const ConsentSettings = record('ConsentConfig', {
   storage_location: text(''),
   write_preferences_domain: text(''),
   read_preferences_domain: text(''),

@@ -19,12 +19,12 @@ export interface Notice {
   readonly lifetime: number;
 }
 
-export interface MessageButton {
+interface MessageButton {
   readonly label: string;
   press(): void;
 }
 
-export interface MessageParts {
+interface MessageParts {
   readonly navigation: Navigation;
   /** Runs the action of a button that was pressed. */
   readonly run: (action: ActionItem) => void;

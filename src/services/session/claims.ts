@@ -4,7 +4,7 @@ import { truth } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 
 /** What the access token says about the shopper. Nothing where it can't be read. */
-export interface UserClaims {
+interface UserClaims {
   readonly sub: string;
   readonly email: string | undefined;
   readonly phone: string | undefined;

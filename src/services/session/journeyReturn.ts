@@ -6,7 +6,7 @@ import { endJourney, type Outcome } from './journeyEnd';
 import { furtherParameters, returnAddress } from './journeyRequest';
 import { type Journey, missing, takeJourney } from './keptJourney';
 
-export interface ReturnedJourney {
+interface ReturnedJourney {
   readonly journey: Journey;
   readonly result: Promise<ActionResult>;
 }
