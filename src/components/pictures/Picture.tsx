@@ -147,7 +147,8 @@ const fits = {
   scaleDown: 'imageScaleDown',
 } as const;
 
-const objectFits = {
+/** How a picture fills its frame, in the words of style sheets. */
+export const objectFits = {
   fill: 'fill',
   contain: 'contain',
   cover: 'cover',

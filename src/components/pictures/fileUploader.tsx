@@ -12,6 +12,7 @@ import { Button } from '../buttons/Button';
 import { Alert } from '../overlays/Alert';
 import { Text } from '../text/Text';
 import css from './fileUploader.module.css';
+import { objectFits } from './Picture';
 
 const FileUploaderDefinition = record('FileUploaderDefinition', {
   ...header,
@@ -30,16 +31,6 @@ const pictures = {
   image: ['uploadImage', 'uploadErrorImage'],
   document: ['uploadDocument', 'uploadErrorDocument'],
   file: ['uploadFile', 'uploadErrorFile'],
-} as const;
-
-const fits = {
-  fill: 'fill',
-  contain: 'contain',
-  cover: 'cover',
-  fitWidth: 'contain',
-  fitHeight: 'contain',
-  none: 'none',
-  scaleDown: 'scale-down',
 } as const;
 
 /** A place for a file. Choosing and sending one is what its action does. */
@@ -81,7 +72,7 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
         width={style.imageWidth}
         height={style.imageHeight}
         className={look({
-          objectFit: fits[style.imageFit],
+          objectFit: objectFits[style.imageFit],
           marginTop: hasError ? style.imageErrorTopPadding : style.imageTopPadding,
           marginBottom: style.imageBottomPadding,
         })}
