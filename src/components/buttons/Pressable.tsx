@@ -1,4 +1,5 @@
 import { type HTMLAttributes, type MouseEvent, type ReactNode, type Ref, useEffect, useRef } from 'react';
+import { named } from '../named';
 import { controls } from './controls';
 import css from './Pressable.module.css';
 
@@ -57,9 +58,8 @@ export function PressArea(props: PressAreaProps): ReactNode {
   const isNamedByParts = onPress !== undefined && label === undefined;
   useEffect(() => (isNamedByParts && cover.current ? nameByParts(cover.current) : undefined), [isNamedByParts]);
   if (!onPress) {
-    const group = label === undefined ? {} : { role: 'group', 'aria-label': label };
     return (
-      <div {...rest} {...group} className={className} data-testid={testId}>
+      <div {...rest} {...named(label)} className={className} data-testid={testId}>
         {children}
       </div>
     );
@@ -130,9 +130,9 @@ function ownParts(area: Element): Element[] {
   });
 }
 
-let named = 0;
+let ids = 0;
 
 function idOf(element: Element): string {
-  element.id ||= `named-${named++}`;
+  element.id ||= `named-${ids++}`;
   return element.id;
 }

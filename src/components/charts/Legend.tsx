@@ -5,6 +5,7 @@ import { DataVisLegendStyle } from '../../design/styles/charts';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken, SpaceToken } from '../../design/tokens';
 import { partName } from '../../engine/nodes/partName';
+import { named } from '../named';
 import { Text } from '../text/Text';
 import css from './Legend.module.css';
 
@@ -43,7 +44,7 @@ export function Legend({ items, direction, space, testId }: Props): ReactNode {
         <li key={index} className={`${css.item} ${item}`}>
           <span
             className={`${css.square} ${look({ ...square, backgroundColor: color })}`}
-            {...(colorName && { role: 'img', 'aria-label': colorName })}
+            {...named(colorName, 'img')}
           />
           <Text
             color={style.itemNameColor}

@@ -8,6 +8,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { nested, record } from '../../records/record';
 import { Button } from '../buttons/Button';
+import { named } from '../named';
 import { Picture } from '../pictures/Picture';
 import { Text } from '../text/Text';
 import css from './pageEmptyState.module.css';
@@ -39,9 +40,8 @@ const PageEmptyStateDefinition = record('PageEmptyStateDefinition', {
 export const pageEmptyState = component(PageEmptyStateDefinition, (properties, self) => {
   const { text, headerText, primaryButtonText, secondaryButtonText, semanticLabel, styleOverrides: own } = properties;
   const style = useStyle(PageEmptyStatesStyle);
-  const label = semanticLabel ? { role: 'group', 'aria-label': semanticLabel } : {};
   return (
-    <div {...self.root} {...label} className={css.state}>
+    <div {...self.root} {...named(semanticLabel)} className={css.state}>
       <Picture
         path={own?.imagePath ?? style.defaultImage}
         package={own?.packageName ?? style.packageName}

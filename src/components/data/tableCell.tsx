@@ -11,6 +11,7 @@ import { header } from '../../engine/nodes/node';
 import { oneOf, required } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { Divider } from '../cards/Divider';
+import { named } from '../named';
 import { Text } from '../text/Text';
 import css from './table.module.css';
 
@@ -114,11 +115,10 @@ interface CellProps {
 /** What all cells have: a background, and a line below their content. */
 export function Cell(props: CellProps): ReactNode {
   const { self, alignment, semanticLabel, style, styleOverrides: own, background, children } = props;
-  const label = semanticLabel ? { role: 'group', 'aria-label': semanticLabel } : {};
   return (
     <div
       {...self.root}
-      {...label}
+      {...named(semanticLabel)}
       className={`${css.cell} ${look({
         minHeight: own?.height ?? style.height,
         minWidth: own?.minWidth ?? style.minWidth,

@@ -9,6 +9,7 @@ import type { NodeDefinition } from '../../engine/nodes/node';
 import { languageOf } from '../../platform/language';
 import { copy } from '../../records/record';
 import layout from '../layout/layout.module.css';
+import { named } from '../named';
 import css from './Calendar.module.css';
 import { type Chosen, tapped } from './chosen';
 import { type Day, within } from './day';
@@ -45,11 +46,7 @@ export function Calendar({ legend, styleOverrides, label, ...props }: CalendarPr
   const theme = useStyle(CalendarStyle);
   const style = useMemo(() => copy(theme, styleOverrides), [theme, styleOverrides]);
   return (
-    <div
-      className={`${layout.wide} ${css.calendar}`}
-      data-testid={testId}
-      {...(label && { role: 'group', 'aria-label': label })}
-    >
+    <div className={`${layout.wide} ${css.calendar}`} data-testid={testId} {...named(label)}>
       <div className={`${css.days} ${look({ maxWidth: style.width, marginBottom: style.marginBottom })}`}>
         {/* With another first day each leaf has another place. */}
         <Leaves key={`${variant} ${leafAt(0, variant, days.first).begin}`} {...props} style={style} />

@@ -7,6 +7,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { tokenValues } from '../../design/tokenValues';
 import { partName } from '../../engine/nodes/partName';
 import { IconButton } from '../buttons/IconButton';
+import { named } from '../named';
 import { Text } from '../text/Text';
 import { type Chosen, moved } from './chosen';
 import css from './DateInput.module.css';
@@ -49,7 +50,7 @@ export function DateInput({ days, which, language, testId }: DateInputProps): Re
   };
   const side = look({ width: letterSize(style.iconButtonBoxSize), height: letterSize(style.iconButtonBoxSize) });
   return (
-    <div className={`${css.box} ${box}`} data-testid={testId} {...{ role: 'group', 'aria-label': word }}>
+    <div className={`${css.box} ${box}`} data-testid={testId} {...named(word)}>
       {/* Read out when it changes */}
       <output className={css.value}>
         <Text

@@ -5,6 +5,7 @@ import { header, nodes } from '../../engine/nodes/node';
 import { integer, required, text } from '../../records/kinds';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
+import { named } from '../named';
 import css from './dateIndicator.module.css';
 
 const DateIndicatorDefinition = record('DateIndicatorDefinition', {
@@ -23,11 +24,7 @@ const DateIndicatorLegacyProperties = record('DateIndicatorLegacyProperties', {
 export const dateIndicator = component(
   DateIndicatorDefinition,
   ({ children, semanticLabel }, self) => (
-    <div
-      {...self.root}
-      className={`${layout.wide} ${css.row}`}
-      {...(semanticLabel && { role: 'group', 'aria-label': semanticLabel })}
-    >
+    <div {...self.root} className={`${layout.wide} ${css.row}`} {...named(semanticLabel)}>
       <NodeList nodes={children} />
     </div>
   ),

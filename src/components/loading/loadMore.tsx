@@ -12,6 +12,7 @@ import { oneOf } from '../../records/kinds';
 import { copy, nested, type Of, record } from '../../records/record';
 import { LoadingDots } from '../buttons/LoadingDots';
 import { surface } from '../cards/card';
+import { named } from '../named';
 import css from './loadMore.module.css';
 import { Skeleton } from './skeletonLoader';
 
@@ -38,10 +39,9 @@ export const loadMore = component(LoadMoreDefinition, ({ loaderType, semanticLab
     '--above-last': style.rectangleSkeletonTopPadding,
     '--around-grid': style.gridSkeletonVerticalPadding,
   });
-  const label = semanticLabel === undefined ? {} : { role: 'group', 'aria-label': semanticLabel };
   const Shape = shapes[loaderType];
   return (
-    <div {...self.root} {...label} className={`${css.more} ${spaces}`}>
+    <div {...self.root} {...named(semanticLabel)} className={`${css.more} ${spaces}`}>
       <Shape self={self} />
     </div>
   );

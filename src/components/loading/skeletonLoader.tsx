@@ -10,6 +10,7 @@ import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/settle';
 import { oneOf, real, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
+import { named } from '../named';
 import { Picture } from '../pictures/Picture';
 import css from './skeletonLoader.module.css';
 
@@ -62,9 +63,8 @@ export function Skeleton({
     '--effect': own?.colorEffect ?? style.colorEffect,
     '--band': band(style.stops),
   });
-  const label = semanticLabel === undefined ? {} : { role: 'img', 'aria-label': semanticLabel };
   return (
-    <span {...label} className={`${css.skeleton} ${box} ${className}`} data-testid={testId}>
+    <span {...named(semanticLabel, 'img')} className={`${css.skeleton} ${box} ${className}`} data-testid={testId}>
       <span className={fade ? css.fading : css.shimmering} data-testid={partName(testId, 'skeleton_animation')} />
       {isImage && (
         <Picture

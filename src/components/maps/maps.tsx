@@ -14,6 +14,7 @@ import { Button } from '../buttons/Button';
 import { IconButton } from '../buttons/IconButton';
 import { placing } from '../layout/align';
 import layout from '../layout/layout.module.css';
+import { named } from '../named';
 import { shortly } from '../pictures/pictureAddress';
 import { useMistake } from '../useMistake';
 import { MapsDefinition } from './definitions';
@@ -127,12 +128,11 @@ function MapView({ properties, provider, self, layers, isChoice = false }: ViewP
     });
   });
 
-  const named = semanticLabel ? { role: 'group', 'aria-label': semanticLabel } : {};
   return (
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys do what a finger does */}
       <div
-        {...named}
+        {...named(semanticLabel)}
         ref={box}
         className={css.map}
         tabIndex={gestures.drag ? 0 : undefined}

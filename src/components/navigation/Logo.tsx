@@ -23,7 +23,7 @@ export function Logo({ bar, testId }: { bar: Bar; testId: string | undefined }):
   return (
     <div ref={place} className={css.logo}>
       {logoAction ? (
-        <Pressable label="logo" onPress={() => logoAction()} testId={testId}>
+        <Pressable label="logo" onPress={logoAction} testId={testId}>
           {brand}
         </Pressable>
       ) : (

@@ -8,6 +8,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { real, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
+import { named } from '../named';
 import { older } from '../older';
 import css from './indicators.module.css';
 
@@ -44,8 +45,7 @@ export const indicator = component(
       borderRadius: (own?.shape ?? style.indicatorShape) === 'circle' ? '50%' : undefined,
       transitionDuration: `${own?.animationDuration ?? style.indicatorAnimationDuration}ms`,
     });
-    const named = semanticLabel ? { role: 'img', 'aria-label': semanticLabel } : undefined;
-    return <div {...self.root} {...named} className={`${css.dot} ${face}`} />;
+    return <div {...self.root} {...named(semanticLabel, 'img')} className={`${css.dot} ${face}`} />;
   },
   {
     older: {

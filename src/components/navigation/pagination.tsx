@@ -12,6 +12,7 @@ import { header } from '../../engine/nodes/node';
 import { oneOf, required } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
+import { named } from '../named';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './pagination.module.css';
@@ -106,9 +107,8 @@ export const pagination = component(
         ? (own?.borderColorIndicatorFilledFocus ?? style.borderColorIndicatorFilledFocus)
         : (own?.borderColorIndicator ?? style.borderColorIndicator),
     });
-    const named = properties.semanticLabel && { role: 'group', 'aria-label': properties.semanticLabel };
     return (
-      <div {...self.root} {...named} className={css.strip}>
+      <div {...self.root} {...named(properties.semanticLabel)} className={css.strip}>
         {step('previous')}
         <div className={`${css.page} ${frame}`} aria-live="polite">
           <Text

@@ -3,6 +3,7 @@ import { look } from '../../design/look';
 import { ModeScope } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
 import type { Self } from '../../engine/nodes/component';
+import { named } from '../named';
 import css from './Code.module.css';
 
 interface CodeProps {
@@ -21,9 +22,8 @@ interface CodeProps {
 /** A code for scanners. They need it dark on light, with a quiet zone around it, in a dark theme too. */
 export function Code(props: CodeProps): ReactNode {
   const { self, label, color, background = 'qx-color-neutral-0', className, size, path, children } = props;
-  const named = label ? { role: 'img', 'aria-label': label } : {};
   return (
-    <div {...self.root} {...named} className={`${css.place} ${className}`}>
+    <div {...self.root} {...named(label, 'img')} className={`${css.place} ${className}`}>
       <ModeScope mode="light">
         <div className={`${css.code} ${look({ '--ink': color, '--paper': background })}`}>
           <svg viewBox={`0 0 ${size.join(' ')}`} preserveAspectRatio="none" aria-hidden="true">

@@ -9,6 +9,7 @@ import { header } from '../../engine/nodes/node';
 import { oneOf, required } from '../../records/kinds';
 import { record } from '../../records/record';
 import { Button } from '../buttons/Button';
+import { named } from '../named';
 import { Alert } from '../overlays/Alert';
 import { Text } from '../text/Text';
 import css from './fileUploader.module.css';
@@ -44,9 +45,8 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
     '--line': hasError ? style.errorColor : style.dotColor,
     '--dashes': style.dashPattern.join(' '),
   });
-  const name = properties.semanticLabel ? { role: 'group', 'aria-label': properties.semanticLabel } : {};
   return (
-    <div {...self.root} {...name} className={`${css.uploader} ${frame}`}>
+    <div {...self.root} {...named(properties.semanticLabel)} className={`${css.uploader} ${frame}`}>
       <svg className={css.outline} aria-hidden="true">
         <rect />
       </svg>

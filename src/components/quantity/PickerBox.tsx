@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import type { Self } from '../../engine/nodes/component';
 import layout from '../layout/layout.module.css';
+import { named } from '../named';
 import { Text } from '../text/Text';
 import css from './PickerBox.module.css';
 
@@ -12,11 +13,15 @@ interface BoxProps {
 
 /** What is in a picker, one below the other. No tap in it reaches the card around it. */
 export function PickerBox({ self, label, children }: BoxProps): ReactNode {
-  const group = label === undefined ? {} : { role: 'group', 'aria-label': label };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps taps to itself
     // biome-ignore lint/a11y/useKeyWithClickEvents: see above
-    <div {...self.root} {...group} className={`${layout.wide} ${css.box}`} onClick={(event) => event.stopPropagation()}>
+    <div
+      {...self.root}
+      {...named(label)}
+      className={`${layout.wide} ${css.box}`}
+      onClick={(event) => event.stopPropagation()}
+    >
       {children}
     </div>
   );

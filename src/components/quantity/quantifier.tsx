@@ -17,7 +17,7 @@ export const quantifier = component(QuantifierDefinition, (properties, self) => 
         disabled={disabled}
         minusDisabled={properties.minusDisabled}
         plusDisabled={properties.plusDisabled}
-        actions={{ minus: onMinusPressed && (() => onMinusPressed()), plus: onPlusPressed && (() => onPlusPressed()) }}
+        actions={{ minus: onMinusPressed, plus: onPlusPressed }}
         onLeave={() => {
           const value = String(picker.view().amount);
           if (enableBlur) onBlur?.({ value }, value);

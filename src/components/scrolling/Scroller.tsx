@@ -2,6 +2,7 @@ import type { ReactNode, Ref } from 'react';
 import type { scrollPhysics } from '../../design/enumerations';
 import type { Self } from '../../engine/nodes/component';
 import layout from '../layout/layout.module.css';
+import { named } from '../named';
 import { HeightLimit } from '../text/heightLimit';
 import css from './Scroller.module.css';
 
@@ -28,9 +29,12 @@ interface Props extends Manner {
 /** A list, grid or the like: what may scroll up and down in a page. */
 export function Scroller(props: Props): ReactNode {
   const { self, part, shrink, label, className = '', placeClass = '', contentRef, children } = props;
-  const named = label === undefined ? {} : { role: 'group', 'aria-label': label };
   return (
-    <div {...self.root} {...named} className={`${css.place} ${layout.wide} ${shrink ? '' : layout.tall} ${placeClass}`}>
+    <div
+      {...self.root}
+      {...named(label)}
+      className={`${css.place} ${layout.wide} ${shrink ? '' : layout.tall} ${placeClass}`}
+    >
       <div
         ref={contentRef}
         className={`${css.scroller} ${mannerClass(props)} ${className}`}
