@@ -13,10 +13,10 @@ import { Text } from '../text/Text';
 import { InputTextDefinition } from './definitions';
 import { FieldBox } from './FieldBox';
 import { controlNames, FieldFrame } from './FieldFrame';
-import { handOver, olderInputText } from './handOver';
 import css from './inputText.module.css';
 import { enterKey, keyboards, leaveOnEnter } from './keyboard';
 import { labelLooks } from './labelLooks';
+import { handOver, olderInputText } from './olderInputText';
 import type { TypedText } from './TypedText';
 import { useTypedText } from './useTypedText';
 
