@@ -1,4 +1,5 @@
 import { scrollerAround } from '../../engine/nodes/scroller';
+import { endOfAll } from '../../engine/state/listeners';
 
 interface Manner {
   readonly pinned: boolean;
@@ -13,9 +14,7 @@ export function followHead(around: HTMLElement, { pinned, floating, snap }: Mann
   if (!head || !scroller) return () => {};
   const ends = [keepClear(around, head, pinned ? scroller : undefined)];
   if (floating) ends.push(float(around, head, scroller, snap));
-  return () => {
-    for (const end of ends) end();
-  };
+  return endOfAll(ends);
 }
 
 /** Large letters may need more height than the document gives. What is scrolled to must not end up behind the head. */

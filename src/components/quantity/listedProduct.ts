@@ -1,4 +1,4 @@
-import type { Listener } from '../../engine/state/listeners';
+import { endOfAll, type Listener } from '../../engine/state/listeners';
 import type { Amount, Telling } from './amount';
 import type { Pool } from './pool';
 
@@ -81,10 +81,7 @@ export class ListedProduct {
 
   /** Tells when there is room for so many more, or no longer. */
   subscribe(more: number, listener: Listener): () => void {
-    const ends = this.needs(more).map(([pool, need]) => pool.subscribe(need, listener));
-    return () => {
-      for (const end of ends) end();
-    };
+    return endOfAll(this.needs(more).map(([pool, need]) => pool.subscribe(need, listener)));
   }
 
   private begin(counted: number): void {

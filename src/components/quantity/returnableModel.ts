@@ -1,5 +1,5 @@
 import type { Settled } from '../../engine/nodes/settle';
-import type { Listener } from '../../engine/state/listeners';
+import { endOfAll, type Listener } from '../../engine/state/listeners';
 import type { Of } from '../../records/record';
 import { AddModel, type Values } from './addModel';
 import type { Amount } from './amount';
@@ -28,10 +28,7 @@ export class ReturnableModel extends AddModel {
   }
 
   override attach(around: Around): () => void {
-    const ends = [super.attach(around), this.returned.attach(), this.picker.subscribe(() => this.limitReturned())];
-    return () => {
-      for (const end of ends) end();
-    };
+    return endOfAll([super.attach(around), this.returned.attach(), this.picker.subscribe(() => this.limitReturned())]);
   }
 
   override update(properties: Properties): void {
@@ -42,10 +39,7 @@ export class ReturnableModel extends AddModel {
   }
 
   override subscribe(listener: Listener): () => void {
-    const ends = [super.subscribe(listener), this.returned.subscribe(listener)];
-    return () => {
-      for (const end of ends) end();
-    };
+    return endOfAll([super.subscribe(listener), this.returned.subscribe(listener)]);
   }
 
   protected override get amounts(): readonly Amount[] {

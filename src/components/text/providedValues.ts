@@ -1,6 +1,6 @@
 import { createContext, use, useCallback, useSyncExternalStore } from 'react';
 import { toWords } from '../../engine/nodes/convert';
-import type { Listener } from '../../engine/state/listeners';
+import { endOfAll, type Listener } from '../../engine/state/listeners';
 import { type JsonMap, required, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 
@@ -38,12 +38,7 @@ export function useProductValue(key: string): unknown {
 export function useProvidedValues(text: string, rules: Rules, hasThousandSeparator: boolean): string {
   const { productProvider, productsProvider } = use(ProvidersContext);
   const subscribe = useCallback(
-    (listener: Listener) => {
-      const ends = [productProvider?.subscribe(listener), productsProvider?.subscribe(listener)];
-      return () => {
-        for (const end of ends) end?.();
-      };
-    },
+    (listener: Listener) => endOfAll([productProvider?.subscribe(listener), productsProvider?.subscribe(listener)]),
     [productProvider, productsProvider],
   );
   return useSyncExternalStore(subscribe, () =>

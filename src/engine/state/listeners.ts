@@ -1,5 +1,12 @@
 export type Listener = () => void;
 
+/** Ends all that these end. */
+export function endOfAll(ends: readonly ((() => void) | undefined)[]): () => void {
+  return () => {
+    for (const end of ends) end?.();
+  };
+}
+
 /** Those who want to hear of a change. They may come and go while they are told. */
 export class Listeners {
   private readonly all = new Set<Listener>();
