@@ -87,19 +87,12 @@ function Overlay({ parts }: { parts: DeveloperParts }): ReactNode {
 
 async function open(document: JsonMap, scope: NodeScope): Promise<void> {
   await loadComponents(scope.components, document);
-  let close = () => {};
-  scope.cover({
+  scope.openPage(document, {
     id: 'developer page',
-    modal: true,
-    view(ground) {
-      const opened = scope.openPage(document, ground);
-      close = opened.close;
-      return (
-        <div className={css.page}>
-          <PageHost controller={opened.page} />
-        </div>
-      );
-    },
-    onClose: () => close(),
+    view: (page) => (
+      <div className={css.page}>
+        <PageHost controller={page} />
+      </div>
+    ),
   });
 }

@@ -68,26 +68,16 @@ export const openContainer = component(
       '--middle-color': properties.middleColor,
     });
     const id = useId();
-    const open = () => {
-      let close = () => {};
-      scope.cover({
+    const open = () =>
+      scope.openPage(openChild.parameters, {
         id,
-        modal: true,
-        view(ground) {
-          const opened = scope.openPage(openChild.parameters, ground);
-          close = opened.close;
-          return (
-            <div className={`${css.page} ${looks}`} data-transition={properties.transitionType}>
-              <PageHost controller={opened.page} />
-            </div>
-          );
-        },
-        onClose() {
-          close();
-          onClosed?.();
-        },
+        view: (page) => (
+          <div className={`${css.page} ${looks}`} data-transition={properties.transitionType}>
+            <PageHost controller={page} />
+          </div>
+        ),
+        onClose: onClosed,
       });
-    };
     const box = look({ background: properties.closedColor, boxShadow: shadow(properties.closedElevation) });
     return (
       <PressArea

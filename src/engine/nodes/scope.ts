@@ -81,9 +81,13 @@ export interface NodeScope {
   readonly ground: Ground;
   /** Takes in nodes that lie over the page without being in its document: partial updates reach them until `end`. */
   adopt(body: readonly unknown[]): { readonly content: ShownPage['content']; end(): void };
-  /** Makes a page of a document that this page has brought along, to be shown in an overlay until it is closed. */
-  openPage(document: JsonMap, ground: Ground): { readonly page: ShownPage; close(): void };
+  /** Opens a page over this one. Its document has come with this page. */
+  openPage(document: JsonMap, overlay: OpenedPage): void;
   report(problem: Problem): void;
+}
+
+interface OpenedPage extends Pick<Overlay, 'id' | 'onClose'> {
+  view(page: ShownPage): ReactNode;
 }
 
 /** A page, as far as it is needed to show it. */

@@ -8,7 +8,7 @@ import { type ActionItem, type ActionResult, emptyResult } from '../actions/resp
 import { ActionRunner } from '../actions/runner';
 import { UnsentChanges } from '../actions/unsentChanges';
 import { Memory } from '../nodes/memory';
-import type { Ground, NodeScope } from '../nodes/scope';
+import type { NodeScope } from '../nodes/scope';
 import { StateEngine } from '../state/engine';
 import { observe } from '../state/observers';
 import { type Question, Timeline } from '../state/timeline';
@@ -249,15 +249,23 @@ export class PageController {
     void this.run({ ...itemCall(action, this.scope.states), inBackground: true });
   }
 
-  private openPage(document: JsonMap, ground: Ground): ReturnType<NodeScope['openPage']> {
-    const page = new PageController({ ...this.options, ground });
-    page.content.show(document);
-    this.pause();
-    const close = () => {
-      page.close();
-      this.resume();
-    };
-    return { page, close };
+  private openPage(...[document, { id, view, onClose }]: Parameters<NodeScope['openPage']>): void {
+    let page: PageController | undefined;
+    this.options.cover({
+      id,
+      modal: true,
+      view: (ground) => {
+        page = new PageController({ ...this.options, ground });
+        page.content.show(document);
+        this.pause();
+        return view(page);
+      },
+      onClose: () => {
+        page?.close();
+        this.resume();
+        onClose?.();
+      },
+    });
   }
 
   private begin(asked: ActionCall): Request {
