@@ -9,6 +9,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, NodeDefinition } from '../../engine/nodes/node';
 import { Drawer } from '../../engine/pages/Drawer';
 import { Frame, type FrameProps } from '../../engine/pages/Frame';
+import { watchSize } from '../../platform/watchSize';
 import { isMap, real, required } from '../../records/kinds';
 import { record } from '../../records/record';
 import css from './scaffold.module.css';
@@ -64,11 +65,7 @@ function useEndDrawer({ context }: Self): NodeDefinition | undefined {
 function measureBar(room: HTMLElement | null): (() => void) | undefined {
   const frame = room?.parentElement;
   if (!frame) return undefined;
-  const observer = new ResizeObserver(() =>
-    frame.style.setProperty('--behind', `${frame.clientHeight - room.offsetHeight}px`),
-  );
-  observer.observe(room);
-  return () => observer.disconnect();
+  return watchSize([room], () => frame.style.setProperty('--behind', `${frame.clientHeight - room.offsetHeight}px`));
 }
 
 interface FrameInPageProps extends FrameProps {
@@ -111,11 +108,7 @@ export function MeasuredBody({ className, known, onHeight, children }: BodyProps
     if (height !== known) onHeight?.(real.text(height));
   });
   useEffect(() => {
-    const element = body.current;
-    if (!element) return;
-    const observer = new ResizeObserver(([entry]) => entry && tell(entry.contentRect.height));
-    observer.observe(element);
-    return () => observer.disconnect();
+    if (body.current) return watchSize([body.current], ([entry]) => entry && tell(entry.contentRect.height));
   }, []);
   return (
     <div ref={body} className={`${css.body} ${className}`}>

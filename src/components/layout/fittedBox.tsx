@@ -4,12 +4,13 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
+import { watchSize } from '../../platform/watchSize';
 import { required } from '../../records/kinds';
 import { record } from '../../records/record';
 import { type Alignment, pointOf } from './align';
 import css from './fittedBox.module.css';
 import layout from './layout.module.css';
-import { together } from './together';
+import { measureTogether } from './measureTogether';
 
 const FittedBoxDefinition = record('FittedBoxDefinition', {
   ...header,
@@ -47,10 +48,7 @@ export function Fitted({ alignment = 'center', fit = 'contain', className, testI
     if (!outer || !inner) return;
     const fitted = { outer, inner, fit, alignment };
     placeSoon(fitted);
-    const observer = new ResizeObserver(() => requestAnimationFrame(() => placeSoon(fitted)));
-    observer.observe(outer);
-    observer.observe(inner);
-    return () => observer.disconnect();
+    return watchSize([outer, inner], () => requestAnimationFrame(() => placeSoon(fitted)));
   }, [fit, alignment]);
   return (
     <div ref={box} className={`${css.box} ${className}`} data-testid={testId}>
@@ -68,7 +66,7 @@ interface Measured {
   readonly alignment: Alignment;
 }
 
-const placeSoon = together<Measured>((fitted) => {
+const placeSoon = measureTogether<Measured>((fitted) => {
   const boxes = fitted.map((box) => {
     const { offsetWidth: width, offsetHeight: height } = box.inner;
     // A box that only makes its child smaller needs no more height when it is wider.

@@ -4,10 +4,11 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
+import { watchSize } from '../../platform/watchSize';
 import { real, required } from '../../records/kinds';
 import { record } from '../../records/record';
 import css from './layout.module.css';
-import { together } from './together';
+import { measureTogether } from './measureTogether';
 
 const LayoutBuilderDefinition = record('LayoutBuilderDefinition', {
   ...header,
@@ -35,10 +36,10 @@ export const layoutBuilder = component(
       const element = box.current;
       if (!element) return;
       const listener = { element, tell: (room: Room) => tell(room) };
-      const observer = new ResizeObserver(() => measureSoon(listener));
       // The nearest ones may be no larger than their content, and know nothing of the room around them.
-      for (let place = element.parentElement; place; place = place.parentElement) observer.observe(place);
-      return () => observer.disconnect();
+      const around: Element[] = [];
+      for (let place = element.parentElement; place; place = place.parentElement) around.push(place);
+      return watchSize(around, () => measureSoon(listener));
     }, []);
     return (
       <div {...self.root} ref={box} className={css.box}>
@@ -61,7 +62,7 @@ interface Listener {
 }
 
 /** For a moment the boxes take all the room that their places offer. */
-const measureSoon = together<Listener>((listeners) => {
+const measureSoon = measureTogether<Listener>((listeners) => {
   for (const { element } of listeners)
     element.style.cssText = 'width: var(--fill-width, 100vw); height: var(--fill-height)';
   const rooms = listeners.map(({ element }) => {

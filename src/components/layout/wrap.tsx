@@ -12,11 +12,12 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
+import { watchSize } from '../../platform/watchSize';
 import { required } from '../../records/kinds';
 import { record } from '../../records/record';
 import { places } from './flex';
 import css from './layout.module.css';
-import { together } from './together';
+import { measureTogether } from './measureTogether';
 
 const WrapDefinition = record('WrapDefinition', {
   ...header,
@@ -62,13 +63,11 @@ export const wrap = component(WrapDefinition, (properties, self) => {
  */
 function hugRuns(element: HTMLElement): () => void {
   measureSoon(element);
-  const observer = new ResizeObserver(() => requestAnimationFrame(() => measureSoon(element)));
-  observer.observe(element);
-  if (element.parentElement) observer.observe(element.parentElement);
-  return () => observer.disconnect();
+  const sized = element.parentElement ? [element, element.parentElement] : [element];
+  return watchSize(sized, () => requestAnimationFrame(() => measureSoon(element)));
 }
 
-const measureSoon = together<HTMLElement>((elements) => {
+const measureSoon = measureTogether<HTMLElement>((elements) => {
   for (const { style } of elements) style.removeProperty('--runs');
   const widths = elements.map((element) => (hasRuns(element) ? widestRun(element) : undefined));
   elements.forEach(({ style }, index) => {

@@ -1,3 +1,4 @@
+import { watchSize } from '../../platform/watchSize';
 import 'leaflet/dist/leaflet.css';
 import {
   type CircleMarkerOptions,
@@ -81,9 +82,8 @@ export class TileMap {
     this.drawing.addTo(this.map);
     if (isChoice) this.map.on('move', () => this.follow());
     else this.letPageScroll();
-    const size = new ResizeObserver(() => this.fit());
-    size.observe(element);
-    this.end.signal.addEventListener('abort', () => size.disconnect());
+    const stopFitting = watchSize([element], () => this.fit());
+    this.end.signal.addEventListener('abort', stopFitting);
     // A layer that is only redrawn asks for squares between two zooms, which no server has.
     addEventListener('online', () => this.scene && this.lay(this.scene.tiles), { signal: this.end.signal });
   }

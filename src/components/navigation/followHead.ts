@@ -1,5 +1,6 @@
 import { scrollerAround } from '../../engine/nodes/scroller';
 import { endOfAll } from '../../engine/state/listeners';
+import { watchSize } from '../../platform/watchSize';
 
 interface Manner {
   readonly pinned: boolean;
@@ -29,10 +30,9 @@ function keepClear(around: HTMLElement, head: HTMLElement, scroller: HTMLElement
   };
   // At once, for pages that start further down.
   measure();
-  const sizes = new ResizeObserver(measure);
-  for (const part of parts) sizes.observe(part);
+  const end = watchSize(parts, measure);
   return () => {
-    sizes.disconnect();
+    end();
     if (scroller) scroller.style.scrollPaddingTop = '';
   };
 }
@@ -68,12 +68,11 @@ function float(around: HTMLElement, head: HTMLElement, scroller: HTMLElement, sn
     put(before + next);
     head.animate({ translate: [`0 ${shown - next}px`, '0 0'] }, { duration: 200, easing: 'ease-out' });
   };
-  const size = new ResizeObserver(() => around.style.setProperty('--port', `${scroller.clientHeight}px`));
-  size.observe(scroller);
+  const end = watchSize([scroller], () => around.style.setProperty('--port', `${scroller.clientHeight}px`));
   scroller.addEventListener('scroll', onScroll, { passive: true });
   if (snap) scroller.addEventListener('scrollend', onScrollEnd);
   return () => {
-    size.disconnect();
+    end();
     scroller.removeEventListener('scroll', onScroll);
     scroller.removeEventListener('scrollend', onScrollEnd);
     put(0);

@@ -1,5 +1,6 @@
 import { type ReactNode, useRef } from 'react';
 import type { dismissDirection } from '../../design/enumerations';
+import { watchSize } from '../../platform/watchSize';
 import { distance } from '../scrolling/pages';
 import css from './Swipe.module.css';
 
@@ -29,9 +30,7 @@ export function Swipe({ direction, onStart, onEnd, children }: Props): ReactNode
       ref={(room) => {
         if (!room) return;
         putInPlace(room);
-        const observer = new ResizeObserver(() => putInPlace(room));
-        observer.observe(room);
-        return () => observer.disconnect();
+        return watchSize([room], () => putInPlace(room));
       }}
       className={`${css.room} ${css[direction]}`}
       onScroll={({ currentTarget: room }) => {

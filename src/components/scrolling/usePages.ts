@@ -1,6 +1,7 @@
 import { type FocusEvent, type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { isRightToLeft } from '../../platform/isRightToLeft';
+import { watchSize } from '../../platform/watchSize';
 import { useByItself } from '../useByItself';
 import { distance, positionOf } from './pages';
 
@@ -71,13 +72,11 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
     if (!box || isEmpty) return;
     let width = box.clientWidth;
     stay(box);
-    const observer = new ResizeObserver(() => {
+    return watchSize([box], () => {
       if (box.clientWidth === width) return;
       width = box.clientWidth;
       stay(box);
     });
-    observer.observe(box);
-    return () => observer.disconnect();
   }, [scroller, isEmpty]);
 
   const turn = (by: number, waiting: number[] = []) => {

@@ -2,6 +2,7 @@ import { type ReactNode, use, useMemo, useRef } from 'react';
 import type { floatingActionButtonLocation } from '../../design/enumerations';
 import { look } from '../../design/look';
 import type { ColorToken } from '../../design/tokens';
+import { watchSize } from '../../platform/watchSize';
 import type { NodeDefinition } from '../nodes/node';
 import { Drawer, labelOf } from './Drawer';
 import css from './Frame.module.css';
@@ -65,9 +66,7 @@ function limitHeight(bar: HTMLElement | null): (() => void) | undefined {
     bar.toggleAttribute('data-tall', bar.scrollHeight > 0.4 * room);
   };
   // It must not change the size that is just being told.
-  const observer = new ResizeObserver(() => requestAnimationFrame(review));
-  observer.observe(bar);
-  return () => observer.disconnect();
+  return watchSize([bar], () => requestAnimationFrame(review));
 }
 
 function useMenu(drawer: NodeDefinition | undefined) {

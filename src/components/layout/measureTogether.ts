@@ -2,7 +2,7 @@
  * Gathers those that have to be measured, and measures them together before the browser paints, so that it lays out the
  * page only once more for all of them.
  */
-export function together<T>(measure: (all: readonly T[]) => void): (one: T) => void {
+export function measureTogether<T>(measure: (all: readonly T[]) => void): (one: T) => void {
   const waiting = new Set<T>();
   return (one) => {
     if (waiting.size === 0) {
