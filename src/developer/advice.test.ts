@@ -102,6 +102,16 @@ test.each<[what: string, node: object, advice: string[]]>([
   expect(await advisor.adviceOn({ render: [{ type: 'page', body: [node] }] })).toEqual(advice);
 });
 
+test('a page that opens has to be among the routes, once they are there', async () => {
+  const advisor = new Advisor();
+  const row = (url: string) => ({ type: 'listItem', parameters: { text: '', onPressed: { url } } });
+  const page = { render: [{ type: 'page', body: [row('/menu?id=1'), row('/'), row('/api/secret?id=1')] }] };
+  expect(await advisor.adviceOn(page)).toEqual([]);
+  const route = { path: '/menu', url: '/menu', processedUrl: '/api/menu', private: false, type: 'core' };
+  await advisor.adviceOn({ action: { save: { routes: [route] } } });
+  expect(await advisor.adviceOn(page)).toEqual(['There is no route "/api/secret".']);
+});
+
 test('the frame of a page is looked at, too', async () => {
   const page = { type: 'page', body: [], bottombar: { type: 'text', parameters: { text: 'secret' } }, safeTop: true };
   expect(await new Advisor().adviceOn({ render: [page] })).toEqual(['the page: "bottombar" does nothing.']);

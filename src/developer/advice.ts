@@ -33,6 +33,8 @@ export class Advisor {
   /** The states of all documents until now, and what their entries begin with. */
   private readonly states = new Map<unknown, Map<unknown, unknown>>();
   private readonly nodeIds = new Set<unknown>();
+  /** Those of the configuration, once it has come. */
+  private readonly routes = new Set<unknown>();
   /** What has a "type", and yet is no node but a part of one's properties. */
   private readonly parts = new WeakSet<object>();
 
@@ -40,6 +42,8 @@ export class Advisor {
     this.learn(answer);
     const { action, render } = answer;
     const { save, ...rest } = isMap(action) ? action : {};
+    if (isMap(save) && Array.isArray(save.routes))
+      for (const { path } of save.routes.filter(isMap)) this.routes.add(path);
     const frame = this.idle(ActionResponse as never, { ...answer, action: rest, render: null }, 'the answer');
     const configuration = isMap(save) ? this.idle(AppConfiguration as never, save, '"save"') : [];
     const themes = isMap(save) && Array.isArray(save.themes) ? save.themes.filter(isMap) : [];
@@ -71,7 +75,13 @@ export class Advisor {
   private async within(value: unknown): Promise<readonly string[]> {
     if (typeof value !== 'object' || value === null) return [];
     const own = isMap(value)
-      ? [...(await this.inNode(value)), ...(await inAction(value)), ...this.inTarget(value), ...lostIcon(value)]
+      ? [
+          ...(await this.inNode(value)),
+          ...(await inAction(value)),
+          ...this.lostRoute(value),
+          ...this.inTarget(value),
+          ...lostIcon(value),
+        ]
       : [];
     const inner = isMap(value) && isInternal(String(value.url)) ? { ...value, parameters: undefined } : value;
     // Most parts are values, and there may be millions.
@@ -161,6 +171,14 @@ export class Advisor {
     });
   }
 
+  private lostRoute({ type = 'navigation', url }: JsonMap): readonly string[] {
+    if (type !== 'navigation' || typeof url !== 'string') return [];
+    const [path = ''] = url.split(/[?#]/);
+    if (/^[\w-]+$/.test(path)) return [`There is no route "${path}": they begin with "/".`];
+    const isLost = /^\/./.test(path) && this.routes.size > 0 && !this.routes.has(path);
+    return isLost ? [`There is no route "${path}".`] : [];
+  }
+
   private inTarget({ targetId, targetNodeId, path, expression, fromContext }: JsonMap): readonly string[] {
     if (typeof fromContext === 'string')
       return fromContext.split(',').flatMap((id) => this.inTarget({ targetId: id.trim() }));
@@ -193,8 +211,6 @@ function lostIcon({ iconName: name, iconFontFamily: family = 'PavoIcons' }: Json
 async function inAction({ type, url, parameters = {} }: JsonMap): Promise<readonly string[]> {
   if (typeof url !== 'string' || !isMap(parameters)) return [];
   if (type === 'internal') return ['An action of the type "internal" does nothing with a "url".'];
-  if ((type ?? 'navigation') === 'navigation' && /^[\w-]+(\?|$)/.test(url))
-    return [`There is no route "${url}": they begin with "/".`];
   if (!isInternal(url)) return [];
   const { fields } = (await findAction(url))?.table ?? {};
   if (!fields) return [`There is no action "${url}".`];
