@@ -16,7 +16,7 @@ export function Tokens(): ReactNode {
       <h1>Tokens</h1>
       <p>
         Pages name colours, sizes and spaces by these tokens: <code>qx-space-4</code>. A{' '}
-        <a href="/gallery/theme">theme</a> gives them other values, and calls them <code>qxSpace4</code>. Below each
+        <a href="/gallery/themes">theme</a> gives them other values, and calls them <code>qxSpace4</code>. Below each
         colour stands what has it, where a theme or a page says nothing else. The names of <a href="#icons">icons</a>{' '}
         stand at the end.
       </p>

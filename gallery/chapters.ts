@@ -1,5 +1,6 @@
 import { marked } from 'marked';
 import type { Examples } from '../sample-backend/nodes';
+import { ThemeStyles } from '../src/design/themeStyles';
 import { CallParameters, CompanionParameters } from '../src/engine/actions/callParameters';
 import { ActionDefinition } from '../src/engine/actions/records';
 import { ActionResponse } from '../src/engine/actions/response';
@@ -30,7 +31,7 @@ const tables: Readonly<Record<string, () => readonly Table[]>> = {
   requests: () => [],
   state: () => [],
   forms: () => [],
-  theme: () => [],
+  themes: () => tablesOf(anyRecord(ThemeStyles), undefined, 'styles'),
   'your-name': () => [],
   settings: () => [],
   'sign-in': () => [],

@@ -13,9 +13,10 @@ import { chapterNames } from './chapters';
 
 const names = [...groups.values()].flat().filter((name) => name !== 'tokens');
 
-test('every component type has a page, its own or that of its other name', async () => {
+test('every component type has a page that says what it is, its own or that of its other name', async () => {
   await Promise.all(registry.types.map((type) => registry.load(type)));
-  const told = names.map((name) => registry.find(name));
+  const topics = await Promise.all(names.map(findTopic));
+  const told = names.map((name, index) => (topics[index]?.about ? registry.find(name) : undefined));
   expect(registry.types.filter((type) => !told.includes(registry.find(type)))).toEqual([]);
 });
 

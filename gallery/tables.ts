@@ -4,7 +4,7 @@ import { ActionDefinition } from '../src/engine/actions/records';
 import { toInteger, toMap, toMilliseconds, toReal, toText, toTruth, toWords } from '../src/engine/nodes/convert';
 import { bound } from '../src/engine/nodes/fields';
 import type { Older, Rule } from '../src/engine/nodes/merge';
-import { header, NodeDefinition, node } from '../src/engine/nodes/node';
+import { header, NodeDefinition } from '../src/engine/nodes/node';
 import { anything, integer, type Kind, map, milliseconds, real, seconds, text, truth } from '../src/records/kinds';
 import { type Fields, type RecordType, tableOf } from '../src/records/record';
 import { aboutField, aboutTable } from './comments';
@@ -62,7 +62,7 @@ export function tablesOf(type: RecordType<Fields>, older: Older = { record: type
     tables.set(record.name, { name: record.name, path, about: aboutTable(record.name), properties });
     for (const [name, field] of own) {
       const inner = recordIn(field.kind);
-      if (inner && !pages.has(inner)) add(inner, within(path, name));
+      if (inner && !pages.has(inner.name)) add(inner, within(path, name));
     }
   };
   add(type, start);
@@ -73,10 +73,10 @@ export function tablesOf(type: RecordType<Fields>, older: Older = { record: type
 const common: readonly unknown[] = Object.values(header);
 const anyNode = NodeDefinition as unknown as RecordType<Fields>;
 
-/** Records that have a page of their own in the gallery. */
-const pages = new Map<unknown, string>([
-  [NodeDefinition, 'node'],
-  [ActionDefinition, 'action'],
+/** Records that have a page of their own in the gallery, by their names. */
+const pages = new Map([
+  [NodeDefinition.name, 'node'],
+  [ActionDefinition.name, 'action'],
 ]);
 
 const words = new Map<unknown, string>([
@@ -119,7 +119,6 @@ function within(path: string, name: string): string {
 }
 
 function taken(kind: Kind<unknown>): Takes {
-  if (kind.read === node.read) return { word: 'node', page: 'node' };
   if (kind.read === innermost(bound.anyColor).read) return { word: 'color', page: 'tokens#color' };
   if (kind.read === bound.spacing.read) return { word: 'space', page: 'tokens#space' };
   const word = words.get(kind.read);
@@ -133,7 +132,7 @@ function taken(kind: Kind<unknown>): Takes {
   if (how === 'map') return { word: 'map' };
   if (how === 'bound' || how === 'written') return taken(what as Kind<unknown>);
   const record = recordIn(kind);
-  const page = pages.get(record);
+  const page = record && pages.get(record.name);
   if (page) return { word: page, page };
   return record
     ? { word: 'map', table: record.name }

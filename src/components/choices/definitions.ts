@@ -57,6 +57,7 @@ export const SingleSelectionDropdownDefinition = record('SingleSelectionDropdown
   required: bound.truth(false),
   requiredText: bound.text(),
   errorText: bound.text(),
+  /** On a page with a form it runs only with "Galvor:sendEvent": "true" among its parameters. */
   onItemSelected: action(),
   onBottomSheetClose: action(),
   buttonPrefixIcon: nested(IconDefinition)(),

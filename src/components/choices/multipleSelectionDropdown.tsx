@@ -29,6 +29,7 @@ const MultipleSelectionDropdownDefinition = record('MultipleSelectionDropdownDef
   required: bound.truth(false),
   requiredText: bound.text(),
   errorText: bound.text(),
+  /** On a page with a form it runs only with "Galvor:sendEvent": "true" among its parameters. */
   onItemsSelected: action(),
   onBottomSheetClose: action(),
   buttonPrefixIcon: nested(IconDefinition)(),

@@ -80,8 +80,10 @@ const InputTextAreaDefinition = record('InputTextAreaDefinition', {
   ...header,
   maxCharacter: bound.integer(),
   label: bound.text(),
+  /** Helps to fill the field in; it stands under the label. */
   hintText: bound.text(),
   placeholder: bound.text(),
+  /** False: the label says so with the "optionalText". */
   isRequired: bound.truth(true),
   counter: bound.truth(false),
   errorText: bound.text(),

@@ -30,7 +30,9 @@ const ContainerDefinition = record('ContainerDefinition', {
   screenWidthSize: bound.truth(false),
   screenHeightSize: bound.truth(false),
   constraints: mapOf(real)(),
+  /** In pixels, "16" on all sides or "16,8,16,8" for left, top, right and bottom. */
   margin: bound.text(),
+  /** The same within the box. */
   padding: bound.text(),
   clipBehavior: bound.oneOf(clip)('none'),
   child: bound.node(),

@@ -10,6 +10,10 @@ import { ProductList } from './productList';
 
 const ProductsProviderDefinition = record('ProductsProviderDefinition', {
   ...header,
+  /**
+   * With "enablePoints" the products together cost no more than "maxPoints". Each of the "combinations" has "products" by
+   * their "id", of which there are "minQuantity" to "maxQuantity".
+   */
   data: required(map()),
   child: required(node()),
 });

@@ -1,6 +1,6 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
-export const about = 'Switches something on or off at once.';
+export const about = 'Switches something on or off at once, by its actions. In forms stands a "checkbox".';
 
 export const examples: Examples = {
   'On and off': [

@@ -8,10 +8,12 @@ export const examples: Examples = {
     gap(12),
     expanded(
       column(
-        [node('skeletonLoader', { width: 220 }, 'title'), space(8), node('skeletonLoader', { height: 12 }, 'note')],
-        {
-          crossAxisAlignment: 'start',
-        },
+        [
+          node('skeletonLoader', { styleOverrides: { width: 220 } }, 'title'),
+          space(8),
+          node('skeletonLoader', { styleOverrides: { height: 12 } }, 'note'),
+        ],
+        { crossAxisAlignment: 'start' },
       ),
     ),
   ]),

@@ -1,5 +1,8 @@
 import { type Examples, node, send, text } from '../../../../sample-backend/nodes';
 
+export const about =
+  'How many of a product that comes in returnable containers, how many of these go back, and a button for both.';
+
 export const examples: Examples = {
   'A crate that goes back': node('customQuantityAdd', {
     identifier: 'crate',

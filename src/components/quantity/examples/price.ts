@@ -1,5 +1,7 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
+export const about = 'What a product costs. In a "productProvider" it is the price for as many as the shopper wants.';
+
 const value = (price: string, more: object = {}) => node('priceValue', { price, ...more });
 const tier = (start: number, end: number, price: string) => node('priceRange', { start, end, price: value(price) });
 

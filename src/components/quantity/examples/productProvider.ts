@@ -1,5 +1,7 @@
 import { column, type Examples, node } from '../../../../sample-backend/nodes';
 
+export const about = 'Holds a product for what is in it: all amounts, prices and texts go by the same values.';
+
 export const examples: Examples = {
   'Pickers and texts that go by one amount': node('productProvider', {
     initialValues: { quantity: 2, name: 'Cola' },

@@ -1,5 +1,8 @@
 import { column, type Examples, node, send, text } from '../../../../sample-backend/nodes';
 
+export const about =
+  'Sends the list that it stands in. It shows the one of its four children that says what can be done with the list.';
+
 const face = (words: string, color: string) =>
   node('container', {
     color,

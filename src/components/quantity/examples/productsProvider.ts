@@ -1,5 +1,7 @@
 import { column, type Examples, expanded, node, row, space, text } from '../../../../sample-backend/nodes';
 
+export const about = 'Holds a list of products with limits that they share.';
+
 const rewards = [
   { id: 'cap', name: 'Cap', points: 300 },
   { id: 'mug', name: 'Mug', points: 500 },

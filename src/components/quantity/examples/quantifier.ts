@@ -1,5 +1,7 @@
 import { type Examples, node, set } from '../../../../sample-backend/nodes';
 
+export const about = 'A number whose buttons do what the document says. By itself it changes only when it is typed.';
+
 const context = { id: 'guests', contextData: [{ path: 'count', value: 2 }] };
 const count = (operation: string) => ({
   type: 'internal',

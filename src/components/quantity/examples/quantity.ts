@@ -1,5 +1,7 @@
 import { type Examples, node, send } from '../../../../sample-backend/nodes';
 
+export const about = 'How many of a product, or none. Each new amount is sent.';
+
 const quantity = (identifier: string, parameters: object = {}) =>
   node('quantity', { identifier, semanticLabel: 'Cola', onChanged: send('/api/cart/set'), ...parameters });
 

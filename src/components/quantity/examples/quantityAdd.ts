@@ -1,5 +1,7 @@
 import { type Examples, node, send } from '../../../../sample-backend/nodes';
 
+export const about = 'How many of a product, and a button that puts them into the cart.';
+
 const quantityAdd = (identifier: string, parameters: object = {}) =>
   node('quantityAdd', { identifier, semanticLabel: 'Cola', onAddPressed: send('/api/cart/set'), ...parameters });
 

@@ -1,5 +1,7 @@
 import { type Examples, node } from '../../../../sample-backend/nodes';
 
+export const about = 'Numbers to scroll through. Once they are at rest, the one in the middle is chosen.';
+
 export const examples: Examples = {
   'From top to bottom': node('scrollableQuantifier', { minCount: 1, maxCount: 12, initialCount: 4 }),
   'From side to side': node('scrollableQuantifier', {
