@@ -15,7 +15,7 @@ export interface Face {
 
 /** The classes of a button that looks like `resting`, and like `pressed` under a finger. */
 export function faces(resting: Face, pressed: Face): string {
-  return `${css.face} ${look({ ...named('', resting), ...named('pressed-', pressed) })}`;
+  return `${css.face} ${look({ ...properties('', resting), ...properties('pressed-', pressed) })}`;
 }
 
 /**
@@ -37,6 +37,6 @@ export function remembered(style: object, choices: unknown, make: () => string):
 
 const classes = new WeakMap<object, Map<string, string>>();
 
-function named(prefix: string, face: Face): Declarations {
+function properties(prefix: string, face: Face): Declarations {
   return Object.fromEntries(Object.entries(face).map(([part, value]) => [`--${prefix}${part}`, value]));
 }
