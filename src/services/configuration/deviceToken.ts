@@ -26,14 +26,12 @@ const grace = 120;
 
 /** Tells the backend from which phone a request comes, signed with a key that the configuration brings. */
 export class DeviceToken {
-  readonly #device: Device;
-  readonly #report: (error: unknown) => void;
-  #signed: Signed | undefined;
+  private signed: Signed | undefined;
 
-  constructor(device: Device, report: (error: unknown) => void) {
-    this.#device = device;
-    this.#report = report;
-  }
+  constructor(
+    private readonly device: Device,
+    private readonly report: (error: unknown) => void,
+  ) {}
 
   /** Undefined when the section asks for none, or none can be made. */
   async read(section: JsonMap): Promise<string | undefined> {
@@ -43,23 +41,23 @@ export class DeviceToken {
 
     const subjectClaim = settingOfApp(section, 'sub_override');
     const now = Date.now() / 1000;
-    if (!this.#signed || this.#signed.subjectClaim !== subjectClaim || now > this.#signed.expiry + grace) {
+    if (!this.signed || this.signed.subjectClaim !== subjectClaim || now > this.signed.expiry + grace) {
       const expiry = Math.floor(now + expiration_time_in_seconds);
-      const token = this.#claims(subjectClaim)
+      const token = this.claims(subjectClaim)
         .then((claims) =>
           signedToken(key_identification, { ...claims, exp: expiry }, text.read(section.device_certificate)),
         )
-        .catch((error) => void this.#report(error));
-      this.#signed = { expiry, subjectClaim, token };
+        .catch((error) => void this.report(error));
+      this.signed = { expiry, subjectClaim, token };
     }
-    return this.#signed.token;
+    return this.signed.token;
   }
 
-  async #claims(subjectClaim: unknown): Promise<Record<string, string>> {
+  private async claims(subjectClaim: unknown): Promise<Record<string, string>> {
     const claims: Record<string, string> = {
-      sub: installationId(this.#device.store),
+      sub: installationId(this.device.store),
       os: appInfo.os,
-      os_version: await this.#device.systemVersion(),
+      os_version: await this.device.systemVersion(),
       app_version: appInfo.version,
       package_name: appInfo.packageName,
     };

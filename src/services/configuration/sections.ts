@@ -54,17 +54,14 @@ const keptSections = 'persistent:sections';
  * app. All come with one request. The last good ones are kept for times without it, among the secrets: some are keys.
  */
 export class Sections {
-  readonly #parts: Parts;
-  #known: Known | undefined;
-  #asking: Promise<void> | undefined;
+  private latest: Known | undefined;
+  private asking: Promise<void> | undefined;
   /** Ends with that, or after a moment. */
-  #soon: Promise<void> | undefined;
-  #restoring: Promise<void> | undefined;
-  #isKeeping = false;
+  private soon: Promise<void> | undefined;
+  private restoring: Promise<void> | undefined;
+  private isKeeping = false;
 
-  constructor(parts: Parts) {
-    this.#parts = parts;
-  }
+  constructor(private readonly parts: Parts) {}
 
   /**
    * An empty map when the backend has no such section, or none can be had. Whoever could go by the one that is known
@@ -72,96 +69,96 @@ export class Sections {
    */
   async read(name: SectionName): Promise<JsonMap> {
     await this.kept();
-    const here = this.#here();
-    const isComplete = name === vital ? Date.now() < (here?.completeUntil ?? 0) : this.#isCurrent();
+    const here = this.here();
+    const isComplete = name === vital ? Date.now() < (here?.completeUntil ?? 0) : this.isCurrent();
     const isKnown = here && (here.sections[name] || isComplete);
-    if (!isKnown) await this.#refresh();
-    else if (!this.#isCurrent()) await this.#soon;
-    return this.#here()?.sections[name] ?? {};
+    if (!isKnown) await this.refresh();
+    else if (!this.isCurrent()) await this.soon;
+    return this.here()?.sections[name] ?? {};
   }
 
   /** For those who can't wait: the section as it is known by now. A newer one is asked for meanwhile. */
   now(name: SectionName): JsonMap {
-    if (!this.#isCurrent()) void this.#refresh();
-    return this.#here()?.sections[name] ?? {};
+    if (!this.isCurrent()) void this.refresh();
+    return this.here()?.sections[name] ?? {};
   }
 
   /** Ends when there are those sections that the phone has kept. */
   async kept(): Promise<void> {
-    if (!this.#isCurrent()) void this.#refresh();
-    await this.#restoring;
+    if (!this.isCurrent()) void this.refresh();
+    await this.restoring;
   }
 
   /** Ends when there are sections to go by, kept or new. Pages wait a moment for them at most. */
   async known(): Promise<void> {
-    const known = this.kept().then(() => (this.#here() ? undefined : this.#refresh()));
+    const known = this.kept().then(() => (this.here() ? undefined : this.refresh()));
     await inTime(known, timeLimits.firstSettings);
   }
 
   /** The first page is there, and so is the time to keep the sections for the next start: these, and all that come. */
   async keep(): Promise<void> {
-    this.#isKeeping = true;
-    const { country = '', answer, validUntil } = this.#known ?? {};
+    this.isKeeping = true;
+    const { country = '', answer, validUntil } = this.latest ?? {};
     if (validUntil !== Number.POSITIVE_INFINITY) return;
-    const { secrets, store } = this.#parts.device;
+    const { secrets, store } = this.parts.device;
     await secrets.write({ [keptSections]: JSON.stringify(answer) });
     store.write(keptSections, country);
   }
 
   /** However many wait for the sections, they are asked for once. It never fails. */
-  #refresh(): Promise<void> {
-    if (!this.#asking) {
-      this.#asking = this.#ask().finally(() => {
-        this.#asking = undefined;
+  private refresh(): Promise<void> {
+    if (!this.asking) {
+      this.asking = this.ask().finally(() => {
+        this.asking = undefined;
       });
-      this.#soon = inTime(this.#asking, timeLimits.firstSettings);
+      this.soon = inTime(this.asking, timeLimits.firstSettings);
     }
-    return this.#asking;
+    return this.asking;
   }
 
-  #isCurrent(): boolean {
-    return Date.now() < (this.#here()?.validUntil ?? 0);
+  private isCurrent(): boolean {
+    return Date.now() < (this.here()?.validUntil ?? 0);
   }
 
-  #here(): Known | undefined {
-    return this.#known?.country === this.#country ? this.#known : undefined;
+  private here(): Known | undefined {
+    return this.latest?.country === this.country ? this.latest : undefined;
   }
 
-  get #country(): string | undefined {
-    return storedLocale(this.#parts.device.store).country;
+  private get country(): string | undefined {
+    return storedLocale(this.parts.device.store).country;
   }
 
-  async #ask(): Promise<void> {
-    const { settings, device, report } = this.#parts;
-    const country = this.#country;
-    this.#restoring = this.#restore(country).catch(report);
+  private async ask(): Promise<void> {
+    const { settings, device, report } = this.parts;
+    const country = this.country;
+    this.restoring = this.restore(country).catch(report);
     const decided = await askFlags({ settings, device, flags: sectionNames, report }).catch(report);
-    await this.#restoring;
+    await this.restoring;
     // The shopper has moved on to another country meanwhile.
-    if (country !== this.#country) return this.#ask();
+    if (country !== this.country) return this.ask();
 
     const now = Date.now();
-    const before = this.#here();
+    const before = this.here();
     // A section that hasn't come holds on. One that has come empty is switched off.
     const answer = { ...before?.answer, ...decided };
-    const opened = decided && (await this.#open(answer).catch(report));
+    const opened = decided && (await this.open(answer).catch(report));
     if (opened) {
-      this.#known = {
+      this.latest = {
         country,
         answer,
         sections: opened,
         validUntil: Number.POSITIVE_INFINITY,
         completeUntil: now + pause,
       };
-      if (this.#isKeeping) this.keep().catch(report);
+      if (this.isKeeping) this.keep().catch(report);
     } else {
       const known = before ?? { answer: {}, sections: {} };
-      this.#known = { ...known, country, validUntil: now + pause, completeUntil: now + moment };
+      this.latest = { ...known, country, validUntil: now + pause, completeUntil: now + moment };
     }
   }
 
-  async #open(answer: SectionMap): Promise<SectionMap> {
-    const { sectionPassphrase } = this.#parts.settings;
+  private async open(answer: SectionMap): Promise<SectionMap> {
+    const { sectionPassphrase } = this.parts.settings;
     const opened = Object.entries(answer).map(
       async ([name, section]) => [name, await openSection(section, sectionPassphrase)] as const,
     );
@@ -169,12 +166,12 @@ export class Sections {
   }
 
   /** At the start, until the flag service has answered. */
-  async #restore(country: string | undefined): Promise<void> {
-    const { secrets, store } = this.#parts.device;
-    if (this.#known || !country || store.read(keptSections) !== country) return;
+  private async restore(country: string | undefined): Promise<void> {
+    const { secrets, store } = this.parts.device;
+    if (this.latest || !country || store.read(keptSections) !== country) return;
     const { [keptSections]: text } = await secrets.read([keptSections]);
     const answer = text ? mapOf(map).read(parseJson(text)) : {};
-    this.#known ??= { country, answer, sections: await this.#open(answer), validUntil: 0, completeUntil: 0 };
+    this.latest ??= { country, answer, sections: await this.open(answer), validUntil: 0, completeUntil: 0 };
   }
 }
 

@@ -15,17 +15,17 @@ const AnalyticsSettings = record('AnalyticsSettings', {
 
 /** The product analytics: what shoppers do in the app, and where they give up. */
 export class Analytics {
-  readonly #service: OutsideService;
+  private readonly service: OutsideService;
 
   constructor(readonly parts: OutsideParts) {
-    this.#service = new OutsideService({ section: 'analytics', key: 'write_key' }, parts);
+    this.service = new OutsideService({ section: 'analytics', key: 'write_key' }, parts);
   }
 
   /** Forced events are those that the shop wants even where it wants no others. */
   async track(eventName: string, properties: JsonMap, isForced: boolean): Promise<void> {
     const { parts } = this;
     const mayLeave = async () => {
-      const { track, shouldTrackAllEvents, trackDenyList } = await this.#settings();
+      const { track, shouldTrackAllEvents, trackDenyList } = await this.settings();
       const rules = {
         track: track || isForced,
         shouldTrackAllEvents: shouldTrackAllEvents && isForced,
@@ -34,11 +34,11 @@ export class Analytics {
       return mayHear(eventName, rules, parts);
     };
     const details = { eventName, anonymousId: anonymousId(parts), properties: withoutNothing(properties) };
-    await this.#service.call('track', details, mayLeave);
+    await this.service.call('track', details, mayLeave);
   }
 
   async identify(traits: UserTraits): Promise<void> {
-    if (!(await this.#service.isThere())) return;
+    if (!(await this.service.isThere())) return;
     await this.sendTraits(traits);
     if (!specialRoutes(this.parts.device.store).analyticsIdentify || !(await isTargeting(this.parts))) return;
     this.parts.runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
@@ -46,7 +46,7 @@ export class Analytics {
 
   async sendTraits(traits: UserTraits): Promise<void> {
     const { parts } = this;
-    const { identifyAsTransactional, obfuscateIdentifyWhenDeny } = await this.#settings();
+    const { identifyAsTransactional, obfuscateIdentifyWhenDeny } = await this.settings();
     const isGranted = await isTargeting(parts);
     const shown = maskedIf(obfuscateIdentifyWhenDeny && !isGranted);
     const { userId, uniqueUserId, email, phone, firstName, lastName, fullName, city, state, country } = traits;
@@ -66,14 +66,14 @@ export class Analytics {
     });
     // Whatever was written in full for a shopper who allowed it waits in full, and leaves only if that still holds.
     const mayLeave = async () => (isGranted ? isTargeting(parts) : identifyAsTransactional);
-    await this.#service.call('identify', { userId, traits: sent }, mayLeave);
+    await this.service.call('identify', { userId, traits: sent }, mayLeave);
   }
 
   flush(): Promise<void> {
-    return this.#service.flush();
+    return this.service.flush();
   }
 
-  async #settings() {
+  private async settings() {
     return AnalyticsSettings.read(await this.parts.sections.read('analytics'));
   }
 }

@@ -20,19 +20,19 @@ const MarketingSettings = record('MarketingSettings', {
 
 /** The service that knows from which campaign shoppers come, and what comes of it. */
 export class Attribution {
-  readonly #service: OutsideService;
-  #hasBegun = false;
+  private readonly service: OutsideService;
+  private hasBegun = false;
 
   constructor(readonly parts: OutsideParts) {
-    this.#service = new OutsideService({ section: 'marketing_analytics', key: 'devKey' }, parts);
+    this.service = new OutsideService({ section: 'marketing_analytics', key: 'devKey' }, parts);
   }
 
   /** It may know more than the app: the campaign that led to the installation, and the page that it was about. */
   async begin(): Promise<void> {
     const { parts } = this;
-    if (this.#hasBegun || !(await isTargeting(parts))) return;
-    this.#hasBegun = true;
-    const { onInstallConversionData: conversion, onDeepLinking: link } = await this.#service.ask('initSdk');
+    if (this.hasBegun || !(await isTargeting(parts))) return;
+    this.hasBegun = true;
+    const { onInstallConversionData: conversion, onDeepLinking: link } = await this.service.ask('initSdk');
     const payload = isMap(conversion) && conversion.payload;
     if (isMap(payload) && typeof payload.media_source === 'string') parts.navigation.mediaSource = payload.media_source;
     const found = isMap(link) && link.status === 'FOUND' && isMap(link.deepLink) ? link.deepLink : {};
@@ -42,12 +42,12 @@ export class Attribution {
 
   async track(eventName: string, properties: JsonMap): Promise<void> {
     const { parts } = this;
-    const mayLeave = async () => mayHear(eventName, await this.#settings(), parts);
+    const mayLeave = async () => mayHear(eventName, await this.settings(), parts);
     if (eventName === attributesEvent) {
-      return this.#service.call('setAdditionalData', { customData: properties }, mayLeave);
+      return this.service.call('setAdditionalData', { customData: properties }, mayLeave);
     }
     if (!(await mayLeave())) return;
-    const { eventRemapping } = await this.#settings();
+    const { eventRemapping } = await this.settings();
     const given = Object.hasOwn(eventRemapping, eventName) ? eventRemapping[eventName] : undefined;
     const rules = listOf(RemappingRule).read(given ?? []);
     // A rule writes into what lies within the properties, and those belong to the other services, too.
@@ -60,23 +60,23 @@ export class Attribution {
       const value = eventValues[rootLevelAttribute];
       if (value !== undefined && typeof value !== 'string') eventValues[rootLevelAttribute] = JSON.stringify(value);
     }
-    await this.#service.call('logEvent', { eventName, eventValues }, mayLeave);
+    await this.service.call('logEvent', { eventName, eventValues }, mayLeave);
   }
 
   async identify(traits: UserTraits): Promise<void> {
     const { userId } = traits;
-    await this.#service.call('setCustomerUserId', { userId }, () => this.#mayIdentify());
+    await this.service.call('setCustomerUserId', { userId }, () => this.mayIdentify());
     await this.sendAttributes(traits);
   }
 
   /** When messages no longer reach a phone, the app is gone from it. */
   async registerPushToken(token: string): Promise<void> {
-    await this.#service.call('updateServerUninstallToken', { token }, () => this.#mayIdentify());
+    await this.service.call('updateServerUninstallToken', { token }, () => this.mayIdentify());
   }
 
   async sendAttributes(traits: UserTraits): Promise<void> {
     const { parts } = this;
-    const { obfuscateIdentifyWhenDeny } = await this.#settings();
+    const { obfuscateIdentifyWhenDeny } = await this.settings();
     const isGranted = await isTargeting(parts);
     const masked = maskedIf(obfuscateIdentifyWhenDeny && !isGranted);
     const shown = (value: string | undefined) => masked(value) ?? '';
@@ -94,19 +94,19 @@ export class Attribution {
       state: shown(state),
       ...(accountIds.length > 0 && { user_coupon_id: accountIds[0] }),
     };
-    const mayLeave = isGranted ? () => isTargeting(parts) : () => this.#mayIdentify();
-    await this.#service.call('setAdditionalData', { customData }, mayLeave);
+    const mayLeave = isGranted ? () => isTargeting(parts) : () => this.mayIdentify();
+    await this.service.call('setAdditionalData', { customData }, mayLeave);
   }
 
   flush(): Promise<void> {
-    return this.#service.flush();
+    return this.service.flush();
   }
 
-  async #mayIdentify(): Promise<boolean> {
-    return (await this.#settings()).identifyAsTransactional || isTargeting(this.parts);
+  private async mayIdentify(): Promise<boolean> {
+    return (await this.settings()).identifyAsTransactional || isTargeting(this.parts);
   }
 
-  async #settings() {
+  private async settings() {
     return MarketingSettings.read(await this.parts.sections.read('marketing_analytics'));
   }
 }

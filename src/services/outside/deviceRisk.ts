@@ -18,42 +18,42 @@ const FraudDetectionSettings = record('FraudDetectionSettings', {
 
 /** The service that recognises phones from which others have cheated. */
 export class DeviceRisk {
-  readonly #service: OutsideService;
-  #knowsAccount = false;
+  private readonly service: OutsideService;
+  private knowsAccount = false;
 
   constructor(readonly parts: OutsideParts) {
-    this.#service = new OutsideService({ section: 'fraud_detection', key: 'api_key' }, parts);
+    this.service = new OutsideService({ section: 'fraud_detection', key: 'api_key' }, parts);
   }
 
   async begin(): Promise<void> {
     const { tab } = this.parts.device;
-    if (!(await this.#isAllowed())) return tab.remove(deviceRiskKey);
+    if (!(await this.isAllowed())) return tab.remove(deviceRiskKey);
     if (tab.read(deviceRiskKey)) return;
-    const { installationId } = await this.#service.ask('init', await this.#settings());
+    const { installationId } = await this.service.ask('init', await this.settings());
     if (typeof installationId === 'string') tab.write(deviceRiskKey, installationId);
   }
 
   async identify({ uniqueUserId }: UserTraits): Promise<void> {
     const { country = '' } = storedLocale(this.parts.device.store);
-    this.#knowsAccount = true;
-    await this.#service.call('setAccountId', { accountId: `${country}_${uniqueUserId}` }, () => this.#isAllowed());
+    this.knowsAccount = true;
+    await this.service.call('setAccountId', { accountId: `${country}_${uniqueUserId}` }, () => this.isAllowed());
   }
 
   /** What the next one does on this phone is not for the account of the last. */
   async forget(): Promise<void> {
-    if (this.#knowsAccount) await this.#service.call('clearAccountId', {}, () => this.#isAllowed());
-    this.#knowsAccount = false;
+    if (this.knowsAccount) await this.service.call('clearAccountId', {}, () => this.isAllowed());
+    this.knowsAccount = false;
   }
 
   flush(): Promise<void> {
-    return this.#service.flush();
+    return this.service.flush();
   }
 
-  async #isAllowed(): Promise<boolean> {
-    return !(await this.#settings()).privacyConsentRequired || isTargeting(this.parts);
+  private async isAllowed(): Promise<boolean> {
+    return !(await this.settings()).privacyConsentRequired || isTargeting(this.parts);
   }
 
-  async #settings() {
+  private async settings() {
     return FraudDetectionSettings.read(await this.parts.sections.read('fraud_detection'));
   }
 }

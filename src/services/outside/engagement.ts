@@ -20,18 +20,18 @@ export const attributesEvent = 'event:attributes';
 
 /** The service that writes to shoppers: mails, push messages. */
 export class Engagement {
-  readonly #service: OutsideService;
+  private readonly service: OutsideService;
 
   constructor(readonly parts: OutsideParts) {
-    this.#service = new OutsideService({ section: 'notification', key: 'apiKey' }, parts);
+    this.service = new OutsideService({ section: 'notification', key: 'apiKey' }, parts);
   }
 
   async track(eventName: string, given: JsonMap): Promise<void> {
-    const mayLeave = async () => mayHear(eventName, await this.#settings(), this.parts);
+    const mayLeave = async () => mayHear(eventName, await this.settings(), this.parts);
     if (!(await mayLeave())) return;
-    const { purchaseEventInfo, sendPurchaseAsCustom } = await this.#settings();
+    const { purchaseEventInfo, sendPurchaseAsCustom } = await this.settings();
     const properties = withoutNothing(given);
-    const call = (operation: string, details: JsonMap) => this.#service.call(operation, details, mayLeave);
+    const call = (operation: string, details: JsonMap) => this.service.call(operation, details, mayLeave);
     if (eventName === attributesEvent) {
       for (const [key, value] of Object.entries(properties)) await call(...attribute(key, value));
       return;
@@ -44,8 +44,8 @@ export class Engagement {
   async identify(traits: UserTraits): Promise<void> {
     const { userId, uniqueUserId } = traits;
     await this.track('User Identified', { userId: uniqueUserId });
-    await this.#tell('changeUser', { userId });
-    await this.#tell('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
+    await this.tell('changeUser', { userId });
+    await this.tell('addAlias', { aliasName: 'userId', aliasLabel: uniqueUserId });
     await this.sendDetails(traits);
   }
 
@@ -75,39 +75,39 @@ export class Engagement {
       ['setBoolCustomUserAttribute', { key: 'newUser', value: true }, newUser || undefined],
       ['setStringCustomUserAttribute', { key: 'user_coupon_id', value: account }, account],
     ];
-    for (const [operation, own, value] of details) if (isThere(value)) await this.#tell(operation, own);
+    for (const [operation, own, value] of details) if (isThere(value)) await this.tell(operation, own);
     // Others wait for the end of this, but not for the answer.
     void this.flush();
   }
 
   async changeLanguage(language: string): Promise<void> {
     if (language === '') return;
-    await this.#tell('setLanguage', { language });
+    await this.tell('setLanguage', { language });
     await this.flush();
   }
 
   async registerPushToken(pushToken: string): Promise<void> {
-    await this.#tell('registerPushToken', { pushToken });
-    if (!(await this.#settings()).blockSubscription) {
-      await this.#tell('setPushNotificationSubscriptionType', { type: 'SubscriptionType.subscribed' });
+    await this.tell('registerPushToken', { pushToken });
+    if (!(await this.settings()).blockSubscription) {
+      await this.tell('setPushNotificationSubscriptionType', { type: 'SubscriptionType.subscribed' });
     }
     await this.flush();
   }
 
   flush(): Promise<void> {
-    return this.#service.flush();
+    return this.service.flush();
   }
 
   /** Whether the service may know who the shopper is. */
   async mayKnowShopper(): Promise<boolean> {
-    return (await this.#settings()).identifyAsTransactional || isTargeting(this.parts);
+    return (await this.settings()).identifyAsTransactional || isTargeting(this.parts);
   }
 
-  #tell(operation: string, details: JsonMap): Promise<void> {
-    return this.#service.call(operation, details, () => this.mayKnowShopper());
+  private tell(operation: string, details: JsonMap): Promise<void> {
+    return this.service.call(operation, details, () => this.mayKnowShopper());
   }
 
-  async #settings() {
+  private async settings() {
     return CustomerEngagementSettings.read(await this.parts.sections.read('notification'));
   }
 }

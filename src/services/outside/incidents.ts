@@ -28,25 +28,25 @@ export type Incident =
 const most = 50;
 
 export class Incidents {
-  #early: Incident[] = [];
-  #take: ((incident: Incident) => void) | undefined;
+  private early: Incident[] = [];
+  private take: ((incident: Incident) => void) | undefined;
 
   readonly error = (error: unknown): void => {
-    this.#add({ kind: 'error', at: Date.now(), error });
+    this.add({ kind: 'error', at: Date.now(), error });
   };
 
   /** Starts a clock; the result stops it. */
   readonly measure = (name: string) => {
     const at = Date.now();
     const trace = newTrace();
-    return () => this.#add({ kind: 'wait', at, endedAt: Date.now(), trace, name: name.replace(/\?.*/s, '') });
+    return () => this.add({ kind: 'wait', at, endedAt: Date.now(), trace, name: name.replace(/\?.*/s, '') });
   };
 
   readonly exchange = ({ request, headers, response, startedAt }: Exchange): void => {
     const trace = headers.get('traceparent');
     const { method, address } = request;
     if (!trace || !response) return;
-    this.#add({
+    this.add({
       kind: 'request',
       at: startedAt,
       endedAt: Date.now(),
@@ -59,14 +59,14 @@ export class Incidents {
 
   /** Hands over what has happened so far, and all that follows. Without a listener everything is forgotten. */
   follow(take: ((incident: Incident) => void) | undefined): void {
-    const early = this.#early;
-    this.#early = [];
-    this.#take = take ?? (() => {});
-    for (const incident of early) this.#take(incident);
+    const early = this.early;
+    this.early = [];
+    this.take = take ?? (() => {});
+    for (const incident of early) this.take(incident);
   }
 
-  #add(incident: Incident): void {
-    if (this.#take) this.#take(incident);
-    else this.#early = [...this.#early, incident].slice(-most);
+  private add(incident: Incident): void {
+    if (this.take) this.take(incident);
+    else this.early = [...this.early, incident].slice(-most);
   }
 }

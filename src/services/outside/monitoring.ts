@@ -22,51 +22,51 @@ const manyWaits = 20;
 
 /** Tells a monitoring service of errors, requests and waiting shoppers, in the JSON form of OpenTelemetry. */
 export class Monitoring {
-  readonly #problems: Outbox<Problem>;
-  readonly #requests: Outbox<Span>;
-  readonly #waits: Outbox<Span>;
-  #user: JsonMap = {};
+  private readonly problems: Outbox<Problem>;
+  private readonly requests: Outbox<Span>;
+  private readonly waits: Outbox<Span>;
+  private user: JsonMap = {};
   /** What the service itself has done wrong last. It can't be told of that: each telling would be the next problem. */
-  #ownProblem: unknown;
+  private ownProblem: unknown;
 
   constructor(
     readonly parts: OutsideParts,
     readonly incidents: Incidents,
   ) {
     const { device } = parts;
-    const report = this.#report;
-    this.#problems = new Outbox({
+    const report = this.report;
+    this.problems = new Outbox({
       device,
       report,
       send: (problems) => {
         const scopeLogs = [{ scope, logRecords: problems.map(logRecord) }];
-        return this.#send('logs', { resourceLogs: [{ resource: this.#resource(), scopeLogs }] });
+        return this.send('logs', { resourceLogs: [{ resource: this.resource(), scopeLogs }] });
       },
     });
     const sendSpans = (incidents: readonly Span[]) => {
       const scopeSpans = [{ scope, spans: incidents.map(span) }];
-      return this.#send('traces', { resourceSpans: [{ resource: this.#resource(), scopeSpans }] });
+      return this.send('traces', { resourceSpans: [{ resource: this.resource(), scopeSpans }] });
     };
-    this.#requests = new Outbox({ device, report, send: sendSpans });
-    this.#waits = new Outbox({ device, report, send: sendSpans, enough: manyWaits });
+    this.requests = new Outbox({ device, report, send: sendSpans });
+    this.waits = new Outbox({ device, report, send: sendSpans, enough: manyWaits });
   }
 
   /** It hears nothing of what happened while it was not allowed to. */
   async begin(): Promise<void> {
     const mayLeave = () => isGranted('performance', this.parts);
     const isAllowed = await mayLeave();
-    if (!isAllowed) this.#user = {};
+    if (!isAllowed) this.user = {};
     const hear = (incident: Incident) => {
-      if (incident.kind === 'request') void this.#requests.add(incident, mayLeave);
-      else if (incident.kind === 'wait') void this.#waits.add(incident, mayLeave);
-      else if (incident.error !== this.#ownProblem) void this.#problems.add(incident, mayLeave);
+      if (incident.kind === 'request') void this.requests.add(incident, mayLeave);
+      else if (incident.kind === 'wait') void this.waits.add(incident, mayLeave);
+      else if (incident.error !== this.ownProblem) void this.problems.add(incident, mayLeave);
     };
     this.incidents.follow(isAllowed ? hear : undefined);
   }
 
   async identify({ userId, uniqueUserId, city, state, country, accountIds }: UserTraits): Promise<void> {
     if (!(await isGranted('performance', this.parts))) return;
-    this.#user = {
+    this.user = {
       'enduser.id': userId,
       unique_user_id: uniqueUserId,
       userId,
@@ -79,35 +79,35 @@ export class Monitoring {
   }
 
   forget(): void {
-    this.#user = {};
+    this.user = {};
   }
 
   async flush(): Promise<void> {
-    await Promise.all([this.#problems, this.#requests, this.#waits].map((outbox) => outbox.flush()));
+    await Promise.all([this.problems, this.requests, this.waits].map((outbox) => outbox.flush()));
   }
 
-  readonly #report = (error: unknown): void => {
-    this.#ownProblem = error;
+  private readonly report = (error: unknown): void => {
+    this.ownProblem = error;
     this.parts.report(error);
   };
 
-  #resource(): object {
+  private resource(): object {
     return {
       attributes: attributes({
         'service.name': appInfo.name,
         'service.version': appInfo.version,
         'service.instance.id': installationId(this.parts.device.store),
         'os.name': appInfo.os,
-        ...this.#user,
+        ...this.user,
       }),
     };
   }
 
-  async #send(path: string, content: object): Promise<void> {
+  private async send(path: string, content: object): Promise<void> {
     const { endpoint } = await this.parts.sections.read('monitoring');
     const { monitoringToken: secret } = buildSettings();
     if (typeof endpoint !== 'string' || !endpoint || !secret) return;
-    await post({ address: `${endpoint}/v1/${path}`, secret, content, report: this.#report });
+    await post({ address: `${endpoint}/v1/${path}`, secret, content, report: this.report });
   }
 }
 

@@ -23,37 +23,34 @@ interface Parts<Message> {
  * nothing leaves that was still waiting when the shopper withdrew the consent.
  */
 export class Outbox<Message> {
-  readonly #parts: Parts<Message>;
-  #waiting: Waiting<Message>[] = [];
+  private waiting: Waiting<Message>[] = [];
   /** Ends when all that has happened so far is among the waiting, or may not be. */
-  #added: Promise<void> = Promise.resolve();
-  #sending: Promise<void> = Promise.resolve();
-  #timer: ReturnType<typeof setTimeout> | undefined;
-  #isDown = false;
+  private added: Promise<void> = Promise.resolve();
+  private sending: Promise<void> = Promise.resolve();
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private isDown = false;
   /** So many letters have no answer yet. */
-  #underway = 0;
+  private underway = 0;
 
-  constructor(parts: Parts<Message>) {
-    this.#parts = parts;
-  }
+  constructor(private readonly parts: Parts<Message>) {}
 
   add(message: Message, mayLeave: () => Promise<boolean>): Promise<void> {
-    const adding = this.#add(message, mayLeave);
-    this.#added = this.#added.then(() => adding).catch(() => {});
+    const adding = this.take(message, mayLeave);
+    this.added = this.added.then(() => adding).catch(() => {});
     return adding;
   }
 
-  async #add(message: Message, mayLeave: () => Promise<boolean>): Promise<void> {
+  private async take(message: Message, mayLeave: () => Promise<boolean>): Promise<void> {
     if (!(await mayLeave())) return;
-    this.#waiting = [...this.#waiting, { message, mayLeave }].slice(-most);
-    this.#goOn();
+    this.waiting = [...this.waiting, { message, mayLeave }].slice(-most);
+    this.goOn();
   }
 
   /** What comes while others are on their way goes out together. */
-  #goOn(): void {
-    const { enough = usual } = this.#parts;
-    if (this.#waiting.length >= enough && !this.#isDown && this.#underway === 0) void this.flush();
-    else if (this.#waiting.length > 0) this.#timer ??= setTimeout(() => this.flush(), patience);
+  private goOn(): void {
+    const { enough = usual } = this.parts;
+    if (this.waiting.length >= enough && !this.isDown && this.underway === 0) void this.flush();
+    else if (this.waiting.length > 0) this.timer ??= setTimeout(() => this.flush(), patience);
   }
 
   /**
@@ -61,37 +58,37 @@ export class Outbox<Message> {
    * waits for the next time.
    */
   flush(): Promise<void> {
-    const sending = this.#added.then(() => this.#send());
-    this.#sending = this.#sending.then(() => sending);
-    return this.#sending;
+    const sending = this.added.then(() => this.send());
+    this.sending = this.sending.then(() => sending);
+    return this.sending;
   }
 
-  async #send(): Promise<void> {
-    clearTimeout(this.#timer);
-    this.#timer = undefined;
-    const waiting = this.#waiting;
+  private async send(): Promise<void> {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    const waiting = this.waiting;
     if (waiting.length === 0) return;
-    this.#waiting = [];
-    this.#underway++;
-    await this.#deliver(waiting);
-    this.#underway--;
-    this.#goOn();
+    this.waiting = [];
+    this.underway++;
+    await this.deliver(waiting);
+    this.underway--;
+    this.goOn();
   }
 
-  async #deliver(waiting: readonly Waiting<Message>[]): Promise<void> {
-    const { device, send, report } = this.#parts;
+  private async deliver(waiting: readonly Waiting<Message>[]): Promise<void> {
+    const { device, send, report } = this.parts;
     const answers = await Promise.all(waiting.map(({ mayLeave }) => mayLeave().catch(() => false)));
     const allowed = waiting.filter((_, place) => answers[place]);
     if (allowed.length === 0) return;
     try {
       if (!device.isOnline()) throw new Error('There is no network.');
       await send(allowed.map(({ message }) => message));
-      this.#isDown = false;
+      this.isDown = false;
     } catch (error) {
       // Once is enough: the report may itself be what can't be sent.
-      if (device.isOnline() && !this.#isDown) report(error);
-      this.#isDown = true;
-      this.#waiting = [...allowed, ...this.#waiting].slice(-most);
+      if (device.isOnline() && !this.isDown) report(error);
+      this.isDown = true;
+      this.waiting = [...allowed, ...this.waiting].slice(-most);
     }
   }
 }

@@ -15,61 +15,61 @@ import { traitsOf, type UserTraits } from './traits';
  */
 export class OutsideServices {
   readonly engagement: Engagement;
-  readonly #analytics: Analytics;
-  readonly #attribution: Attribution;
-  readonly #deviceRisk: DeviceRisk;
-  readonly #monitoring: Monitoring;
+  private readonly analytics: Analytics;
+  private readonly attribution: Attribution;
+  private readonly deviceRisk: DeviceRisk;
+  private readonly monitoring: Monitoring;
   /** Ends when all events so far are with their services. */
-  #told: Promise<void> = Promise.resolve();
+  private told: Promise<void> = Promise.resolve();
 
   constructor(
     readonly parts: OutsideParts,
     incidents: Incidents,
   ) {
     this.engagement = new Engagement(parts);
-    this.#analytics = new Analytics(parts);
-    this.#attribution = new Attribution(parts);
-    this.#deviceRisk = new DeviceRisk(parts);
-    this.#monitoring = new Monitoring(parts, incidents);
+    this.analytics = new Analytics(parts);
+    this.attribution = new Attribution(parts);
+    this.deviceRisk = new DeviceRisk(parts);
+    this.monitoring = new Monitoring(parts, incidents);
   }
 
   /** At the start, after a sign-out, and whenever the shopper has allowed or forbidden something. */
   async begin(): Promise<void> {
-    await this.#each([this.#deviceRisk, this.#monitoring, this.#attribution], (service) => service.begin());
+    await this.each([this.deviceRisk, this.monitoring, this.attribution], (service) => service.begin());
     await this.identify();
   }
 
   track(event: string, properties: JsonMap, isForced = false): Promise<void> {
-    const telling = this.#each([this.#analytics, this.engagement, this.#attribution], (service) =>
+    const telling = this.each([this.analytics, this.engagement, this.attribution], (service) =>
       service.track(event, properties, isForced),
     );
-    this.#told = this.#told.then(() => telling);
+    this.told = this.told.then(() => telling);
     return telling;
   }
 
   /** Says who has signed in. */
   async identify(): Promise<void> {
     const tokens = await this.parts.session.tokens();
-    if (!tokens) return this.#monitoring.forget();
+    if (!tokens) return this.monitoring.forget();
     const traits = await traitsOf(tokens.token, this.parts);
-    const services = [this.#analytics, this.engagement, this.#attribution, this.#deviceRisk, this.#monitoring];
-    await this.#each(services, (service) => service.identify(traits));
+    const services = [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];
+    await this.each(services, (service) => service.identify(traits));
   }
 
   /** Where this phone's push messages go. */
   registerPushToken(token: string): Promise<void> {
-    return this.#each([this.engagement, this.#attribution], (service) => service.registerPushToken(token));
+    return this.each([this.engagement, this.attribution], (service) => service.registerPushToken(token));
   }
 
   /** Pages know more of the shopper, or know it better. */
   async updateUser(changes: Partial<UserTraits>): Promise<void> {
     const tokens = await this.parts.session.tokens();
     const traits = copy(await traitsOf(tokens?.token ?? '', this.parts), changes);
-    await this.#each(
+    await this.each(
       [
-        () => this.#analytics.sendTraits(traits),
+        () => this.analytics.sendTraits(traits),
         () => this.engagement.sendDetails(traits),
-        () => this.#attribution.sendAttributes(traits),
+        () => this.attribution.sendAttributes(traits),
       ],
       (send) => send(),
     );
@@ -77,19 +77,19 @@ export class OutsideServices {
 
   /** The shopper signs out. */
   async forgetUser(): Promise<void> {
-    await this.#deviceRisk.forget().catch(this.parts.report);
+    await this.deviceRisk.forget().catch(this.parts.report);
     await this.flush();
   }
 
   /** The app may not come back. */
   async flush(): Promise<void> {
-    await this.#told;
-    const services = [this.#analytics, this.engagement, this.#attribution, this.#deviceRisk, this.#monitoring];
-    await this.#each(services, (service) => service.flush());
+    await this.told;
+    const services = [this.analytics, this.engagement, this.attribution, this.deviceRisk, this.monitoring];
+    await this.each(services, (service) => service.flush());
   }
 
   /** All at once, whatever becomes of each: one that is slow, or an app that closes, must not keep the others waiting. */
-  async #each<Service>(services: readonly Service[], ask: (service: Service) => Promise<void>): Promise<void> {
+  private async each<Service>(services: readonly Service[], ask: (service: Service) => Promise<void>): Promise<void> {
     await Promise.all(services.map((service) => ask(service).catch(this.parts.report)));
   }
 }

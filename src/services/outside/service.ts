@@ -17,50 +17,49 @@ const always = async () => true;
 
 /** A service that does not belong to the shop. The manual has the form in which all of them hear of things. */
 export class OutsideService {
-  readonly #names: Names;
-  readonly #parts: OutsideParts;
-  readonly #outbox: Outbox<JsonMap>;
+  private readonly outbox: Outbox<JsonMap>;
 
-  constructor(names: Names, parts: OutsideParts) {
-    this.#names = names;
-    this.#parts = parts;
-    this.#outbox = new Outbox({ ...parts, send: async (calls) => void (await this.#send(calls)) });
+  constructor(
+    private readonly names: Names,
+    private readonly parts: OutsideParts,
+  ) {
+    this.outbox = new Outbox({ ...parts, send: async (calls) => void (await this.send(calls)) });
   }
 
   /** Asks for something, or notes that it has happened. It goes out with the next ones, if it still may by then. */
   call(operation: string, details: Details = {}, mayLeave = always): Promise<void> {
     // Each country has its own services, and none hears what has happened in another.
-    const { store } = this.#parts.device;
+    const { store } = this.parts.device;
     const { country } = storedLocale(store);
     const isHere = () => storedLocale(store).country === country;
-    return this.#outbox.add(written(operation, details), async () => isHere() && (await mayLeave()));
+    return this.outbox.add(written(operation, details), async () => isHere() && (await mayLeave()));
   }
 
   /** Asks at once, for the answer. It is empty when the configuration leaves the service out. */
   async ask(operation: string, details: Details = {}): Promise<JsonMap> {
-    const answer = await this.#send([written(operation, details)], timeLimits.question);
+    const answer = await this.send([written(operation, details)], timeLimits.question);
     const content = answer ? parseJson(answer) : undefined;
     return isMap(content) ? content : {};
   }
 
   /** Whether the configuration has the service at all. */
   async isThere(): Promise<boolean> {
-    return (await this.#place()) !== undefined;
+    return (await this.place()) !== undefined;
   }
 
   flush(): Promise<void> {
-    return this.#outbox.flush();
+    return this.outbox.flush();
   }
 
-  async #send(calls: readonly JsonMap[], limit?: number): Promise<string | undefined> {
-    const { device, report } = this.#parts;
-    const place = await this.#place();
+  private async send(calls: readonly JsonMap[], limit?: number): Promise<string | undefined> {
+    const { device, report } = this.parts;
+    const place = await this.place();
     return place && post({ ...place, content: { device: installationId(device.store), calls }, limit, report });
   }
 
-  async #place(): Promise<Place | undefined> {
-    const section = await this.#parts.sections.read(this.#names.section);
-    const [address, secret] = [section.endpoint, settingOfApp(section, this.#names.key)];
+  private async place(): Promise<Place | undefined> {
+    const section = await this.parts.sections.read(this.names.section);
+    const [address, secret] = [section.endpoint, settingOfApp(section, this.names.key)];
     return isText(address) && isText(secret) ? { address, secret } : undefined;
   }
 }

@@ -10,21 +10,19 @@ const trust = 600_000;
 
 /** Who is signed in. For strangers it loads nothing and asks nobody. */
 export class Session {
-  readonly #parts: SessionParts;
   /** The access token that the latest attempt to renew one has left. */
-  #renewed: { readonly token: string; readonly at: number } | undefined;
+  private renewed: { readonly token: string; readonly at: number } | undefined;
 
-  constructor(parts: SessionParts) {
-    this.#parts = parts;
+  constructor(private readonly parts: SessionParts) {
     // The first request needs the tokens, and their store takes a moment to open.
-    if (!this.#isStranger()) parts.device.secrets.read([]).catch(() => {});
+    if (!this.isStranger()) parts.device.secrets.read([]).catch(() => {});
   }
 
   /** Undefined while nobody is signed in. */
   async tokens(): Promise<TokenRecord | undefined> {
-    if (this.#isStranger()) return undefined;
+    if (this.isStranger()) return undefined;
     const { readTokens } = await import('./tokens');
-    return readTokens(this.#parts.device);
+    return readTokens(this.parts.device);
   }
 
   async isSignedIn(): Promise<boolean> {
@@ -33,7 +31,7 @@ export class Session {
 
   /** What tells the shop's backend who asks. A token that has expired is renewed first. */
   async headers(): Promise<Texts> {
-    const tokens = this.#isStranger() ? undefined : await this.#freshTokens();
+    const tokens = this.isStranger() ? undefined : await this.freshTokens();
     return tokens ? { 'x-token': tokens.token, 'x-token-type': tokens.tokenType } : {};
   }
 
@@ -42,18 +40,18 @@ export class Session {
    * it happens once. False when the authorization server refuses; it fails when there is no answer.
    */
   async renew(refused?: string): Promise<boolean> {
-    if (this.#isStranger()) return false;
+    if (this.isStranger()) return false;
     const { renewTokens } = await import('./renewal');
-    const renewal = renewTokens(this.#parts, refused).then((tokens) => ({ tokens }));
+    const renewal = renewTokens(this.parts, refused).then((tokens) => ({ tokens }));
     const renewed = await inTime(renewal, timeLimits.renewal);
     if (!renewed) throw new Error('The authorization server takes long.');
-    this.#remember(renewed.tokens);
+    this.remember(renewed.tokens);
     return renewed.tokens !== undefined;
   }
 
   /** Whether they were to be renewed a moment ago. A server that is down must not hold up each request. */
   isRenewed({ token }: TokenRecord): boolean {
-    return this.#renewed?.token === token && Date.now() < this.#renewed.at + trust;
+    return this.renewed?.token === token && Date.now() < this.renewed.at + trust;
   }
 
   /**
@@ -61,14 +59,14 @@ export class Session {
    * who signs out is signed out, also without a network. False when nobody was signed in.
    */
   async end(): Promise<boolean> {
-    if (this.#isStranger()) return false;
-    const { device, report } = this.#parts;
+    if (this.isStranger()) return false;
+    const { device, report } = this.parts;
     const { readTokens, deleteTokens } = await import('./tokens');
     const tokens = await readTokens(device).catch(report);
     await deleteTokens(device);
     if (!tokens) return false;
     const revoking = import('./authorizationServer').then(async ({ authorizationServer, revoke }) =>
-      revoke(await authorizationServer(tokens.tokenJourney, this.#parts), tokens),
+      revoke(await authorizationServer(tokens.tokenJourney, this.parts), tokens),
     );
     revoking.catch(report);
     return true;
@@ -77,27 +75,27 @@ export class Session {
   /** The authorization server, as a journey has it. */
   async server(journey: string): Promise<JourneyServer> {
     const { authorizationServer } = await import('./authorizationServer');
-    return authorizationServer(journey, this.#parts);
+    return authorizationServer(journey, this.parts);
   }
 
   /** The tokens to send now. Without an answer of the authorization server the old ones have to do. */
-  async #freshTokens(): Promise<TokenRecord | undefined> {
-    const { device, report } = this.#parts;
+  private async freshTokens(): Promise<TokenRecord | undefined> {
+    const { device, report } = this.parts;
     const { readTokens, isExpired } = await import('./tokens');
     const tokens = await readTokens(device);
     if (!tokens || !isExpired(tokens, device) || this.isRenewed(tokens)) return tokens;
     await this.renew(tokens.token).catch(report);
     const fresh = await readTokens(device);
-    this.#remember(fresh);
+    this.remember(fresh);
     return fresh;
   }
 
-  #remember(tokens: TokenRecord | undefined): void {
-    this.#renewed = tokens && { token: tokens.token, at: Date.now() };
+  private remember(tokens: TokenRecord | undefined): void {
+    this.renewed = tokens && { token: tokens.token, at: Date.now() };
   }
 
-  #isStranger(): boolean {
-    const { store } = this.#parts.device;
+  private isStranger(): boolean {
+    const { store } = this.parts.device;
     // Earlier versions of the app kept the token itself among the settings.
     return store.read(sessionMark) === undefined && store.read('token') === undefined;
   }
