@@ -1,4 +1,4 @@
-import { createContext, useContext, useId, useLayoutEffect, useSyncExternalStore } from 'react';
+import { createContext, use, useId, useLayoutEffect, useSyncExternalStore } from 'react';
 import { iconSize, optionSelectKind, optionSelectVariant, size } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { OptionSelectStyle } from '../../design/styles/choices';
@@ -78,7 +78,7 @@ export const optionSelect = component(
   OptionSelectDefinition,
   ({ child, value, enabled, formId, onTap, corner, styleOverrides: own, ...properties }, self) => {
     const style = useStyle(OptionSelectStyle);
-    const group = useContext(GroupContext);
+    const group = use(GroupContext);
     // Documents say in "variant" how many can be chosen, and in "kind" what that means.
     const several = group ? group.several : properties.variant === 'multiple';
     const sign = group?.sign ?? properties.kind;

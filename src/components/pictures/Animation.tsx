@@ -1,4 +1,4 @@
-import { type ReactNode, useContext, useEffect, useEffectEvent, useRef } from 'react';
+import { type ReactNode, use, useEffect, useEffectEvent, useRef } from 'react';
 import { imageFill } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { action } from '../../engine/actions/records';
@@ -45,7 +45,7 @@ export function Animation(props: AnimationProps): ReactNode {
   const { path, package: packageName, animate = true, repeat = false, reverse = false, fit = 'fit' } = props;
   const { width, height, label, testId } = props;
   const box = useRef<HTMLDivElement>(null);
-  const scope = useContext(NodeScopeContext);
+  const scope = use(NodeScopeContext);
 
   const loaded = useEffectEvent(() => props.onLoaded?.());
   const finished = useEffectEvent(() => props.onFinished?.());

@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useContext, useEffect, useEffectEvent, useState } from 'react';
+import { type ReactNode, use, useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { assetUrl } from '../../design/assets';
 import type { imageFill } from '../../design/enumerations';
 import { look } from '../../design/look';
@@ -85,7 +85,7 @@ export function Picture(props: PictureProps): ReactNode {
 
 /** Gives the element its address: that of a network picture when its turn comes, and in the size that it is drawn in. */
 function useRequest({ url, remote }: Partial<PictureSource> = {}, { height, ratio }: PictureProps) {
-  const queue = useContext(PictureQueueContext);
+  const queue = use(PictureQueueContext);
   return useCallback(
     (picture: HTMLImageElement | null) => {
       if (!picture || !url) return;
@@ -110,7 +110,7 @@ interface MissingProps extends PictureProps {
 
 function Missing({ path, refused, fallback, onFinished, label, element }: MissingProps): ReactNode {
   const style = useStyle(NoImagePlaceHolderStyle);
-  const scope = useContext(NodeScopeContext);
+  const scope = use(NodeScopeContext);
   const tell = useEffectEvent(() => {
     // An empty address is one that the page's state doesn't know yet.
     const problem = refused ? 'has an address that is not allowed' : "can't be loaded";
