@@ -190,6 +190,20 @@ test.each(['singleSelectionDropdown', 'multipleSelectionDropdown'])(
   },
 );
 
+test.each<[type: string, press: string[], parameters: (isOffered: (option: { key: string }) => boolean) => object]>([
+  ['radioGroup', ['b'], (isOffered) => ({ radios: radios.filter(isOffered) })],
+  ['optionSelectGroup', ['b_gesture_detector'], (isOffered) => ({ children: frames.filter(isOffered) })],
+  ['singleSelectionDropdown', ['x', 'b'], (isOffered) => ({ children: options.filter(isOffered) })],
+])('what the backend has taken out of a %s is not sent', async (type, presses, parameters) => {
+  const draw = (gone?: string) => [node(type, { formId: 'f', ...parameters(({ key }) => key !== gone) })];
+  drawn = drawNodes(draw());
+  for (const key of presses) await press(key);
+  const sent = () => drawn?.inputValues.get('f') ?? '';
+  expect(sent()).toContain('b');
+  drawn.redraw(draw('b'));
+  expect(sent()).toBe('');
+});
+
 test('of single options without a group one is chosen for each name', async () => {
   const lone = (key: string, formId: string) => node('optionSelect', { value: key, formId }, key);
   drawn = drawNodes([lone('a', 'size'), lone('b', 'size'), lone('c', 'colour'), lone('d', ''), lone('e', '')]);

@@ -24,8 +24,8 @@ export const optionSelectGroup = component(OptionSelectGroupDefinition, ({ child
   const names = children.flatMap(({ parameters }) => parameters.formId ?? []);
   const identity = self.identity ?? (names.length > 0 ? JSON.stringify(names) : undefined);
   const name = useId();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another group has other options
-  const options = useMemo((): Options => new Map(), [identity]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the backend may have taken one away
+  const options = useMemo((): Options => new Map(), [identity, children]);
   const choice = useInput(
     self,
     (now) => now.selectedValue,

@@ -28,35 +28,42 @@ const RadioGroupDefinition = record('RadioGroupDefinition', {
   onSaved: action(),
 });
 
-export const radioGroup = component(RadioGroupDefinition, ({ radios, formId, onChanged, onSaved }, self) => {
-  const valuesOf = (value: string) => (formId === undefined ? {} : { [formId]: value });
-  const choice = useInput(
-    self,
-    (now) => now.groupValue,
-    (value) => ({ [formId ?? '']: value, value }),
-  );
-  const group = useId();
-  useSaved(() => {
-    if (formId !== undefined) choice.save();
-    onSaved?.(valuesOf(choice.current()), choice.current(), { isFromForm: true });
-  });
-  return (
-    <div role="radiogroup" className={css.group} data-testid={self.root['data-testid']}>
-      {radios.map((radio, index) => (
-        <Radio
-          key={radio.value}
-          group={group}
-          checked={radio.value === choice.current()}
-          onPress={() => {
-            choice.set(radio.value);
-            radio.onChanged?.(choice.sent(), radio.value);
-            onChanged?.(valuesOf(radio.value), radio.value);
-          }}
-          label={radio.label}
-          error={radio.errorMessage}
-          testId={keyText(radio) ?? self.part(String(index))}
-        />
-      ))}
-    </div>
-  );
-});
+export const radioGroup = component(
+  RadioGroupDefinition,
+  ({ radios, groupValue, formId, onChanged, onSaved }, self) => {
+    const valuesOf = (value: string) => (formId === undefined ? {} : { [formId]: value });
+    /** The backend may have taken away what was chosen. */
+    const offered = (value: string) =>
+      value === groupValue || radios.some((radio) => radio.value === value) ? value : '';
+    const choice = useInput(
+      self,
+      (now) => now.groupValue,
+      (value) => ({ [formId ?? '']: offered(value), value: offered(value) }),
+    );
+    const group = useId();
+    useSaved(() => {
+      if (formId !== undefined) choice.save();
+      const value = offered(choice.current());
+      onSaved?.(valuesOf(value), value, { isFromForm: true });
+    });
+    return (
+      <div role="radiogroup" className={css.group} data-testid={self.root['data-testid']}>
+        {radios.map((radio, index) => (
+          <Radio
+            key={radio.value}
+            group={group}
+            checked={radio.value === choice.current()}
+            onPress={() => {
+              choice.set(radio.value);
+              radio.onChanged?.(choice.sent(), radio.value);
+              onChanged?.(valuesOf(radio.value), radio.value);
+            }}
+            label={radio.label}
+            error={radio.errorMessage}
+            testId={keyText(radio) ?? self.part(String(index))}
+          />
+        ))}
+      </div>
+    );
+  },
+);
