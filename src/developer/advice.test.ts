@@ -105,7 +105,9 @@ test.each<[what: string, node: object, advice: string[]]>([
 test('a page that opens has to be among the routes, once they are there', async () => {
   const advisor = new Advisor();
   const row = (url: string) => ({ type: 'listItem', parameters: { text: '', onPressed: { url } } });
-  const page = { render: [{ type: 'page', body: [row('/menu?id=1'), row('/'), row('/api/secret?id=1')] }] };
+  const page = {
+    render: [{ type: 'page', body: [row('/menu?id=1'), row('/'), row('/licenses'), row('/api/secret?id=1')] }],
+  };
   expect(await advisor.adviceOn(page)).toEqual([]);
   const route = { path: '/menu', url: '/menu', processedUrl: '/api/menu', private: false, type: 'core' };
   await advisor.adviceOn({ action: { save: { routes: [route] } } });

@@ -12,6 +12,7 @@ import type { ComponentType } from '../engine/nodes/registry';
 import { PageScaffold } from '../engine/pages/scaffold';
 import { assignments } from '../engine/state/operators';
 import { AppConfiguration } from '../network/configuration';
+import { licensesPath } from '../network/routes';
 import { isMap, type JsonMap, map } from '../records/kinds';
 import { type Fields, type RecordType, tableOf } from '../records/record';
 import { equal, parseJson } from '../records/values';
@@ -42,8 +43,8 @@ export class Advisor {
     this.learn(answer);
     const { action, render } = answer;
     const { save, ...rest } = isMap(action) ? action : {};
-    if (isMap(save) && Array.isArray(save.routes))
-      for (const { path } of save.routes.filter(isMap)) this.routes.add(path);
+    const routes = isMap(save) && Array.isArray(save.routes) ? save.routes.filter(isMap) : [];
+    for (const { path } of routes) this.routes.add(path);
     const frame = this.idle(ActionResponse as never, { ...answer, action: rest, render: null }, 'the answer');
     const configuration = isMap(save) ? this.idle(AppConfiguration as never, save, '"save"') : [];
     const themes = isMap(save) && Array.isArray(save.themes) ? save.themes.filter(isMap) : [];
@@ -175,7 +176,7 @@ export class Advisor {
     if (type !== 'navigation' || typeof url !== 'string') return [];
     const [path = ''] = url.split(/[?#]/);
     if (/^[\w-]+$/.test(path)) return [`There is no route "${path}": they begin with "/".`];
-    const isLost = /^\/./.test(path) && this.routes.size > 0 && !this.routes.has(path);
+    const isLost = /^\/./.test(path) && path !== licensesPath && this.routes.size > 0 && !this.routes.has(path);
     return isLost ? [`There is no route "${path}".`] : [];
   }
 

@@ -27,6 +27,9 @@ export async function findRoute(routes: DocumentStore, path: string): Promise<Ro
 /** The app's own page for times without a network. The backend knows nothing of it. */
 export const offlinePath = '/local_offline';
 
+/** The app's own page that names whose work it is made of. */
+export const licensesPath = '/licenses';
+
 /** When the shop has last told all its routes, in milliseconds since 1970. */
 export function routesToldAt(store: DocumentStore): number {
   return toldAt.get(store) ?? 0;

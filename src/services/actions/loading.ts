@@ -9,7 +9,7 @@ import {
 import { hasBody } from '../../network/network';
 import { withoutSecrets } from '../../network/parameters';
 import type { Texts } from '../../network/parts';
-import { findRoute, type Route } from '../../network/routes';
+import { findRoute, licensesPath, type Route } from '../../network/routes';
 import { specialRoutes } from '../../network/specialRoutes';
 import { keepingLink } from '../links/links';
 import { errorPage, missingPage, noNetworkPage } from '../pages/builtInPages';
@@ -99,7 +99,7 @@ export async function updatePageParameters(request: ActionRequest, app: AppParts
 }
 
 async function askForPage(path: string, parameters: Texts, app: AppParts): Promise<ActionResult> {
-  if (path === '/licenses') return (await import('../pages/licencesPage')).licencesPage();
+  if (path === licensesPath) return (await import('../pages/licencesPage')).licencesPage();
   await app.life.ready;
   const route = await resolveRoute(path, app);
   if (!route) return route === null ? missingResult : failedResult;
