@@ -1,6 +1,9 @@
 import type { Plugin, Rollup } from 'vite';
 import { hashOf } from './builtFiles.ts';
 
+/** Another server of this machine is for those who write a backend. In a frame without an address Firefox needs it, too. */
+const anyHost = "'self' https: http://localhost:* data:";
+
 /**
  * Only the app's own code runs, whatever finds its way into a page. Documents name pictures, films, requests and frames
  * of any host.
@@ -13,12 +16,11 @@ const policy = {
   'base-uri': "'none'",
   'form-action': "'self'",
   'style-src': "'self' 'unsafe-inline'",
-  'font-src': "'self' https: data:",
-  'img-src': "'self' https: data: blob:",
-  'media-src': "'self' https: data: blob:",
-  'connect-src': "'self' https: data: blob:",
-  // In a frame without an address Firefox doesn't know what "self" is.
-  'frame-src': "'self' http://localhost:* https: data: blob:",
+  'font-src': anyHost,
+  'img-src': `${anyHost} blob:`,
+  'media-src': `${anyHost} blob:`,
+  'connect-src': `${anyHost} blob:`,
+  'frame-src': `${anyHost} blob:`,
 };
 
 /** What every start needs besides the first script, which goes first. The browser asks for it at once. */

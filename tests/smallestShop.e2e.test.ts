@@ -55,6 +55,21 @@ test('on this machine the console says what in a document does nothing', async (
   expect((await advice).text()).toBe('text "hello": "colour" does nothing.');
 });
 
+test('a backend may run at another port of this machine', async () => {
+  const page = await browser.newPage();
+  const backend = 'http://localhost:4711';
+  await page.route('**/config/core', async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, body: (await response.text()).replaceAll('"/api/', `"${backend}/api/`) });
+  });
+  await page.route(`${backend}/**`, async (route) => {
+    const response = await route.fetch({ url: route.request().url().replace(backend, address) });
+    await route.fulfill({ response, headers: { ...response.headers(), 'access-control-allow-origin': address } });
+  });
+  await page.goto(address);
+  await page.getByText('Funghi').waitFor();
+});
+
 test('the console says which field of an answer has the wrong kind', async () => {
   const page = await browser.newPage();
   const answer = { action: { message: 5 }, render: [{ type: 'page', body: [] }] };
