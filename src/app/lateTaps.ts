@@ -1,8 +1,7 @@
 import { controls } from '../components/buttons/controls';
 import type { PageContent } from '../engine/pages/PageContent';
+import { glance } from '../platform/timeLimits';
 
-/** So long a finger goes by what its shopper has seen before, in milliseconds. */
-const glance = 500;
 /** So far a tapping finger strays, in pixels. */
 const stray = 30;
 /** No tap lasts longer than so many milliseconds. */

@@ -35,6 +35,9 @@ export const timeLimits = {
   question: 5000,
 } as const;
 
+/** So long a finger goes by what its shopper has seen before, in milliseconds. */
+export const glance = 500;
+
 /** Ends when so many milliseconds have gone by. */
 export function after(milliseconds: number): Promise<undefined> {
   return new Promise((resolve) => setTimeout(resolve, milliseconds));

@@ -1,4 +1,4 @@
-import { after } from '../../platform/timeLimits';
+import { after, glance } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';
 import { type ActionCall, actionCall, changesSomething, itemCall } from '../actions/call';
 import { LifecycleActions, type LifecycleMoment } from '../actions/lifecycle';
@@ -45,8 +45,6 @@ export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states
 
 /** An answer that comes within so many milliseconds needs no placeholder: it would only flash. */
 const patience = 150;
-/** Whoever orders again within so many milliseconds has not seen yet that it failed, and that it may have arrived. */
-const glance = 500;
 /** Whoever has asked so often for a page, and got none, is told. */
 const mostEmptyAnswers = 3;
 
@@ -295,6 +293,7 @@ export class PageController {
       queues.run(request.call, resolve, () => this.loadAgain()),
     );
     await this.answer(request, result).catch((error) => report({ type: 'page', error }));
+    // Whoever orders again at once has not seen yet that it failed, and that it may have arrived.
     if (result.failed && request.question.isChange) await after(glance);
   }
 
