@@ -22,6 +22,17 @@ test('a tab is named and counted for those who listen, and a tap says which one 
   remove();
 });
 
+test('a tab follows the state that it names, or else that of the bar', async () => {
+  const context = (id: string, name: string) => ({ id, contextData: [{ path: 'name', value: name }] });
+  const tab = { icon: { iconName: 'home' }, semanticLabel: { value: 'Home', reactivePath: 'name' } };
+  const children = [{ parameters: tab }, { parameters: { ...tab, context: context('tab', 'Cart') } }];
+  const parameters = { children, context: context('bar', 'Offers') };
+  const { find, remove } = drawPage({ type: 'page', body: [], bottomBar: { type: 'bottomBar', key: 'x', parameters } });
+  await expect.element(find('x_gesture_detector_0')).toHaveAccessibleName('Offers');
+  await expect.element(find('x_gesture_detector_1')).toHaveAccessibleName('Cart');
+  remove();
+});
+
 test('a large number in large letters stays within its tab and leaves its icon to be seen', async () => {
   document.documentElement.style.fontSize = '200%';
   const item = { key: 'item', parameters: { icon: { iconName: 'home' }, counter: 128 } };

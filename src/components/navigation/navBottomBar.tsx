@@ -1,4 +1,4 @@
-import { useMemo, useState, useSyncExternalStore } from 'react';
+import { useState, useSyncExternalStore } from 'react';
 import { spokenName } from '../../design/icons';
 import { look } from '../../design/look';
 import { BottomNavItemStyle, NavBottomBarStyle } from '../../design/styles/navigation';
@@ -7,16 +7,15 @@ import { cssShadow } from '../../design/values';
 import { ActionDefinition } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
-import { header, type NodeContext, type NodeDefinition } from '../../engine/nodes/node';
-import type { AnyDefinition } from '../../engine/nodes/registry';
-import { Stateful } from '../../engine/nodes/Stateful';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header } from '../../engine/nodes/node';
 import { isMap, listOf, spelled } from '../../records/kinds';
-import { copy, nested, prepared, record } from '../../records/record';
+import { nested, prepared, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { Counter, CounterStyleOverrides } from '../data/Counter';
 import { Icon, IconDefinition, iconProps } from '../pictures/Icon';
 import css from './navBottomBar.module.css';
-import { useItems } from './useItems';
+import { useParts } from './useParts';
 
 const NavBottomBar = record('NavBottomBarDefinition', {
   ...header,
@@ -60,7 +59,7 @@ export const navBottomBar = component(
   ({ selectedIndex, actions, children }, self) => {
     const style = useStyle(NavBottomBarStyle);
     const item = useStyle(BottomNavItemStyle);
-    const items = useItems(NavBottomBarItemDefinition, children);
+    const tabs = useParts(children, self);
     const [selected, select] = useSelected(selectedIndex);
     const surface = look({
       backgroundColor: style.navBarColor,
@@ -70,7 +69,7 @@ export const navBottomBar = component(
     });
     return (
       <nav {...self.root} className={`${css.bar} ${surface}`}>
-        {children.map((child, index) => (
+        {tabs.map((tab, index) => (
           <Pressable
             // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
             key={index}
@@ -82,7 +81,7 @@ export const navBottomBar = component(
             }}
             testId={self.part(`gesture_detector_${index}`)}
           >
-            <Item node={child} properties={items[index]} context={self.context} />
+            <NodeView node={tab} as={content} />
           </Pressable>
         ))}
         {children.length > 0 && (
@@ -113,40 +112,22 @@ function useSelected(given: number) {
   return [tapped.index, (index: number) => setTapped({ index, given })] as const;
 }
 
-interface ItemProps {
-  readonly node: NodeDefinition;
-  readonly properties: AnyDefinition | undefined;
-  readonly context: NodeContext | undefined;
-}
-
-function Item({ node, properties, context }: ItemProps) {
-  const own = properties?.context ?? node.context;
-  const record = useMemo(
-    () => properties && copy(properties, { key: node.key, context: own ?? context }),
-    [properties, node, own, context],
-  );
-  if (!record) return null;
-  const view = <content.LiveView record={record} />;
-  if (!own) return view;
-  return (
-    <Stateful node={node} context={own} observers={node.stateObservers}>
-      {view}
-    </Stateful>
-  );
-}
-
-/** What is on a tab. It may follow the page's state. */
-const content = component(NavBottomBarItemDefinition, ({ icon, counter = 0, semanticLabel, styleOverrides }, self) => {
-  const given = icon && iconProps(icon);
-  const label = semanticLabel ?? given?.label ?? (given?.name && spokenName(given.name));
-  return (
-    <>
-      <Icon {...given} size="large" color={undefined} label={label} testId={self.part('icon')} />
-      {counter > 0 && (
-        <div className={`${css.counter} ${look({ '--digits': String(String(counter).length) })}`}>
-          <Counter counter={counter} styleOverrides={styleOverrides} testId={self.part('counter')} />
-        </div>
-      )}
-    </>
-  );
-});
+/** What is on a tab. */
+const content = component(
+  NavBottomBarItemDefinition,
+  ({ icon, counter = 0, semanticLabel, styleOverrides }, self) => {
+    const given = icon && iconProps(icon);
+    const label = semanticLabel ?? given?.label ?? (given?.name && spokenName(given.name));
+    return (
+      <>
+        <Icon {...given} size="large" color={undefined} label={label} testId={self.part('icon')} />
+        {counter > 0 && (
+          <div className={`${css.counter} ${look({ '--digits': String(String(counter).length) })}`}>
+            <Counter counter={counter} styleOverrides={styleOverrides} testId={self.part('counter')} />
+          </div>
+        )}
+      </>
+    );
+  },
+  { padding: 'no' },
+);

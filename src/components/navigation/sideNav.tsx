@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { createContext, use, useLayoutEffect, useRef, useState } from 'react';
 import { iconFontFamily } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { SideNavItemStyle, SideNavStyle } from '../../design/styles/navigation';
@@ -7,17 +7,17 @@ import { type ColorToken, color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { bound, plain } from '../../engine/nodes/fields';
-import { header, type NodeContext, type NodeDefinition } from '../../engine/nodes/node';
-import type { AnyDefinition } from '../../engine/nodes/registry';
+import { NodeView } from '../../engine/nodes/NodeView';
+import { header, type NodeDefinition } from '../../engine/nodes/node';
 import { ownText } from '../../platform/texts/ownText';
 import { real, required, text } from '../../records/kinds';
-import { copy, nested, type Of, record } from '../../records/record';
+import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { Pressable } from '../buttons/Pressable';
 import { Icon, IconDefinition, iconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
 import css from './sideNav.module.css';
-import { useItems } from './useItems';
+import { useParts } from './useParts';
 
 const SideNavStyleOverrides = record('SideNavStyleOverrides', {
   footerSize: bound.integer(),
@@ -63,8 +63,8 @@ export const sideNav = component(
     const style = useStyle(SideNavStyle);
     const { ground } = useNodeScope();
     const [selected, select] = useState(selectedIndex);
-    const places = useItems(SideNavItemDefinition, body);
-    const lasting = useItems(SideNavItemDefinition, footer ?? none);
+    const places = useParts(body, self);
+    const lasting = useParts(footer ?? none, self);
     const list = useRef<HTMLDivElement>(null);
     // biome-ignore lint/correctness/useExhaustiveDependencies: only when the drawer opens
     useLayoutEffect(() => {
@@ -72,22 +72,20 @@ export const sideNav = component(
       if (list.current && entry) list.current.scrollTop = entry.offsetTop;
     }, []);
 
-    const entry = (item: Item | undefined, index: number, name: string) =>
-      item && (
-        <Entry
-          key={index}
-          item={item}
-          context={self.context}
-          isSelected={index === selected}
-          color={index === selected ? own?.itemColorSelected : own?.itemColorNotSelected}
-          onPress={() => {
-            select(index);
-            onChanged?.({ index: String(index) });
-            ground.close();
-          }}
-          testId={self.part(name)}
-        />
+    const entry = (place: NodeDefinition, index: number, name: string) => {
+      const isSelected = index === selected;
+      const color = isSelected ? own?.itemColorSelected : own?.itemColorNotSelected;
+      const onPress = () => {
+        select(index);
+        onChanged?.({ index: String(index) });
+        ground.close();
+      };
+      return (
+        <EntryContext key={index} value={{ isSelected, color, onPress, testId: self.part(name) }}>
+          <NodeView node={place} as={sideNavItem} />
+        </EntryContext>
       );
+    };
     return (
       <nav
         {...self.root}
@@ -112,7 +110,7 @@ export const sideNav = component(
           ref={list}
           className={`${css.list} ${look({ paddingInline: `${style.listViewPaddingLeft} ${style.listViewPaddingRight}` })}`}
         >
-          {places.map((item, index) => entry(item, index, `gesture_detector_${index}`))}
+          {places.map((place, index) => entry(place, index, `gesture_detector_${index}`))}
         </div>
         {footer && (
           <div
@@ -121,7 +119,7 @@ export const sideNav = component(
               paddingInline: `${style.columnFooterPaddingLeft} ${style.columnFooterPaddingRight}`,
             })}`}
           >
-            {lasting.map((item, index) => entry(item, body.length + index, `gesture_detector_children_${index}`))}
+            {lasting.map((place, index) => entry(place, body.length + index, `gesture_detector_children_${index}`))}
           </div>
         )}
       </nav>
@@ -130,75 +128,68 @@ export const sideNav = component(
   { padding: 'no' },
 );
 
-type Item = Of<typeof SideNavItemDefinition>;
-
 const none: readonly NodeDefinition[] = [];
 
-interface EntryProps {
-  readonly item: Item;
-  readonly context: NodeContext | undefined;
-  readonly isSelected: boolean;
-  readonly color: ColorToken | undefined;
-  readonly onPress: () => void;
-  readonly testId: string | undefined;
+/** What the menu says of one of its places. */
+interface Entry {
+  readonly isSelected?: boolean;
+  readonly color?: ColorToken | undefined;
+  readonly onPress?: () => void;
+  readonly testId?: string | undefined;
 }
 
-function Entry({ item, context, isSelected, color, onPress, testId }: EntryProps): ReactNode {
-  const style = useStyle(SideNavItemStyle);
-  const own = item.styleOverrides;
-  const colors = isSelected
-    ? {
-        backgroundColor: own?.itemColorSelected ?? color ?? style.backgroundColorSelected,
-        color: own?.iconColorSelected ?? style.itemIconColorSelected,
-        '--text': own?.fontColor ?? style.itemTextColorSelected,
-      }
-    : {
-        backgroundColor: own?.itemColorNotSelected ?? color ?? style.backgroundColorNotSelected,
-        color: own?.iconColorNotSelected ?? style.itemIconColorNotSelected,
-        '--text': own?.fontColor ?? style.itemTextColorNotSelected,
-      };
-  const face = look({
-    ...colors,
-    minHeight: style.itemSize,
-    marginBlock: `${style.itemPaddingTop} ${style.itemPaddingBottom}`,
-    borderRadius: style.itemRadius,
-    paddingInlineStart: style.itemIconPaddingLeft,
-  });
-  const record = useMemo(() => copy(item as AnyDefinition, { context: item.context ?? context }), [item, context]);
-  return (
-    <Pressable
-      className={`${css.entry} ${face}`}
-      aria-current={isSelected ? 'page' : undefined}
-      onPress={onPress}
-      testId={testId}
-    >
-      <content.LiveView record={record} />
-    </Pressable>
-  );
-}
+const EntryContext = createContext<Entry>({});
 
-const content = component(SideNavItemDefinition, ({ title, icon, styleOverrides: own }) => {
-  const style = useStyle(SideNavItemStyle);
-  const place = look({
-    width: `${style.itemTextPercentWidth * 100}%`,
-    paddingInline: `${style.itemTextPaddingLeft} ${style.itemTextPaddingRight}`,
-    paddingBlock: `${style.itemTextPaddingTop} ${style.itemTextPaddingBottom}`,
-  });
-  return (
-    <>
-      <Icon {...iconProps(icon)} size="large" color={undefined} label={undefined} />
-      <span className={`${css.text} ${place}`}>
-        <Text
-          fontFamily={style.itemFontFamily}
-          fontSize={style.itemFontSize}
-          fontWeight={style.itemFontWeight}
-          lineHeight={style.itemLineHeights}
-          color="inherit"
-          styleOverrides={{ fontSize: own?.fontSize, fontFamily: own?.fontFamily }}
-        >
-          {title}
-        </Text>
-      </span>
-    </>
-  );
-});
+const sideNavItem = component(
+  SideNavItemDefinition,
+  ({ title, icon, styleOverrides: own }) => {
+    const { isSelected, color, onPress, testId } = use(EntryContext);
+    const style = useStyle(SideNavItemStyle);
+    const colors = isSelected
+      ? {
+          backgroundColor: own?.itemColorSelected ?? color ?? style.backgroundColorSelected,
+          color: own?.iconColorSelected ?? style.itemIconColorSelected,
+          '--text': own?.fontColor ?? style.itemTextColorSelected,
+        }
+      : {
+          backgroundColor: own?.itemColorNotSelected ?? color ?? style.backgroundColorNotSelected,
+          color: own?.iconColorNotSelected ?? style.itemIconColorNotSelected,
+          '--text': own?.fontColor ?? style.itemTextColorNotSelected,
+        };
+    const face = look({
+      ...colors,
+      minHeight: style.itemSize,
+      marginBlock: `${style.itemPaddingTop} ${style.itemPaddingBottom}`,
+      borderRadius: style.itemRadius,
+      paddingInlineStart: style.itemIconPaddingLeft,
+    });
+    const place = look({
+      width: `${style.itemTextPercentWidth * 100}%`,
+      paddingInline: `${style.itemTextPaddingLeft} ${style.itemTextPaddingRight}`,
+      paddingBlock: `${style.itemTextPaddingTop} ${style.itemTextPaddingBottom}`,
+    });
+    return (
+      <Pressable
+        className={`${css.entry} ${face}`}
+        aria-current={isSelected ? 'page' : undefined}
+        onPress={onPress}
+        testId={testId}
+      >
+        <Icon {...iconProps(icon)} size="large" color={undefined} label={undefined} />
+        <span className={`${css.text} ${place}`}>
+          <Text
+            fontFamily={style.itemFontFamily}
+            fontSize={style.itemFontSize}
+            fontWeight={style.itemFontWeight}
+            lineHeight={style.itemLineHeights}
+            color="inherit"
+            styleOverrides={{ fontSize: own?.fontSize, fontFamily: own?.fontFamily }}
+          >
+            {title}
+          </Text>
+        </span>
+      </Pressable>
+    );
+  },
+  { padding: 'no' },
+);
