@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { floatingActionButtonLocation } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { type ColorToken, color } from '../../design/tokens';
@@ -6,7 +6,7 @@ import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { header, NodeDefinition } from '../../engine/nodes/node';
+import { header, type NodeDefinition, node } from '../../engine/nodes/node';
 import { Drawer } from '../../engine/pages/Drawer';
 import { Frame, type FrameProps } from '../../engine/pages/Frame';
 import { watchSize } from '../../platform/watchSize';
@@ -58,7 +58,7 @@ export const scaffold = component(
 function useEndDrawer({ context }: Self): NodeDefinition | undefined {
   const { states } = useNodeScope();
   const [drawer] = useState(() => context && states.find(context.id)?.get('endDrawer'));
-  return useMemo(() => (isMap(drawer) ? NodeDefinition.read(drawer) : undefined), [drawer]);
+  return isMap(drawer) ? node.read(drawer) : undefined;
 }
 
 /** Tells what scrolls behind the bottom bar how high that is. */

@@ -1,11 +1,11 @@
-import { lazy, type ReactNode, Suspense, use, useMemo, useSyncExternalStore } from 'react';
+import { lazy, type ReactNode, Suspense, use, useSyncExternalStore } from 'react';
 import { look } from '../../design/look';
 import { IconButtonStyle } from '../../design/styles/buttons';
 import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
-import { NodeDefinition } from '../../engine/nodes/node';
+import { node } from '../../engine/nodes/node';
 import { MenuContext } from '../../engine/pages/menu';
 import { ownText } from '../../platform/texts/ownText';
 import { isMap } from '../../records/kinds';
@@ -79,8 +79,7 @@ export function TopBar({ bar, self }: Props): ReactNode {
 }
 
 function Title({ bar: { title, styleOverrides }, self }: Props): ReactNode {
-  const node = useMemo(() => (isMap(title) ? NodeDefinition.read(title) : undefined), [title]);
-  if (node) return <NodeView node={node} />;
+  if (isMap(title)) return <NodeView node={node.read(title)} />;
   return (
     <Text
       fontFamily="qx-font-family-heading"
