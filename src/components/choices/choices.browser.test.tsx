@@ -175,6 +175,24 @@ test.each<[type: string, parameters: object, press: string, after: string, newer
   expect(closed()).toBe(then);
 });
 
+const held = { value: 'a', reactivePath: 'held' };
+const context = { id: 'own', contextData: [] };
+
+test.each([
+  ['radioGroup', { radios: [other('a'), other('b')], groupValue: held, context }],
+  ['optionSelectGroup', { children: frames, selectedValue: held, context }],
+])('what the page’s state chooses shows in a %s, also after a tap', async (type, parameters) => {
+  drawn = drawNodes([node(type, parameters)]);
+  const hold = (value: string) => drawn?.states.find('own')?.set('held', value);
+  expect(chosen()).toBe('1 0');
+  hold('b');
+  await expect.poll(chosen).toBe('0 1');
+  await press('a');
+  await expect.poll(chosen).toBe('1 0');
+  hold('none');
+  await expect.poll(chosen).toBe('0 0');
+});
+
 test.each(['singleSelectionDropdown', 'multipleSelectionDropdown'])(
   'a %s keeps what was chosen, and not its place in the list',
   async (type) => {

@@ -5,9 +5,9 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/kinds';
-import { copy, record } from '../../records/record';
+import { record } from '../../records/record';
 import { useInput } from '../useInput';
-import { GroupContext, type Options, sentAs } from './optionSelect';
+import { GroupContext, type Options, optionSelect, sentAs } from './optionSelect';
 import css from './optionSelect.module.css';
 
 const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
@@ -32,15 +32,12 @@ export const optionSelectGroup = component(OptionSelectGroupDefinition, ({ child
     (chosen) => sentAs(chosen, options),
     identity,
   );
-  const group = useMemo(
-    () => ({ name, choice, options, sign: kind, several: variant === 'multiple' }),
-    [name, choice, options, kind, variant],
-  );
-  const nodes = useMemo(() => children.map((option) => copy(option, { type: 'optionSelect' })), [children]);
+  const several = variant === 'multiple';
   return (
-    <div role={group.several ? 'group' : 'radiogroup'} className={css.group} {...self.root}>
-      <GroupContext value={group}>
-        <NodeList nodes={nodes} />
+    <div role={several ? 'group' : 'radiogroup'} className={css.group} {...self.root}>
+      {/* Another one each time: what the document or the state chooses anew, the options hear of by it. */}
+      <GroupContext value={{ name, choice, options, sign: kind, several }}>
+        <NodeList nodes={children} as={optionSelect} />
       </GroupContext>
     </div>
   );
