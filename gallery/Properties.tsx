@@ -66,11 +66,11 @@ function Row({ property }: { property: Property }): ReactNode {
   );
 }
 
-function Kind({ takes: { word, isList, members = [], page, table } }: { takes: Takes }): ReactNode {
+function Kind({ takes: { word, lists = 0, members = [], page, table } }: { takes: Takes }): ReactNode {
   const address = page ? `/gallery/${page}` : table && `#${table}`;
   return (
     <>
-      {isList && 'list of '}
+      {'list of '.repeat(lists)}
       {address ? <a href={address}>{word}</a> : members.length === 0 && word}
       {members.map((member) => (
         <code key={member} className={css.member}>

@@ -38,7 +38,7 @@ test('every action has a page, and all that do something have an example', async
   expect(poor.map(([name]) => name)).toEqual([]);
 });
 
-test('tables tell of parameters that several actions share, and of the type of an action', async () => {
+test('tables tell of parameters that several actions share, of the type of an action, and of lists in a list', async () => {
   const told = async (name: string) => {
     const [table] = (await findTopic(name))?.tables ?? [];
     return table?.properties.map((property) => [property.name, property.about !== undefined]);
@@ -47,6 +47,8 @@ test('tables tell of parameters that several actions share, and of the type of a
   expect(await told('action:fetch_or_reload')).toEqual(shared);
   expect(await told('action:change_country')).toEqual([['country', true], ...shared]);
   expect(await told('action')).toContainEqual(['type', true]);
+  const [rows] = (await findTopic('table'))?.tables[0]?.properties ?? [];
+  expect(rows?.takes).toEqual({ word: 'node', page: 'node', lists: 2 });
 });
 
 test.each(names)('nothing in the examples of "%s" is idle', async (name) => {

@@ -24,7 +24,8 @@ export interface Property {
 /** What a property may hold. */
 export interface Takes {
   readonly word: string;
-  readonly isList?: boolean;
+  /** 1 for a list, 2 for a list of lists. */
+  readonly lists?: number;
   readonly members?: readonly string[];
   /** The page of the gallery that tells more. */
   readonly page?: string;
@@ -128,7 +129,10 @@ function taken(kind: Kind<unknown>): Takes {
     const token = tokenWords.get(what);
     return token ? { word: token, page: `tokens#${token}` } : { word: 'one of', members: what as readonly string[] };
   }
-  if (how === 'list') return { ...taken(what as Kind<unknown>), isList: true };
+  if (how === 'list') {
+    const inner = taken(what as Kind<unknown>);
+    return { ...inner, lists: (inner.lists ?? 0) + 1 };
+  }
   if (how === 'map') return { word: 'map' };
   if (how === 'bound' || how === 'written') return taken(what as Kind<unknown>);
   const record = recordIn(kind);
