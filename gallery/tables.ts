@@ -120,7 +120,7 @@ function within(path: string, name: string): string {
 }
 
 function taken(kind: Kind<unknown>): Takes {
-  if (kind.read === innermost(bound.anyColor).read) return { word: 'color', page: 'tokens#color' };
+  if (reads(kind, 'qx-color-neutral-10') && !reads(kind, 'any')) return { word: 'color', page: 'tokens#color' };
   if (kind.read === bound.spacing.read) return { word: 'space', page: 'tokens#space' };
   const word = words.get(kind.read);
   if (word) return { word };
@@ -152,8 +152,7 @@ const samples: readonly (readonly [word: string, value: unknown])[] = [
 
 function reads(kind: Kind<unknown>, value: unknown): boolean {
   try {
-    kind.read(value);
-    return true;
+    return kind.read(value) !== undefined;
   } catch {
     return false;
   }

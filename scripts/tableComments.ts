@@ -46,6 +46,10 @@ function tablesIn(source: string): readonly (readonly [name: string, table: Tabl
   });
 }
 
+/** Names stand between quotes, as in documents. */
 function plain(words: string): string {
-  return words.replace(/\s*\n\s*\*\s?/g, ' ').trim();
+  return words
+    .replace(/\s*\n\s*\*\s?/g, ' ')
+    .replaceAll('`', '"')
+    .trim();
 }

@@ -49,7 +49,7 @@ export const PageScaffold = prepared(
     /** The background of older documents, written out: "#f5f5f5". */
     backgroundColorLegacy: text(),
     productsProviderData: map(),
-    /** Tokens and styles of the page's own, which `PageLook` reads. */
+    /** The page's own tokens and styles, as a "theme" takes them for a part of it. */
     themeDataOverride: map(),
     physics: plain(scrollPhysics)(),
     safeTop: truth(),
