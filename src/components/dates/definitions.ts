@@ -64,6 +64,7 @@ export const PavoCalendarStyleOverrides = record('PavoCalendarStyleOverrides', {
 
 export const CalendarDefinition = record('CalendarDefinition', {
   ...header,
+  /** "2027-01-04", or today when not given. Every day from then to the last can be chosen. */
   firstDay: bound.text(),
   lastDay: bound.text(),
   legendList: bound.nodes([]),

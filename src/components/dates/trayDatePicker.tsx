@@ -38,6 +38,7 @@ const TrayDatePickerDefinition = record('TrayDatePickerDefinition', {
   rangeEnabled: bound.truth(false),
   legendList: bound.nodes([]),
   eventList: listOf(CalendarEvent)([]),
+  /** "2027-01-04", or today when not given. Every day from then to the last can be chosen. */
   firstDay: bound.text(),
   lastDay: bound.text(),
   styleOverrides: nested(TrayDatePickerStyleOverrides)(),

@@ -25,7 +25,7 @@ export const actions = {
       confirmationType: parameter.text(''),
       /** A JSON text. */
       confirmationParameters: parameter.map({}),
-      /** What the button says that declines. */
+      /** What the button says that declines. In a dialog it stands out. */
       discardLabel: parameter.text(''),
       /** The address or the name of its action. */
       dismissEvent: parameter.text(''),
@@ -56,7 +56,7 @@ export const actions = {
   /** Shows a sheet over the page. */
   'action:show_custom_alert': action(
     {
-      /** The sheet's document, as a JSON text. */
+      /** A JSON text: {"type": "bottomSheet", "data": {...}} with the properties of that component. */
       alertPayload: parameter.text(),
     },
     async ({ alertPayload }) => ({ ...emptyResult, customAppAlert: alertPayload }),
