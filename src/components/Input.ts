@@ -43,7 +43,7 @@ export class Input<T> implements PageInput {
     const now = given();
     // A late answer was written before the shopper has set it.
     const isFromBackend = document !== this.seenIn;
-    const isLate = isFromBackend && this.deed !== undefined && !this.page.timeline.knows(this.deed);
+    const isLate = isFromBackend && document && this.deed && !this.page.timeline.knows(document, this.deed);
     const isNew = !isLate && !equal(now, this.seen);
     if (isNew) this.value = now;
     this.seen = now;

@@ -1,6 +1,7 @@
 import type { Message } from '../../engine/actions/unsentChanges';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { Deed, type Moment, type Timeline } from '../../engine/state/timeline';
+import type { JsonMap } from '../../records/kinds';
 
 /** How many a document shows, and how many the backend has. They differ where it only suggests some. */
 export interface Told {
@@ -79,14 +80,15 @@ export class Amount {
   }
 
   /** A document of the page says so many. `isNew`: it has said something else until now. */
-  hear({ amount, known }: Told, isNew: boolean): void {
+  hear(document: JsonMap, { amount, known }: Told, isNew: boolean): void {
     const { timeline } = this;
-    const holds = timeline.holds(this.changedBy, isNew);
-    if (holds || !this.toldBy || timeline.knows(this.toldBy)) {
+    const holds = timeline.holds(document, this.changedBy, isNew);
+    const source = timeline.sourceOf(document);
+    if (holds || !this.toldBy || timeline.knows(document, this.toldBy)) {
       this.there = known;
-      this.toldBy = timeline.source;
+      this.toldBy = source;
     }
-    if (holds) this.put(amount, timeline.source);
+    if (holds) this.put(amount, source);
     else this.listeners.tell();
   }
 

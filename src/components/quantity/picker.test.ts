@@ -8,7 +8,15 @@ import { type Change, Picker, type Terms } from './picker';
 import { Product } from './product';
 import { ProductList } from './productList';
 
-const terms: Terms = { identifier: 'cola', amount: 0, known: 0, start: 0, end: 9999, allowOverflow: false };
+const terms: Terms = {
+  identifier: 'cola',
+  parameters: {},
+  amount: 0,
+  known: 0,
+  start: 0,
+  end: 9999,
+  allowOverflow: false,
+};
 
 function picker(given: Partial<Terms> = {}, { product, list }: { product?: Product; list?: ProductList } = {}) {
   const page = { unsentChanges: new UnsentChanges(), inputValues: new InputValues(), timeline: new Timeline() };

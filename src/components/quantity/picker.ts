@@ -1,6 +1,7 @@
 import type { PageInput } from '../../engine/actions/inputValues';
 import type { NodeScope } from '../../engine/nodes/scope';
 import { type Listener, Listeners } from '../../engine/state/listeners';
+import type { JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 import { Amount, type Told } from './amount';
 import { type Limits, leastOf, mostOf, oneLess, oneMore, typedAmount, within } from './limits';
@@ -11,6 +12,8 @@ import type { ProductList } from './productList';
 /** What the document says of a picker at the moment. */
 export interface Terms extends Limits, Told {
   readonly identifier: string;
+  /** Where it says so. */
+  readonly parameters: JsonMap;
 }
 
 export interface Change {
@@ -115,7 +118,7 @@ export class Picker implements PageInput {
     const before = this.terms;
     const isNew = isOther || terms.amount !== before.amount || terms.known !== before.known;
     this.terms = terms;
-    if (isNewDocument && (isNew || this.isOwn)) this.shared.hear(terms, isNew);
+    if (isNewDocument && (isNew || this.isOwn)) this.shared.hear(terms.parameters, terms, isNew);
     else if (isNew) this.shared.follow(terms);
     // What the backend has is taken as it is, even if it is more than can be chosen.
     if (this.shared.shown > mostOf(terms) && mostOf(terms) < mostOf(before)) this.choose(this.shared.shown, false);

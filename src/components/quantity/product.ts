@@ -60,7 +60,7 @@ export class Product {
 
   private tellAmount({ quantity: before }: JsonMap = {}): void {
     const told = this.shared && this.told(this.shared.known);
-    if (told) this.shared?.hear(told, told.amount !== before);
+    if (told) this.shared?.hear(this.declared, told, told.amount !== before);
   }
 
   add(changes: JsonMap): void {

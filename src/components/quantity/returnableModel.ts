@@ -68,8 +68,8 @@ export class ReturnableModel extends AddModel {
   }
 
   private returnedTerms(): Terms {
-    const { initialReturnableQuantity: amount, returnableQuantityStart: start } = this.properties;
-    return { identifier: '', amount, known: amount, start, end: this.mostReturned, allowOverflow: false };
+    const { parameters, initialReturnableQuantity: amount, returnableQuantityStart: start } = this.properties;
+    return { identifier: '', parameters, amount, known: amount, start, end: this.mostReturned, allowOverflow: false };
   }
 
   private get mostReturned(): number {

@@ -45,5 +45,5 @@ function termsOf(properties: Properties): Terms {
   const isStrip = 'maxCount' in properties;
   const [start, end] = isStrip ? [properties.minCount, properties.maxCount] : [0, largest];
   const amount = isStrip ? (properties.initialCount ?? start) : properties.value;
-  return { identifier: '', amount, known: amount, start, end, allowOverflow: false };
+  return { identifier: '', parameters: properties.parameters, amount, known: amount, start, end, allowOverflow: false };
 }

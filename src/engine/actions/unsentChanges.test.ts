@@ -101,7 +101,7 @@ test('an answer knows of a change when the backend has written it after that', a
   const ask = (action: string) => void page.run(itemCall({ action, type: 'get', parameters }, page.scope.states));
   let isKnown = false;
   page.content.subscribe(() => {
-    isKnown = page.scope.timeline.knows(deed);
+    isKnown = page.scope.timeline.knows({}, deed);
   });
   const document = async (url: string) => {
     await answer(url, { render: { body: [], key: url } });

@@ -1,8 +1,9 @@
 import { timeLimits } from '../../platform/timeLimits';
-import type { JsonMap } from '../../records/kinds';
+import { isMap, type JsonMap, readPart } from '../../records/kinds';
 import { copy } from '../../records/record';
 import { equal } from '../../records/values';
 import type { NodeReplacement } from '../actions/records';
+import { header } from '../nodes/node';
 import type { NodeScope } from '../nodes/scope';
 import { type Listener, Listeners } from '../state/listeners';
 import { Deed, type Moment, type Question } from '../state/timeline';
@@ -110,9 +111,10 @@ export class PageContent {
     if (!this.wasThere(by)) return;
     this.attempt('page', () => {
       const { page } = this.latest;
+      if (!page) return;
       const { body, loadMore, updatePageUrl } = this.read(document);
-      const longer = page && copy(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
-      if (longer) this.update({ page: longer }, by, document);
+      this.bring(document, by);
+      this.update({ page: copy(page, { body: [...page.body, ...body], loadMore, updatePageUrl }) }, by, document);
     });
   }
 
@@ -136,6 +138,7 @@ export class PageContent {
       this.attempt(String(widget.type), () => {
         const page = this.latest.page && replaceNode(this.latest.page, replacement, this.scope.templates);
         if (!page || page === this.latest.page) return;
+        this.bring(widget, by);
         this.update({ page: this.withNewer(page, by) }, by);
         this.replaced.delete(targetNodeId);
         this.replaced.set(targetNodeId, { replacement, by });
@@ -174,6 +177,18 @@ export class PageContent {
 
   removePlaceholder(): void {
     this.update({ placeholder: undefined });
+  }
+
+  /** What has brought a part counts for all that it holds, and for the states that it declares. */
+  private bring(part: unknown, by: Moment): void {
+    if (typeof part !== 'object' || part === null) return;
+    const { timeline } = this.scope;
+    timeline.bring(part, by);
+    const declared = isMap(part) && isMap(part.context) ? part.context : undefined;
+    // What is wrong with it is told when it is drawn.
+    const context = declared && readPart(header.context.kind, declared, 'context', () => {});
+    if (context) timeline.bring(context, by);
+    for (const inner of Object.values(part)) this.bring(inner, by);
   }
 
   private read(document: JsonMap): PageScaffold {

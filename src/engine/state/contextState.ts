@@ -80,11 +80,11 @@ export class ContextState {
       const taken = startValues(context).filter(([path, value]) => {
         // What other pages have made of theirs is none of its business.
         const last = this.below ? undefined : this.changedBy(path);
-        return this.timeline.holds(last, !equal(this.declared.get(path), value));
+        return this.timeline.holds(context, last, !equal(this.declared.get(path), value));
       });
       if (this.below && taken.length > 0) this.part();
       for (const [path, value] of taken) this.declared.set(path, value);
-      this.setAll(taken, this.timeline.source);
+      this.setAll(taken, this.timeline.sourceOf(context));
     }
     return () => void this.started.delete(context);
   }

@@ -111,6 +111,8 @@ export type Moment = Deed | Question;
  */
 export class Timeline {
   private drawn: Moment | undefined;
+  /** What has brought the parts that came after the page. */
+  private readonly broughtBy = new WeakMap<object, Moment>();
   private latestAnswer = 0;
   private answered: Question | undefined;
 
@@ -123,9 +125,18 @@ export class Timeline {
     return this.latestAnswer;
   }
 
-  /** What has brought the document that is being drawn. */
+  /** What has brought what is being drawn. */
   get source(): Moment | undefined {
     return this.drawn;
+  }
+
+  /** A document has come that may be drawn much later: in a tray that opens, or in a row that scrolls into view. */
+  bring(document: object, by: Moment): void {
+    this.broughtBy.set(document, by);
+  }
+
+  sourceOf(document: object): Moment | undefined {
+    return this.broughtBy.get(document) ?? this.drawn;
   }
 
   /** A call goes out, for a tap or by itself. One that changes something tells the backend of that and of these deeds. */
@@ -141,10 +152,7 @@ export class Timeline {
     if (question.isChange) this.latestAnswer = latest;
   }
 
-  /**
-   * `tell` has the page drawn with what `source` has brought. What is drawn later, because it scrolls into view say, is as
-   * old as the page.
-   */
+  /** `tell` has the page drawn with what `source` has brought. What is drawn later is as old as the page. */
   draw(source: Moment | undefined, page: Moment | undefined, tell: () => void): void {
     this.drawn = source;
     tell();
@@ -154,19 +162,20 @@ export class Timeline {
     });
   }
 
-  /** Whether the document that is being drawn was written with this in mind. */
-  knows(last: Moment): boolean {
-    return !this.drawn || this.drawn.knows(last);
+  /** Whether the document was written with this in mind. */
+  knows(document: object, last: Moment): boolean {
+    return this.sourceOf(document)?.knows(last) ?? true;
   }
 
   /**
-   * Whether a value in the document that is being drawn takes the place of what `last` has made of it. `isNew`: documents
-   * have said something else until now. What they only say once more undoes nothing that the backend was never told, nor
-   * does it when an action of the page says it.
+   * Whether a value in the document takes the place of what `last` has made of it. `isNew`: documents have said something
+   * else until now. What they only say once more undoes nothing that the backend was never told, nor does it when an
+   * action of the page says it.
    */
-  holds(last: Moment | undefined, isNew: boolean): boolean {
-    if (!(this.drawn instanceof Question)) return isNew;
+  holds(document: object, last: Moment | undefined, isNew: boolean): boolean {
+    const source = this.sourceOf(document);
+    if (!(source instanceof Question)) return isNew;
     if (!last) return true;
-    return this.drawn.knows(last) && (isNew || last instanceof Question || last.told !== undefined);
+    return source.knows(last) && (isNew || last instanceof Question || last.told !== undefined);
   }
 }
