@@ -90,7 +90,7 @@ const parameters = record(
     partialUpdates: listOf(answeredReplacement)([]),
     /** New values for the state of the page. */
     reactions: listOf(ExpressionBindingDocument)([]),
-    /** Actions that run once, after a time. */
+    /** Actions that run once, after a time. What only asks is tried again when there was no answer. */
     pollings: listOf(TimedAction)([]),
     /** Actions that run whenever the shopper leaves the app. */
     onAppPaused: listOf(ActionItem)([]),

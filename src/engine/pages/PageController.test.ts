@@ -2,7 +2,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonMap } from '../../records/kinds';
 import { type ActionCall, actionCall } from '../actions/call';
 import { ActionDefinition, ExpressionBinding } from '../actions/records';
-import { type ActionResult, emptyResult, failedResult, logoutResult, TimedAction } from '../actions/response';
+import {
+  type ActionResult,
+  emptyResult,
+  failedResult,
+  logoutResult,
+  TimedAction,
+  unansweredResult,
+} from '../actions/response';
 import { NodeContext } from '../nodes/node';
 import type { DrawnComponent } from '../nodes/registry';
 import { ContextDataStore } from '../state/contextData';
@@ -207,6 +214,21 @@ test.each<[name: string, answers: readonly Partial<ActionResult>[]]>([
     await vi.advanceTimersByTimeAsync(1000);
   }
   expect([keys(page), sent()]).toEqual([['sorry'], []]);
+});
+
+test('a polling without an answer runs again when the network may be back, unless it changes something', async () => {
+  const { page, answer, sent } = openPage();
+  const pollings = ['get', 'post'].map((type) => TimedAction.read({ action: `/api/${type}`, type }));
+  await answer('action:load_page', { render: document('order'), pollings });
+  await vi.advanceTimersByTimeAsync(1000);
+  await answer('/api/get', unansweredResult);
+  await answer('/api/post', unansweredResult);
+  page.retryParts();
+  expect(sent()).toEqual([['/api/get', {}]]);
+  // The order goes on.
+  await answer('/api/get', { pollings });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(sent()).toHaveLength(2);
 });
 
 test('more of the page is added once, whatever else the page sends meanwhile', async () => {

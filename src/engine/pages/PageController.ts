@@ -70,7 +70,7 @@ export class PageController {
   private more: Question | undefined;
   private emptyAnswers = 0;
   private cacheKey: string | undefined;
-  /** Calls for parts that load by themselves, and have not come. */
+  /** Calls for parts that load by themselves, and those that run after a time, whose answers have not come. */
   private lost: readonly Request[] = [];
 
   constructor(private readonly options: PageOptions) {
@@ -102,7 +102,7 @@ export class PageController {
     });
     this.content = content;
     this.placeholder = new Placeholder(content, this.requests, options);
-    this.pollings = new Pollings((action) => this.runInBackground(action));
+    this.pollings = new Pollings((action) => this.poll(action));
     this.scope = {
       components,
       states,
@@ -245,6 +245,13 @@ export class PageController {
 
   private runInBackground(action: ActionItem): void {
     void this.run({ ...itemCall(action, this.scope.states), inBackground: true });
+  }
+
+  /** Without an answer nothing would ask for the next one, and an order would stand still on the screen. */
+  private poll(action: ActionItem): void {
+    const call = itemCall(action, this.scope.states);
+    const askAgain = changesSomething(call) ? undefined : () => this.poll(action);
+    void this.run({ ...call, inBackground: true, askAgain });
   }
 
   private openPage(...[document, { id, view, onClose }]: Parameters<NodeScope['openPage']>): void {
