@@ -116,6 +116,16 @@ interface NumberFieldProps {
   readonly testId: string | undefined;
 }
 
+/**
+ * With each letter that shoppers type, the browser looks through all fields that belong together, to fill them in. A long
+ * list's amounts are in a form apart, so that it need not look at them. It sends nothing.
+ */
+const amounts = globalThis.document?.createElement('form');
+if (amounts) {
+  Object.assign(amounts, { id: 'amounts', method: 'dialog' });
+  document.documentElement.append(amounts);
+}
+
 function NumberField(props: NumberFieldProps): ReactNode {
   const { picker, text, amount, disabled, onLeave, label = '#', testId } = props;
   const field = useRef<HTMLInputElement>(null);
@@ -135,6 +145,7 @@ function NumberField(props: NumberFieldProps): ReactNode {
         ref={field}
         className={css.field}
         type="text"
+        form={amounts?.id}
         inputMode="numeric"
         enterKeyHint="done"
         autoComplete="off"

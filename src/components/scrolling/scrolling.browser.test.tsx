@@ -171,10 +171,12 @@ test('in tabs the page scrolls: far rows rest, what isn’t open is drawn no fur
 });
 
 test.each([
-  ['as high as their content', { fit: true }],
-  ['in square cells', { fit: false }],
-])('tiles %s rest far from the screen, and each line of a long grid is whole', async (_, parameters) => {
-  const tiles = Array.from({ length: 300 }, (_, index) => row(`tile ${index}`, 120));
+  ['as high as their content', { fit: true }, 300],
+  ['in square cells', { fit: false }, 300],
+  ['in a thousand lines', { fit: true }, 3600],
+])('tiles %s rest far from the screen, and each line of a long grid is whole', async (_, parameters, count) => {
+  const last = count - 1;
+  const tiles = Array.from({ length: count }, (_, index) => row(`tile ${index}`, 120));
   const grid = (children: readonly unknown[]) => {
     const spacing = { crossAxisSpacing: 15, mainAxisSpacing: 20 };
     const measures = { crossAxisCount: 3, horizontalPadding: 'qx-space-0', topPadding: 'qx-space-0' };
@@ -182,19 +184,19 @@ test.each([
   };
   const { page, find } = await open({ body: [grid(tiles)], initialScrollPosition: { scrollExtentPercentage: 1 } });
   const isAwake = (index: number) => find(`tile ${index}`)?.checkVisibility({ contentVisibilityAuto: true });
-  await expect.poll(() => [150, 299].map(isAwake)).toEqual([false, true]);
+  await expect.poll(() => [150, last].map(isAwake)).toEqual([false, true]);
   const placeOf = (key: string) => {
     find(key).scrollIntoView();
     const { x, y } = find(key).getBoundingClientRect();
     return [x, y - find('tile 0').getBoundingClientRect().top];
   };
-  const closed = [50, 150, 298].map((at) => [135 * (at % 3), 140 * Math.floor(at / 3)]);
+  const closed = [50, 150, last - 1].map((at) => [135 * (at % 3), 140 * Math.floor(at / 3)]);
   // One has gone, or can't be drawn.
   for (const successors of [[], [node('unheardOf', {})]]) {
     page.content.replace([{ targetNodeId: 'grid', widget: grid(tiles) }]);
     await expect.poll(() => find('tile 50')).toBeTruthy();
     page.content.replace([{ targetNodeId: 'grid', widget: grid(tiles.toSpliced(50, 1, ...successors)) }]);
     await expect.poll(() => find('tile 50')).toBe(null);
-    expect(['tile 51', 'tile 151', 'tile 299'].map(placeOf)).toEqual(closed);
+    expect(['tile 51', 'tile 151', `tile ${last}`].map(placeOf)).toEqual(closed);
   }
 });

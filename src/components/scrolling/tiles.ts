@@ -32,17 +32,31 @@ export function packTiles(grid: HTMLElement | null): (() => void) | undefined {
 export function closeLines(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;
   const look = () => {
-    const groups = [...grid.children].filter(({ classList }) => classList.contains(css.grid ?? ''));
-    const [first] = groups;
-    if (!first) return;
+    const ungrouped = [...grid.children].findIndex(isGroup);
+    if (ungrouped < 0) return;
+    const groups = groupsIn(grid);
     const columns = Number(getComputedStyle(grid).getPropertyValue('--columns'));
-    const counts = [[...grid.children].indexOf(first), ...groups.slice(0, -1).map((group) => group.childElementCount)];
+    const counts = [ungrouped, ...groups.slice(0, -1).map((group) => group.childElementCount)];
     const endsEarly = counts.some((count) => count % columns > 0);
     grid.toggleAttribute('data-joined', endsEarly);
-    for (const group of groups) changes.observe(group, { childList: true });
+    for (const box of groups.flatMap((group) => [group, group.parentElement ?? grid])) {
+      changes.observe(box, { childList: true });
+    }
   };
   const changes = new MutationObserver(look);
   changes.observe(grid, { childList: true });
   look();
   return () => changes.disconnect();
+}
+
+function isGroup({ classList }: Element): boolean {
+  return classList.contains(css.grid ?? '');
+}
+
+/** Those of a very long grid stand in groups, too. */
+function groupsIn(box: Element): Element[] {
+  return [...box.children].filter(isGroup).flatMap((group) => {
+    const inner = groupsIn(group);
+    return inner.length > 0 ? inner : [group];
+  });
 }

@@ -15,7 +15,7 @@ import { screenful, useGrowth } from './growth';
 import { mistakeIn, type NodeDefinition, nodes } from './node';
 import { RestingRows } from './RestingRows';
 import { type AnyDefinition, buildNode, type DrawnComponent } from './registry';
-import { RowGroups } from './rowGroups';
+import { type RowGroup, RowGroups } from './rowGroups';
 import { ownFault, reportFault, Stateful } from './Stateful';
 import { type NodeScope, NodeScopeContext } from './scope';
 import { isLive } from './settle';
@@ -50,22 +50,27 @@ interface LongListProps extends Pick<Props, 'rowsClass'> {
   readonly views: readonly ReactElement[];
 }
 
-/** To change one row, React visits all its siblings, and the browser too. Groups keep that few however long a list grows. */
+/**
+ * To change one row, React visits all its siblings, and the browser too. Groups, and groups of these, keep that few however
+ * long a list grows.
+ */
 function LongList({ nodes, views, rowsClass, columns }: LongListProps): ReactNode {
   const { count, end } = useGrowth(views);
   useComingStates(useMemo(() => nodes.slice(count), [nodes, count]));
-  const [rowGroups] = useState(() => new RowGroups());
-  const groups = useMemo(() => rowGroups.of(views.slice(0, count), columns), [rowGroups, views, count, columns]);
   const isWhole = count >= views.length;
+  const [[inner, outer]] = useState(() => [new RowGroups(), new RowGroups()] as const);
+  const groups = useMemo(() => {
+    const draw = ({ id, rows }: RowGroup, index: number, all: readonly RowGroup[]) =>
+      rowsClass && id > 0 ? (
+        <RestingRows key={id} rows={rows} className={rowsClass} grows={!isWhole && index === all.length - 1} />
+      ) : (
+        <Rows key={id} rows={rows} />
+      );
+    return outer.of(inner.of(views.slice(0, count), columns).map(draw)).map(draw);
+  }, [inner, outer, views, count, columns, rowsClass, isWhole]);
   return (
     <>
-      {groups.map(({ id, rows }, index) =>
-        rowsClass && id > 0 ? (
-          <RestingRows key={id} rows={rows} className={rowsClass} grows={!isWhole && index === groups.length - 1} />
-        ) : (
-          <Rows key={id} rows={rows} />
-        ),
-      )}
+      {groups}
       {!isWhole && <template ref={end} />}
     </>
   );

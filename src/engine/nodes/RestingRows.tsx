@@ -3,6 +3,7 @@ import css from './RestingRows.module.css';
 import { listScroller } from './scroller';
 
 interface Props {
+  /** Or groups of them, which rest by themselves, too. */
   readonly rows: readonly ReactElement[];
   /** How a list lays out rows one below the other. */
   readonly className: string;
@@ -23,6 +24,15 @@ export const RestingRows = memo(function RestingRows({ rows, className, grows }:
     </div>
   );
 });
+
+/** The last group of rows in a group of groups, or what was given. */
+export function lastGroup(element: Element | null): Element | null {
+  return element && holdsGroups(element) ? lastGroup(element.lastElementChild) : element;
+}
+
+function holdsGroups({ lastElementChild: last }: Element): boolean {
+  return css.rows !== undefined && last?.classList.contains(css.rows) === true;
+}
 
 type Listener = (rows: Element, areResting: boolean) => void;
 
@@ -63,5 +73,6 @@ function look(entries: readonly IntersectionObserverEntry[]): void {
 function rest(rows: HTMLElement, areResting: boolean): void {
   // Near the screen it would cut off shadows.
   rows.style.contentVisibility = areResting ? 'auto' : '';
-  for (const listener of listeners) listener(rows, areResting);
+  // Groups in a group tell for themselves.
+  if (!holdsGroups(rows)) for (const listener of listeners) listener(rows, areResting);
 }

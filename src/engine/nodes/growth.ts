@@ -1,4 +1,5 @@
 import { createContext, type ReactElement, startTransition, use, useEffect, useRef, useState } from 'react';
+import { lastGroup } from './RestingRows';
 import { listScroller } from './scroller';
 
 /** So many nodes fill any phone's screen. */
@@ -96,6 +97,6 @@ function watch(end: Element, options: IntersectionObserverInit, onNear: (last: E
     observer.disconnect();
     if (node ?? list) observer.observe((node ?? list) as Element);
   };
-  observe(end.previousElementSibling);
+  observe(lastGroup(end.previousElementSibling));
   return observer;
 }

@@ -61,30 +61,34 @@ test('a long list is drawn as the scroll nears its rows, and keeps those that it
   expect((find('input 90') as HTMLInputElement).value).toBe('typed');
 });
 
-test('rows far from the screen rest, keep their place, and are there for whoever goes to them', async () => {
-  const rows = Array.from({ length: 300 }, (_, index) =>
-    box(`row ${index}`, 50, { nodeId: `row ${index}`, children: [{ type: 'input', key: `input ${index}` }] }),
-  );
-  const { page } = await show({ body: rows });
-  const isAwake = (index: number) => find(`row ${index}`).checkVisibility({ contentVisibilityAuto: true });
-  const isAtEnd = () => {
-    body().scrollTop = 1e6;
-    return document.querySelector('[data-testid="row 299"]') !== null;
-  };
-  await expect.poll(isAtEnd, { interval: 20 }).toBe(true);
-  await expect.poll(() => [0, 100, 200, 299].map(isAwake)).toEqual([true, false, false, true]);
-  expect(body().scrollHeight).toBe(300 * 50);
+test.each([300, 1620])(
+  'of %d rows those far from the screen rest, keep their place, and are there for whoever goes to them',
+  async (count) => {
+    const [near, far, last] = [count / 3, (2 * count) / 3, count - 1];
+    const rows = Array.from({ length: count }, (_, index) =>
+      box(`row ${index}`, 50, { nodeId: `row ${index}`, children: [{ type: 'input', key: `input ${index}` }] }),
+    );
+    const { page } = await show({ body: rows });
+    const isAwake = (index: number) => find(`row ${index}`).checkVisibility({ contentVisibilityAuto: true });
+    const isAtEnd = () => {
+      body().scrollTop = 1e6;
+      return document.querySelector(`[data-testid="row ${last}"]`) !== null;
+    };
+    await expect.poll(isAtEnd, { interval: 20 }).toBe(true);
+    await expect.poll(() => [0, near, far, last].map(isAwake)).toEqual([true, false, false, true]);
+    expect(body().scrollHeight).toBe(count * 50);
 
-  (find('input 100') as HTMLElement).focus();
-  await expect.poll(() => [100, 200, 299].map(isAwake)).toEqual([true, false, false]);
-  expect(find('input 100').getBoundingClientRect().top).toBeGreaterThan(0);
-  const place = body().scrollTop;
-  page.content.replace([{ targetNodeId: 'row 200', widget: box('higher', 90) }]);
-  await expect.poll(() => document.querySelector('[data-testid="higher"]')).toBeTruthy();
-  expect([body().scrollTop, body().scrollHeight]).toEqual([place, 300 * 50]);
-  find('higher').scrollIntoView();
-  await expect.poll(() => body().scrollHeight).toBe(300 * 50 + 40);
-});
+    (find(`input ${near}`) as HTMLElement).focus();
+    await expect.poll(() => [near, far, last].map(isAwake)).toEqual([true, false, false]);
+    expect(find(`input ${near}`).getBoundingClientRect().top).toBeGreaterThan(0);
+    const place = body().scrollTop;
+    page.content.replace([{ targetNodeId: `row ${far}`, widget: box('higher', 90) }]);
+    await expect.poll(() => document.querySelector('[data-testid="higher"]')).toBeTruthy();
+    expect([body().scrollTop, body().scrollHeight]).toEqual([place, count * 50]);
+    find('higher').scrollIntoView();
+    await expect.poll(() => body().scrollHeight).toBe(count * 50 + 40);
+  },
+);
 
 test('rows that are not drawn yet count as present: whoever looks for their states finds them', async () => {
   const row = (index: number) =>
