@@ -115,12 +115,17 @@ test('a phone takes messages for the shop’s newest key, where its browser has 
   vi.restoreAllMocks();
 });
 
-test('a line shows from the first moment that something is fetched, and how much of it has come', async () => {
+test('a line in the colour of the page shows from the first moment that something is fetched, and how much of it has come', async () => {
   const line = () => document.querySelector('progress');
+  const page = document.body.appendChild(document.createElement('div'));
+  page.dataset.state = 'shown';
+  page.style.setProperty('--qx-custom-surface-primary', '#b3261e');
   await showTransfer(async (watch) => {
     expect(line()?.position).toBe(-1);
+    expect(getComputedStyle(line() as Element).color).toBe('rgb(179, 38, 30)');
     await watch(content('half'), 8).getReader().read();
     expect(line()?.value).toBe(0.5);
   });
   expect(line()).toBeNull();
+  page.remove();
 });

@@ -12,6 +12,9 @@ export async function showTransfer<T>(
   const bar = document.createElement('progress');
   bar.className = css.bar ?? '';
   bar.ariaHidden = 'true';
+  // It stands over all pages, in the colour that the one on screen gives its buttons.
+  const page = document.querySelector('[data-state=shown]') ?? document.body;
+  bar.style.color = getComputedStyle(page).getPropertyValue('--qx-custom-surface-primary');
   document.body.append(bar);
   const watch = (content: Content, size: number | undefined) => {
     let arrived = 0;
