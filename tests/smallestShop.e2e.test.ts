@@ -87,6 +87,13 @@ test('pages of the app itself wear the colours of the shop, on a dark phone, too
   // The first page is kept once there is time.
   await page.waitForFunction(() => Object.keys(localStorage).some((key) => key.endsWith('last_first_page')));
 
+  await page.goto(`${address}/licenses`);
+  const licenses = page.locator('[data-state=shown]').filter({ hasText: 'react' });
+  const colour = '--qx-custom-surface-primary';
+  await expect
+    .poll(() => licenses.evaluate((element, name) => getComputedStyle(element).getPropertyValue(name), colour))
+    .toBe('#b3261eff');
+
   await page.goto(`${address}/nowhere`);
   await isInColours(page, 'Go to home page');
   await page.getByRole('button', { name: 'Go to home page' }).click();

@@ -99,7 +99,7 @@ export async function updatePageParameters(request: ActionRequest, app: AppParts
 }
 
 async function askForPage(path: string, parameters: Texts, app: AppParts): Promise<ActionResult> {
-  if (path === licensesPath) return (await import('../pages/licencesPage')).licencesPage();
+  if (path === licensesPath) return (await import('../pages/licencesPage')).licencesPage(app.navigation.current?.theme);
   await app.life.ready;
   const route = await resolveRoute(path, app);
   if (!route) return route === null ? missingResult : failedResult;

@@ -1,12 +1,13 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { listOf, text } from '../../records/kinds';
 import { record } from '../../records/record';
+import type { OpenPage } from '../navigation/navigation';
 
 /** As the build writes them down. */
 const Library = record('Library', { name: text(''), version: text(''), identifier: text(''), text: text('') });
 
-/** Whose work is in the app, and on which terms. */
-export async function licencesPage(): Promise<ActionResult> {
+/** Whose work is in the app, and on which terms. It looks like the page that it was opened from. */
+export async function licencesPage(theme: OpenPage['theme']): Promise<ActionResult> {
   const answer = await fetch('/licenses.json');
   const libraries = listOf(Library).read(await answer.json());
   const entries = libraries.map((library) => ({
@@ -22,5 +23,5 @@ export async function licencesPage(): Promise<ActionResult> {
     appBar: { type: 'topNavigation', parameters: { title: 'Licenses', alignment: 'centerLeft' } },
     body: [{ type: 'column', parameters: { padding: 'qx-space-4', crossAxisAlignment: 'stretch', children: entries } }],
   };
-  return { ...emptyResult, render };
+  return { ...emptyResult, render, themeName: theme?.name, themeMode: theme?.mode };
 }
