@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { cdp, userEvent } from 'vitest/browser';
 import { tap } from '../finger';
 import { drawNodes } from '../testing';
 
@@ -188,4 +188,26 @@ test('a long label takes more lines at large letters, and loses nothing', async 
   expect(button.getBoundingClientRect().bottom).toBeGreaterThan(text.getBoundingClientRect().bottom);
   document.documentElement.style.fontSize = '';
   remove();
+});
+
+test('whoever forces colours on the browser sees the shapes without words, and icons that have a colour of their own', async () => {
+  const emulate = (value: string) =>
+    cdp().send('Emulation.setEmulatedMedia', { features: [{ name: 'forced-colors', value }] });
+  const styleOverrides = { color: 'qx-color-neutral-0' };
+  const { find, remove } = drawNodes([
+    { type: 'indicator', key: 'dot', parameters: {} },
+    { type: 'icon', key: 'icon', parameters: { iconName: 'gift', styleOverrides } },
+    { type: 'text', key: 'words', parameters: { text: 'Words' } },
+  ]);
+  const colors = () => {
+    const [dot, icon, words] = ['dot', 'icon', 'words'].map((key) => getComputedStyle(find(key)));
+    return { dot: dot?.backgroundColor, icon: icon?.stroke, words: words?.color };
+  };
+  const usual = colors();
+  await emulate('active');
+  const forced = colors();
+  await emulate('none');
+  remove();
+  expect(forced.dot).toBe(usual.dot);
+  expect(forced.icon).toBe(forced.words);
 });
