@@ -1,4 +1,5 @@
 import { type HTMLAttributes, type MouseEvent, type ReactNode, type Ref, useEffect, useRef } from 'react';
+import { apart } from '../apart';
 import { named } from '../named';
 import { controls } from './controls';
 import css from './Pressable.module.css';
@@ -25,6 +26,7 @@ export function Pressable(props: PressableProps): ReactNode {
     <button
       {...rest}
       type="button"
+      form={apart}
       className={`${css.pressable} ${className}`}
       disabled={disabled}
       aria-disabled={busy || undefined}
@@ -81,6 +83,7 @@ export function PressArea(props: PressAreaProps): ReactNode {
       <button
         ref={cover}
         type="button"
+        form={apart}
         className={css.keyboardButton}
         aria-label={label}
         aria-current={current || undefined}

@@ -12,6 +12,7 @@ import { QuantifierStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import { partName } from '../../engine/nodes/partName';
 import { announce } from '../../platform/announce';
+import { apart } from '../apart';
 import { IconButton } from '../buttons/IconButton';
 import { leaveOnEnter } from '../fields/keyboard';
 import { followTyping } from '../fields/typing';
@@ -116,16 +117,6 @@ interface NumberFieldProps {
   readonly testId: string | undefined;
 }
 
-/**
- * With each letter that shoppers type, the browser looks through all fields that belong together, to fill them in. A long
- * list's amounts are in a form apart, so that it need not look at them. It sends nothing.
- */
-const amounts = globalThis.document?.createElement('form');
-if (amounts) {
-  Object.assign(amounts, { id: 'amounts', method: 'dialog' });
-  document.documentElement.append(amounts);
-}
-
 function NumberField(props: NumberFieldProps): ReactNode {
   const { picker, text, amount, disabled, onLeave, label = '#', testId } = props;
   const field = useRef<HTMLInputElement>(null);
@@ -145,7 +136,7 @@ function NumberField(props: NumberFieldProps): ReactNode {
         ref={field}
         className={css.field}
         type="text"
-        form={amounts?.id}
+        form={apart}
         inputMode="numeric"
         enterKeyHint="done"
         autoComplete="off"

@@ -1,0 +1,11 @@
+/**
+ * With each letter that shoppers type, the browser looks through all fields and buttons without a form, to fill in some. In
+ * long lists that takes it longer than all else, so what it can't fill in belongs to this form, which sends nothing.
+ */
+export const apart = 'apart';
+
+if (globalThis.document) {
+  const form = document.createElement('form');
+  Object.assign(form, { id: apart, method: 'dialog' });
+  document.documentElement.append(form);
+}
