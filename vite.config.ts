@@ -47,7 +47,7 @@ export default defineConfig({
     rollupOptions: {
       // The gallery has at once what the app loads later. How long the build takes is nobody's trouble.
       checks: { ineffectiveDynamicImport: false, bundlerTimings: false },
-      input: { app: 'index.html', 'service-worker': 'src/app/serviceWorker.ts' },
+      input: { start: 'index.html', 'service-worker': 'src/app/serviceWorker.ts' },
       // What the service worker shares with the app is written into both, so that it doesn't load the app.
       optimization: { inlineConst: { mode: 'all' } },
       output: {
@@ -56,8 +56,7 @@ export default defineConfig({
         // alone, its code would come in twenty, which compress worse.
         codeSplitting: {
           groups: [
-            { name: 'connection', test: /^(?!.*(serviceWorker|app\/main\.ts|index\.html))/, tags: ['$initial'] },
-            { name: 'connection', test: /rolldown.runtime/ },
+            { name: 'start', test: /^(?!.*serviceWorker)/, tags: ['$initial'] },
             { name: 'opening', test: /\/app\/(createApp|firstPage)\.ts$/ },
             { name: 'screen', test: /\/(app\/screen|components\/firstPage)\.tsx?$/ },
           ],

@@ -23,11 +23,11 @@ const policy = {
   'frame-src': `${anyHost} blob:`,
 };
 
-/** What every start needs besides the first script, which goes first. The browser asks for it at once. */
-const soon = 'opening';
+/** What every start needs first, with all that it can't run without. The browser asks for it at once. */
+const soon = ['start', 'opening'];
 
 /** What each start runs, most of it at once. */
-const everyStart = ['connection', 'opening', 'screen'];
+const everyStart = ['start', 'opening', 'screen'];
 
 /** Adds to the built app's page what the development server could not live with. */
 export function builtPage(): Plugin {
@@ -55,17 +55,19 @@ export function builtPage(): Plugin {
         const [, ownScript = ''] = /<script>(.*?)<\/script>/s.exec(html) ?? [];
         const allowed = { ...policy, 'script-src': `${policy['script-src']} '${hashOf(ownScript)}'` };
         const rules = Object.entries(allowed).map((rule) => rule.join(' '));
-        const tags = [`<meta http-equiv="Content-Security-Policy" content="${rules.join('; ')}" />`];
-        const next = Object.values(bundle).find((file) => file.type === 'chunk' && file.name === soon);
-        for (const file of next ? withImports(next.fileName, bundle) : []) {
-          if (html.includes(file)) continue;
-          tags.push(`<link rel="modulepreload" crossorigin href="/${file}" fetchpriority="low" />`);
+        const files = new Set<string>();
+        for (const name of soon) {
+          const script = Object.values(bundle).find((file) => file.type === 'chunk' && file.name === name);
+          if (script) withImports(script.fileName, bundle, files);
         }
-        // The first script stands before them: it gets the connection that is open already.
-        const [policyTag = '', ...others] = tags;
-        return html
-          .replace('<meta charset="utf-8" />', (first) => `${first}\n    ${policyTag}`)
-          .replace('</head>', (end) => `  ${others.join('\n    ')}\n  ${end}`);
+        // The first of them gets the connection that is open already.
+        const preloads = [...files].map((file, place) => {
+          const priority = place === 0 ? 'high' : 'low';
+          return `<link rel="modulepreload" crossorigin href="/${file}" fetchpriority="${priority}" />`;
+        });
+        const policyTag = `<meta http-equiv="Content-Security-Policy" content="${rules.join('; ')}" />`;
+        const charset = '<meta charset="utf-8" />';
+        return html.replace(charset, () => [charset, policyTag, ...preloads].join('\n    '));
       },
     },
   };

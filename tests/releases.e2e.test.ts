@@ -20,7 +20,7 @@ beforeEach(() => {
 });
 
 const [first, second] = [release('first'), release('second')];
-const broken = release('broken', (path, content) => (path.includes('/connection-') ? 'throw new Error();' : content));
+const broken = release('broken', (path, content) => (path.includes('/start-') ? 'throw new Error();' : content));
 /** Every address answers with it, and says that all is well. */
 const notice: Release = { get: () => '<h1>Back at 6:00</h1>' };
 
@@ -108,7 +108,7 @@ test('who comes in the middle of a release, or before it, has the new version on
   // One script has come by half, and for one that is missing the host gives the page. Browsers keep both for a year.
   const partly = release('second');
   for (const [path, content] of partly) {
-    if (path.includes('/connection-')) partly.set(path, content.slice(0, content.length / 2));
+    if (path.includes('/start-')) partly.set(path, content.slice(0, content.length / 2));
     if (path.includes('/opening-')) partly.set(path, partly.get('/') ?? '');
   }
   host.files = partly;

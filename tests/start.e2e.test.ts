@@ -95,7 +95,7 @@ test('the browser compiles the app once, and not at each visit', async () => {
     await tools.send('Tracing.end');
     await ended;
     await next.close();
-    return ['connection', 'opening', 'screen'].filter((name) => !found.has(name));
+    return ['start', 'opening', 'screen'].filter((name) => !found.has(name));
   };
   await expect.poll(visit, { timeout: 60_000 }).toEqual([]);
 });

@@ -41,8 +41,8 @@ export interface Connection
 }
 
 /**
- * The way to the backend. It is a small file of its own, so that the configuration is on its way before the rest of the
- * app has come. `track` is told what answers want the outside services to hear.
+ * The way to the backend. It comes with the first, small file, so that the backend is asked before the rest of the app has
+ * come. `track` is told what answers want the outside services to hear.
  */
 export function openConnection(print: (error: unknown) => void, track: NetworkParts['track']): Connection {
   const incidents = new Incidents();

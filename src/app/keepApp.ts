@@ -19,7 +19,7 @@ export async function keepApp(): Promise<void> {
 }
 
 /** The scripts of every start, as `vite.config.ts` names them. */
-const first = /^\/assets\/(connection|opening|screen)-.*\.js$/;
+const first = /^\/assets\/(start|opening|screen)-.*\.js$/;
 /** So long a cheap phone may take to compile them, in milliseconds. */
 const enough = 10_000;
 

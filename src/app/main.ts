@@ -12,7 +12,8 @@ const calm = 3000;
 /** Chrome prints an error without the place that it names. */
 const report = (error: unknown) => console.error(error instanceof ReadError ? error.stack : error);
 
-start().catch(showFailure);
+// A worker compiles this file for the next start, and has no screen.
+if ('document' in self) start().catch(showFailure);
 
 /** While a part of the app is still on its way, the one before it asks the backend for what it can. */
 async function start(): Promise<void> {
