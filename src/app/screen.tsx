@@ -2,14 +2,17 @@ import { type ReactNode, useLayoutEffect } from 'react';
 import { createRoot } from 'react-dom/client';
 import '../design/fonts.css';
 import { followKeyboard } from '../platform/surroundings';
-import { after } from '../platform/timeLimits';
+import { after, inTime } from '../platform/timeLimits';
 import { keepPlaceWhenTurned } from '../platform/turning';
 import { AppView } from './AppView';
 import type { App } from './createApp';
 import { ignoreLateTaps } from './lateTaps';
 import { themeOnTop } from './pageTheme';
 
-/** After so many milliseconds the page as it was last time, or a placeholder, is better than the logo. */
+/**
+ * After so many milliseconds the page as it was last time is better than the logo. So is a placeholder, after as many in
+ * which the app could draw.
+ */
 const patience = 600;
 /** So many milliseconds a busy phone may take to come to rest. */
 const timeout = 200;
@@ -27,13 +30,11 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
   ignoreLateTaps();
   followKeyboard();
   keepPlaceWhenTurned();
-  const end = performance.now() + patience;
-  const late = after(patience);
   // What reads a theme comes along with the page that wears it.
   const prepare = () => void themeOnTop(app);
   prepare();
   const leave = app.navigation.subscribe(prepare);
-  await somethingToSee(app, late);
+  await somethingToSee(app, after(patience));
   const content = app.pages.top?.content;
   if (content?.isRemembered) {
     // An answer that is already there may only wait for its turn. Then the page of last time needn't be drawn.
@@ -51,7 +52,8 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
     );
   });
   // The page as it was last time stays under the logo for a while: most often the new one comes meanwhile.
-  if (content?.isRemembered && performance.now() < end) await Promise.race([content.arrival(), late]);
+  const rest = patience - performance.now();
+  if (content?.isRemembered && rest > 0) await inTime(content.arrival(), rest);
 }
 
 function Drawn({ then, children }: { then: () => void; children: ReactNode }): ReactNode {
