@@ -1,7 +1,6 @@
 import { randomId } from '../platform/randomId';
 import { journeyAnswer } from '../platform/settings';
 import { applyLocale } from '../platform/texts/ownText';
-import type { loadResources } from '../services/actions/resources';
 import { pageToOpen } from '../services/links/links';
 import { type AppAddress, readLink } from '../services/navigation/address';
 import type { OpenPage } from '../services/navigation/navigation';
@@ -12,7 +11,7 @@ import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
 
 /** Opens what the browser's address names: what was open before a reload, a page over the first one, or the first. */
-export async function openFirstPage(app: App, resources?: ReturnType<typeof loadResources>): Promise<void> {
+export async function openFirstPage(app: App, resources?: Promise<boolean>): Promise<void> {
   const { navigation } = app;
   const { store } = app.device;
   applyLocale(app.device).catch(app.report);

@@ -1,3 +1,4 @@
+import { knowsRoutes } from '../network/specialRoutes';
 import { journeyAnswer } from '../platform/settings';
 import { ReadError } from '../records/errors';
 import { loadResources } from '../services/actions/resources';
@@ -26,9 +27,10 @@ async function start(): Promise<void> {
     later(() => import('./firstPage')),
     later(() => import('./screen')),
   ];
+  const { store } = connection.device;
   // Whoever comes back from signing in is a stranger for a moment still.
-  const isBack = location.pathname === returnPath || connection.device.store.read(journeyAnswer) !== undefined;
-  const resources = isBack ? undefined : loadResources(connection);
+  const isBack = location.pathname === returnPath || store.read(journeyAnswer) !== undefined;
+  const resources = isBack || knowsRoutes(store) ? undefined : loadResources(connection);
   const creation = parts.then(({ createApp }) => createApp(connection));
   const [app, { openFirstPage }] = await Promise.all([creation, opening]);
   const [{ drawApp }] = await Promise.all([drawing, openFirstPage(app, resources)]);

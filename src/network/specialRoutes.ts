@@ -40,6 +40,11 @@ export async function storeSpecialRoutes(
   }
 }
 
+/** Whether the phone has a configuration to go by. */
+export function knowsRoutes(store: KeyValueStore): boolean {
+  return store.read(special.public[0]) !== undefined;
+}
+
 /** Their paths, as the stored configuration names them. */
 export function specialRoutes(store: KeyValueStore) {
   const path = (name: keyof typeof special) => store.read(special[name][0]);

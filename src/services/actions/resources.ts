@@ -32,7 +32,6 @@ async function load(app: Parts, force: boolean): Promise<boolean> {
   const areNewest = await loadRoutes(app, force).catch(app.report);
   keepOnlyLocale(app.device.store);
   await applyLocale(app.device).catch(app.report);
-  await loadTemplates(app).catch(app.report);
   setTimeout(() => loadOfflinePage(app, force).catch(app.report), calm);
   return areNewest ?? false;
 }
@@ -41,13 +40,13 @@ async function load(app: Parts, force: boolean): Promise<boolean> {
  * The backend may have newer resources than it told before `since`. However many notice it at once, they are loaded once;
  * the start, for one, may be loading them just now.
  */
-export async function renewResources(app: Parts, since = Date.now()): Promise<boolean> {
+export async function renewResources(app: Parts, since = Date.now(), force = true): Promise<boolean> {
   const { device } = app;
   const running = loadings.get(device);
   await running;
   if (routesToldAt(device.documents.routes) >= since) return true;
   const latest = loadings.get(device);
-  return latest && latest !== running ? latest : loadResources(app, true);
+  return latest && latest !== running ? latest : loadResources(app, force);
 }
 
 /** What the shop has told so many milliseconds ago is as new as what it would tell now. */
@@ -88,7 +87,8 @@ function storeOwnLocale(store: KeyValueStore): void {
   storeLocale(store, { language: baseName, country: region });
 }
 
-async function loadTemplates({ device, templates, report }: Parts): Promise<void> {
+/** Those that the phone has kept. Newer ones come with answers. */
+export async function loadTemplates({ device, templates, report }: Parts): Promise<void> {
   const stored = await device.documents.templates.all();
   addTemplates(templates, listOf(StoredTemplate).read(stored, report));
 }

@@ -32,8 +32,6 @@ interface Parts {
 
 interface Known {
   readonly country: string | undefined;
-  /** As they came, and as they are read. */
-  readonly answer: SectionMap;
   readonly sections: SectionMap;
   /** In milliseconds since 1970. Until then these sections are good enough. */
   readonly validUntil: number;
@@ -98,10 +96,10 @@ export class Sections {
   /** The first page is there, and so is the time to keep the sections for the next start: these, and all that come. */
   async keep(): Promise<void> {
     this.isKeeping = true;
-    const { country = '', answer, validUntil } = this.latest ?? {};
+    const { country = '', sections, validUntil } = this.latest ?? {};
     if (validUntil !== Number.POSITIVE_INFINITY) return;
     const { secrets, store } = this.parts.device;
-    await secrets.write({ [keptSections]: JSON.stringify(answer) });
+    await secrets.write({ [keptSections]: JSON.stringify(sections) });
     store.write(keptSections, country);
   }
 
@@ -139,20 +137,18 @@ export class Sections {
 
     const now = Date.now();
     const before = this.here();
-    // A section that hasn't come holds on. One that has come empty is switched off.
-    const answer = { ...before?.answer, ...decided };
-    const opened = decided && (await this.open(answer).catch(report));
+    const opened = decided && (await this.open(decided).catch(report));
     if (opened) {
       this.latest = {
         country,
-        answer,
-        sections: opened,
+        // A section that hasn't come holds on. One that has come empty is switched off.
+        sections: { ...before?.sections, ...opened },
         validUntil: Number.POSITIVE_INFINITY,
         completeUntil: now + pause,
       };
       if (this.isKeeping) this.keep().catch(report);
     } else {
-      const known = before ?? { answer: {}, sections: {} };
+      const known = before ?? { sections: {} };
       this.latest = { ...known, country, validUntil: now + pause, completeUntil: now + moment };
     }
   }
@@ -170,8 +166,9 @@ export class Sections {
     const { secrets, store } = this.parts.device;
     if (this.latest || !country || store.read(keptSections) !== country) return;
     const { [keptSections]: text } = await secrets.read([keptSections]);
-    const answer = text ? mapOf(map).read(parseJson(text)) : {};
-    this.latest ??= { country, answer, sections: await this.open(answer), validUntil: 0, completeUntil: 0 };
+    // Earlier versions of the app kept them as they had come.
+    const sections = await this.open(text ? mapOf(map).read(parseJson(text)) : {});
+    this.latest ??= { country, sections, validUntil: 0, completeUntil: 0 };
   }
 }
 

@@ -1,4 +1,4 @@
-import { specialRoutes } from '../../network/specialRoutes';
+import { knowsRoutes, specialRoutes } from '../../network/specialRoutes';
 import { isOn, listIn } from '../../platform/settings';
 import type { AppParts } from '../parts';
 import { isOnboarded } from './onboarding';
@@ -30,8 +30,7 @@ export async function isStillRight(app: AppParts, begun?: string): Promise<boole
   const { navigation, device, runOnPage } = app;
   const [page, ...above] = navigation.pages;
   // While somebody is signed out, the phone knows no pages until the configuration has come again.
-  const isKnown = device.store.read('public_route') !== undefined;
-  if (!page || above.length > 0 || !isKnown) return true;
+  if (!page || above.length > 0 || !knowsRoutes(device.store)) return true;
   const { private: home, public: entrance, onboarding, offline } = specialRoutes(device.store);
   const right = await startRoute(app);
   const isFirst = [entrance, onboarding, offline, begun].includes(page.path);
