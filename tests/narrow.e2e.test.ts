@@ -62,6 +62,29 @@ test('what is in the middle of the screen stays there when the phone is turned',
   await expect.poll(() => water.evaluate((text) => text.getBoundingClientRect().top)).toBeLessThan(250);
 });
 
+test('whoever turns the phone while typing still sees the field, and nothing takes the little room', async () => {
+  const page = await (await shop.newPhone()).newPage();
+  const tools = await page.context().newCDPSession(page);
+  const resize = (width: number, height: number, screenHeight: number) =>
+    tools.send('Emulation.setDeviceMetricsOverride', {
+      ...{ width, height, screenWidth: width, screenHeight, deviceScaleFactor: 1, mobile: true },
+    });
+  await page.goto(`${shop.address}/category?id=drinks`);
+  await page.getByRole('button', { name: 'Add Ground coffee' }).tap();
+  await page.getByRole('spinbutton', { name: 'Ground coffee' }).waitFor();
+  await page.goto(`${shop.address}/checkout`);
+  const order = page.getByRole('button', { name: 'Place order' });
+  const field = page.getByRole('textbox', { name: 'Phone' });
+  await field.tap();
+  await resize(390, 480, 844);
+  await order.waitFor({ state: 'hidden' });
+  await resize(844, 150, 390);
+  await expect.poll(async () => (await field.boundingBox())?.y).toBeLessThan(110);
+  expect(await order.isVisible()).toBe(false);
+  await resize(844, 310, 390);
+  await order.waitFor();
+});
+
 test('whoever forces colours on the browser sees the icons, and what is chosen', async () => {
   const page = await (await shop.newPhone()).newPage();
   await page.emulateMedia({ forcedColors: 'active', colorScheme: 'dark' });

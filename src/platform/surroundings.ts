@@ -64,10 +64,14 @@ function describe(tag: HTMLMetaElement, content: string): void {
  */
 export function followKeyboard(): void {
   let [width, highest] = [0, 0];
+  const root = document.documentElement;
   const follow = () => {
-    if (innerWidth !== width) [width, highest] = [innerWidth, 0];
+    // A phone that is turned keeps its keyboard open, and only the screen tells how high the window would be without.
+    if (innerWidth !== width) {
+      [width, highest] = [innerWidth, root.hasAttribute('data-typing') ? screen.height - leastKeyboard : 0];
+    }
     highest = Math.max(highest, innerHeight);
-    document.documentElement.toggleAttribute('data-typing', innerHeight < highest - leastKeyboard);
+    root.toggleAttribute('data-typing', innerHeight < highest - leastKeyboard);
   };
   addEventListener('resize', follow);
   follow();

@@ -1,5 +1,6 @@
 /**
- * What the shopper sees stays in the middle of the screen when the phone is turned. Browsers see to that where something
+ * What the shopper sees stays in the middle of the screen when the phone is turned, and a field in sight that is just
+ * being filled in. Browsers see to that where something
  * above it changes its height, but not when the whole window does.
  */
 export function keepPlaceWhenTurned(): void {
@@ -17,6 +18,8 @@ export function keepPlaceWhenTurned(): void {
   const turn = () => {
     if (innerWidth === width) return;
     width = innerWidth;
+    const field = document.querySelector('[data-typing] :read-write:focus');
+    if (field) return field.scrollIntoView({ block: 'nearest', behavior: 'instant' });
     if (!place?.seen.isConnected || place.scroller.scrollTop === 0) return;
     const { top, height } = place.seen.getBoundingClientRect();
     place.scroller.scrollBy({ top: top + place.part * height - innerHeight / 2, behavior: 'instant' });
