@@ -283,6 +283,15 @@ test('a long press shows a hint, and does not press the button that it is about'
   expect([sent(), bubbles()]).toEqual([['/order'], 1]);
 });
 
+test('a long press of a pen opens no menu of the phone', () => {
+  drawn = drawNodes([node('tooltip', 'hint', { tooltip: 'Free delivery', child: text('Order') })]);
+  const inside = drawn.find('hint').firstElementChild;
+  const isOpened = ['mouse', 'pen'].map((pointerType) =>
+    inside?.dispatchEvent(new PointerEvent('contextmenu', { pointerType, bubbles: true, cancelable: true })),
+  );
+  expect(isOpened).toEqual([true, false]);
+});
+
 test.each(['bottom', 'top', 'left', 'right'])(
   'a tooltip at the %s stays inside the screen and goes by itself',
   async (position) => {

@@ -92,7 +92,7 @@ function LongPressArea({ label, onPress, children }: Props): ReactNode {
       }}
       onContextMenu={(event) => {
         // Phones that know of a long press first would open a menu of their own.
-        if ((event.nativeEvent as PointerEvent).pointerType !== 'touch') return;
+        if (!['touch', 'pen'].includes((event.nativeEvent as PointerEvent).pointerType)) return;
         event.preventDefault();
         hold();
       }}
