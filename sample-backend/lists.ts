@@ -1,6 +1,6 @@
 import type { Call } from './call';
 import { type Category, categories, type Product, products } from './catalogue';
-import { column, gap, node, note, type PageNode, row, space, text } from './nodes';
+import { column, gap, node, note, type PageNode, row, space, text, wrap } from './nodes';
 import { cartButton, list, productGrid, productList, topBar } from './parts';
 import { pictureAddress } from './pictures';
 
@@ -29,7 +29,7 @@ export function categoryPage(call: Call) {
     (product) => product.category === category.id && (!onlyOffers(call) || product.oldPrice),
   );
   const content = [
-    row([sorting(call), filter(call)], { mainAxisAlignment: 'spaceBetween' }),
+    wrap([sorting(call), filter(call)], { alignment: 'spaceBetween' }),
     space(12),
     offered.length > 0 ? productList(call, offered.sort(orders[orderOf(call)])) : note('No offers here today.'),
   ];
