@@ -174,12 +174,7 @@ export function nested<F extends Fields>(type: RecordType<F>): FieldKind<Values<
 
 /** The same record with some fields changed. What is undefined in `changes` stays as it was. */
 export function copy<R extends object>(values: R, changes: Changes<R> = {}): R {
-  return complete({ ...values }, changes);
-}
-
-/** The same for a record that was just read, and that nobody else has yet: a copy would cost as much as reading it. */
-export function complete<R extends object>(values: R, changes: Changes<R>): R {
-  const next = Object.isFrozen(values) ? { ...values } : values;
+  const next = { ...values };
   for (const key of Object.keys(changes) as (keyof R)[]) {
     const change = changes[key];
     if (change !== undefined) next[key] = change;

@@ -1,6 +1,6 @@
 import type { ReactNode, ComponentType as ReactType } from 'react';
 import type { JsonMap } from '../../records/kinds';
-import { complete, copy, type Fields, type Of, type RecordType } from '../../records/record';
+import { copy, type Fields, type Of, type RecordType } from '../../records/record';
 import { type Older, readMerged } from './merge';
 import type { header, NodeDefinition } from './node';
 import { expandInner, type StoredTemplate } from './templates';
@@ -117,7 +117,7 @@ export function buildNode<C extends ComponentType>(
     : component.definition.read(source);
   return {
     component,
-    record: complete(record as AnyDefinition, {
+    record: copy(record as AnyDefinition, {
       type: node.type,
       key: node.key,
       scrollKey: node.scrollKey,

@@ -62,10 +62,7 @@ export function isLive(value: unknown): boolean {
   if (!table || table === anyTable(NodeDefinition)) return false;
   if (table === anyTable(ActionDefinition)) return true;
   // Every node comes by here with all its fields: a list of them would be made for nothing.
-  for (const key in value) {
-    const inner: unknown = value[key as keyof typeof value];
-    if (typeof inner === 'object' && isLive(inner)) return true;
-  }
+  for (const key in value) if (isLive(value[key as keyof typeof value])) return true;
   return false;
 }
 
