@@ -156,7 +156,7 @@ interface ButtonsProps extends Props {
 }
 
 function Buttons({ box, map, isDrawn, isChoice, properties, provider, self }: ButtonsProps): ReactNode {
-  const { enableCenterButton, confirmButtonText, onPositionConfirm, semanticLabel, styleOverrides } = properties;
+  const { enableCenterButton, confirmButtonText, onPositionConfirm, styleOverrides } = properties;
   const style = useStyle(MapsStyle);
   const recenter = () => {
     if (!box.current) return;
@@ -173,7 +173,6 @@ function Buttons({ box, map, isDrawn, isChoice, properties, provider, self }: Bu
         <div className={css.center}>
           <IconButton
             icon={{ name: style.centerIconName, family: style.centerIconFontFamily }}
-            label={semanticLabel}
             size={style.centerButtonSize}
             variant={style.centerButtonVariant}
             onTap={recenter}
