@@ -114,7 +114,8 @@ test('nobody sees the first page in another look than the shop’s, at the first
   await dressHome({});
   await page.addInitScript(() => {
     new MutationObserver((_, watch) => {
-      const main = document.querySelector('#app main');
+      // What stands in for a page that takes long knows no theme yet.
+      const main = document.querySelector('#app main:has([aria-label="Add Cola"])');
       if (!main) return;
       document.documentElement.dataset.look = getComputedStyle(main).getPropertyValue('--qx-color-brand-primary-basis');
       watch.disconnect();
