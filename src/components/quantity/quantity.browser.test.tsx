@@ -275,6 +275,8 @@ test('a strip of very many numbers draws those around the middle', async () => {
   const numbers = drawn.find('x_carousel_slider');
   const inTheMiddle = () => numbers.querySelector('[aria-current]')?.textContent;
   expect([inTheMiddle(), numbers.childElementCount]).toEqual(['70000', 300]);
+  // They have the font of headings, and whoever goes from heading to heading by ear would hear them all.
+  expect(numbers.querySelector('[role="heading"]')).toBeNull();
   numbers.scrollTo(numbers.scrollWidth, numbers.scrollHeight);
   await expect.poll(() => drawn.runs.map(({ event }) => event.values?.value)).toEqual(['99999']);
   expect([inTheMiddle(), numbers.childElementCount]).toEqual(['99999', 199]);

@@ -69,6 +69,7 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
           <div key={place} className={css.number} aria-current={place === strip.middle || undefined}>
             <Text
               color="inherit"
+              isHeading={false}
               fontFamily={style.fontFamily}
               fontWeight={style.fontWeight}
               fontSize={style.fontSize}
