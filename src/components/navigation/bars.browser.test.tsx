@@ -130,6 +130,18 @@ test('a menu counts the places of its footer on, and one that can not be read co
   remove();
 });
 
+test('on a phone that is turned the footer of a menu leaves room for the places above it', () => {
+  const place = (title: string) => ({ type: 'item', parameters: { title, icon: { iconName: 'home' } } });
+  const lists = { body: ['Home', 'Orders'].map(place), footer: ['Settings', 'Help', 'Terms', 'Data'].map(place) };
+  const parameters = { ...lists, selectedIndex: 0, onChanged: { url: '/go' } };
+  const { find, remove } = drawNodes([{ type: 'sideNav', key: 'x', parameters }]);
+  find('x').style.height = '260px';
+  const home = find('x_gesture_detector_0');
+  const list = home.parentElement as HTMLElement;
+  expect(list.clientHeight).toBeGreaterThanOrEqual(home.offsetHeight);
+  remove();
+});
+
 test('paging ends at the last page, and comes back when there are fewer', async () => {
   const strip = (size: number) => [
     { type: 'pagination', key: 'x', parameters: { size, preposition: 'of', onChanged: { url: '/page' } } },
