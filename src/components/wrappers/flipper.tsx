@@ -65,10 +65,19 @@ function useFlip() {
   }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each turn is a motion of its own
   useLayoutEffect(() => {
+    const [shown, hidden] = [':not([inert])', '[inert]'].map((face) => card.current?.querySelector(`:scope > ${face}`));
+    // Whoever has turned it with a key goes on at the face that shows.
+    if (shown && hidden?.contains(document.activeElement)) focusIn(shown as HTMLElement);
     const motions = card.current?.getAnimations() ?? [];
     void Promise.allSettled(motions.map(({ finished }) => finished)).then(() => {
       isTurning.current = false;
     });
   }, [isTurned]);
   return { card, isTurned, flip };
+}
+
+function focusIn(face: HTMLElement): void {
+  const button = face.querySelector<HTMLElement>('button:enabled');
+  if (!button) face.tabIndex = -1;
+  (button ?? face).focus({ preventScroll: true });
 }

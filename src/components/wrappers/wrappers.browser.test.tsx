@@ -72,6 +72,21 @@ test('a card turns by a tap, takes no second one meanwhile, and turns back', asy
   await expect.poll(turnedBack).toBe(true);
 });
 
+test('whoever turns a card with a key goes on at the face that shows', async () => {
+  const front = node('flipperAction', 'front', { child: text('offer') });
+  const card = (more: object) => node('flipper', 'card', { front, back: text('code'), durationMs: 0, ...more });
+  drawn = drawNodes([card({})]);
+  const place = () => document.activeElement?.closest('[data-testid]')?.getAttribute('data-testid');
+  drawn.find('front').querySelector('button')?.focus();
+  await userEvent.keyboard('{Enter}');
+  expect(place()).toBe('card_action_back_touch');
+  await userEvent.keyboard('{Enter}');
+  expect(place()).toBe('front');
+  drawn.redraw([card({ flipOnTouchBack: false })]);
+  await userEvent.keyboard('{Enter}');
+  expect(place()).toBe('card_action_back_touch');
+});
+
 test('without a card around it a flip action takes no tap', () => {
   drawn = drawNodes([node('flipperAction', 'action', { child: text('code') })]);
   expect(drawn.find('action').querySelector('button')).toBeNull();
