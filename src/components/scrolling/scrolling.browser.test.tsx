@@ -185,18 +185,34 @@ test.each([
   const { page, find } = await open({ body: [grid(tiles)], initialScrollPosition: { scrollExtentPercentage: 1 } });
   const isAwake = (index: number) => find(`tile ${index}`)?.checkVisibility({ contentVisibilityAuto: true });
   await expect.poll(() => [150, last].map(isAwake)).toEqual([false, true]);
-  const placeOf = (key: string) => {
+  const placeOf = (key: string, first: string) => {
     find(key).scrollIntoView();
     const { x, y } = find(key).getBoundingClientRect();
-    return [x, y - find('tile 0').getBoundingClientRect().top];
+    return [x, y - find(first).getBoundingClientRect().top];
   };
-  const closed = [50, 150, last - 1].map((at) => [135 * (at % 3), 140 * Math.floor(at / 3)]);
-  // One has gone, or can't be drawn.
-  for (const successors of [[], [node('unheardOf', {})]]) {
+  const places = [50, 150, last - 1];
+  const closed = places.map((at) => [135 * (at % 3), 140 * Math.floor(at / 3)]);
+  const withFaulty = tiles.toSpliced(50, 1, node('unheardOf', {}));
+  const added = Array.from({ length: 120 }, (_, index) => row(`new ${index}`, 120));
+  // One has gone, or can't be drawn, also where others have come above it.
+  for (const children of [tiles.toSpliced(50, 1), withFaulty, [...added, ...withFaulty]]) {
     page.content.replace([{ targetNodeId: 'grid', widget: grid(tiles) }]);
     await expect.poll(() => find('tile 50')).toBeTruthy();
-    page.content.replace([{ targetNodeId: 'grid', widget: grid(tiles.toSpliced(50, 1, ...successors)) }]);
+    page.content.replace([{ targetNodeId: 'grid', widget: grid(children) }]);
     await expect.poll(() => find('tile 50')).toBe(null);
-    expect(['tile 51', 'tile 151', `tile ${last}`].map(placeOf)).toEqual(closed);
+    const keys = children.flatMap(({ key = [] }) => key);
+    expect(places.map((at) => placeOf(keys[at] as string, keys[0] as string))).toEqual(closed);
   }
+});
+
+test('a long grid with a node that can’t be drawn goes on as fast as it is scrolled', async () => {
+  const tiles = Array.from({ length: 3000 }, (_, index) => row(`tile ${index}`, 120));
+  draw({ body: [node('gridView', { crossAxisCount: 3, children: tiles.with(5, node('unheardOf', {}, 'faulty')) })] });
+  const scroller = drawn.element.querySelector('main') as HTMLElement;
+  const scrolled = () => {
+    scroller.scrollTop = scroller.scrollHeight;
+    return drawn.element.querySelector('[data-testid="tile 1500"]');
+  };
+  // Looking for its end from tile to tile takes minutes.
+  await expect.poll(scrolled, { interval: 10, timeout: 100_000 }).toBeTruthy();
 });

@@ -31,32 +31,23 @@ export function packTiles(grid: HTMLElement | null): (() => void) | undefined {
  */
 export function closeLines(grid: HTMLElement | null): (() => void) | undefined {
   if (!grid) return undefined;
+  // Asked for only in long grids: the browser has to work it out before it draws.
+  const columns = () => Number(getComputedStyle(grid).getPropertyValue('--columns'));
   const look = () => {
-    const ungrouped = [...grid.children].findIndex(isGroup);
-    if (ungrouped < 0) return;
-    const groups = groupsIn(grid);
-    const columns = Number(getComputedStyle(grid).getPropertyValue('--columns'));
-    const counts = [ungrouped, ...groups.slice(0, -1).map((group) => group.childElementCount)];
-    const endsEarly = counts.some((count) => count % columns > 0);
+    const boxes = boxesOfTiles(grid, (box) => changes.observe(box, { childList: true }));
+    const endsEarly = boxes.some((box, index) => index > 0 && box !== boxes[index - 1] && index % columns() > 0);
     grid.toggleAttribute('data-joined', endsEarly);
-    for (const box of groups.flatMap((group) => [group, group.parentElement ?? grid])) {
-      changes.observe(box, { childList: true });
-    }
   };
   const changes = new MutationObserver(look);
-  changes.observe(grid, { childList: true });
   look();
   return () => changes.disconnect();
 }
 
-function isGroup({ classList }: Element): boolean {
-  return classList.contains(css.grid ?? '');
-}
-
-/** Those of a very long grid stand in groups, too. */
-function groupsIn(box: Element): Element[] {
-  return [...box.children].filter(isGroup).flatMap((group) => {
-    const inner = groupsIn(group);
-    return inner.length > 0 ? inner : [group];
+/** For each tile what it stands in: the grid, a group, or a group in a group. The mark where more will come is no tile. */
+function boxesOfTiles(box: Element, onBox: (box: Element) => void): Element[] {
+  onBox(box);
+  return [...box.children].flatMap((child) => {
+    if (child.classList.contains(css.grid ?? '')) return boxesOfTiles(child, onBox);
+    return child.localName === 'template' ? [] : [box];
   });
 }

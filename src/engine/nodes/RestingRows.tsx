@@ -25,9 +25,10 @@ export const RestingRows = memo(function RestingRows({ rows, className, grows }:
   );
 });
 
-/** The last group of rows in a group of groups, or what was given. */
+/** What was given, or what is last in it where that is a group of groups, or has no place of its own on the screen. */
 export function lastGroup(element: Element | null): Element | null {
-  return element && holdsGroups(element) ? lastGroup(element.lastElementChild) : element;
+  const isOpen = element && (holdsGroups(element) || getComputedStyle(element).display === 'contents');
+  return isOpen ? lastGroup(element.lastElementChild) : element;
 }
 
 function holdsGroups({ lastElementChild: last }: Element): boolean {
