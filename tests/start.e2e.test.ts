@@ -185,6 +185,24 @@ test.each([
   }
 });
 
+test('the first page of each visit is kept for when the shop is out of reach, though newer routes come behind it', async () => {
+  let told = 0;
+  await phone.route('**/config/core', async (route) => {
+    const document = await (await route.fetch()).json();
+    document.action.save.preferences = { ...document.action.save.preferences, told: `${++told}` };
+    await route.fulfill({ json: document });
+  });
+  for (const visit of ['1', '2']) {
+    await page.goto(shop.address);
+    await addCola().click({ trial: true });
+    await expect.poll(() => page.evaluate(() => localStorage.told)).toBe(visit);
+    await expect.poll(() => page.evaluate(() => localStorage.last_first_page)).toBeDefined();
+  }
+  await phone.route('**/api/**', (route) => route.abort());
+  await page.goto(shop.address);
+  await addCola().click({ trial: true });
+});
+
 test('from the second visit on the first page is asked for before the code that draws it', async () => {
   const order = async () => {
     await page.goto(shop.address);

@@ -48,6 +48,16 @@ test('a theme that is missing is looked up once more when the app has loaded its
   await expect.poll(() => element.textContent).toBe('Sale, dark');
 });
 
+test('a theme that the shop changes changes on the open page, too', async () => {
+  const app = await testApp();
+  const { themes } = app.device.documents;
+  await themes.put(sale);
+  root.render(<Worn app={app} theme={{ name: 'sale' }} />);
+  await expect.poll(() => element.textContent).toBe('Sale, dark');
+  await themes.put(new Map([['sale', { name: 'Sale', mode: 'light' }]]));
+  await expect.poll(() => element.textContent).toBe('Sale, light');
+});
+
 test.each([
   ['can’t be read', 'sale'],
   ['the backend has not sent', 'sail'],

@@ -3,6 +3,7 @@ import { themeMode } from '../design/enumerations';
 import { findTheme, isBuiltInTheme, type Theme } from '../design/theme';
 import { inTime, timeLimits } from '../platform/timeLimits';
 import type { JsonMap } from '../records/kinds';
+import { equal } from '../records/values';
 import { lookForNewer } from '../services/actions/resources';
 import type { ThemeReference } from '../services/navigation/navigation';
 import type { AppParts } from '../services/parts';
@@ -24,9 +25,13 @@ export function usePageTheme(
   useEffect(() => {
     if (!isStored) return;
     let isWanted = true;
-    storedTheme(name, app).then((theme) => isWanted && theme && setStored(theme), app.report);
+    const wear = (theme: Theme | undefined) => isWanted && theme && setStored(theme);
+    storedTheme(name, app).then(wear, app.report);
+    // The shop may change it while it is worn.
+    const leave = app.device.documents.themes.subscribe(() => knownTheme(name, app).then(wear, app.report));
     return () => {
       isWanted = false;
+      leave();
     };
   }, [isStored, name, app]);
   return (isStored && stored) || own;
@@ -39,35 +44,37 @@ export function usePageTheme(
 export async function themeOnTop(app: AppParts): Promise<Theme | undefined> {
   const { name = '' } = app.navigation.current?.theme ?? {};
   if (name === '' || isBuiltInTheme(name)) return undefined;
-  const document = await app.device.documents.themes.get(name);
   // The page itself asks for it again, and reports what is wrong with it.
-  return document && inTime(readTheme(document), timeLimits.theme).catch(() => undefined);
+  return inTime(knownTheme(name, app), timeLimits.theme).catch(() => undefined);
 }
 
 /** A theme that is missing may have come since the app last loaded its resources. */
 async function storedTheme(name: string, app: AppParts): Promise<Theme | undefined> {
-  const { themes } = app.device.documents;
-  let document = await themes.get(name);
-  if (!document && !missing.has(name)) {
+  let theme = await knownTheme(name, app);
+  if (!theme && !missing.has(name)) {
     if (await lookForNewer(app)) missing.add(name);
-    document = await themes.get(name);
-    if (!document && missing.has(name)) app.report(new Error(`There is no theme "${name}".`));
+    theme = await knownTheme(name, app);
+    if (!theme && missing.has(name)) app.report(new Error(`There is no theme "${name}".`));
   }
-  return document && readTheme(document);
+  return theme;
 }
 
-async function readTheme(document: JsonMap): Promise<Theme> {
+async function knownTheme(name: string, { device }: AppParts): Promise<Theme | undefined> {
+  const document = await device.documents.themes.get(name);
+  if (!document) return undefined;
   const { ThemeDocument } = await import('../design/themeDocument');
-  const theme = read.get(document) ?? ThemeDocument.read(document);
-  read.set(document, theme);
+  const last = read.get(name);
+  if (last && equal(last.document, document)) return last.theme;
+  const theme = ThemeDocument.read(document);
+  read.set(name, { document, theme });
   return theme;
 }
 
 /** Themes that the shop doesn't have, though its pages name them. It is asked for each once. */
 const missing = new Set<string>();
 
-/** Pages that follow each other wear the same theme, which is then read and drawn once. */
-const read = new WeakMap<JsonMap, Theme>();
+/** Pages that follow each other wear the same theme, which is then read and drawn once, also when it comes again. */
+const read = new Map<string, { readonly document: JsonMap; readonly theme: Theme }>();
 
 const darkness = matchMedia('(prefers-color-scheme: dark)');
 

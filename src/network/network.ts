@@ -40,6 +40,8 @@ export interface BackendCall {
   readonly file?: File;
   /** The parameters that hold hidden text. */
   readonly secretKeys?: readonly string[] | undefined;
+  /** Answers that the cache has since then are as new as this one, where that is not since now. In milliseconds since 1970. */
+  readonly since?: number | undefined;
   /** How long it may take, in milliseconds, where that is not as long as anything else. */
   readonly timeLimit?: number | undefined;
 }
@@ -78,7 +80,7 @@ export function createNetwork(parts: NetworkParts): Network {
 }
 
 async function request(given: BackendCall, parts: NetworkParts, { renewed }: Doubt): Promise<ActionResult> {
-  const askedAt = hasBody(given.method) ? undefined : Date.now();
+  const askedAt = hasBody(given.method) ? undefined : (given.since ?? Date.now());
   const call = { ...given, url: await wholeAddress(given, parts) };
   // What is loaded again takes the place of what was there.
   const { reload, ...own } = call.parameters;

@@ -40,9 +40,10 @@ export async function storeSpecialRoutes(
   }
 }
 
-/** Whether the phone has a configuration to go by. */
+/** Whether the phone has a configuration to go by. A full one may have lost a part of it. */
 export function knowsRoutes(store: KeyValueStore): boolean {
-  return store.read(special.public[0]) !== undefined;
+  const { private: home, public: entrance, config, onboarding } = special;
+  return [home, entrance, config, onboarding].every(([setting]) => store.read(setting) !== undefined);
 }
 
 /** Their paths, as the stored configuration names them. */

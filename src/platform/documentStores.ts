@@ -9,7 +9,10 @@ export interface DocumentStore {
   put(documents: ReadonlyMap<string, JsonMap>): Promise<void>;
   /** Puts these documents in the place of all that were there. */
   replace(documents: ReadonlyMap<string, JsonMap>): Promise<void>;
+  /** Tells of every change. The function that comes back ends that. */
+  subscribe(listener: () => void): () => void;
 }
+type Disk = Omit<DocumentStore, 'subscribe'>;
 
 const storeNames = {
   /** Routes by their paths. */
@@ -38,12 +41,17 @@ export function browserDocumentStores(): DocumentStores {
 }
 
 /** Reads each document once: pages ask for their routes at every tap, and a tap should not wait for the disk. */
-function remembering(disk: DocumentStore): DocumentStore {
+function remembering(disk: Disk): DocumentStore {
+  const listeners = new Set<() => void>();
   const known = new Map<string, Promise<JsonMap | undefined>>();
   let everything: Promise<readonly JsonMap[]> | undefined;
   const forget = () => {
     known.clear();
     everything = undefined;
+  };
+  const change = () => {
+    forget();
+    for (const listener of listeners) listener();
   };
   return {
     get(key) {
@@ -57,15 +65,19 @@ function remembering(disk: DocumentStore): DocumentStore {
       everything.catch(forget);
       return everything;
     },
-    put: (documents) => disk.put(documents).finally(forget),
-    replace: (documents) => disk.replace(documents).finally(forget),
+    put: (documents) => disk.put(documents).finally(change),
+    replace: (documents) => disk.replace(documents).finally(change),
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
   };
 }
 
 export function memoryDocumentStores(): DocumentStores {
   return eachStore(() => {
     let entries: ReadonlyMap<string, JsonMap> = new Map();
-    return {
+    return remembering({
       get: async (key) => entries.get(key),
       all: async () => [...entries].sort(([a], [b]) => (a < b ? -1 : 1)).map(([, document]) => document),
       async put(documents) {
@@ -74,7 +86,7 @@ export function memoryDocumentStores(): DocumentStores {
       async replace(documents) {
         entries = new Map(documents);
       },
-    };
+    });
   });
 }
 

@@ -46,7 +46,7 @@ export const browserFileCache: FileCache = {
   },
 
   async clear(since) {
-    emptiedAt = since ?? Date.now();
+    emptiedAt = Math.max(emptiedAt, since ?? Date.now());
     const files = since === undefined ? new Map() : await kept();
     const older = [...files.keys()].filter((address) => files.get(address) <= Number(since));
     if (older.length === files.size) {

@@ -21,15 +21,15 @@ const loadings = new WeakMap<Device, Promise<boolean>>();
  * Puts on the phone what the app needs before it can show pages. What can't be had stays as it was. `force` asks the
  * backend even when the cache has an answer. True when the backend has told which pages there are.
  */
-export function loadResources(app: Parts, force = false): Promise<boolean> {
-  const loading = load(app, force);
+export function loadResources(app: Parts, force = false, since?: number): Promise<boolean> {
+  const loading = load(app, force, since);
   loadings.set(app.device, loading);
   return loading;
 }
 
-async function load(app: Parts, force: boolean): Promise<boolean> {
+async function load(app: Parts, force: boolean, since?: number): Promise<boolean> {
   storeOwnLocale(app.device.store);
-  const areNewest = await loadRoutes(app, force).catch(app.report);
+  const areNewest = await loadRoutes(app, force, since).catch(app.report);
   keepOnlyLocale(app.device.store);
   await applyLocale(app.device).catch(app.report);
   setTimeout(() => loadOfflinePage(app, force).catch(app.report), calm);
@@ -46,7 +46,7 @@ export async function renewResources(app: Parts, since = Date.now(), force = tru
   await running;
   if (routesToldAt(device.documents.routes) >= since) return true;
   const latest = loadings.get(device);
-  return latest && latest !== running ? latest : loadResources(app, force);
+  return latest && latest !== running ? latest : loadResources(app, force, since);
 }
 
 /** What the shop has told so many milliseconds ago is as new as what it would tell now. */
@@ -57,12 +57,12 @@ export function lookForNewer(app: Parts): Promise<boolean> {
   return renewResources(app, Date.now() - moment);
 }
 
-async function loadRoutes(app: Parts, force: boolean): Promise<boolean> {
+async function loadRoutes(app: Parts, force: boolean, since?: number): Promise<boolean> {
   const { network, device, sections } = app;
   const { store, documents } = device;
   await sections.kept();
   const url = app.configurationAddress();
-  const answer = network.request({ url, method: 'get', parameters: {}, force });
+  const answer = network.request({ url, method: 'get', parameters: {}, force, since });
   // The page for times without a network is needed most while no answer comes.
   store.write('offline_route', offlinePath);
   const offline = Route.read({ url: '', path: offlinePath, isPrivate: false });
@@ -70,7 +70,7 @@ async function loadRoutes(app: Parts, force: boolean): Promise<boolean> {
   const { failed } = await answer;
   // On a first visit the sections come meanwhile, and may name another address.
   await sections.known();
-  return url === app.configurationAddress() ? !failed : loadRoutes(app, force);
+  return url === app.configurationAddress() ? !failed : loadRoutes(app, force, since);
 }
 
 async function loadOfflinePage({ network, device }: Parts, force: boolean): Promise<void> {

@@ -11,7 +11,8 @@ import { isStillRight, startRoute } from './startRoute';
 export async function launch(app: AppParts, loading?: Promise<boolean>): Promise<string> {
   const { life, device, sections, report } = app;
   const isKnown = knowsRoutes(device.store);
-  const begunAt = Date.now();
+  // What has come since the app was opened is as new as the routes will be.
+  const begunAt = life.isCalm ? Date.now() : performance.timeOrigin;
   const later = () => life.calm.then(() => renewResources(app, begunAt, false));
   const resources = loading ?? (isKnown ? later() : loadResources(app));
   const settings = sections.known();

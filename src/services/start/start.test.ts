@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type ActionResult, unansweredResult } from '../../engine/actions/response';
+import { type ActionResult, emptyResult, unansweredResult } from '../../engine/actions/response';
 import type { BackendCall } from '../../network/network';
 import { clearSettings } from '../session/signOut';
 import { testApp } from '../testing';
+import { launch } from './launch';
 import { AppLife } from './life';
 import { tellOfLeaving, tellOfReturn, tellOfStart } from './lifeEvents';
 import { checkAddress, waitNoLonger } from './onboarding';
@@ -41,6 +42,15 @@ test.each<[who: string, settings: Readonly<Record<string, string>>, isSignedIn: 
   ['a country without a shop', { supported_countries: '[]', bypass_onboarding: 'true' }, false, '/choose'],
 ])('%s begins at the right page', async (_, settings, isSignedIn, route) => {
   expect(await startRoute(await appWith(settings, isSignedIn))).toBe(route);
+});
+
+test('a phone that has lost the name of a first page asks for it before it opens one', async () => {
+  const app = await appWith({ private_route: '', bypass_onboarding: 'true' });
+  app.network.request.mockImplementation(async () => {
+    app.device.store.write('private_route', '/home');
+    return emptyResult;
+  });
+  expect(await launch(app)).toBe('/home');
 });
 
 test('the first page waits a while for a backend that looks for the address, and a link not once more', async () => {
