@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ActionCall, itemCall } from '../../engine/actions/call';
 import { missingResult } from '../../engine/actions/response';
+import { isStillRight } from '../start/startRoute';
 import { testApp } from '../testing';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] }));
@@ -155,6 +156,25 @@ test('a first page that has moved since the last start is asked for where it is 
   });
   await app.run('action:load_page', { path: '/home' });
   expect(app.asked().map(({ url }) => url)).toEqual(['backend:/home', 'backend:configuration', 'backend:/start']);
+});
+
+test('a first page that the shop no longer has gives way to the new one, once, and nobody reads that it is missing', async () => {
+  const app = await testApp({ 'backend:/home': missingResult });
+  const { store } = app.device;
+  const supported = { supported_languages: '["en-US"]', supported_countries: '["US"]' };
+  const settings = { ...supported, config_route: '/choose', onboarding_route: '/address' };
+  for (const [key, text] of Object.entries(settings)) store.write(key, text);
+  const answer = app.network.request.getMockImplementation() as typeof app.network.request;
+  app.network.request.mockImplementation(async (call) => {
+    if (call.url === 'backend:configuration') store.write('public_route', '/offer');
+    return answer(call);
+  });
+  app.navigation.push({ path: '/home', address: '/home', parameters: {} });
+  const { render } = await app.run('action:load_page', { path: '/home' });
+  // The start looks, too.
+  expect(await isStillRight(app, '/home')).toBe(false);
+  expect(render).toBeUndefined();
+  expect(app.runOnPage.mock.calls.map(([{ action }]) => action)).toEqual(['/offer']);
 });
 
 test('reloading asks the backend past the cache, with the parameters of the page', async () => {

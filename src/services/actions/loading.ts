@@ -16,6 +16,7 @@ import { errorPage, missingPage, noNetworkPage } from '../pages/builtInPages';
 import { withTabBar } from '../pages/tabBar';
 import type { AppParts } from '../parts';
 import { clearSession, signOut } from '../session/signOut';
+import { isStillRight } from '../start/startRoute';
 import type { ActionRequest } from './handler';
 import { runPageChecks } from './pageChecks';
 import { lookForNewer } from './resources';
@@ -108,10 +109,13 @@ async function askForPage(path: string, parameters: Texts, app: AppParts): Promi
   const preferNew = app.navigation.previousPath === undefined;
   const request = { target: route.url, parameters, preferNew, opensPage: true };
   const result = route.url ? await callBackend(request, app) : failedResult;
+  const { private: home, public: entrance } = specialRoutes(app.device.store);
   if (preferNew && result.missing && hasNothingToShow(result) && (await lookForNewer(app))) {
     // It has moved since the last start.
     const newer = await findRoute(app.device.documents.routes, path);
     if (newer && newer.url !== route.url) return askForPage(path, parameters, app);
+    // The shop may begin with another one by now.
+    if ([home, entrance].includes(path) && !(await isStillRight(app, path))) return emptyResult;
   }
   runPageChecks(path, app, result.failed);
   return result;

@@ -37,6 +37,12 @@ export async function isStillRight(app: AppParts, begun?: string): Promise<boole
   // Nobody is taken away to tell where they live. A shop without a page for that names another one there.
   const canWait = right === onboarding && right !== home && right !== entrance;
   const isRight = !isFirst || right === page.path || canWait || navigation.current !== page;
-  if (!isRight) runOnPage({ action: right, type: 'navigation', parameters: { clearStack: 'true' } });
+  if (!isRight && leaving !== page.id) {
+    leaving = page.id;
+    runOnPage({ action: right, type: 'navigation', parameters: { clearStack: 'true' } });
+  }
   return isRight;
 }
+
+/** The page that gives way just now. However many notice that it has to, it does so once. */
+let leaving: string | undefined;
