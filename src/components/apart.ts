@@ -6,6 +6,7 @@ export const apart = 'apart';
 
 if (globalThis.document) {
   const form = document.createElement('form');
-  Object.assign(form, { id: apart, method: 'dialog' });
+  // Screen readers would name it among the parts of the page.
+  Object.assign(form, { id: apart, method: 'dialog', hidden: true });
   document.documentElement.append(form);
 }
