@@ -106,7 +106,10 @@ export async function startScript(browser, address) {
   return Math.round(total / 1024);
 }
 
-/** The app's first page as it stands on the screen, with its styles and without its scripts. */
+/**
+ * The app's first page as it stands on the screen, with its styles and without its scripts. The app asks for pictures
+ * when the page is there, so this one has only their places.
+ */
 async function plainPage(browser, address) {
   const page = await browser.newPage({ viewport: screen });
   await page.goto(address);
@@ -121,6 +124,7 @@ async function plainPage(browser, address) {
     for (const part of document.querySelectorAll('script, style, link[rel*=preload], link[rel=stylesheet], #splash')) {
       part.remove();
     }
+    for (const picture of document.images) picture.removeAttribute('src');
     document.head.append(Object.assign(document.createElement('style'), { textContent: styles.join('\n') }));
     return `<!doctype html>${document.documentElement.outerHTML}`;
   });
