@@ -43,6 +43,17 @@ async function enter(page: Page, email = 'alex@zuvo.example', password = 'delive
 const isSignedIn = (page: Page) => page.getByText('Hello, Alex').waitFor();
 const isStranger = (page: Page) => page.getByText('Your orders, on every phone').waitFor();
 
+test('whoever signs in without a network keeps what they have typed, and is told', async () => {
+  const { page, context } = await newPhone();
+  await openSignIn(page);
+  await context.setOffline(true);
+  await enter(page);
+  await page.getByRole('alert').getByText('There is no internet connection.').waitFor();
+  await context.setOffline(false);
+  await page.getByRole('button', { name: 'Sign in' }).tap();
+  await isSignedIn(page);
+});
+
 test('who has signed in still is when the browser opens again; who signs out leaves nothing behind', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'phone-'));
   const executablePath = process.env.CHROMIUM || '/usr/bin/chromium';

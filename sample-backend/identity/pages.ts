@@ -84,6 +84,7 @@ function page({ language, fault }: Shown, { title, fields, button, ends }: Parts
     <main>
       <h1>${say(title)}</h1>
       <form method="post">${fault ? `<p role="alert">${say(fault)}</p>` : ''}${inputs.join('')}
+        <p id="offline" role="alert" hidden>${say('There is no internet connection.')}</p>
         <button>${say(button)}</button>${others.join('')}
       </form>
     </main>
@@ -92,12 +93,18 @@ function page({ language, fault }: Shown, { title, fields, button, ends }: Parts
 </html>`;
 }
 
-/** A second tap would end what the first has begun, and the answer to that would be lost. */
+/**
+ * A second tap would end what the first has begun, and the answer to that would be lost. Without a network the browser
+ * would put a page of its own in the place of this one, with all that was typed.
+ */
 const script = `
       let sent = 0;
+      const offline = document.getElementById('offline');
       addEventListener('pageshow', () => { sent = 0; });
+      addEventListener('online', () => { offline.hidden = true; });
       document.forms[0].addEventListener('submit', (event) => {
-        if (Date.now() - sent < 10000) event.preventDefault();
+        offline.hidden = navigator.onLine;
+        if (!navigator.onLine || Date.now() - sent < 10000) event.preventDefault();
         else sent = Date.now();
       });
     `;

@@ -31,6 +31,7 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Not now': ['Ahora no', 'ليس الآن'],
   Email: ['Correo electrónico', 'البريد الإلكتروني'],
   Password: ['Contraseña', 'كلمة المرور'],
+  'There is no internet connection.': ['No hay conexión a internet.', 'لا يوجد اتصال بالإنترنت.'],
   'This address and password don’t belong together.': [
     'El correo y la contraseña no coinciden.',
     'البريد الإلكتروني وكلمة المرور غير متطابقين.',
