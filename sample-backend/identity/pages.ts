@@ -84,8 +84,8 @@ function page({ language, fault }: Shown, { title, fields, button, ends }: Parts
     <main>
       <h1>${say(title)}</h1>
       <form method="post">${fault ? `<p role="alert">${say(fault)}</p>` : ''}${inputs.join('')}
-        <p id="offline" role="alert" hidden>${say('There is no internet connection.')}</p>
         <button>${say(button)}</button>${others.join('')}
+        <p id="offline" role="alert" hidden>${say('There is no internet connection.')}</p>
       </form>
     </main>
     <script>${script}</script>
