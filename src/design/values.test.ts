@@ -3,7 +3,7 @@ import type { Kind } from '../records/kinds';
 import { resolveColorName, writtenColor } from './colors';
 import { memberName, nearestFontSize, spaceFor, tokenName } from './tokens';
 import { tokenValues } from './tokenValues';
-import { argb, duration, offset, scrollMode, size } from './values';
+import { argb, dimensions, duration, offset, scrollMode } from './values';
 
 test.each<[Kind<unknown>, unknown, unknown, unknown]>([
   [argb, '#047AF1', '#ff047af1', '#ff047af1'],
@@ -11,7 +11,7 @@ test.each<[Kind<unknown>, unknown, unknown, unknown]>([
   [argb, '#80047af1', '#80047af1', '#80047af1'],
   [argb, '#abc', '#00000abc', '#00000abc'],
   [offset, '2,-4,7', { x: 2, y: -4 }, '2.0,-4.0'],
-  [size, '28.0,26.0', { width: 28, height: 26 }, '28.0,26.0'],
+  [dimensions, '28.0,26.0', { width: 28, height: 26 }, '28.0,26.0'],
   [duration, 250000, 250, 250000],
   [scrollMode, 'neverScrollableScrollPhysics', 'never', 'neverScrollableScrollPhysics'],
   [scrollMode, 'never', 'scrollPhysics', 'scrollPhysics'],
@@ -26,7 +26,7 @@ test.each<[Kind<unknown>, unknown]>([
   [argb, 'white'],
   [offset, '2'],
   [offset, '2,'],
-  [size, [1, 2]],
+  [dimensions, [1, 2]],
   [duration, 0.5],
 ])('refuses %#: %j', (kind, document) => {
   expect(() => kind.read(document)).toThrow();

@@ -57,7 +57,7 @@ export const offset = pair<{ readonly x: number; readonly y: number }>(
 );
 
 /** Width and height, "28.0,26.0" in documents. */
-export const size = pair<{ readonly width: number; readonly height: number }>(
+export const dimensions = pair<{ readonly width: number; readonly height: number }>(
   (width, height) => ({ width, height }),
   ({ width, height }) => [width, height],
 );
@@ -92,11 +92,11 @@ export function cssShadow({ offset, blurRadius, spreadRadius, color }: Shadow): 
 }
 
 /** An icon by its name in one of the icon fonts. */
-export const IconReference = record('IconReference', {
+const IconReference = record('IconReference', {
   iconName: required(text()),
   fontFamily: iconFontFamily('PavoIcons'),
 });
-export type IconReference = Of<typeof IconReference>;
+type IconReference = Of<typeof IconReference>;
 
 export function icon(iconName: string): Field<IconReference> {
   return nested(IconReference)(copy(IconReference.defaults, { iconName }));

@@ -35,9 +35,9 @@ const RouteDocument = record('RouteDocument', {
 /** A page that is drawn while another one loads. */
 const Skeleton = record('Skeleton', { name: required(text()), render: listOf(map)([]) });
 
-/** Styles and tokens stay unread until the theme is worn. */
-export const ThemeDocument = record(
-  'ThemeDocument',
+/** A theme as the phone keeps it: styles and tokens stay unread until it is worn. */
+export const StoredTheme = record(
+  'StoredTheme',
   { name: required(text()), styles: map(), tokens: map(), brightness: truth(), mode: text() },
   { writeNull: true },
 );
@@ -78,7 +78,7 @@ export const AppConfiguration = record('AppConfiguration', {
   preference: mapOf(textOrNull())({}),
   preferences: mapOf(textOrNull())({}),
   skeletons: listOf(Skeleton)([]),
-  themes: listOf(ThemeDocument)([]),
+  themes: listOf(StoredTheme)([]),
   payloadTemplates: listOf(PayloadTemplate)([]),
 });
 export type AppConfiguration = Of<typeof AppConfiguration>;

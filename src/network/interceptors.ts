@@ -1,7 +1,7 @@
 import type { ActionResponse } from '../engine/actions/response';
 import { StoredTemplate } from '../engine/nodes/templates';
 import { isMap, type JsonMap } from '../records/kinds';
-import { AppConfiguration, ThemeDocument } from './configuration';
+import { AppConfiguration, StoredTheme } from './configuration';
 import type { NetworkParts } from './parts';
 import { Route, storeRoutes } from './routes';
 import { neededRoutes, storeSpecialRoutes } from './specialRoutes';
@@ -119,7 +119,7 @@ function savePreferences({ configuration, device: { store } }: Interception): vo
 }
 
 async function saveThemes({ configuration: { themes }, device }: Interception): Promise<void> {
-  await device.documents.themes.put(byName(themes, (theme) => ThemeDocument.write(theme) as JsonMap));
+  await device.documents.themes.put(byName(themes, (theme) => StoredTheme.write(theme) as JsonMap));
 }
 
 async function saveTemplates({ configuration, device, addTemplates }: Interception): Promise<void> {

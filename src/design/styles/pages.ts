@@ -9,7 +9,7 @@ import {
   textOverflow,
 } from '../enumerations';
 import { color, elevation, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
-import { icon, size, style } from '../values';
+import { dimensions, icon, style } from '../values';
 
 export const AlertsStyle = style('PAlertsStyle', () => ({
   infoBackgroundColor: color('qx-color-semantic-info-background'),
@@ -63,10 +63,10 @@ export const BottomSafeAreaStyle = style('PBottomSafeAreaStyle', () => ({
 export type BottomSafeAreaStyle = Of<typeof BottomSafeAreaStyle>;
 
 export const LoadingSpinnerStyle = style('PLoadingSpinnerStyle', () => ({
-  smallSize: size({ width: 28, height: 26 }),
-  mediumSize: size({ width: 37, height: 34 }),
-  largeSize: size({ width: 45, height: 42 }),
-  xLargeSize: size({ width: 54, height: 50 }),
+  smallSize: dimensions({ width: 28, height: 26 }),
+  mediumSize: dimensions({ width: 37, height: 34 }),
+  largeSize: dimensions({ width: 45, height: 42 }),
+  xLargeSize: dimensions({ width: 54, height: 50 }),
   imagePath: text('assets/loading_spinner/loading_image_placeholder.svg'),
   package: text('trelliq_core'),
 }));
