@@ -6,6 +6,7 @@ import { testApp } from '../testing';
 import { outsideDoor } from './door';
 import { Incidents } from './incidents';
 import { OutsideServices } from './outside';
+import { traitsOf } from './traits';
 
 const sent: { service: string; operation: string; [argument: string]: unknown }[] = [];
 const answer = vi.fn(async (_: string): Promise<Response> => Response.json({}));
@@ -47,9 +48,10 @@ async function shopper(own: Readonly<Record<string, JsonMap>>, isAllowed: boolea
   return { app, services, incidents, allow, openPage };
 }
 
+const jwt = (claims: object) => `x.${btoa(JSON.stringify(claims))}.x`;
+
 async function signIn({ device }: Awaited<ReturnType<typeof testApp>>, sub = 'u1'): Promise<void> {
-  const claims = { sub, email: 'alex@shop.example', given_name: 'Alex', country: 'US' };
-  const token = `x.${btoa(JSON.stringify(claims))}.x`;
+  const token = jwt({ sub, email: 'alex@shop.example', given_name: 'Alex', country: 'US' });
   await saveTokens(device, { token, tokenType: 'Bearer', refreshToken: 'r', tokenJourney: 'j', tokenId: token });
 }
 
@@ -281,4 +283,17 @@ test('the monitoring service hears of errors and waits without their secrets, an
   expect(logs).toContain('page=1');
   expect(spans).toContain('US_/orders');
   expect(logs + spans).not.toContain('hush');
+});
+
+test('the services know a shopper by the account, or by a hash of what they sign in with', async () => {
+  const token = jwt({ sub: 'ana', email: 'Ana@Shop.example' });
+  const id = async (settings: JsonMap) => {
+    const sections = { read: async () => settings, now: () => settings };
+    return (await traitsOf(token, { sections })).userId;
+  };
+  // printf ana@shop.example | sha256sum
+  const hashed = '9135944786a6b81e95ac94a5690683c3ba90f2d3bb2ca9e83fd103be461fa192';
+  expect(await id({})).toBe('ana');
+  expect(await id({ shouldUseUuid: false, shouldFixCase: true })).toBe(hashed);
+  expect(await id({ shouldUseUuid: false })).not.toBe(hashed);
 });

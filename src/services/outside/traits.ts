@@ -1,4 +1,7 @@
-import { claimsOf, UserIdSettings, userId } from '../session/claims';
+import { digestOf } from '../../platform/digest';
+import { truth } from '../../records/kinds';
+import { type Of, record } from '../../records/record';
+import { claimsOf } from '../session/claims';
 import type { OutsideParts } from './parts';
 
 /** What outside services may learn about the shopper, each as far as its rules allow. */
@@ -18,18 +21,30 @@ export interface UserTraits {
   readonly newUser: boolean;
 }
 
-export async function traitsOf(token: string, { sections }: OutsideParts): Promise<UserTraits> {
+const UserIdSettings = record('UserIdSettings', { shouldUseUuid: truth(true), shouldFixCase: truth(false) });
+
+export async function traitsOf(token: string, { sections }: Pick<OutsideParts, 'sections'>): Promise<UserTraits> {
   const { sub, givenName, familyName, ...claims } = claimsOf(token);
   const settings = UserIdSettings.read(await sections.read('analytics_account_identifier'));
   return {
     ...claims,
     uniqueUserId: sub,
-    userId: await userId(token, settings),
+    userId: await userId({ ...claims, sub }, settings),
     firstName: givenName,
     lastName: familyName,
     city: undefined,
     state: undefined,
   };
+}
+
+/** By which outside services know the shopper: the account's id, or a hash of what they sign in with. */
+async function userId(
+  { sub, email, phone }: Pick<ReturnType<typeof claimsOf>, 'sub' | 'email' | 'phone'>,
+  { shouldUseUuid, shouldFixCase }: Of<typeof UserIdSettings>,
+): Promise<string> {
+  const name = email ?? phone ?? sub;
+  if (shouldUseUuid || name === '') return sub;
+  return digestOf((shouldFixCase ? name.toLowerCase() : name).trim());
 }
 
 const mask = '*****';

@@ -1,7 +1,4 @@
 import { decodeJwt, type JWTPayload } from 'jose';
-import { digestOf } from '../../platform/digest';
-import { truth } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
 
 /** What the access token says about the shopper. Nothing where it can't be read. */
 interface UserClaims {
@@ -42,20 +39,8 @@ export function expiryOf(token: string): number {
   return payloadOf(token).exp ?? Number.NEGATIVE_INFINITY;
 }
 
-/** The section "analytics_account_identifier". */
-export const UserIdSettings = record('UserIdSettings', { shouldUseUuid: truth(true), shouldFixCase: truth(false) });
-
 export function issueOf(token: string): number {
   return payloadOf(token).iat ?? Number.NEGATIVE_INFINITY;
-}
-
-/** By which outside services know the shopper: the account's id, or a hash of what they sign in with. */
-export async function userId(token: string, settings: Of<typeof UserIdSettings>): Promise<string> {
-  const { sub, email, phone } = claimsOf(token);
-  const name = email ?? phone ?? sub;
-  if (settings.shouldUseUuid || name === '') return sub;
-  const written = (settings.shouldFixCase ? name.toLowerCase() : name).trim();
-  return digestOf(written);
 }
 
 function payloadOf(token: string): JWTPayload {

@@ -1,7 +1,7 @@
 import { UnsecuredJWT } from 'jose';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testDevice } from '../../platform/testing';
-import { claimsOf, UserIdSettings, userId } from './claims';
+import { claimsOf } from './claims';
 import { Session } from './session';
 import { deleteTokens, saveTokens, TokenRecord } from './tokens';
 
@@ -192,11 +192,4 @@ test('the claims of a token say who it is', async () => {
     newUser: false,
   });
   expect(claimsOf('no token')).toMatchObject({ sub: '', accountIds: [], fullName: '' });
-
-  const id = (settings: object, given: object = claims) => userId(jwt(given), UserIdSettings.read(settings));
-  // printf ana@shop.example | sha256sum
-  const hashed = '9135944786a6b81e95ac94a5690683c3ba90f2d3bb2ca9e83fd103be461fa192';
-  expect(await id({})).toBe('ana');
-  expect(await id({ shouldUseUuid: false, shouldFixCase: true })).toBe(hashed);
-  expect(await id({ shouldUseUuid: false })).not.toBe(hashed);
 });
