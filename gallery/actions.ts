@@ -13,7 +13,7 @@ import type { AppAction } from '../src/services/actions/action';
 import { actionNames, findAction } from '../src/services/actions/handlers';
 import { aboutTable } from './comments';
 
-export interface ToldAction extends Pick<AppAction, 'table'>, Partial<Pick<AppAction, 'takesForm'>> {
+interface ToldAction extends Pick<AppAction, 'table'>, Partial<Pick<AppAction, 'takesForm'>> {
   readonly about?: string | undefined;
   readonly examples: Examples;
   readonly otherNames?: readonly string[];

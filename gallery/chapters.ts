@@ -44,7 +44,7 @@ export const chapterNames: readonly string[] = Object.keys(tables);
 
 const files = import.meta.glob<string>('./chapters/*.md', { query: '?raw', import: 'default', eager: true });
 
-export interface Chapter {
+interface Chapter {
   readonly pieces: readonly Piece[];
   readonly examples: Examples;
   readonly tables: readonly Table[];

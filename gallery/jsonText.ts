@@ -14,7 +14,7 @@ export function print(value: unknown, columns = Number.POSITIVE_INFINITY, indent
   return isList ? `[${parts.join(', ')}]` : `{ ${parts.join(', ')} }`;
 }
 
-export interface Word {
+interface Word {
   readonly text: string;
   readonly kind: 'key' | 'text' | 'value' | undefined;
 }

@@ -7,7 +7,7 @@ import type { PageController } from '../src/engine/pages/PageController';
 import { openPage } from '../src/engine/pages/testing';
 import { registry } from './catalogue';
 
-export interface OpenExample {
+interface OpenExample {
   readonly page: PageController;
   readonly overlays: TestOverlays;
 }

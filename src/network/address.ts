@@ -3,7 +3,7 @@ import type { KeyValueStore } from '../platform/keyValueStore';
 import { storedLocale } from '../platform/settings';
 import type { Texts } from './parts';
 
-export interface FilledAddress {
+interface FilledAddress {
   readonly address: string;
   /** The values that no placeholder has used up. */
   readonly unused: Texts;

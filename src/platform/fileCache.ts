@@ -63,7 +63,10 @@ export const browserFileCache: FileCache = {
 let emptiedAt = 0;
 let addresses: Promise<Map<string, number>> | undefined;
 
-/** Where files may lie, and when they were written, those that were used last at the end. Few answers are kept, and to look for each on the disk would hold up every tap. */
+/**
+ * Where files may lie, and when they were written, those that were used last at the end. Few answers are kept, and to
+ * look for each on the disk would hold up every tap.
+ */
 function kept(): Promise<Map<string, number>> {
   addresses ??= caches
     .open(cacheName)

@@ -1,7 +1,7 @@
 /**
  * What the shopper sees stays in the middle of the screen when the phone is turned, and a field in sight that is just
- * being filled in. Browsers see to that where something
- * above it changes its height, but not when the whole window does.
+ * being filled in. Browsers see to that where something above it changes its height, but not when the whole window
+ * does.
  */
 export function keepPlaceWhenTurned(): void {
   let width = innerWidth;

@@ -33,7 +33,7 @@ export interface RecordType<F extends Fields> extends Kind<Values<F>> {
 }
 
 /** Gets each key that is missing or can't be read. The others are read all the same, unless it throws. */
-export type Pass = (key: string, error: unknown) => void;
+type Pass = (key: string, error: unknown) => void;
 
 interface Options {
   /** Keys without a value are written as null; otherwise they are left out. */

@@ -103,7 +103,10 @@ export const MapsDefinition = record('MapsDefinition', {
   /** Gets "latitude" and "longitude" of the chosen place. Its button waits until there is a map to see. */
   onPositionConfirm: action(),
   confirmButtonText: bound.text(),
-  /** Points, lines and polygons in place of "pins" and "polylines". Points may have the "asset" and "styleOverrides" of a pin, and a "name". */
+  /**
+   * Points, lines and polygons in place of "pins" and "polylines". Points may have the "asset" and "styleOverrides" of
+   * a pin, and a "name".
+   */
   geojsonString: bound.name(),
   styleOverrides: nested(MapsStyleOverrides)(),
   centerPinStylesOverrides: nested(PavoMapsPinStyleOverrides)(),

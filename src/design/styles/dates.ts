@@ -4,7 +4,7 @@ import { iconFontFamily } from '../enumerations';
 import { color, fontFamily, fontSize, fontWeight, lineHeight, radius, space } from '../tokens';
 import { duration, style, whole } from '../values';
 
-export const CalendarDayCellStyleOverrides = style('PCalendarDayCellStyleOverrides', () => ({
+const CalendarDayCellStyleOverrides = style('PCalendarDayCellStyleOverrides', () => ({
   height: real(),
   width: real(),
   labelFontFamily: fontFamily(),
@@ -14,7 +14,6 @@ export const CalendarDayCellStyleOverrides = style('PCalendarDayCellStyleOverrid
   labelLineHeight: lineHeight(),
   backgroundColor: color(),
 }));
-export type CalendarDayCellStyleOverrides = Of<typeof CalendarDayCellStyleOverrides>;
 
 export const EventMarkerStyleOverrides = style('PEventMarkerStyleOverrides', () => ({
   height: real(),
@@ -23,7 +22,7 @@ export const EventMarkerStyleOverrides = style('PEventMarkerStyleOverrides', () 
 }));
 export type EventMarkerStyleOverrides = Of<typeof EventMarkerStyleOverrides>;
 
-export const CalendarStyleOverrides = style('PCalendarStyleOverrides', () => ({
+const CalendarStyleOverrides = style('PCalendarStyleOverrides', () => ({
   selectedEventMarkerStyleOverrides: nested(EventMarkerStyleOverrides)(),
   state1EventMarkerStyleOverrides: nested(EventMarkerStyleOverrides)(),
   state2EventMarkerStyleOverrides: nested(EventMarkerStyleOverrides)(),
@@ -51,7 +50,6 @@ export const CalendarStyleOverrides = style('PCalendarStyleOverrides', () => ({
   headerMarginBottomMonth: space(),
   headerMarginBottomTwoWeek: space(),
 }));
-export type CalendarStyleOverrides = Of<typeof CalendarStyleOverrides>;
 
 export const CalendarStyle = style('PCalendarStyle', () => ({
   selectedEventMarkerStyleOverrides: whole(EventMarkerStyleOverrides),

@@ -148,13 +148,12 @@ export const InputTextAreaStyle = style('PInputTextAreaStyle', () => ({
 }));
 export type InputTextAreaStyle = Of<typeof InputTextAreaStyle>;
 
-export const SearchOptionsWidgetStyle = style('SearchOptionsWidgetStyle', () => ({
+const SearchOptionsWidgetStyle = style('SearchOptionsWidgetStyle', () => ({
   size: dropdownSize('small'),
   width: space('qx-space-28'),
 }));
-export type SearchOptionsWidgetStyle = Of<typeof SearchOptionsWidgetStyle>;
 
-export const ErrorLabelWidgetStyle = style('ErrorLabelWidgetStyle', () => ({
+const ErrorLabelWidgetStyle = style('ErrorLabelWidgetStyle', () => ({
   icon: text('alert_octagon'),
   iconFontFamily: iconFontFamily('PavoIcons'),
   fontSize: fontSize('qx-font-size-1'),
@@ -165,24 +164,21 @@ export const ErrorLabelWidgetStyle = style('ErrorLabelWidgetStyle', () => ({
   iconCollor: color('qx-color-semantic-error-text'),
   iconSize: iconSize('tiny'),
 }));
-export type ErrorLabelWidgetStyle = Of<typeof ErrorLabelWidgetStyle>;
 
-export const SuffixIconWidgetStyle = style('SuffixIconWidgetStyle', () => ({
+const SuffixIconWidgetStyle = style('SuffixIconWidgetStyle', () => ({
   variant: iconButtonVariant('tertiary'),
   icon: text('x'),
   iconFontFamily: iconFontFamily('PavoIcons'),
   size: iconButtonSize('small'),
 }));
-export type SuffixIconWidgetStyle = Of<typeof SuffixIconWidgetStyle>;
 
-export const PrefixIconWidgetStyle = style('PrefixIconWidgetStyle', () => ({
+const PrefixIconWidgetStyle = style('PrefixIconWidgetStyle', () => ({
   paddingRight: space('qx-space-2'),
   icon: text('search'),
   iconFontFamily: iconFontFamily('PavoIcons'),
   iconCollorFilled: color('qx-color-interface-label-primary'),
   iconCollor: color('qx-color-interface-label-secondary'),
 }));
-export type PrefixIconWidgetStyle = Of<typeof PrefixIconWidgetStyle>;
 
 export const SearchStyle = style('PSearchStyle', () => ({
   searchFeldOptionsWidgetStyle: whole(SearchOptionsWidgetStyle),

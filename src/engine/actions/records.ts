@@ -11,7 +11,7 @@ import {
   text,
   truth,
 } from '../../records/kinds';
-import { type Of, record } from '../../records/record';
+import { nested, type Of, record } from '../../records/record';
 
 /** What a document tells the app to do when something happens on a page, and the operations on the page's state. */
 
@@ -62,6 +62,10 @@ export const operators = [
 export type Operator = (typeof operators)[number];
 
 const operator = oneOf(operators);
+const anyOperator = fieldKind<Operator>({
+  ...text,
+  read: (value) => operators.find((name) => name === text.read(value)) ?? 'invalid',
+});
 
 /** An operand and what to do with it; further steps follow in order. */
 const stepFields = {
@@ -121,27 +125,15 @@ const Expression = record('Expression', {
 export const ExpressionBinding = record('ExpressionBinding', {
   targetId: required(text()),
   path: required(text()),
-  expression: required(fieldKind(Expression)()),
+  expression: required(nested(Expression)()),
 });
 export type ExpressionBinding = Of<typeof ExpressionBinding>;
 
 /** The same in an answer of the backend, where an unknown operator does nothing instead of failing. */
 export const ExpressionBindingDocument = record('ExpressionBindingDocument', {
-  targetId: required(text()),
-  path: required(text()),
+  ...ExpressionBinding.fields,
   expression: required(
-    fieldKind(
-      record('ExpressionDocument', {
-        operation: required(
-          fieldKind<Operator>({
-            ...text,
-            read: (value) => operators.find((name) => name === text.read(value)) ?? 'invalid',
-          })(),
-        ),
-        value: anything(),
-        args: listOf(anything)([]),
-      }),
-    )(),
+    nested(record('ExpressionDocument', { ...Expression.fields, operation: required(anyOperator()) }))(),
   ),
 });
 
@@ -182,8 +174,8 @@ export const ActionDefinition = record(
     /** Those for when it fails. */
     partialUpdatesFallback: listOf(NodeReplacement)(),
     /**
-     * What has the same queue is sent one after the other, and need not wait for other queues. Calls of one address that have waited come together, with a JSON
-     * list of their parameters under "agregated".
+     * What has the same queue is sent one after the other, and need not wait for other queues. Calls of one address
+     * that have waited come together, with a JSON list of their parameters under "agregated".
      */
     queue: text(),
     /** Conditions on the state of the page, each with the actions that follow. */

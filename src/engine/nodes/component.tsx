@@ -3,6 +3,7 @@ import { type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react
 import type { JsonMap } from '../../records/kinds';
 import type { Fields, Of, RecordType } from '../../records/record';
 import type { ContextState } from '../state/contextState';
+import { endOfAll } from '../state/listeners';
 import type { Moment } from '../state/timeline';
 import { identityOf, keyText, type NodeContext } from './node';
 import { partName } from './partName';
@@ -85,10 +86,7 @@ class LiveRecord implements Surroundings {
   }
 
   readonly subscribe = (listener: () => void): (() => void) => {
-    const ends = this.paths.map((path) => this.state?.subscribe(path, listener));
-    return () => {
-      for (const end of ends) end?.();
-    };
+    return endOfAll(this.paths.map((path) => this.state?.subscribe(path, listener)));
   };
 
   readonly current = (): unknown => {

@@ -37,7 +37,10 @@ function countNow(grown: { views: readonly ReactElement[]; count: number }, view
   return Math.max(screenful, 1 + views.findLastIndex(({ key }) => drawn.has(key)));
 }
 
-/** So many times further ahead nodes are drawn while nothing scrolls, and while nothing happens at all: then a throw finds them there. */
+/**
+ * So many times further ahead nodes are drawn while nothing scrolls, and while nothing happens at all: then a throw
+ * finds them there.
+ */
 const foresight = { resting: 4, idle: 12 };
 /** So many milliseconds after its last move the scroll rests. */
 const pause = 100;

@@ -135,13 +135,9 @@ function lead(value: unknown, path: string): unknown {
 /** An older value must be one that the field takes today; a word that means nothing any more counts as not given. */
 function fitted(kind: Kind<unknown> | undefined, value: unknown): unknown {
   if (!kind || value === undefined || typeof value === 'object') return value;
-  return attempt(() => kind.read(value)).value;
-}
-
-function attempt<T>(read: () => T): { value?: T; error?: unknown } {
   try {
-    return { value: read() };
-  } catch (error) {
-    return { error };
+    return kind.read(value);
+  } catch {
+    return undefined;
   }
 }

@@ -13,7 +13,7 @@ import {
   text,
   truth,
 } from '../../records/kinds';
-import { copy, type Of, record } from '../../records/record';
+import { copy, nested, type Of, record } from '../../records/record';
 import { LogicReaction } from '../actions/records';
 import { toMap } from './convert';
 import { bindable, writtenIn } from './reactive';
@@ -64,7 +64,7 @@ export type TemplateIdentity = Of<typeof TemplateIdentity>;
 
 /** The node stands for a stored one, drawn once for each set of parameters. */
 const TemplateDefinition = record('TemplateDefinition', {
-  identity: required(fieldKind(TemplateIdentity)()),
+  identity: required(nested(TemplateIdentity)()),
   parameters: required(listOf(map)()),
   conditions: listOf(mapOf(text))(),
 });
@@ -86,7 +86,7 @@ export const header = {
   /** What happens when the state changes. They stand among the parameters. */
   stateObservers: listOf(StateObserver)([]),
   /** The node stands for copies of a stored one, which the configuration brings. */
-  template: fieldKind(TemplateDefinition)(),
+  template: nested(TemplateDefinition)(),
   /** Among the parameters are nodes that stand for stored ones. */
   enableTemplates: truth(false),
 };

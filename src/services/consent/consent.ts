@@ -15,7 +15,10 @@ import { allChoices, preferenceTexts, purposesOf } from './purposes';
 import { askInTurn } from './questions';
 import { choose, chooseWhole, ownChoices, sendWaiting, spellOut, synchronise } from './sending';
 
-/** What the consent service knows of the app, by language and country. However many ask, it is asked once; a failure is not kept. */
+/**
+ * What the consent service knows of the app, by language and country. However many ask, it is asked once; a failure is
+ * not kept.
+ */
 const known = new Map<string, Promise<JsonMap>>();
 /** So long its answer holds, in milliseconds: an app may stay open for days. */
 const lifetime = 3_600_000;

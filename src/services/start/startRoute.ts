@@ -1,5 +1,5 @@
 import { knowsRoutes, specialRoutes } from '../../network/specialRoutes';
-import { isOn, listIn } from '../../platform/settings';
+import { isOn, listIn, storedLocale } from '../../platform/settings';
 import type { AppParts } from '../parts';
 import { isOnboarded } from './onboarding';
 
@@ -8,13 +8,10 @@ export async function startRoute(app: AppParts): Promise<string> {
   const { session, device } = app;
   const { store } = device;
   const routes = specialRoutes(store);
-  const isSupported = (setting: string, list: string) => listIn(store.read(list)).includes(store.read(setting));
-  if (
-    !isSupported('persistent:language', 'supported_languages') ||
-    !isSupported('persistent:country', 'supported_countries')
-  ) {
+  const { language, country } = storedLocale(store);
+  const isSupported = (value: string | undefined, list: string) => listIn(store.read(list)).includes(value);
+  if (!isSupported(language, 'supported_languages') || !isSupported(country, 'supported_countries'))
     return routes.config;
-  }
   if (isOn(store.read('bypass_onboarding'))) return routes.private;
   if (isOn(store.read('bypass_login'))) return routes.onboarding;
   if (!(await session.isSignedIn())) return routes.public;
