@@ -49,7 +49,8 @@ test('events are sent before, after a success and after a failure; the backend s
   await app.run('good', events);
   await app.run('bad', events);
   await app.run('good', { analyticsData: 'no json' });
-  expect(app.track.mock.calls.map(([name]) => name)).toEqual(['before', 'good', 'before', 'bad']);
+  // Product analytics hear of them even where they are told of nothing else.
+  expect(app.track.mock.calls).toEqual(['before', 'good', 'before', 'bad'].map((name) => [name, { a: 1 }, true]));
   expect(app.asked()[0]?.parameters).toEqual({ x: '1', analyticsDataFail: event('bad') });
 });
 
@@ -227,6 +228,12 @@ test.each(['in a queue', 'in a document'])('actions that come together %s: new p
   ]);
 });
 
+test('a document may want the parameters of a single call in a list, too', async () => {
+  const app = await testApp();
+  await app.run('action:fetch_or_reload', { url: 'cart', type: 'post', agregated: 'true', id: 'cola' });
+  expect(app.asked()).toMatchObject([{ url: 'cart', parameters: { agregated: '[{"id":"cola"}]' } }]);
+});
+
 test('events and what is handed to others have nothing that the shopper has filled in', async () => {
   const app = await testApp();
   const more = { filledIn: { name: 'Ana', email: 'ana@home.example' }, secretKeys: ['value'] };
@@ -317,7 +324,7 @@ test('the backend gets calls that come together as one; what steers each of them
     { url: 'cart', method: 'get', parameters: { agregated: '[{"id":"a"},{"id":"b"}]' }, force: true },
   ]);
   expect(results.map(({ message }) => message)).toEqual([undefined, 'Done']);
-  expect(app.track).toHaveBeenCalledExactlyOnceWith('added', { a: 1 });
+  expect(app.track).toHaveBeenCalledExactlyOnceWith('added', { a: 1 }, true);
 });
 
 test.each([

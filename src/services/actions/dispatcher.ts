@@ -77,9 +77,10 @@ export class ActionDispatcher {
     return result;
   }
 
-  /** Sends the event that an action's parameters describe: {"name": "...", "data": {...}}. */
+  /** Sends the event that an action's parameters describe: {"name": "...", "data": {...}}. The shop wants it in any case. */
   private track({ name, data }: JsonMap = {}): void {
-    if (typeof name === 'string' && name && isMap(data) && Object.keys(data).length > 0) this.app.track(name, data);
+    const isEvent = typeof name === 'string' && name && isMap(data) && Object.keys(data).length > 0;
+    if (isEvent) this.app.track(name, data, true);
   }
 }
 

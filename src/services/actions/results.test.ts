@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { type ActionCall, itemCall } from '../../engine/actions/call';
 import {
   type ActionResult,
@@ -9,6 +9,8 @@ import {
   unansweredResult,
 } from '../../engine/actions/response';
 import { Deed } from '../../engine/state/timeline';
+import { after } from '../../platform/timeLimits';
+import { isPage } from '../navigation/navigation';
 import { testApp } from '../testing';
 import { followResult } from './results';
 
@@ -194,8 +196,19 @@ test('a late answer closes no dialog of another page', async () => {
   expect(app.navigation.entries).toHaveLength(2);
 });
 
-test('a dialog that comes with a reload is not closed by it', async () => {
+test.each<[result: Partial<ActionResult>, open: readonly string[]]>([
+  [{ closeModal: true }, ['/home', '/a', 'dialog']],
+  [{ closePage: true, goTo: '/offer' }, ['/home', '/offer', 'dialog']],
+])('a dialog that comes with %j lies over the page where the shopper is then', async (result, open) => {
+  const app = await testApp();
+  const { navigation, device } = app;
+  for (const path of ['/home', '/a']) navigation.push({ path, address: path, parameters: {} });
+  // The code of dialogs is there before the disk has told where the next page is.
+  vi.spyOn(device.documents.routes, 'get').mockImplementation(() => after(50));
+  const call = itemCall({ action: 'like', type: 'post', parameters: {} }, app.engine.states);
   const overlayMessage = OverlayMessage.read({ type: 'dialog', message: 'Sold out' });
-  const { navigation } = await follow(['/home'], { overlayMessage, closeModal: true });
-  await expect.poll(() => navigation.entries.length).toBe(2);
+  const page = navigation.current?.id ?? '';
+  await followResult({ result: { ...emptyResult, ...result, overlayMessage }, call, page }, app);
+  const entries = () => navigation.entries.map((entry) => (isPage(entry) ? entry.path : 'dialog'));
+  await expect.poll(entries).toEqual(open);
 });

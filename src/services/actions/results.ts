@@ -33,7 +33,6 @@ const steps: readonly Step[] = [
   cleanStack,
   invalidateStack,
   closeModal,
-  showMessages,
   rememberFirstPage,
 ];
 const lastSteps: readonly Step[] = [reload, moveOn];
@@ -43,6 +42,8 @@ export async function followResult(answer: Answer, app: AppParts): Promise<void>
   const take = (step: Step) => step(answer, app).catch(app.report);
   for (const step of steps) void take(step);
   await Promise.all(lastSteps.map(take));
+  // A dialog lies over the page that is on top by then. Over the one before it nobody would read it.
+  await take(showMessages);
 }
 
 /** The tabs of the first page with a bottom bar are the app's tabs. */
@@ -88,7 +89,6 @@ async function invalidateStack({ result, page }: Answer, app: AppParts): Promise
   if (isBack && result.goTo === undefined && !result.refreshPreviousPage) reloadTop(app);
 }
 
-/** Comes before the messages: a dialog that the same answer opens must stay. */
 async function closeModal({ result, page }: Answer, { navigation }: AppParts): Promise<void> {
   if (result.closeModal && navigation.current?.id === page) navigation.closeOverlays();
 }

@@ -29,7 +29,9 @@ export function together(calls: readonly ActionCall[]): ActionCall {
 /** One request for each set of parameters. What loads the page again does so after the last. */
 export function apart(request: ActionRequest): readonly ActionRequest[] {
   const { agregated, ...own } = request.parameters ?? {};
-  if (agregated === undefined || agregated === 'true') return [{ ...request, parameters: own }];
+  if (agregated === undefined) return [{ ...request, parameters: own }];
+  // One set, which the backend expects in a list all the same.
+  if (agregated === 'true') return [{ ...request, parameters: own, inList: true }];
   return setsIn(agregated).map((parameters, index, sets) => ({
     ...request,
     parameters,
