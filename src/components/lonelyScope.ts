@@ -1,13 +1,12 @@
 import { InputValues } from '../engine/actions/inputValues';
 import { UnsentChanges } from '../engine/actions/unsentChanges';
 import { Memory } from '../engine/nodes/memory';
-import type { Ground, NodeScope } from '../engine/nodes/scope';
+import type { NodeScope } from '../engine/nodes/scope';
+import { lonelyGround } from '../engine/overlays/testing';
 import { PageForm } from '../engine/pages/form';
 import { ContextDataStore } from '../engine/state/contextData';
 import { Timeline } from '../engine/state/timeline';
 import { createRegistry } from './registry';
-
-const lonelyGround: Ground = { close: () => {}, guard: () => () => {}, depth: () => 0, subscribe: () => () => {} };
 
 /** The surroundings of a page that is drawn by itself, for tests and measurements. */
 export function lonelyScope(parts: Partial<NodeScope>): NodeScope {

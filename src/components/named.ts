@@ -2,3 +2,8 @@
 export function named(label: string | undefined, role: 'group' | 'img' = 'group') {
   return label ? { role, 'aria-label': label } : {};
 }
+
+/** The same for a picture or an icon. Without a name it is decoration, and nobody hears of it. */
+export function namedPicture(label: string | undefined) {
+  return label ? named(label, 'img') : { 'aria-hidden': true };
+}

@@ -3,7 +3,7 @@ import { partName } from '../../engine/nodes/partName';
 import css from './Calendar.module.css';
 import type { Chosen, Limits } from './chosen';
 import { type Day, toDate } from './day';
-import type { Leaf as LeafDays } from './leaves';
+import type { LeafDays } from './leaves';
 import type { DayLooks, DayState, MarkerState } from './useDayLooks';
 import type { DayEvent, Days } from './useDays';
 import { writeDay } from './writeDay';

@@ -3,7 +3,7 @@ import { type Day, firstDayOf, monthOf, weekOf } from './day';
 export type Variant = 'month' | 'twoWeek';
 
 /** What a calendar shows at once: a month, or two weeks. */
-export interface Leaf {
+export interface LeafDays {
   /** The leaf's own days. */
   readonly begin: Day;
   readonly end: Day;
@@ -19,7 +19,7 @@ export function leafOf(day: Day, variant: Variant, first: Day): number {
   return variant === 'month' ? monthOf(day) - monthOf(first) : Math.floor((day - weekOf(first)) / 14);
 }
 
-export function leafAt(place: number, variant: Variant, first: Day): Leaf {
+export function leafAt(place: number, variant: Variant, first: Day): LeafDays {
   const month = monthOf(first) + place;
   const begin = variant === 'month' ? firstDayOf(month) : weekOf(first) + 14 * place;
   return { begin, end: variant === 'month' ? firstDayOf(month + 1) - 1 : begin + 13, corner: weekOf(begin) };

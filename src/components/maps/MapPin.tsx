@@ -4,6 +4,7 @@ import { look } from '../../design/look';
 import { MapsPinStyle } from '../../design/styles/maps';
 import { useStyle, useThemeMode } from '../../design/ThemeScope';
 import type { Self } from '../../engine/nodes/component';
+import { namedPicture } from '../named';
 import { Icon } from '../pictures/Icon';
 import { shortly } from '../pictures/pictureAddress';
 import { useMistake } from '../useMistake';
@@ -57,11 +58,7 @@ export function MapPin({ pin: { asset, styleOverrides: own, semanticLabel: label
     color: own?.iconColor ?? style.iconColor,
   });
   return (
-    <span
-      {...(label === undefined ? { 'aria-hidden': true } : { role: 'img', 'aria-label': label })}
-      className={`${css.pin} ${css.drop} ${rim} ${looks}`}
-      data-testid={testId}
-    >
+    <span {...namedPicture(label)} className={`${css.pin} ${css.drop} ${rim} ${looks}`} data-testid={testId}>
       <span className={css.disc}>
         <Icon name={icon} family={own?.iconFontFamily ?? style.iconFontFamily} size={style.iconSize} />
       </span>

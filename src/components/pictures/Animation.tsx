@@ -8,6 +8,7 @@ import { NodeScopeContext } from '../../engine/nodes/scope';
 import type { Props } from '../../engine/nodes/settle';
 import { required } from '../../records/kinds';
 import { record } from '../../records/record';
+import { namedPicture } from '../named';
 import css from './Animation.module.css';
 import { pictureSource, shortly } from './pictureAddress';
 
@@ -76,13 +77,12 @@ export function Animation(props: AnimationProps): ReactNode {
     return () => end.abort();
   }, [path, packageName, animate, repeat, reverse, fit]);
 
-  const named = label ? { role: 'img', 'aria-label': label } : { 'aria-hidden': true };
   return (
     <div
       ref={box}
       className={`${css.animation} ${look({ width: width ?? (height && 'fit-content'), height })}`}
       data-testid={testId}
-      {...named}
+      {...namedPicture(label)}
     />
   );
 }

@@ -14,6 +14,7 @@ import type { Props } from '../../engine/nodes/settle';
 import { isMap } from '../../records/kinds';
 import { nested, prepared, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
+import { namedPicture } from '../named';
 import css from './Icon.module.css';
 
 const IconStyleOverrides = record('IconStyleOverrides', {
@@ -72,18 +73,17 @@ export function Icon({ name, code, family = 'PavoIcons', size = 'large', color, 
   if (!icon || (url && url === missing)) return null;
   const side = isStep(size) ? style[sizes[size]] : size;
   const shape = `${layout.solid} ${css.icon} ${look({ width: side, height: side, color })}`;
-  const named = label ? { role: 'img', 'aria-label': label } : { 'aria-hidden': true };
   if (icon.lines) {
     return (
       // biome-ignore lint/a11y/noSvgWithoutTitle: a title would show as a tooltip
-      <svg className={shape} viewBox="0 0 24 24" data-testid={testId} {...named}>
+      <svg className={shape} viewBox="0 0 24 24" data-testid={testId} {...namedPicture(label)}>
         <path d={icon.lines} />
       </svg>
     );
   }
   // Older phones know the mask only by its prefixed name, and newer ones know both.
   const drawing = look({ WebkitMaskImage: `url("${url}")` });
-  return <span className={`${shape} ${css.file} ${drawing}`} data-testid={testId} {...named} />;
+  return <span className={`${shape} ${css.file} ${drawing}`} data-testid={testId} {...namedPicture(label)} />;
 }
 
 /** The icon that a document describes: `<Icon {...iconProps(leftIcon)} />`. */

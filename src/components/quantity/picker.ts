@@ -1,6 +1,6 @@
 import type { PageInput } from '../../engine/actions/inputValues';
 import type { NodeScope } from '../../engine/nodes/scope';
-import { type Listener, Listeners } from '../../engine/state/listeners';
+import { endOfAll, type Listener, Listeners } from '../../engine/state/listeners';
 import type { JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 import { Amount, type Told } from './amount';
@@ -97,13 +97,13 @@ export class Picker implements PageInput {
     }
     this.isOwn &&= amount === this.shared;
     this.shared = amount;
-    const ends = [product?.share(amount), amount.subscribe(() => this.refresh())];
+    const end = endOfAll([product?.share(amount), amount.subscribe(() => this.refresh())]);
     product?.follow(earlier);
     this.isShown = true;
     this.refresh();
     return () => {
       this.isShown = false;
-      for (const end of ends) end?.();
+      end();
       this.listed = undefined;
       this.watch();
     };

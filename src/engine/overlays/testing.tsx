@@ -3,6 +3,14 @@ import type { Ground, Overlay } from '../nodes/scope';
 import { Listeners } from '../state/listeners';
 import { Overlays } from './Overlays';
 
+/** A page that stands by itself. */
+export const lonelyGround: Ground = {
+  close: () => {},
+  guard: () => () => {},
+  depth: () => 0,
+  subscribe: () => () => {},
+};
+
 /** What lies over a page that is drawn without the app. */
 export class TestOverlays {
   private open: readonly (Omit<Overlay, 'view'> & { readonly id: string; readonly view: ReactNode })[] = [];
@@ -10,10 +18,9 @@ export class TestOverlays {
 
   readonly cover = ({ id = String(this.open.length), view, onOpen, ...rest }: Overlay): Ground => {
     const ground: Ground = {
+      ...lonelyGround,
       close: () => this.close(id),
-      guard: () => () => {},
       depth: () => 1,
-      subscribe: () => () => {},
     };
     if (this.open.some((overlay) => overlay.id === id)) return ground;
     onOpen?.();

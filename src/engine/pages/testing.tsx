@@ -8,7 +8,7 @@ import { bound } from '../nodes/fields';
 import { NodeList } from '../nodes/NodeView';
 import { header } from '../nodes/node';
 import { ComponentRegistry, type DrawnComponent } from '../nodes/registry';
-import type { Ground } from '../nodes/scope';
+import { lonelyGround } from '../overlays/testing';
 import { ContextDataStore } from '../state/contextData';
 import { PageController, type PageOptions } from './PageController';
 
@@ -47,8 +47,6 @@ export function boxes(): ComponentRegistry<DrawnComponent> {
   return new ComponentRegistry<DrawnComponent>().add({ box, input, button });
 }
 
-const ground: Ground = { close: () => {}, guard: () => () => {}, depth: () => 0, subscribe: () => () => {} };
-
 /** Opens a page whose calls wait until the test answers them. */
 export function openPage(options: Partial<PageOptions> = {}) {
   const waiting: { call: ActionCall; resolve: (result: ActionResult) => void }[] = [];
@@ -65,8 +63,8 @@ export function openPage(options: Partial<PageOptions> = {}) {
     states: new ContextDataStore(),
     templates: [],
     queues: new ActionQueues(execute, (error) => problems.push(error)),
-    cover: () => ground,
-    ground,
+    cover: () => lonelyGround,
+    ground: lonelyGround,
     report: ({ error }) => void problems.push(error),
     follow: async (result, call) => void followed.push([result, call]),
     standIn: () => ({ body: [box('sorry')] }),

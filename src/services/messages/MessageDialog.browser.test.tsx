@@ -2,10 +2,9 @@ import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test } from 'vitest';
 import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
-import type { Ground } from '../../engine/nodes/scope';
+import { lonelyGround } from '../../engine/overlays/testing';
 import { MessageDialog } from './MessageDialog';
 
-const ground: Ground = { close: () => {}, guard: () => () => {}, depth: () => 0, subscribe: () => () => {} };
 let remove = () => {};
 afterEach(() => remove());
 
@@ -29,7 +28,7 @@ test.each([
     const answers = { primaryButtonLabel: 'Keep everything', secondaryButtonLabel: 'Empty the cart' };
     root.render(
       <ThemeScope theme={findTheme()}>
-        <MessageDialog title="Empty the cart?" description={description} {...answers} ground={ground} />
+        <MessageDialog title="Empty the cart?" description={description} {...answers} ground={lonelyGround} />
       </ThemeScope>,
     );
     await expect.poll(() => element.querySelector('section')).toBeTruthy();
