@@ -18,15 +18,19 @@ test.each([
   expect(app.device.tellLanguage).toHaveBeenLastCalledWith(language);
 });
 
-test('another language is kept, empties the cache, and lets all open pages load again', async () => {
+test.each([
+  ['action:change_language', 'es-CO', 'US'],
+  ['action:change_country', 'en-US', 'CO'],
+])('%s is kept, empties the cache, and lets all open pages load again', async (action, ...locale) => {
   const app = await testApp();
   const { store, cache } = app.device;
   const request = { address: '/home', parameters: {} };
   app.navigation.push({ path: '/home', ...request });
   app.navigation.push({ path: '/cart', ...request });
   await cache.write('page', 'English', 60);
-  await app.run('action:change_language', { language: 'es-CO' });
-  expect([store.read('persistent:language'), store.read('persistent:country')]).toEqual(['es-CO', 'US']);
+  const [language, country] = locale;
+  await app.run(action, { language, country });
+  expect([store.read('persistent:language'), store.read('persistent:country')]).toEqual(locale);
   expect(await cache.read('page')).toBeUndefined();
   expect(app.navigation.pages.map(({ valid }) => valid)).toEqual([false, true]);
   expect(app.asked().at(-1)?.url).toBe('backend:/cart');

@@ -18,7 +18,7 @@ import { finishTelling } from '../start/lifeEvents';
 const patience = 3000;
 
 export const actions = {
-  /** Moves the shop to another country. Other countries have other pages, so what is kept of the last one's goes. */
+  /** Moves the shop to another country, which has other pages: all open ones load again when they are next seen. */
   'action:change_country': formAction(
     {
       /** "CO" */
@@ -28,6 +28,7 @@ export const actions = {
     async ({ country }, app, request) => {
       await change({ ...storedLocale(app.device.store), country }, app);
       tellOutside(app).catch(app.report);
+      app.navigation.invalidate({ keepTop: false });
       await app.device.cache.clear();
       return showAnew(request, app);
     },
