@@ -53,6 +53,18 @@ test('taps in a row press what was there at the first one, and nothing that has 
   expect(presses).toBe(1);
 });
 
+test('what moves away under the finger is pressed, and not what comes there instead, until the finger scrolls', () => {
+  show('Entry');
+  document.body.insertAdjacentHTML('beforeend', '<button style="width: 100%; height: 40px">Delete</button>');
+  const closeAbove = () => {
+    document.body.style.marginTop = '-40px';
+  };
+  expect([tapAt(5000, closeAbove), tapAt(5200)]).toEqual(['Entry', 'Entry']);
+  document.dispatchEvent(new PointerEvent('pointercancel'));
+  expect(tapAt(5400)).toBe('Delete');
+  document.body.style.marginTop = '';
+});
+
 test('a tap just as the new first page comes presses nothing that has taken the place of what was there', () => {
   const listeners = new Listeners();
   let shown = { remembered: {} } as Content;

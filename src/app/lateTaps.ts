@@ -24,11 +24,16 @@ let replaced: readonly { readonly name: string; readonly box: DOMRect }[] = [];
 let end = 0;
 
 /**
- * A tap is meant for what the shopper has seen, and taps in a row for what was there at the first of them. When something
- * else has taken its place meanwhile, they do nothing: the last tap on a minus doesn't put the product into the cart again.
+ * A tap is meant for what the shopper has seen, and taps in a row for what was there at the first of them. What moves away
+ * under the finger, because something above it opens, is pressed all the same. When it is gone, they do nothing: the last
+ * tap on a minus doesn't put the product into the cart again.
  */
 export function ignoreLateTaps(): void {
   document.addEventListener('pointerdown', look, { capture: true });
+  // The finger scrolls.
+  document.addEventListener('pointercancel', () => {
+    aim = undefined;
+  });
   // The first gives a field the focus, the second presses.
   for (const type of ['mousedown', 'click'] as const) document.addEventListener(type, check, { capture: true });
 }
@@ -55,21 +60,28 @@ export function keepAim(content: Pick<PageContent, 'current' | 'subscribe'>): ()
   return leave;
 }
 
-function look({ target, clientX: x, clientY: y, timeStamp }: PointerEvent): void {
-  const goesOn = aim && timeStamp - time < glance && Math.hypot(x - aim.x, y - aim.y) < stray;
+function look({ clientX: x, clientY: y, timeStamp }: PointerEvent): void {
+  const isNext = timeStamp - time < glance;
   time = timeStamp;
-  if (goesOn && !isThere(aim?.control)) return;
-  const control = controlAt(target);
+  if (aim && isNext && Math.hypot(x - aim.x, y - aim.y) < stray && !isInPlace(aim)) return;
+  // Not the event's target: its touch area may have ended just now.
+  const control = controlAt(document.elementFromPoint(x, y));
   aim = timeStamp < end ? aimBefore({ x, y }) : { x, y, name: nameOf(control), control };
 }
 
 function check(event: MouseEvent): void {
   // Keys and screen readers press without a finger.
   const isByFinger = event.detail > 0 && event.timeStamp - time < longest;
-  if (!aim || !isByFinger || isThere(aim.control)) return;
-  if (nameOf(controlAt(event.target)) === aim.name) return;
+  if (!aim || !isByFinger || isInPlace(aim)) return;
+  const { control, name } = aim;
+  const pressed = controlAt(event.target as Element);
+  const isMeant = isThere(control) ? pressed === control : nameOf(pressed) === name;
+  if (isMeant) return;
   event.preventDefault();
   event.stopPropagation();
+  if (event.type !== 'click' || !isThere(control) || !(control instanceof HTMLElement)) return;
+  control.focus();
+  control.click();
 }
 
 function aimBefore({ x, y }: Pick<Aim, 'x' | 'y'>): Aim {
@@ -78,12 +90,17 @@ function aimBefore({ x, y }: Pick<Aim, 'x' | 'y'>): Aim {
 }
 
 /** What leaves the screen is out of reach before it is gone. */
-function isThere(control: Element | undefined): boolean {
+function isThere(control: Element | undefined): control is Element {
   return control?.isConnected === true && !control.closest('[inert]');
 }
 
-function controlAt(target: EventTarget | null): Element {
-  return (target as Element).closest(controls) ?? (target as Element);
+function isInPlace({ control, x, y }: Aim): boolean {
+  return isThere(control) && controlAt(document.elementFromPoint(x, y)) === control;
+}
+
+/** Outside the window there is nothing but the page. */
+function controlAt(target: Element | null): Element {
+  return target?.closest(controls) ?? target ?? document.documentElement;
 }
 
 function nameOf(control: Element): string {
