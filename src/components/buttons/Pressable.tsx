@@ -1,4 +1,4 @@
-import { type HTMLAttributes, type MouseEvent, type ReactNode, type Ref, useEffect, useRef } from 'react';
+import { type HTMLAttributes, type MouseEvent, type ReactNode, type Ref, useEffect, useRef, useState } from 'react';
 import { apart } from '../apart';
 import { named } from '../named';
 import { controls } from './controls';
@@ -22,19 +22,24 @@ interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick'> {
  */
 export function Pressable(props: PressableProps): ReactNode {
   const { onPress, disabled = !onPress, busy = false, label, testId, className = '', ...rest } = props;
+  const takesPress = !disabled && !busy;
+  // A browser would take the focus from a minus that has just reached the end.
+  const [hasFocus, setFocus] = useState(false);
   return (
     <button
       {...rest}
       type="button"
       form={apart}
       className={`${css.pressable} ${className}`}
-      disabled={disabled}
-      aria-disabled={busy || undefined}
+      disabled={disabled && !hasFocus}
+      aria-disabled={!takesPress || undefined}
       aria-busy={busy || undefined}
       aria-label={label}
       data-testid={testId}
+      onFocus={() => setFocus(true)}
+      onBlur={() => setFocus(false)}
       onClick={() => {
-        if (!busy) onPress?.();
+        if (takesPress) onPress?.();
       }}
     />
   );

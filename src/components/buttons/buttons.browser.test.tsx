@@ -71,24 +71,30 @@ test('a press runs the action, by finger and by keyboard', async () => {
   remove();
 });
 
-test('a button that works on a press keeps its width and the focus, and takes no second press', async () => {
-  const node = (loading: boolean) => ({
-    type: 'button',
-    key: 'x',
-    parameters: { text: 'Add to basket', onTap, loading },
-  });
-  const { find, runs, redraw, remove } = drawNodes([node(false)]);
-  const button = find('x_button');
-  const { width } = button.getBoundingClientRect();
-  button.focus();
-  redraw([node(true)]);
-  expect(button.getBoundingClientRect().width).toBe(width);
-  expect(document.activeElement).toBe(button);
-  await userEvent.keyboard('{Enter}');
-  button.click();
-  expect(runs).toEqual([]);
-  remove();
-});
+test.each(['loading', 'disabled'])(
+  'a button that is %s after a press keeps its width and the focus, and takes no second press',
+  async (state) => {
+    const node = (isSo: boolean) => ({
+      type: 'button',
+      key: 'x',
+      parameters: { text: 'Add to basket', onTap, [state]: isSo },
+    });
+    const { find, runs, redraw, remove } = drawNodes([node(false)]);
+    const button = find('x_button');
+    const { width } = button.getBoundingClientRect();
+    button.focus();
+    redraw([node(true)]);
+    // The browser looks for what can't have the focus any more when it draws.
+    await new Promise(requestAnimationFrame);
+    await new Promise(requestAnimationFrame);
+    expect(button.getBoundingClientRect().width).toBe(width);
+    expect(document.activeElement).toBe(button);
+    await userEvent.keyboard('{Enter}');
+    button.click();
+    expect(runs).toEqual([]);
+    remove();
+  },
+);
 
 test.each([
   ['button', { text: 'Go', onTap, disabled: true }],
