@@ -128,7 +128,8 @@ test('what an answer says besides is looked at, too', async () => {
     },
   ];
   const pollings = [{ type: 'get', url: '/secret' }];
-  expect(await new Advisor().adviceOn({ action: { goto: '/secret', pollings, save: { themes, route: [] } } })).toEqual([
+  const action = { goto: '/secret', themeType: 'dark', pollings, save: { themes, route: [] } };
+  expect(await new Advisor().adviceOn({ action })).toEqual([
     'the answer, action: "goto" does nothing.',
     'the answer, action, pollings 0: "url" does nothing.',
     '"save": "route" does nothing.',

@@ -26,6 +26,7 @@ export type Of<R> = R extends RecordType<infer F> ? Values<F> : never;
 export interface RecordType<F extends Fields> extends Kind<Values<F>> {
   readonly name: string;
   readonly fields: F;
+  readonly options?: Options;
   /** The record that an empty document gives. */
   readonly defaults: Values<F>;
   /** Only the fields that the document gives, without the defaults of the others. */
@@ -40,6 +41,8 @@ interface Options {
   readonly writeNull?: boolean;
   /** Keys that hold an empty list are left out when the record is written. */
   readonly dropEmptyLists?: boolean;
+  /** Puts the documents in order before they are read. */
+  readonly prepare?: (document: JsonMap) => unknown;
 }
 
 /** Under this key every record knows its table, so that equality and text forms need no second argument. */
@@ -58,17 +61,21 @@ export function record<F extends Fields>(name: string, fields: F, options: Optio
     return made;
   };
 
+  const { prepare } = options;
+  const ordered = (document: unknown) => (prepare && isMap(document) ? prepare(document) : document);
+
   const type: RecordType<F> = {
     name,
     fields,
+    options,
     get defaults() {
       return plan().defaults as Values<F>;
     },
     read(document, report) {
       const pass = report && unlessRequired(fields, report);
-      return frozen(fill({ ...plan().template }, document, plan(), pass, report)) as Values<F>;
+      return frozen(fill({ ...plan().template }, ordered(document), plan(), pass, report)) as Values<F>;
     },
-    given: (document, pass) => fill({}, document, plan(), pass) as Partial<Values<F>>,
+    given: (document, pass) => fill({}, ordered(document), plan(), pass) as Partial<Values<F>>,
 
     write(values) {
       const document: Record<string, unknown> = {};
@@ -156,15 +163,10 @@ function unlessRequired(fields: Fields, report: Report): Pass {
 
 /** The same record, read from documents that are put in order first. */
 export function prepared<F extends Fields>(
-  type: RecordType<F>,
+  { name, fields, options }: RecordType<F>,
   prepare: (document: JsonMap) => unknown,
 ): RecordType<F> {
-  const ordered = (document: unknown) => (isMap(document) ? prepare(document) : document);
-  return {
-    ...type,
-    read: (document, report) => type.read(ordered(document), report),
-    given: (document, pass) => type.given(ordered(document), pass),
-  };
+  return record(name, fields, { ...options, prepare });
 }
 
 /** A record inside another one. */
