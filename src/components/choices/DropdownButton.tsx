@@ -48,7 +48,6 @@ export function DropdownButton(props: DropdownButtonProps): ReactNode {
     '--line': own.borderWidth ?? style.borderWidth,
     '--line-color': own.borderColor ?? (error !== undefined ? errorColor : style.borderColor),
   });
-  const letters = { fontFamily: style.fontFamily, fontWeight: own.fontWeight ?? style.fontweight };
   return (
     <FieldFrame
       id={id}
@@ -56,14 +55,15 @@ export function DropdownButton(props: DropdownButtonProps): ReactNode {
       error={error}
       looks={{
         label: {
-          ...letters,
+          fontFamily: style.fontFamily,
+          fontWeight: style.fontweight,
           color: own.enabledColor ?? style.enabledColor,
           fontSize: style.labelFontSize,
           lineHeight: style.labelLineHeight,
           styleOverrides: { fontFamily: own.fontFamily, fontSize: own.labelFontSize, lineHeight: own.labelLineHeigh },
         },
-        error: { color: errorColor },
-        gap: style.labelPaddingBottom,
+        errorColor,
+        gap: own.labelPaddingBottom ?? style.labelPaddingBottom,
       }}
       className={look({ width: props.width })}
       testId={testId}
@@ -84,8 +84,9 @@ export function DropdownButton(props: DropdownButtonProps): ReactNode {
           className={css.text}
           maxLines={1}
           textOverflow="ellipsis"
-          {...letters}
           color="inherit"
+          fontFamily={style.fontFamily}
+          fontWeight={own.fontWeight ?? style.fontweight}
           fontSize={size === 'small' ? style.textFontSizeSmall : style.textFontSize}
           styleOverrides={{ fontFamily: own.fontFamily, fontSize: own.textFontSize }}
         >

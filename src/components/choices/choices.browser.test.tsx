@@ -336,6 +336,16 @@ test('what is inside an option and takes a tap itself chooses nothing', async ()
   expect([chosen().slice(0, 1), told()?.length]).toEqual(['1', 2]);
 });
 
+test('what a document says of the looks of a dropdown holds for its label, too', () => {
+  const red = 'qx-color-semantic-error-text';
+  const styleOverrides = { labelPaddingBottom: 30, errorColor: 'qx-color-neutral-100', enabledColor: red };
+  const parameters = { label: 'Time', errorText: 'Late', children: options, styleOverrides };
+  drawn = drawNodes([node('singleSelectionDropdown', parameters)]);
+  const [texts, field] = [find('x_label').getBoundingClientRect(), find('x_text_form_field').getBoundingClientRect()];
+  expect(field.top - texts.bottom).toBe(30);
+  expect(getComputedStyle(find('x_label').querySelector('label span') as Element).color).toBe('rgb(0, 0, 0)');
+});
+
 test('segments without words are nothing', () => {
   drawn = drawNodes([node('segmentedControls', { items: [] })]);
   expect(drawn.element.offsetHeight).toBe(0);

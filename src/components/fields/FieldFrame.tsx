@@ -25,7 +25,7 @@ export interface FieldLooks {
   /** Between the icon and the error. */
   readonly iconGap?: SpaceToken | undefined;
   /** Between these texts and the control. */
-  readonly gap?: SpaceToken | undefined;
+  readonly gap?: SpaceToken | number | undefined;
 }
 
 interface FieldTexts {

@@ -107,6 +107,20 @@ test('Where a search looks stays as it was chosen, and is sent', async () => {
   drawn.remove();
 });
 
+test.each<[type: string, styleOverrides: object, part: string | undefined, looks: object]>([
+  ['search', { fontFamily: 'qx-font-family-heading' }, undefined, { fontFamily: expect.stringMatching(/^Barlow/) }],
+  [
+    'inputTextArea',
+    { inputTextAreaTextFieldPlaceholderFontSize: 'qx-font-size-8' },
+    '::placeholder',
+    { fontSize: '40px' },
+  ],
+])('The letters of a %s are those of %o', (type, styleOverrides, part, looks) => {
+  const { input, remove } = draw(type, { placeholder: 'Ring twice', styleOverrides });
+  expect(getComputedStyle(input, part)).toMatchObject(looks);
+  remove();
+});
+
 test('The counter counts characters as people do', async () => {
   const { element, input, remove } = draw('inputTextArea', { maxCharacter: 10, counter: true, initialValue: 'a' });
   await userEvent.type(input, 'cafe\u0301');

@@ -145,6 +145,9 @@ export const inputTextArea = component(
             lineHeight: style.inputTextAreaTextFieldContentLineHeight,
             '--placeholder': style.inputTextAreaTextFieldPlaceholderColor,
             '--placeholder-weight': style.inputTextAreaTextFieldPlaceholderFontWeight,
+            '--placeholder-family': style.inputTextAreaTextFieldPlaceholderFontFamily,
+            '--placeholder-size': style.inputTextAreaTextFieldPlaceholderFontSize,
+            '--placeholder-height': style.inputTextAreaTextFieldPlaceholderLineHeight,
           }}
           testId={self.part('field')}
         >

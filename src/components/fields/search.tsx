@@ -4,6 +4,7 @@ import { letterSize } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { SearchStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
+import { fontFamily } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { bound, plain } from '../../engine/nodes/fields';
@@ -43,7 +44,7 @@ const SearchStyleOverrides = record('SearchStyleOverrides', {
   spaceRight: bound.real(),
   height: bound.real(),
   paddingY: bound.real(),
-  fontFamily: bound.text(),
+  fontFamily: bound.oneOf(fontFamily)(),
   debounceTimerMs: bound.integer(),
 });
 
@@ -83,6 +84,7 @@ export const search = component(
     const hasText = useSyncExternalStore(typed.subscribe, () => typed.current() !== '');
     const { errorLabelStyle: label, prefixIconWidgetStyle: icon, suffixIconWidgetStyle: cross } = style;
     const { size } = properties;
+    const family = own?.fontFamily ?? style.fontFamily;
     const clear = () => {
       typed.clear();
       inputValues.remove('searchString');
@@ -93,7 +95,7 @@ export const search = component(
         id={id}
         error={error}
         looks={{
-          error: { fontFamily: style.fontFamily, fontSize: label.fontSize, fontWeight: label.fontWeight },
+          error: { fontFamily: family, fontSize: label.fontSize, fontWeight: label.fontWeight },
           errorColor: label.color,
           errorIcon: { name: label.icon, family: label.iconFontFamily, size: label.iconSize, color: label.iconCollor },
           iconGap: label.spacing,
@@ -117,7 +119,7 @@ export const search = component(
             borderRadius: style.borderRadius,
             background: style.fillColor,
             color: style.fontColor,
-            fontFamily: own?.fontFamily ? JSON.stringify(own.fontFamily) : style.fontFamily,
+            fontFamily: family,
             fontSize: own?.fontSize === undefined ? style[`${size}FontSize`] : letterSize(own.fontSize),
             fontWeight: style.fontWeight,
             wordSpacing: style.wordSpacing,
