@@ -1,3 +1,5 @@
+import { timeLimits } from './timeLimits';
+
 /** Values by key. Each call is one step: it is done whole or not at all. */
 export interface Table {
   get(keys: readonly string[]): Promise<readonly unknown[]>;
@@ -20,7 +22,7 @@ export function browserDatabase(name: string, tables: readonly string[]) {
   const forget = () => {
     opening = undefined;
   };
-  /** Fails where people forbid pages to store anything. */
+  /** Fails where people forbid pages to store anything, and where the browser can't. */
   const open = () => {
     opening ??= new Promise((resolve, reject) => {
       const request = indexedDB.open(name, 1);
@@ -41,6 +43,13 @@ export function browserDatabase(name: string, tables: readonly string[]) {
         forget();
         reject(request.error);
       };
+      // A browser whose storage has come to harm never answers. Then the app goes on without it until it is closed. Only
+      // time in which an answer could be heard counts: a phone may sleep, or be busy.
+      const wait = (left: number) => {
+        if (left > 0) setTimeout(() => wait(left - 1000), 1000);
+        else reject(new Error('Opening the database takes too long.'));
+      };
+      wait(timeLimits.database);
     });
     return opening;
   };

@@ -62,11 +62,20 @@ test('documents are found by their keys, sorted, and replaced in one step', asyn
   expect(await routes.get('/b')).toBeUndefined();
 });
 
-test('an app that may not store anything keeps its documents until it is closed', async () => {
-  vi.spyOn(indexedDB, 'open').mockImplementation(() => {
-    throw new DOMException('Denied', 'SecurityError');
-  });
+test.each<[string, typeof indexedDB.open]>([
+  [
+    'may not store anything',
+    () => {
+      throw new DOMException('Denied', 'SecurityError');
+    },
+  ],
+  ['gets no answer from the storage', () => ({}) as IDBOpenDBRequest],
+])('an app that %s keeps its documents until it is closed', async (_, open) => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  vi.spyOn(indexedDB, 'open').mockImplementation(open);
   const { routes, themes } = browserDocumentStores();
+  vi.runAllTimers();
+  vi.useRealTimers();
   await routes.put(new Map([['/a', { path: '/a' }]]));
   expect([await routes.all(), await themes.all()]).toEqual([[{ path: '/a' }], []]);
 });

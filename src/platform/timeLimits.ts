@@ -7,6 +7,8 @@ export const timeLimits = {
   request: 10_000,
   /** Parts of the app that load when they are first needed. */
   code: 20_000,
+  /** What the phone has stored, before the app begins as if there were nothing. */
+  database: 5000,
   /** The shop's theme, before the first page shows in the app's own. */
   theme: 3000,
   /** A picture takes its time on a poor network. */
