@@ -1,4 +1,5 @@
 import { plainText } from '../../records/values';
+import type { Ground } from '../nodes/scope';
 import type { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
 import type { Deed, Question } from '../state/timeline';
@@ -44,6 +45,8 @@ export interface ActionCall {
   readonly partialUpdates: readonly NodeReplacement[];
   /** The id of the page that sends it; none for the app's own calls. */
   readonly page: string | undefined;
+  /** The dialog or tray that sends it; none for the page itself. */
+  readonly ground: Ground | undefined;
   /** Nobody has asked for it and waits for its answer: a polling, or a step in the life of a page. */
   readonly inBackground: boolean;
   /** What the shopper did that has set it off; none for what the page or the app does by itself. */
@@ -107,6 +110,7 @@ export function actionCall(action: Source, own: Given, states: ContextDataStore,
     reactions: action.reactionsFallback ?? [],
     partialUpdates: action.partialUpdatesFallback ?? [],
     page: undefined,
+    ground: undefined,
     inBackground: false,
     tap: undefined,
     deeds: [...sentStates, page].flatMap(({ deeds }) => deeds),

@@ -1,3 +1,4 @@
+import type { Ground } from '../nodes/scope';
 import type { Moment, Question } from '../state/timeline';
 import type { ActionResult } from './response';
 
@@ -11,6 +12,8 @@ export interface ActionEvent {
   readonly values?: Readonly<Record<string, string | null>> | undefined;
   /** The shopper has chosen the values, and no input holds them. */
   readonly isChoice?: boolean | undefined;
+  /** The dialog or tray that the component is in; none on the page itself. */
+  readonly ground?: Ground | undefined;
   /** What has brought the component as it is. */
   readonly cause?: Moment | undefined;
   /** Asks once more for what has not come, when the network may be back. */

@@ -81,7 +81,7 @@ const parameters = record(
     trackDataList: listOf(TrackingEvent)([]),
     /** Loads the page again. */
     reload: truth(false),
-    /** Closes the page that has asked. */
+    /** Closes what has asked: the page, or the dialog or tray over it. */
     closePage: truth(false),
     overlayMessage: nested(OverlayMessage)(),
     /** Closes what lies over the page. */
@@ -104,7 +104,7 @@ const parameters = record(
     onPageClosed: listOf(ActionItem)([]),
     /** When the shopper goes back from the page. */
     onPagePopped: listOf(ActionItem)([]),
-    /** Goes back to the page before this one, which loads again. */
+    /** The same, and the page before it loads again: for a dialog or tray the one below. */
     refreshPreviousPage: truth(false),
     /** A sheet over the page, as "action:show_custom_alert" takes it. */
     customAppAlert: text(),

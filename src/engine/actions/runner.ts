@@ -147,7 +147,7 @@ export class ActionRunner {
       const { 'Galvor:minCharToSearch': least, minCharToSearch } = SearchParameters.read(values, this.page.report);
       if ((tap.event.values?.searchString ?? '').length < (least ?? minCharToSearch)) return;
     }
-    const { input, onCall, askAgain, typedIn, isFromForm, values: { index } = {} } = tap.event;
+    const { input, onCall, askAgain, typedIn, isFromForm, ground, values: { index } = {} } = tap.event;
     // What has a value of its own is set by the shopper, and not pressed to send the rest.
     const isMending = !isFromForm && this.page.saveForm(input !== undefined);
     const made = actionCall(action, own, this.engine.states, this.inputValues);
@@ -155,7 +155,7 @@ export class ActionRunner {
     const parameters = typeof index === 'string' ? { ...made.parameters, index } : made.parameters;
     // A placeholder would cover the field that is to be mended, and put the keyboard away.
     const skeleton = isMending ? '' : made.skeleton;
-    const call = { ...made, parameters, skeleton, onCall, askAgain, typedIn, tap: tap.deed };
+    const call = { ...made, parameters, skeleton, onCall, askAgain, typedIn, ground, tap: tap.deed };
     // Whatever waits in a queue is sent in any case, and so is what the shopper has set.
     const isRepeated = !action.queue && !onCall && this.isOnItsWay(call);
     if (isRepeated && !tap.changedPage) tap.repeated.push(call);
@@ -164,7 +164,7 @@ export class ActionRunner {
 
   private async sendAlone({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {
     const call = actionCall({ type, url }, { ...parameters, ...event.values }, this.engine.states);
-    await this.page.send({ ...call, onCall: event.onCall });
+    await this.page.send({ ...call, onCall: event.onCall, ground: event.ground });
   }
 
   private async send(call: ActionCall): Promise<void> {

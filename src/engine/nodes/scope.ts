@@ -11,7 +11,7 @@ import type { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
 import type { Listener } from '../state/listeners';
 import type { Timeline } from '../state/timeline';
-import type { Memory } from './memory';
+import { Memory } from './memory';
 import type { StateObserver } from './node';
 import type { ComponentRegistry, DrawnComponent } from './registry';
 import type { StoredTemplate } from './templates';
@@ -103,6 +103,11 @@ export interface ShownPage {
   readonly refresh: () => void;
   /** The end of the page has come into view. */
   readonly loadMore: (askAgain: () => void) => Promise<boolean>;
+}
+
+/** The page as it is for what stands over it. */
+export function scopeOver(scope: NodeScope, ground: Ground, memory = new Memory()): NodeScope {
+  return { ...scope, ground, memory, run: (action, event) => scope.run(action, { ground, ...event }) };
 }
 
 export const NodeScopeContext = createContext<NodeScope | undefined>(undefined);

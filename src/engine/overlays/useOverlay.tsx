@@ -6,7 +6,7 @@ import { randomId } from '../../platform/randomId';
 import { useNodeScope } from '../nodes/component';
 import { Memory } from '../nodes/memory';
 import { MissingCode } from '../nodes/registry';
-import { type Ground, type NodeScope, NodeScopeContext, type Overlay } from '../nodes/scope';
+import { type Ground, type NodeScope, NodeScopeContext, type Overlay, scopeOver } from '../nodes/scope';
 
 interface Control {
   /** Opening twice opens once. */
@@ -37,7 +37,7 @@ export function useOverlay(): Control {
       <div
         ref={(element) => {
           if (!element) return;
-          setOpened({ place: element, scope: { ...scope, ground, memory } });
+          setOpened({ place: element, scope: scopeOver(scope, ground, memory) });
           return () => setOpened(undefined);
         }}
       />

@@ -8,7 +8,7 @@ import { type ActionItem, type ActionResult, emptyResult } from '../actions/resp
 import { ActionRunner } from '../actions/runner';
 import { UnsentChanges } from '../actions/unsentChanges';
 import { Memory } from '../nodes/memory';
-import type { NodeScope } from '../nodes/scope';
+import { type NodeScope, scopeOver } from '../nodes/scope';
 import { StateEngine } from '../state/engine';
 import { observe } from '../state/observers';
 import { type Question, Timeline } from '../state/timeline';
@@ -263,7 +263,7 @@ export class PageController {
         page = new PageController({ ...this.options, ground });
         page.content.show(document);
         this.pause();
-        return view(page);
+        return view({ ...page, scope: scopeOver(page.scope, ground, page.scope.memory) });
       },
       onClose: () => {
         page?.close();

@@ -32,10 +32,9 @@ const steps: readonly Step[] = [
   followVersion,
   cleanStack,
   invalidateStack,
-  closeModal,
   rememberFirstPage,
 ];
-const lastSteps: readonly Step[] = [reload, moveOn];
+const lastSteps: readonly Step[] = [reload, moveOn, closeModal];
 
 /** It ends when the page that the answer leads to is open, or the reload has begun. */
 export async function followResult(answer: Answer, app: AppParts): Promise<void> {
@@ -157,6 +156,7 @@ async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<vo
   const { goTo = '', failed, unsure, closePage, refreshPreviousPage } = result;
   const { openPageSuccess = '', openPageFail = '', openPageFinish = '' } = call.parameters;
   const { navigation } = app;
+  const isInTray = call.ground !== undefined && call.ground.depth() >= 0;
   const isLoad = call.url === 'action:load_page' || call.url === 'action:reload_page';
   const loading = isLoad ? navigation.find(page) : undefined;
   // Nobody who has opened a page since is taken off it by what they had only looked for.
@@ -167,6 +167,7 @@ async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<vo
   for (const target of [goTo, next, openPageFinish]) {
     if (mayOpen && target.trim() !== '' && target !== loading?.address) await openPage({ target }, app);
   }
+  if (isInTray) return leaveTray({ result, call, page }, app);
   // A page without content that leads elsewhere would do so again on the way back.
   const wasDetour = call.url === 'action:load_page' && !result.render && navigation.current?.id !== page;
   const pages = navigation.pages;
@@ -174,4 +175,13 @@ async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<vo
   if (refreshPreviousPage && below) navigation.update(below.id, { valid: false });
   else if (refreshPreviousPage && !isLoad) reloadTop(app);
   if (refreshPreviousPage || closePage || wasDetour) navigation.close(page);
+}
+
+/** For a dialog or tray, which has asked by itself, the previous page is the one that it lies over. */
+function leaveTray({ result, call, page }: Answer, app: AppParts): void {
+  const { navigation } = app;
+  if (result.refreshPreviousPage || result.closePage) call.ground?.close();
+  if (!result.refreshPreviousPage) return;
+  if (navigation.current?.id === page) reloadTop(app);
+  else navigation.update(page, { valid: false });
 }

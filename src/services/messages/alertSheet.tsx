@@ -3,9 +3,8 @@ import { TrayPanel, trayType } from '../../components/overlays/TrayPanel';
 import { spaceFor } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { plain } from '../../engine/nodes/fields';
-import { Memory } from '../../engine/nodes/memory';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { type NodeScope, NodeScopeContext, type ShownPage } from '../../engine/nodes/scope';
+import { type NodeScope, NodeScopeContext, type ShownPage, scopeOver } from '../../engine/nodes/scope';
 import { loadComponents } from '../../engine/pages/loadComponents';
 import { isMap, real, text, truth } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
@@ -51,7 +50,7 @@ export async function showAlert(alert: string, scope: NodeScope): Promise<void> 
       const nodes = scope.adopt([content, headerWidget].flat());
       end = nodes.end;
       return (
-        <NodeScopeContext value={{ ...scope, ground, memory: new Memory() }}>
+        <NodeScopeContext value={scopeOver(scope, ground)}>
           <AlertSheet {...sheet} modal={modal} nodes={nodes.content} />
         </NodeScopeContext>
       );
