@@ -21,6 +21,9 @@ const sampleFiles: Plugin = {
   },
 };
 
+/** The browser that tests open, unless `npm test` or somebody else names one. */
+const { CHROMIUM = '/usr/bin/chromium' } = process.env;
+
 // Tests open the sample shop, whatever shop `.env.local` is for.
 if (process.env.VITEST) process.loadEnvFile(`${import.meta.dirname}/.env`);
 
@@ -66,7 +69,7 @@ export default defineConfig({
   },
   test: {
     // The sample shop of the tests begins empty and leaves nothing behind.
-    env: { SHOP_DATABASE: ':memory:', SHOP_QUIET: 'true' },
+    env: { SHOP_DATABASE: ':memory:', SHOP_QUIET: 'true', CHROMIUM },
     // On a busy machine all takes its time: parts that load when first needed, and the whole app.
     testTimeout: 120_000,
     hookTimeout: 120_000,
@@ -103,7 +106,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: process.env.CHROMIUM || '/usr/bin/chromium' } }),
+            provider: playwright({ launchOptions: { executablePath: CHROMIUM } }),
             instances: [{ browser: 'chromium', viewport: { width: 390, height: 844 } }],
           },
         },

@@ -7,13 +7,13 @@ import {
   ScrollParameters,
   SearchParameters,
 } from '../src/engine/actions/callParameters';
-import type { Fields, RecordType } from '../src/records/record';
 import { record } from '../src/records/record';
-import type { AppAction } from '../src/services/actions/action';
 import { actionNames, findAction } from '../src/services/actions/handlers';
 import { aboutTable } from './comments';
 
-interface ToldAction extends Pick<AppAction, 'table'>, Partial<Pick<AppAction, 'takesForm'>> {
+interface ToldAction {
+  readonly table: object;
+  readonly takesForm?: boolean;
   readonly about?: string | undefined;
   readonly examples: Examples;
   readonly otherNames?: readonly string[];
@@ -29,30 +29,30 @@ const types: Readonly<Record<string, Omit<ToldAction, 'examples'>>> = {
   'type:get': {
     about:
       'Asks the backend at an address, to which the action’s parameters are added, and all that the shopper has filled in on the page but hidden text. A path is read against the address that the page came from.',
-    table: anyTable(RequestParameters),
+    table: RequestParameters,
   },
   'type:post': {
     about:
       'Asks the backend to change something. It gets the same as with "get", but as a form and with hidden text. It is asked once, whatever comes of it.',
     otherNames: ['put', 'patch', 'delete'],
-    table: anyTable(RequestParameters),
+    table: RequestParameters,
   },
   'type:navigation': {
     about:
       'Opens a page by its route: "/product?id=cola". Any other address opens outside the app. An action without a type is one of these.',
-    table: anyTable(OpeningParameters),
+    table: OpeningParameters,
   },
   'type:search': {
     about:
       'Opens a page by its route once the shopper has typed enough, or asks the backend at a whole address: "https://...". A page that opens takes the keyboard away. To show results while somebody types, let the field ask with "get", and answer with "partialUpdates".',
-    table: anyTable(SearchParameters),
+    table: SearchParameters,
   },
   'type:internal': {
     about: 'Changes the state and the nodes of the page, and sends nothing.',
     table: record('InternalParameters', {}),
   },
-  'type:scrollTo': { about: 'Scrolls the page.', table: anyTable(ScrollParameters) },
-  'type:productProvider': { about: 'Asks the backend as "get" does.', table: anyTable(RequestParameters) },
+  'type:scrollTo': { about: 'Scrolls the page.', table: ScrollParameters },
+  'type:productProvider': { about: 'Asks the backend as "get" does.', table: RequestParameters },
 };
 
 const developers = developerActions(developerTools());
@@ -70,8 +70,4 @@ export async function findToldAction(name: string): Promise<ToldAction | undefin
   if (type) return { ...type, ...own };
   const action = developers[name] ?? (await findAction(name));
   return action && { ...action, ...own, about: aboutTable(name), table: { ...action.table, name } };
-}
-
-function anyTable(table: object): RecordType<Fields> {
-  return table as RecordType<Fields>;
 }

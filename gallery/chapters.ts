@@ -7,7 +7,6 @@ import { ActionResponse } from '../src/engine/actions/response';
 import { NodeDefinition } from '../src/engine/nodes/node';
 import { PageScaffold } from '../src/engine/pages/scaffold';
 import { AppConfiguration } from '../src/network/configuration';
-import type { Fields, RecordType } from '../src/records/record';
 import smallestShop from './smallestShop.mjs?raw';
 import { type Table, tablesOf } from './tables';
 
@@ -20,18 +19,18 @@ export type Piece =
 /** The written part of the manual in the order in which it is read, and the tables that belong to its chapters. */
 const tables: Readonly<Record<string, () => readonly Table[]>> = {
   'smallest-shop': () => [],
-  page: () => tablesOf(anyRecord(PageScaffold)),
+  page: () => tablesOf(PageScaffold),
   node: nodeTables,
   action: () => [
-    ...tablesOf(anyRecord(ActionDefinition)),
-    ...[CallParameters, CompanionParameters].flatMap((table) => tablesOf(anyRecord(table), undefined, 'parameters')),
+    ...tablesOf(ActionDefinition),
+    ...[CallParameters, CompanionParameters].flatMap((table) => tablesOf(table, undefined, 'parameters')),
   ],
-  answer: () => tablesOf(anyRecord(ActionResponse)),
-  configuration: () => tablesOf(anyRecord(AppConfiguration), undefined, 'action.save'),
+  answer: () => tablesOf(ActionResponse),
+  configuration: () => tablesOf(AppConfiguration, undefined, 'action.save'),
   requests: () => [],
   state: () => [],
   forms: () => [],
-  themes: () => tablesOf(anyRecord(ThemeStyles), undefined, 'styles'),
+  themes: () => tablesOf(ThemeStyles, undefined, 'styles'),
   'your-name': () => [],
   settings: () => [],
   'sign-in': () => [],
@@ -71,7 +70,7 @@ function piecesOf(text: string): Piece[] {
 /** Some of what every node has stands among its parameters. */
 function nodeTables(): readonly Table[] {
   const isAmong = (name = '') => /^(context|nodeId|stateObservers)\b/.test(name);
-  return tablesOf(anyRecord(NodeDefinition)).flatMap((table) => {
+  return tablesOf(NodeDefinition).flatMap((table) => {
     if (table.path) return { ...table, path: isAmong(table.path) ? `parameters.${table.path}` : table.path };
     const [among, beside] = [true, false].map((is) => table.properties.filter(({ name }) => isAmong(name) === is));
     const about = 'Any component takes these besides its own.';
@@ -80,8 +79,4 @@ function nodeTables(): readonly Table[] {
       { name: 'parameters', path: 'parameters', about, properties: among ?? [] },
     ];
   });
-}
-
-function anyRecord(record: object): RecordType<Fields> {
-  return record as RecordType<Fields>;
 }

@@ -41,8 +41,9 @@ export interface Table {
   readonly properties: readonly Property[];
 }
 
-/** The table of a record, and after it those of the records in it. */
-export function tablesOf(type: RecordType<Fields>, older: Older = { record: type }, start = ''): readonly Table[] {
+/** The table of any record, and after it those of the records in it. */
+export function tablesOf(table: object, older?: Older, start = ''): readonly Table[] {
+  const type = table as RecordType<Fields>;
   const tables = new Map<string, Table>();
   const hasState = 'context' in type.fields;
   const add = (record: RecordType<Fields>, path: string): void => {
@@ -56,7 +57,7 @@ export function tablesOf(type: RecordType<Fields>, older: Older = { record: type
       isRequired: field.required,
       fallback: field.fallback === undefined ? undefined : field.kind.write(field.fallback),
       followsState: hasState && field.kind.made?.[0] === 'bound',
-      olderNames: [...(field.spellings ?? []), ...olderNames(older.rules?.[within(path, name)])].filter(
+      olderNames: [...(field.spellings ?? []), ...olderNames(older?.rules?.[within(path, name)])].filter(
         (key) => key !== name,
       ),
     }));

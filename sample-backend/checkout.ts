@@ -195,7 +195,7 @@ function choice(call: Call, formId: 'time' | 'payment', labels: Readonly<Record<
   );
 }
 
-/** What the order costs, line by line. */
+/** What the cart will cost, with all products in one line. */
 export function sums(cart: Cart): PageNode[] {
   const products = sumOf(cart);
   const costs = [

@@ -1,6 +1,7 @@
 import { type Answer, type Call, changesIn } from './call';
 import { cartOf, giftsIn, keep } from './cart';
 import { findGift, gifts, pointsGathered, pointsOf } from './catalogue';
+import { now } from './clock';
 import { column, expanded, node, note, type PageNode, row, space, text } from './nodes';
 import { pointsLeft } from './orders';
 import { list, section, topBar } from './parts';
@@ -67,10 +68,10 @@ export function giftsPage(call: Call) {
 /** The points of the last months, as a chart. */
 function gathered({ language }: Call): PageNode {
   const { format } = new Intl.DateTimeFormat(language, { month: 'short', timeZone: 'UTC' });
-  const now = new Date();
+  const today = now();
   const groups = pointsGathered.map((points, index) => {
-    const month = now.getMonth() - (pointsGathered.length - 1 - index);
-    const xAxisLabel = format(Date.UTC(now.getFullYear(), month));
+    const month = today.getMonth() - (pointsGathered.length - 1 - index);
+    const xAxisLabel = format(Date.UTC(today.getFullYear(), month));
     return { xAxisLabel, value: points, valueLabel: String(points), color: 'qx-color-brand-primary-basis' };
   });
   return node('card', {

@@ -14,8 +14,8 @@ export interface PageDocument {
 }
 
 /**
- * What the gallery shows of a component type or an action. Under each caption stands a node, several nodes one below the other, or
- * a whole page for what belongs to one: bars, heads that collapse, what opens over the page.
+ * What the gallery shows of a component type or an action. Under each caption stands a node, several nodes one below the
+ * other, or a whole page for what belongs to one: bars, heads that collapse, what opens over the page.
  */
 export type Examples = Readonly<Record<string, PageNode | readonly PageNode[] | PageDocument>>;
 

@@ -1,6 +1,6 @@
 import { createCipheriv } from 'node:crypto';
 import { keptKey } from './database';
-import { signIn } from './identity/client';
+import { signInSettings } from './identity/client';
 import { outsideKeys } from './outsideServices';
 import { pushKey } from './push';
 
@@ -18,7 +18,7 @@ export function sections(host: string): Readonly<Record<string, object>> {
       trackDenyList: [],
     },
     analytics_account_identifier: { shouldUseUuid: true, shouldFixCase: false },
-    auth: signIn,
+    auth: signInSettings,
     deep_link: { launchUrlDenyList: [], deferredDeepLinkList: ['https://go.zuvo.example/'] },
     fraud_detection: {
       ...others('risk'),

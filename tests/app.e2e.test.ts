@@ -322,6 +322,13 @@ test('in the gallery an action does what it says', async () => {
   await app.getByRole('dialog').getByText('Keep it').waitFor();
 });
 
+test('shoppers load nothing of the tools for developers', () => {
+  const folder = `${inject('app')}/assets`;
+  const scripts = readdirSync(folder).filter((file) => file.endsWith('.js'));
+  const tools = scripts.filter((file) => readFileSync(`${folder}/${file}`, 'utf8').includes('Environment url'));
+  expect([scripts.length > 20, tools]).toEqual([true, []]);
+});
+
 async function visit(address: string): Promise<void> {
   await page.goto(server.address + address);
 }
@@ -339,10 +346,3 @@ async function shows(key: string): Promise<void> {
 function place(): string {
   return page.url().slice(server.address.length);
 }
-
-test('shoppers load nothing of the tools for developers', () => {
-  const folder = `${inject('app')}/assets`;
-  const scripts = readdirSync(folder).filter((file) => file.endsWith('.js'));
-  const tools = scripts.filter((file) => readFileSync(`${folder}/${file}`, 'utf8').includes('Environment url'));
-  expect([scripts.length > 20, tools]).toEqual([true, []]);
-});

@@ -4,7 +4,7 @@ import { chromium, type Locator, type Page } from 'playwright';
 import { inject } from 'vitest';
 
 /** The whole app with a sample backend of its own, and a browser to open it in. */
-export async function startShop(executablePath = process.env.CHROMIUM || '/usr/bin/chromium') {
+export async function startShop(executablePath = process.env.CHROMIUM) {
   // Whatever the time is, the shop is open.
   process.env.SHOP_CLOCK = new Date(new Date().setHours(12, 0)).toISOString();
   // It opens its database at once, so a test names the file before.
@@ -30,11 +30,21 @@ export async function startShop(executablePath = process.env.CHROMIUM || '/usr/b
 }
 
 /** Goes to the account and signs in. What comes of it shows there. */
-export async function signIn(page: Page, address: string): Promise<void> {
+export async function signIn(page: Page, address: string, email?: string): Promise<void> {
+  await openSignIn(page, address);
+  await enter(page, email);
+}
+
+export async function openSignIn(page: Page, address: string): Promise<void> {
   await page.goto(`${address}/account`);
   await page.getByRole('button', { name: 'Sign in' }).tap();
-  await page.getByLabel('Email').fill('alex@zuvo.example');
-  await page.getByLabel('Password').fill('delivery');
+  await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
+}
+
+/** Says who is there on the page that `openSignIn` ends on. */
+export async function enter(page: Page, email = 'alex@zuvo.example', password = 'delivery'): Promise<void> {
+  await page.getByLabel('Email').fill(email);
+  await page.getByLabel('Password').fill(password);
   await page.getByRole('button', { name: 'Sign in' }).tap();
 }
 

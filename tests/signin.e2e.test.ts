@@ -3,11 +3,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContext, chromium, type Page, type Route } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { startShop } from './shop';
+import { enter, openSignIn, signIn, startShop } from './shop';
 
 /** How people sign in and out, with a real authorization server. */
 let shop: Awaited<ReturnType<typeof startShop>>;
 const open: { close(): Promise<void> }[] = [];
+const executablePath = process.env.CHROMIUM;
 
 beforeAll(async () => {
   shop = await startShop();
@@ -28,24 +29,12 @@ async function newPhone(make = shop.newPhone) {
   return { context, given, page: await context.newPage() };
 }
 
-async function openSignIn(page: Page) {
-  await page.goto(`${shop.address}/account`);
-  await page.getByRole('button', { name: 'Sign in' }).tap();
-  await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
-}
-
-async function enter(page: Page, email = 'alex@zuvo.example', password = 'delivery') {
-  await page.getByLabel('Email').fill(email);
-  await page.getByLabel('Password').fill(password);
-  await page.getByRole('button', { name: 'Sign in' }).tap();
-}
-
 const isSignedIn = (page: Page) => page.getByText('Hello, Alex').waitFor();
 const isStranger = (page: Page) => page.getByText('Your orders, on every phone').waitFor();
 
 test('whoever signs in without a network keeps what they have typed, and is told', async () => {
   const { page, context } = await newPhone();
-  await openSignIn(page);
+  await openSignIn(page, shop.address);
   await context.setOffline(true);
   await enter(page);
   await page.getByRole('alert').getByText('There is no internet connection.').waitFor();
@@ -56,13 +45,12 @@ test('whoever signs in without a network keeps what they have typed, and is told
 
 test('who has signed in still is when the browser opens again; who signs out leaves nothing behind', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'phone-'));
-  const executablePath = process.env.CHROMIUM || '/usr/bin/chromium';
   const start = () => newPhone(() => chromium.launchPersistentContext(folder, { hasTouch: true, executablePath }));
   const first = await start();
   const heard: string[] = [];
   first.context.on('request', (request) => heard.push(request.url()));
   first.page.on('console', (message) => heard.push(message.text()));
-  await openSignIn(first.page);
+  await openSignIn(first.page, shop.address);
   await enter(first.page, undefined, 'wrong');
   await first.page.getByRole('alert').waitFor();
   await enter(first.page);
@@ -93,8 +81,7 @@ test('who has signed in still is when the browser opens again; who signs out lea
 
 test('ten requests in two tabs whose token is refused cause one refresh, and all succeed', async () => {
   const { context, given, page } = await newPhone();
-  await openSignIn(page);
-  await enter(page);
+  await signIn(page, shop.address);
   await isSignedIn(page);
   const parts = [1, 2, 3, 4, 5].map((part) => ({
     type: 'contentFragment',
@@ -143,8 +130,7 @@ test('an address with the code of somebody else signs nobody in', async () => {
   stranger.context.on('request', (request) => {
     if (request.url().includes('/oauth/redirect')) address = request.url();
   });
-  await openSignIn(stranger.page);
-  await enter(stranger.page);
+  await signIn(stranger.page, shop.address);
   await expect.poll(() => address).toContain('code=');
   for (const link of [address, address.replace(/state=\w+/, 'state='), address.replace(/state=\w+&?/, '')]) {
     await victim.page.goto(link);
@@ -158,11 +144,11 @@ test('an address with the code of somebody else signs nobody in', async () => {
 
 test('who turns back in the middle of a journey can begin another one, in two tabs at once', async () => {
   const { context, page } = await newPhone();
-  await openSignIn(page);
+  await openSignIn(page, shop.address);
   await page.goBack();
   await isStranger(page);
   const other = await context.newPage();
-  for (const tab of [page, other]) await openSignIn(tab);
+  for (const tab of [page, other]) await openSignIn(tab, shop.address);
   await page.getByRole('button', { name: 'Not now' }).tap();
   await isStranger(page);
   await enter(other);
@@ -174,7 +160,7 @@ test('who turns back in the middle of a journey can begin another one, in two ta
 
 test('somebody new makes an account on the way; an account of another country says where it belongs, and signs in there', async () => {
   const { page } = await newPhone();
-  await openSignIn(page);
+  await openSignIn(page, shop.address);
   await page.getByRole('button', { name: 'Create an account' }).tap();
   await page.getByLabel('Name').fill('Noor Haddad');
   await page.getByLabel('Email').fill('noor@zuvo.example');
@@ -183,8 +169,7 @@ test('somebody new makes an account on the way; an account of another country sa
   await page.getByText('Hello, Noor').waitFor();
 
   const elsewhere = await newPhone();
-  await openSignIn(elsewhere.page);
-  await enter(elsewhere.page, 'carla@zuvo.example');
+  await signIn(elsewhere.page, shop.address, 'carla@zuvo.example');
   await elsewhere.page.getByText('Your account belongs to Colombia').waitFor();
   await elsewhere.page.getByRole('button', { name: 'Go to Colombia' }).tap();
   await elsewhere.page.getByRole('button', { name: 'Sign in' }).tap();
@@ -194,14 +179,12 @@ test('somebody new makes an account on the way; an account of another country sa
 
 test('after somebody whose account is of another country, the next person on the phone hears nothing of it, and signs in', async () => {
   const { page } = await newPhone();
-  await openSignIn(page);
-  await enter(page, 'carla@zuvo.example');
+  await signIn(page, shop.address, 'carla@zuvo.example');
   await page.getByText('Your account belongs to Colombia').waitFor();
   await page.goto(`${shop.address}/languages`);
   await page.getByRole('heading', { name: 'Country', exact: true }).waitFor();
   expect(await page.getByText('Your account belongs').count()).toBe(0);
-  await openSignIn(page);
-  await enter(page);
+  await signIn(page, shop.address);
   await isSignedIn(page);
 });
 
@@ -209,13 +192,12 @@ test.each([
   ['has kept', ['--disable-back-forward-cache']],
   ['has forgotten', []],
 ])('who signs in is back on the page that the browser %s, and the way back knows nothing of it', async (_, without) => {
-  const executablePath = process.env.CHROMIUM || '/usr/bin/chromium';
   const browser = await chromium.launch({ executablePath, ignoreDefaultArgs: without });
   open.push(browser);
   const page = await browser.newPage({ hasTouch: true });
   await page.goto(`${shop.address}/privacy`);
   await page.getByText('Advertising').waitFor();
-  await openSignIn(page);
+  await openSignIn(page, shop.address);
   // Whoever turns back, and then goes on all the same, signs in as well.
   await page.goBack({ waitUntil: 'commit' });
   await isStranger(page);
@@ -231,7 +213,7 @@ test.each([
 
 test('an impatient second tap doesn’t end the sign-in that the first has begun', async () => {
   const { context, page } = await newPhone();
-  await openSignIn(page);
+  await openSignIn(page, shop.address);
   await page.getByLabel('Email').fill('alex@zuvo.example');
   await page.getByLabel('Password').fill('delivery');
   const sent: Route[] = [];
@@ -244,6 +226,29 @@ test('an impatient second tap doesn’t end the sign-in that the first has begun
   await sent[0]?.continue();
   await isSignedIn(page);
   expect(sent.map((route) => route.request().method())).toEqual(['POST']);
+});
+
+test('how somebody wants to be written to reaches the consent service with the next start, when it was down', async () => {
+  const { context, page } = await newPhone();
+  await signIn(page, shop.address);
+  await isSignedIn(page);
+  await page.goto(shop.address);
+  await page.getByRole('switch', { name: 'Your orders: Email' }).tap();
+  await context.route('**/api/consent/**', (route) => route.abort());
+  await Promise.all([page.waitForEvent('requestfailed'), page.getByRole('button', { name: 'Save' }).tap()]);
+  await context.unroute('**/api/consent/**');
+  const receipt = page.waitForRequest('**/consentreceipts');
+  await page.reload();
+  await (await receipt).response();
+
+  const other = await newPhone();
+  await signIn(other.page, shop.address);
+  await isSignedIn(other.page);
+  await other.page.goto(`${shop.address}/privacy`);
+  await other.page.getByText('How we write to you').tap();
+  const isOn = (name: string) => other.page.getByRole('switch', { name: `Your orders: ${name}` }).isChecked();
+  await other.page.getByRole('switch', { name: 'Your orders: Email' }).waitFor();
+  expect([await isOn('Email'), await isOn('Push')]).toEqual([true, false]);
 });
 
 function authorizeAddress(): string {
@@ -282,28 +287,3 @@ function countSecrets(): Promise<number> {
     };
   });
 }
-
-test('how somebody wants to be written to reaches the consent service with the next start, when it was down', async () => {
-  const { context, page } = await newPhone();
-  await openSignIn(page);
-  await enter(page);
-  await isSignedIn(page);
-  await page.goto(shop.address);
-  await page.getByRole('switch', { name: 'Your orders: Email' }).tap();
-  await context.route('**/api/consent/**', (route) => route.abort());
-  await Promise.all([page.waitForEvent('requestfailed'), page.getByRole('button', { name: 'Save' }).tap()]);
-  await context.unroute('**/api/consent/**');
-  const receipt = page.waitForRequest('**/consentreceipts');
-  await page.reload();
-  await (await receipt).response();
-
-  const other = await newPhone();
-  await openSignIn(other.page);
-  await enter(other.page);
-  await isSignedIn(other.page);
-  await other.page.goto(`${shop.address}/privacy`);
-  await other.page.getByText('How we write to you').tap();
-  const isOn = (name: string) => other.page.getByRole('switch', { name: `Your orders: ${name}` }).isChecked();
-  await other.page.getByRole('switch', { name: 'Your orders: Email' }).waitFor();
-  expect([await isOn('Email'), await isOn('Push')]).toEqual([true, false]);
-});

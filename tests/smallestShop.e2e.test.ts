@@ -14,7 +14,7 @@ beforeAll(async () => {
   shop = spawn('node', [file], { env: { ...process.env, APP: inject('app'), PORT: '0' } });
   const [told] = await once(shop.stdout as NonNullable<ChildProcess['stdout']>, 'data');
   address = String(told).trim();
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' });
+  browser = await chromium.launch({ executablePath: process.env.CHROMIUM });
 });
 afterAll(async () => {
   await browser?.close();

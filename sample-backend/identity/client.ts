@@ -1,5 +1,5 @@
 /** How the app signs people in: what the section "auth" tells it, and the authorization server expects. */
-export const signIn = {
+export const signInSettings = {
   tenant: 'zuvo',
   client_id: 'zuvo-app',
   journeys: { sign_up: 'sign_up_' },

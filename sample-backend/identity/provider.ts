@@ -1,13 +1,13 @@
 import Provider, { type Configuration } from 'oidc-provider';
 import { findAccount } from './accounts';
-import { audience, signIn } from './client';
+import { audience, signInSettings } from './client';
 import { journeyOf } from './journey';
 import { cookieKey, signingKey } from './keys';
 import { Storage } from './storage';
 
 const hour = 60 * 60;
 const day = 24 * hour;
-const shopScope = signIn.client_id;
+const shopScope = signInSettings.client_id;
 
 /** The authorization server of an app that is served at this address. */
 export function createProvider(origin: string): Provider {
@@ -24,7 +24,7 @@ export function createProvider(origin: string): Provider {
 const configuration = (origin: string): Configuration => ({
   clients: [
     {
-      client_id: signIn.client_id,
+      client_id: signInSettings.client_id,
       redirect_uris: [`${origin}/oauth/redirect`],
       grant_types: ['authorization_code', 'refresh_token'],
       response_types: ['code'],
@@ -89,7 +89,7 @@ const configuration = (origin: string): Configuration => ({
   /** The shop asks for nothing that people could refuse. */
   async loadExistingGrant({ oidc }) {
     const { client, session } = oidc;
-    const known = session?.grantIdFor(signIn.client_id);
+    const known = session?.grantIdFor(signInSettings.client_id);
     const grant = known ? await oidc.provider.Grant.find(known) : undefined;
     if (grant) return grant;
     const given = new oidc.provider.Grant({ clientId: client?.clientId, accountId: session?.accountId });

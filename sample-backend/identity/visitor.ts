@@ -1,4 +1,5 @@
 import { jwtVerify } from 'jose';
+import { most } from '../cart';
 import { database } from '../database';
 import { type Account, findAccount } from './accounts';
 import { audience } from './client';
@@ -19,9 +20,9 @@ export const adopt = database.transaction((device: string, account: string) => {
   database
     .prepare(
       `insert into cart select ?, product, count from cart where device = ? and count > 0
-       on conflict (device, product) do update set count = min(99, cart.count + excluded.count)`,
+       on conflict (device, product) do update set count = min(?, cart.count + excluded.count)`,
     )
-    .run(account, device);
+    .run(account, device, most);
   database.prepare('delete from cart where device = ?').run(device);
   database.prepare('update orders set device = ? where device = ?').run(account, device);
   // Somebody else may have written the address.
