@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { Overlay } from '../../engine/nodes/scope';
+import type { Overlay } from '../../engine/overlays/ground';
 import { useOverlay } from '../../engine/overlays/useOverlay';
 import { TrayPanel, type TrayPanelProps } from './TrayPanel';
 

@@ -1,5 +1,5 @@
 import { plainText } from '../../records/values';
-import type { Ground } from '../nodes/scope';
+import type { Ground } from '../overlays/ground';
 import type { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
 import type { Deed, Question } from '../state/timeline';

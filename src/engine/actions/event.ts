@@ -1,4 +1,4 @@
-import type { Ground } from '../nodes/scope';
+import type { Ground } from '../overlays/ground';
 import type { Moment, Question } from '../state/timeline';
 import type { ActionResult } from './response';
 

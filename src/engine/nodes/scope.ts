@@ -5,6 +5,7 @@ import type { ActionEvent } from '../actions/event';
 import type { InputValues } from '../actions/inputValues';
 import type { ActionDefinition } from '../actions/records';
 import type { UnsentChanges } from '../actions/unsentChanges';
+import type { Ground, Overlay } from '../overlays/ground';
 import type { PageForm } from '../pages/form';
 import type { Content } from '../pages/scaffold';
 import type { ContextDataStore } from '../state/contextData';
@@ -29,36 +30,6 @@ export function problemText({ type = 'a node without a type', key, error }: Prob
   const name = key ? `${type} "${key}"` : type;
   const place = error instanceof ReadError && error.path ? `, ${error.path}` : '';
   return `${name}${place}: ${error instanceof Error ? error.message : error}`;
-}
-
-/** Something over a page: a dialog, a tray, a drawer, a tooltip. */
-export interface Overlay {
-  /** What is open under this id already doesn't open again. Without one each overlay is another. */
-  readonly id?: string | undefined;
-  /** Made once, when it opens. */
-  view(ground: Ground): ReactNode;
-  /** Nothing below it can be reached as long as it is open. */
-  readonly modal?: boolean | undefined;
-  /** It goes by itself, and the way back takes no notice of it. */
-  readonly passing?: boolean | undefined;
-  /** A menu: it has closed when the shopper comes back from where it led. */
-  readonly leadsOn?: boolean | undefined;
-  /** Called just before it shows. */
-  readonly onOpen?: (() => void) | undefined;
-  /** Called when it has closed, whoever closed it. */
-  readonly onClose?: (() => void) | undefined;
-}
-
-/** What a component stands on: its page, or the dialog or tray over it. */
-export interface Ground {
-  /** Closing twice closes once. */
-  close(): void;
-  /** Asks before the shopper goes back from here; "false" keeps it open. The result ends the asking. */
-  guard(mayLeave: () => boolean): () => void;
-  /** How many pages, dialogs and trays lie below it; -1 while another tab has taken its place. */
-  readonly depth: () => number;
-  /** Tells when that may have changed. */
-  readonly subscribe: (listener: Listener) => () => void;
 }
 
 /** The page around a component, as far as components need it. */

@@ -1,6 +1,6 @@
 import { type ReactNode, useSyncExternalStore } from 'react';
-import type { Ground, Overlay } from '../nodes/scope';
 import { Listeners } from '../state/listeners';
+import type { Ground, Overlay } from './ground';
 import { Overlays } from './Overlays';
 
 /** A page that stands by itself. */

@@ -6,7 +6,8 @@ import { randomId } from '../../platform/randomId';
 import { useNodeScope } from '../nodes/component';
 import { Memory } from '../nodes/memory';
 import { MissingCode } from '../nodes/registry';
-import { type Ground, type NodeScope, NodeScopeContext, type Overlay, scopeOver } from '../nodes/scope';
+import { type NodeScope, NodeScopeContext, scopeOver } from '../nodes/scope';
+import type { Ground, Overlay } from './ground';
 
 interface Control {
   /** Opening twice opens once. */

@@ -1,6 +1,6 @@
 import { createContext, use, useCallback, useLayoutEffect, useMemo, useState } from 'react';
 import { useNodeScope } from '../nodes/component';
-import type { Ground } from '../nodes/scope';
+import type { Ground } from '../overlays/ground';
 import type { PullToRefreshProps } from './PullToRefresh';
 import type { PageScaffold } from './scaffold';
 

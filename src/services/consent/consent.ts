@@ -1,5 +1,5 @@
 import { createElement, type ReactNode } from 'react';
-import type { Ground } from '../../engine/nodes/scope';
+import type { Ground } from '../../engine/overlays/ground';
 import { isOn, storedLocale } from '../../platform/settings';
 import { after } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';

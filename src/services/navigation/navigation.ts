@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { Ground, Overlay } from '../../engine/nodes/scope';
+import type { Ground, Overlay } from '../../engine/overlays/ground';
 import { Chain } from '../../engine/state/chain';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { Texts } from '../../network/parts';
