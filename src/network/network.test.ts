@@ -213,8 +213,10 @@ test.each(['get', 'post'])('a refused %s is repeated once, when the session coul
   expect(renewSession).toHaveBeenCalledTimes(2);
 });
 
-test('an answer for somebody who has signed out meanwhile leaves nothing on the phone', async () => {
-  const answer = () => json({ lifeTime: 60, action: { save: { preferences: { city: 'Cali' } } } });
+test('an answer for somebody who has signed out meanwhile leaves nothing on the phone or the next page', async () => {
+  const reactions = [{ targetId: 'cart', path: 'sum', expression: { operation: 'set', value: '1' } }];
+  const save = { preferences: { city: 'Cali' } };
+  const answer = () => json({ lifeTime: 60, action: { goTo: '/thanks', reactions, save } });
   const signOut = () => {
     store.remove(sessionMark);
     return answer();
@@ -222,10 +224,12 @@ test('an answer for somebody who has signed out meanwhile leaves nothing on the 
   const { request, store, cache } = phone([answer, signOut]);
   const cacheWrite = vi.spyOn(cache, 'write');
   store.write(sessionMark, 'false');
-  await request(home);
+  const first = await request(home);
+  expect(first).toMatchObject({ goTo: '/thanks', reactions });
   expect([store.read('city'), cacheWrite.mock.calls.length]).toEqual(['Cali', 1]);
   store.remove('city');
-  await request(home, { force: true });
+  const late = await request(home, { force: true });
+  expect(late).toMatchObject({ goTo: undefined, reactions: [] });
   expect([store.read('city'), cacheWrite.mock.calls.length]).toEqual([undefined, 1]);
 });
 

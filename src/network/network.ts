@@ -104,12 +104,13 @@ async function request(given: BackendCall, parts: NetworkParts, { renewed }: Dou
 
   const response = ActionResponse.read(document, parts.report);
   const version = parts.device.store.read('resource_version') ?? response.version;
-  // Whoever has signed out meanwhile leaves nothing on the phone.
+  // Whoever has signed out meanwhile leaves nothing on the phone, and sees nothing of theirs on the next page.
   const isOver = wasSignedIn && !isSignedIn();
   if (fresh && !isOver) await intercept({ document, response, cacheKey, askedAt }, parts);
   if (fresh) renewed?.add(cacheKey);
   const isNewVersion = response.version !== '' && response.version !== version;
   const result = { ...toActionResult(response, isNewVersion), cacheKey };
+  if (isOver) return { ...result, goTo: undefined, reactions: [] };
   // What a state was told to do is done once.
   return fresh ? result : { ...result, reactions: [] };
 }
