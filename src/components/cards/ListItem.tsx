@@ -63,7 +63,12 @@ const ListItemLegacyProperties = record('ListItemLegacyProperties', {
   semanticLabel: text(),
 });
 
-type ListItemProps = Props<typeof ListItemDefinition>;
+type ListItemProps = Props<typeof ListItemDefinition, CodeProps>;
+
+interface CodeProps {
+  /** The most lines of its text; as many as it needs when not given. */
+  readonly maxLines?: number | undefined;
+}
 
 /** One row of a list. */
 export function ListItem({ padding = 'padding16', styleOverrides: own, testId, ...props }: ListItemProps) {
@@ -131,7 +136,7 @@ export const listItem = component(
   },
 );
 
-function ItemText({ text, subText, leadingImage, textOverflow, style, testId }: ItemTextProps) {
+function ItemText({ text, subText, leadingImage, textOverflow, maxLines, style, testId }: ItemTextProps) {
   const words = (
     <Text
       className={`${css.text} ${look({ marginBlock: `${style.textVerticalPadding} ${subText ? '0' : style.textVerticalPadding}` })}`}
@@ -141,6 +146,7 @@ function ItemText({ text, subText, leadingImage, textOverflow, style, testId }: 
       fontWeight={leadingImage ? style.fontWeightWithImage : style.fontWeightWithoutImage}
       lineHeight={style.lineHeight}
       textOverflow={textOverflow ?? style.defaultTextOverflow}
+      maxLines={maxLines}
       testId={partName(testId, 'text')}
     >
       {text}
@@ -161,7 +167,8 @@ function ItemText({ text, subText, leadingImage, textOverflow, style, testId }: 
   );
 }
 
-interface ItemTextProps extends Pick<ListItemProps, 'text' | 'subText' | 'leadingImage' | 'textOverflow' | 'testId'> {
+interface ItemTextProps
+  extends Pick<ListItemProps, 'text' | 'subText' | 'leadingImage' | 'textOverflow' | 'maxLines' | 'testId'> {
   readonly style: ListItemStyle;
 }
 

@@ -346,6 +346,18 @@ test('what a document says of the looks of a dropdown holds for its label, too',
   expect(getComputedStyle(find('x_label').querySelector('label span') as Element).color).toBe('rgb(0, 0, 0)');
 });
 
+test('a button that can’t move a slider has the colour that the style of sliders has for it', () => {
+  drawn = drawNodes([node('slider', { range: 3, onChanged })]);
+  expect(getComputedStyle(find('x_minus_button')).color).toBe('rgba(0, 0, 0, 0.55)');
+});
+
+test('an option of a dropdown has two lines at most', async () => {
+  const long = node('option', { label: 'As soon as possible '.repeat(20), value: 'a' }, 'a');
+  drawn = drawNodes([node('singleSelectionDropdown', { children: [long, ...options] })]);
+  await press('x_text_form_field');
+  expect(find('a_text_list_item_text').clientHeight).toBe(2 * find('b_text_list_item_text').clientHeight);
+});
+
 test('segments without words are nothing', () => {
   drawn = drawNodes([node('segmentedControls', { items: [] })]);
   expect(drawn.element.offsetHeight).toBe(0);

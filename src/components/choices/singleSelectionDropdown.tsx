@@ -59,6 +59,7 @@ export const singleSelectionDropdown = component(
                   text={label}
                   semanticLabel={option.semanticLabel}
                   textOverflow={option.textOverflow}
+                  maxLines={style.itemMaxLines}
                   selected={index === places()[0]}
                   last={index === options.length - 1}
                   onChoose={() => dropdown.choose([index], onItemSelected, String(index))}

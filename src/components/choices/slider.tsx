@@ -46,7 +46,10 @@ export const slider = component(
       '--track': style.trackHeight,
       marginBottom: style.heightSpaceButtonSlider,
     });
-    const icons = { variant: 'inherit', size: 'medium' } as const;
+    const icons = {
+      variant: 'inherit',
+      styleOverrides: { iconColor: style.iconColor, iconColorDisabled: style.iconColorDisabled },
+    } as const;
     return (
       <div className={css.whole} data-testid={self.root['data-testid']}>
         <input

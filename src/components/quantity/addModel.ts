@@ -24,7 +24,6 @@ export class AddModel {
   readonly picker: Picker;
   private readonly changing: UnsentChange;
   private readonly adding: UnsentChange;
-  private isChanged = false;
 
   constructor(
     protected properties: AddProperties,
@@ -64,8 +63,9 @@ export class AddModel {
   }
 
   get isWarning(): boolean {
-    const isUntouched = this.properties.initialValidation && !this.isChanged;
-    return isUntouched || warningAt(this.picker.view().amount, this.properties) !== undefined;
+    const { initialValidation } = this.properties;
+    const { amount, isChanged } = this.picker.view();
+    return isChanged ? warningAt(amount, this.properties) !== undefined : initialValidation;
   }
 
   /** All that the button puts into the cart. */
@@ -91,7 +91,6 @@ export class AddModel {
   }
 
   private follow({ before, method }: Change): void {
-    this.isChanged = true;
     const { enableBlur, onBlur, onChanged } = this.properties;
     this.tellChange(enableBlur ? onBlur : onChanged, this.picker, this.values(before, method));
   }

@@ -30,6 +30,8 @@ interface PickerView {
   /** What the field shows. While it is being typed in, that may not be an amount yet. */
   readonly text: string;
   readonly isTyping: boolean;
+  /** It is no longer as it came. */
+  readonly isChanged: boolean;
   readonly canMinus: boolean;
   readonly canPlus: boolean;
 }
@@ -55,6 +57,7 @@ export class Picker implements PageInput {
   private shared: Amount;
   /** The amount comes from the picker's own terms, and not from the product or the list around it. */
   private isOwn: boolean;
+  private isChanged = false;
   private typed: string | undefined;
   /** The amount before the typing began. */
   private before = 0;
@@ -168,6 +171,7 @@ export class Picker implements PageInput {
 
   private set(amount: number, method: Change['method'], isWanted = true): void {
     const before = this.shared.shown;
+    this.isChanged ||= amount !== before;
     if (amount !== before) this.shared.set(amount);
     this.refresh();
     if (amount === before) return;
@@ -199,6 +203,7 @@ export class Picker implements PageInput {
       known,
       text: typed ?? String(amount),
       isTyping: typed !== undefined,
+      isChanged: this.isChanged,
       canMinus: amount > 0,
       canPlus: amount + this.step <= mostOf(this.terms) && (!this.listed || this.listed.allows(this.step)),
     };

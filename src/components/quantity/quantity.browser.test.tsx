@@ -196,6 +196,24 @@ test('a warning moves no button, and a tap in a picker reaches no card around it
   expect(drawn.runs).toEqual([]);
 });
 
+test.each([
+  ['quantity', 'quantifier', false, ['', '', 'Many']],
+  ['quantity', 'quantifier', true, ['Many', '', 'Many']],
+  ['quantityAdd', 'quantity_quantifier', false, ['', '', 'Many']],
+  ['quantityAdd', 'quantity_quantifier', true, ['Many', '', 'Many']],
+])('the warning of a %s (%s) follows each change, and comes with the page only if that says so: %s', async (...row) => {
+  const [type, part, initialValidation, warnings] = row;
+  const parameters = { initialValue: 2, warningValue: 2, warningMessage: 'Many', initialValidation };
+  drawn = drawNodes([{ type, key: 'x', parameters }]);
+  const seen = () => drawn.element.querySelector('[role="status"]')?.textContent;
+  const all = [seen()];
+  for (const button of ['minus', 'plus']) {
+    await act([`${part}_${button}`]);
+    all.push(seen());
+  }
+  expect(all).toEqual(warnings);
+});
+
 const value = (price: string) => ({ parameters: { price } });
 const tier = (start: number, end: number, price: string) => ({ parameters: { start, end, price: value(price) } });
 const prices = { defaultPrice: value('5'), bestPrice: value('3'), priceRange: [tier(1, 11, '5'), tier(12, 24, '4')] };

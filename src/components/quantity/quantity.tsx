@@ -51,11 +51,11 @@ export const quantity = component(
 
 function Quantity({ properties, self }: { properties: QuantityProperties; self: Self }): ReactNode {
   const { picker } = useModel(QuantityModel, properties, self);
-  const { semanticLabel, eventOnWarning, warningMessage, errorMessage, size, disabled } = properties;
-  const isWarning = useSyncExternalStore(
-    picker.subscribe,
-    () => warningAt(picker.view().amount, properties) !== undefined,
-  );
+  const { semanticLabel, eventOnWarning, warningMessage, errorMessage, size, disabled, initialValidation } = properties;
+  const isWarning = useSyncExternalStore(picker.subscribe, () => {
+    const { amount, isChanged } = picker.view();
+    return (isChanged || initialValidation) && warningAt(amount, properties) !== undefined;
+  });
   return (
     <PickerBox self={self} label={semanticLabel}>
       <Message
