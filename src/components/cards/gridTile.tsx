@@ -7,7 +7,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { required, text } from '../../records/kinds';
-import { nested, record } from '../../records/record';
+import { copy, nested, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { LegacyIconProperties, older } from '../older';
 import { IconDefinition } from '../pictures/Icon';
@@ -51,20 +51,20 @@ export const gridTile = component(
   GridTileDefinition,
   (properties, self) => {
     const { text, path, icon, semanticLabel, onPressed, styleOverrides: own } = properties;
-    const style = useStyle(GridTileStyle);
-    const hasBackground = own?.background ?? style.background;
+    const theme = useStyle(GridTileStyle);
+    const style = copy(theme, own);
     const tile = look({
-      '--round': own?.round ?? style.round,
-      '--pressed-opacity': String(own?.opacityDeactive ?? style.opacityDeactive),
+      '--round': style.round,
+      '--pressed-opacity': String(style.opacityDeactive),
       boxShadow: 'qx-elevation-2',
     });
     const area = look({
-      '--padding': own?.padding ?? style.padding,
-      backgroundColor: own?.backgroundColor ?? style.backgroundColor,
+      '--padding': style.padding,
+      backgroundColor: style.backgroundColor,
     });
     const caption = look({
-      paddingBlock: own?.verticalPaddingTitle ?? style.verticalPaddingTitle,
-      backgroundColor: hasBackground ? (own?.textAreaColor ?? style.textAreaColor) : undefined,
+      paddingBlock: style.verticalPaddingTitle,
+      backgroundColor: style.background ? style.textAreaColor : undefined,
     });
     return (
       <PressArea
@@ -75,10 +75,10 @@ export const gridTile = component(
         buttonTestId={self.part('gesture_detector')}
       >
         <TilePicture
-          className={`${css.area} ${(own?.stack ?? style.stack) ? css.stacked : ''} ${area}`}
+          className={`${css.area} ${style.stack ? css.stacked : ''} ${area}`}
           path={path}
           icon={icon}
-          iconColor={own?.iconColor ?? iconColor(style)}
+          iconColor={own?.iconColor ?? iconColor(theme)}
           iconTestId={self.part('icon')}
         />
         <Text

@@ -11,7 +11,7 @@ import { bound, written } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 import { real, required } from '../../records/kinds';
-import { nested, record } from '../../records/record';
+import { copy, nested, record } from '../../records/record';
 import { exact } from '../../records/values';
 import { plainDigits, wholeNumber } from '../fields/digits';
 import { FieldBox } from '../fields/FieldBox';
@@ -61,7 +61,7 @@ interface Range {
 export const rangeSlider = component(
   RangeSliderDefinition,
   ({ formId, min, max, steps: asked, onChanged, onSaved, styleOverrides: own, ...labels }, self) => {
-    const style = useStyle(RangeSliderStyle);
+    const style = copy(useStyle(RangeSliderStyle), own);
     const choice = useInput(
       self,
       ({ initialValue: { start, end } }): Range => ({ start, end }),
@@ -83,7 +83,7 @@ export const rangeSlider = component(
     const rest = useRest(() => onChanged(choice.sent(), jsonOf(choice.current())));
     const move = (next: Range) => {
       choice.set(next);
-      rest.begin(own?.debounceDurationMs ?? style.debounceDurationMs);
+      rest.begin(style.debounceDurationMs);
     };
     /** While a finger is down: the dot that it moves, once that is known. */
     const grip = useRef<'start' | 'end' | 'any'>(undefined);
@@ -113,9 +113,9 @@ export const rangeSlider = component(
       grip.current = undefined;
     };
     const looks = look({
-      '--dot': own?.sliderDotColor ?? style.sliderDotColor,
-      '--line': own?.sliderInactiveColor ?? style.sliderInactiveColor,
-      '--chosen-line': own?.sliderActiveColor ?? style.sliderActiveColor,
+      '--dot': style.sliderDotColor,
+      '--line': style.sliderInactiveColor,
+      '--chosen-line': style.sliderActiveColor,
       '--track': style.trackHeight,
     });
     return (

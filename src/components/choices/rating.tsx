@@ -10,7 +10,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
 import type { Trigger } from '../../engine/nodes/settle';
 import { integer, real, text } from '../../records/kinds';
-import { nested, record } from '../../records/record';
+import { copy, nested, record } from '../../records/record';
 import { Fitted } from '../layout/fittedBox';
 import { Icon } from '../pictures/Icon';
 import { useInput } from '../useInput';
@@ -65,7 +65,7 @@ const mostStars = 100;
 export const rating = component(
   RatingDefinition,
   ({ minRating, itemCount, allowUnselect, formId, semanticLabel, styleOverrides: own, ...properties }, self) => {
-    const style = useStyle(RatingStyle);
+    const style = copy(useStyle(RatingStyle), own);
     const choice = useInput(
       self,
       (now) => now.rating,
@@ -102,15 +102,15 @@ export const rating = component(
         <Icon
           name={isFull ? 'star' : 'star_border'}
           family="MaterialIcons"
-          size={own?.iconSize ?? style.iconSize}
-          color={own?.[color] ?? style[color]}
+          size={style.iconSize}
+          color={style[color]}
         />
       );
     };
     const row = look({
-      '--side': own?.iconSize ?? style.iconSize,
-      columnGap: own?.spacing ?? style.spacing,
-      rowGap: own?.runSpacing ?? style.runSpacing,
+      '--side': style.iconSize,
+      columnGap: style.spacing,
+      rowGap: style.runSpacing,
     });
     return (
       <div

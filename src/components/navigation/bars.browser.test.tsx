@@ -147,9 +147,9 @@ test('paging ends at the last page, and comes back when there are fewer', async 
     { type: 'pagination', key: 'x', parameters: { size, preposition: 'of', onChanged: { url: '/page' } } },
   ];
   const { find, runs, redraw, remove } = drawNodes(strip(3));
-  const next = find('x_next_button') as HTMLButtonElement;
+  const next = find('x_next_button');
   for (const _ of [1, 2]) await userEvent.click(next);
-  expect([find('x_text').textContent, next.disabled]).toEqual(['3 of 3', true]);
+  expect([find('x_text').textContent, next.ariaDisabled]).toEqual(['3 of 3', 'true']);
   expect(runs.map(({ event }) => [event.input, event.values])).toEqual([
     ['2', { indexValue: '2' }],
     ['3', { indexValue: '3' }],

@@ -10,7 +10,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf, required } from '../../records/kinds';
-import { nested, record } from '../../records/record';
+import { copy, nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { named } from '../named';
 import { Icon } from '../pictures/Icon';
@@ -50,18 +50,19 @@ const PaginationDefinition = record('PaginationDefinition', {
 export const pagination = component(
   PaginationDefinition,
   (properties, self) => {
-    const { preposition, state, onChanged, styleOverrides: own } = properties;
+    const { preposition, state, onChanged } = properties;
+    const { fontFamily, ...own } = properties.styleOverrides ?? {};
     // What has no pages still has this one.
     const size = Math.max(properties.size, 1);
-    const style = useStyle(PaginationStyle);
+    const style = copy(useStyle(PaginationStyle), own);
     const [held, hold] = useState(1);
     const page = Math.min(held, size);
     const isFramed = state === 'focus' || state === 'filled';
     const colors = {
-      defaults: own?.fontColorDefault ?? style.fontColorDefault,
-      disabled: own?.fontColorDisabled ?? style.fontColorDisabled,
-      focus: own?.fontColorFocus ?? style.fontColorFocus,
-      filled: own?.fontColorFilled ?? style.fontColorFilled,
+      defaults: style.fontColorDefault,
+      disabled: style.fontColorDisabled,
+      focus: style.fontColorFocus,
+      filled: style.fontColorFilled,
     };
 
     const step = (side: 'previous' | 'next') => {
@@ -76,12 +77,12 @@ export const pagination = component(
         width: style.widthButtons,
         minHeight: style.heightComponent,
         backgroundColor: style.backgroundColor,
-        border: `${style.borderButton} solid ${own?.borderColorButton ?? style.borderColorButton}`,
-        color: leadsOn ? (own?.iconColor ?? style.iconColor) : (own?.iconColorDisabled ?? style.iconColorDisabled),
+        border: `${style.borderButton} solid ${style.borderColorButton}`,
+        color: leadsOn ? style.iconColor : style.iconColorDisabled,
       });
       const icon = isBack
-        ? { name: own?.leftIcon ?? style.leftIcon, family: own?.iconFontFamilyLeft ?? style.iconFontFamilyLeft }
-        : { name: own?.rightIcon ?? style.rightIcon, family: own?.iconFontFamilyRight ?? style.iconFontFamilyRight };
+        ? { name: style.leftIcon, family: style.iconFontFamilyLeft }
+        : { name: style.rightIcon, family: style.iconFontFamilyRight };
       return (
         <Pressable
           className={`${css.button} ${face}`}
@@ -103,9 +104,7 @@ export const pagination = component(
       minHeight: style.heightComponent,
       borderStyle: 'solid',
       borderWidth: isFramed ? style.borderPageIndicator : `${style.borderPageIndicator} 0`,
-      borderColor: isFramed
-        ? (own?.borderColorIndicatorFilledFocus ?? style.borderColorIndicatorFilledFocus)
-        : (own?.borderColorIndicator ?? style.borderColorIndicator),
+      borderColor: isFramed ? style.borderColorIndicatorFilledFocus : style.borderColorIndicator,
     });
     return (
       <div {...self.root} {...named(properties.semanticLabel)} className={css.strip}>
@@ -117,7 +116,7 @@ export const pagination = component(
             fontSize={style.fontSize}
             fontWeight={style.fontWeight}
             lineHeight={style.lineHeights}
-            styleOverrides={{ fontFamily: own?.fontFamily }}
+            styleOverrides={{ fontFamily }}
             testId={self.part('text')}
           >
             {state === 'filled' ? String(page) : `${page} ${preposition} ${size}`}

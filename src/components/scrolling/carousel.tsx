@@ -15,7 +15,7 @@ import type { NodeScope } from '../../engine/nodes/scope';
 import type { Settled } from '../../engine/nodes/settle';
 import { useShowable } from '../../engine/nodes/useShowable';
 import { integer, listOf, oneOf, real, required, text, truth } from '../../records/kinds';
-import { nested, type Of, record } from '../../records/record';
+import { copy, nested, type Of, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
@@ -90,9 +90,9 @@ const hasOlderSlides: Rule['when'] = ({ children }) => children !== undefined;
 export const carousel = component(
   CarouselDefinition,
   (properties, self) => {
-    const { children, interactionType, haveInfiniteScroll, styleOverrides: own } = properties;
+    const { children, interactionType, haveInfiniteScroll } = properties;
     const slides = useShowable(children, contentOf);
-    const style = useStyle(CarouselStyle);
+    const style = copy(useStyle(CarouselStyle), properties.styleOverrides);
     const perPage = Math.min(Math.max(1, properties.perPage), mostPerPage);
     const count = Math.ceil(slides.length / perPage);
     const scroller = useRef<HTMLDivElement>(null);
@@ -107,9 +107,7 @@ export const carousel = component(
         {...dotLooks(properties, style)}
         current={pages.shown}
         count={count}
-        className={
-          isInFrame ? `${css.inside} ${look({ bottom: own?.indicatorSpacing ?? style.indicatorSpacing })}` : ''
-        }
+        className={isInFrame ? `${css.inside} ${look({ bottom: style.indicatorSpacing })}` : ''}
         testId={self.part('indicator_list')}
       />
     );
@@ -151,7 +149,7 @@ export const carousel = component(
             ))}
           </div>
           {isInFrame && dots}
-          {interactionType === 'tap' && count > 1 && <Arrows properties={properties} self={self} turn={pages.turn} />}
+          {interactionType === 'tap' && count > 1 && <Arrows style={style} self={self} turn={pages.turn} />}
         </div>
         {!isInFrame && dots}
       </div>
@@ -182,21 +180,21 @@ function sizes({ aspectRatio, styleOverrides }: CarouselProperties, part: number
   });
 }
 
-function boxLook({ hasShadow, styleOverrides: own }: CarouselProperties, style: CarouselStyle): string {
+function boxLook({ hasShadow }: CarouselProperties, style: CarouselStyle): string {
   return look({
-    marginBlock: own?.defaultItemPadding ?? style.defaultItemPadding,
-    borderRadius: own?.round ?? style.round,
-    boxShadow: hasShadow ? (own?.elevation ?? style.elevation) : undefined,
-    '--touched': String(own?.opacityDeactive ?? style.opacityDeactive),
+    marginBlock: style.defaultItemPadding,
+    borderRadius: style.round,
+    boxShadow: hasShadow ? style.elevation : undefined,
+    '--touched': String(style.opacityDeactive),
   });
 }
 
-function dotLooks({ theme, styleOverrides: own }: CarouselProperties, style: CarouselStyle) {
+function dotLooks({ theme }: CarouselProperties, style: CarouselStyle) {
   const selected = theme === 'dark' ? 'selectedIndicatorDarkColor' : 'selectedIndicatorLightColor';
   return {
-    color: own?.unselectedIndicatorColor ?? style.unselectedIndicatorColor,
-    selectedColor: own?.[selected] ?? style[selected],
-    padding: own?.indicatorBetweenPadding ?? style.indicatorBetweenPadding,
+    color: style.unselectedIndicatorColor,
+    selectedColor: style[selected],
+    padding: style.indicatorBetweenPadding,
   };
 }
 
@@ -251,25 +249,16 @@ const carouselItem = component(
 );
 
 interface ArrowsProps {
-  readonly properties: CarouselProperties;
+  readonly style: CarouselStyle;
   readonly self: Self;
   readonly turn: (by: number) => void;
 }
 
-function Arrows({ properties: { styleOverrides: own }, self, turn }: ArrowsProps): ReactNode {
-  const style = useStyle(CarouselStyle);
+function Arrows({ style, self, turn }: ArrowsProps): ReactNode {
   return (
-    <div className={`${css.arrows} ${look({ paddingInline: own?.tapIconPadding ?? style.tapIconPadding })}`}>
-      <IconButton
-        icon={{ name: own?.tapLeftIcon ?? style.tapLeftIcon }}
-        onTap={() => turn(-1)}
-        testId={self.part('previous_button')}
-      />
-      <IconButton
-        icon={{ name: own?.tapRightIcon ?? style.tapRightIcon }}
-        onTap={() => turn(1)}
-        testId={self.part('next_button')}
-      />
+    <div className={`${css.arrows} ${look({ paddingInline: style.tapIconPadding })}`}>
+      <IconButton icon={{ name: style.tapLeftIcon }} onTap={() => turn(-1)} testId={self.part('previous_button')} />
+      <IconButton icon={{ name: style.tapRightIcon }} onTap={() => turn(1)} testId={self.part('next_button')} />
     </div>
   );
 }
