@@ -2,8 +2,10 @@ import { lateRegistry } from '../components/lateRegistry';
 import { developerActions } from '../developer/actions';
 import { itemCall } from '../engine/actions/call';
 import { ActionQueues } from '../engine/actions/queue';
+import type { ActionItem } from '../engine/actions/response';
 import { type ComponentRegistry, type DrawnComponent, MissingCode } from '../engine/nodes/registry';
 import { problemText } from '../engine/nodes/scope';
+import type { Ground } from '../engine/overlays/ground';
 import { PageController } from '../engine/pages/PageController';
 import { Chain } from '../engine/state/chain';
 import { ContextDataStore } from '../engine/state/contextData';
@@ -42,8 +44,8 @@ export function createApp(connection: Connection): App {
   const states = new ContextDataStore();
   const engine = new StateEngine(states, report);
 
-  const runOnPage: AppParts['runOnPage'] = (action) => {
-    const call = itemCall(action, states);
+  const runOnPage = (action: ActionItem, ground?: Ground) => {
+    const call = { ...itemCall(action, states), ground };
     if (pages.top) void pages.top.run(call);
     else
       queues.run(call, (result) => {
@@ -55,7 +57,7 @@ export function createApp(connection: Connection): App {
   const openPage = (link: string) => {
     if (isOwnLink(link, app)) receiveLink(link, app).catch(report);
   };
-  const messages = new Messages({ navigation, run: runOnPage });
+  const messages = new Messages({ navigation, run: (action) => runOnPage(action, navigation.overlay) });
   const app: AppParts = {
     ...parts,
     messages,

@@ -2,28 +2,37 @@ import { expect, test } from 'vitest';
 import { startApp } from './testing';
 
 const text = (words: string) => ({ type: 'text', parameters: { text: words } });
-const order = { type: 'button', parameters: { text: 'Order', onTap: { type: 'post', url: '/api/cart' } } };
-const container = {
-  closedChild: text('Offer'),
-  openChild: { type: 'page', parameters: { body: [order] } },
+const button = (words: string, onTap: object) => ({ type: 'button', parameters: { text: words, onTap } });
+const order = button('Order', { type: 'post', url: '/api/cart' });
+const question = {
+  messageType: 'dialog',
+  message: 'Sure?',
+  confirmationLabel: 'Order',
+  confirmationEvent: '/api/cart',
+  confirmationType: 'post',
 };
+const ask = button('Ask', { url: 'action:action_confirmation', parameters: question });
 
-test.each([
-  ['tray', { child: text('Offer'), content: order }],
-  ['openContainer', container],
-])('an order from "%s" closes that, and the page below loads again', async (type, parameters) => {
+test.each<[what: string, type: string, parameters: object, taps: readonly string[]]>([
+  ['a tray', 'tray', { child: text('Offer'), content: order }, ['Offer', 'Order']],
+  ['a question over a tray', 'tray', { child: text('Offer'), content: ask }, ['Offer', 'Ask', 'Order']],
+  [
+    'a page over the page',
+    'openContainer',
+    { closedChild: text('Offer'), openChild: { type: 'page', parameters: { body: [order] } } },
+    ['Offer', 'Order'],
+  ],
+])('an order from %s closes that, and the page below loads again', async (_, type, parameters, taps) => {
   const page = () => Response.json({ render: [{ type: 'page', body: [{ type, parameters }] }] });
   const { element, navigation, requests, close } = await startApp('/product', {
     '/product?mediaSource=deepLink': page,
     '/cart': () => Response.json({ action: { refreshPreviousPage: true } }),
   });
-  const press = async (words: string) => {
+  for (const words of taps) {
     const find = () => [...element.querySelectorAll('span')].find(({ textContent }) => textContent === words);
     await expect.poll(find).toBeDefined();
     find()?.click();
-  };
-  await press('Offer');
-  await press('Order');
+  }
   await expect.poll(() => requests.at(-1)?.url).toContain('/product?mediaSource=deepLink&reload=true');
   expect(navigation.entries).toMatchObject([{ path: '/home' }, { path: '/product' }]);
   close();

@@ -99,6 +99,12 @@ export class Navigation {
     return this.stack.findLast(isPage);
   }
 
+  /** The dialog or tray on top of all. */
+  get overlay(): Ground | undefined {
+    const top = this.stack.findLast(takesPart);
+    return top && !isPage(top) ? this.groundOf(top.id) : undefined;
+  }
+
   find(id: string | undefined): OpenPage | undefined {
     return [...this.pages, ...this.besides].find((page) => page.id === id);
   }
