@@ -1,6 +1,6 @@
 import { useEffectEvent, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { type Self, useNodeScope } from '../engine/nodes/component';
-import { Input, type Sent } from './Input';
+import { Input, type Sent } from './input';
 
 /**
  * What a control holds. It begins with what the document or the page's state gives; the shopper's choice then stays until

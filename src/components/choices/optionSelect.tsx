@@ -11,7 +11,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { nested, record } from '../../records/record';
 import { plainText } from '../../records/values';
-import { Input, type Sent } from '../Input';
+import { Input, type Sent } from '../input';
 import { Icon } from '../pictures/Icon';
 import { useInput } from '../useInput';
 import { Checkbox } from './Checkbox';

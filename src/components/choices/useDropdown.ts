@@ -3,7 +3,7 @@ import { type Self, useNodeScope } from '../../engine/nodes/component';
 import type { Settled, Trigger } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
 import { useFormField } from '../fields/useFormField';
-import type { Sent } from '../Input';
+import type { Sent } from '../input';
 import { useInput } from '../useInput';
 import type { SingleSelectionDropdownDefinition } from './definitions';
 import { type Picked, placeOf } from './picked';

@@ -4,7 +4,7 @@ import { useStyle } from '../../design/ThemeScope';
 import type { Self } from '../../engine/nodes/component';
 import type { Settled } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
-import type { Sent } from '../Input';
+import type { Sent } from '../input';
 import { useInput } from '../useInput';
 import { useMistake } from '../useMistake';
 import type { Chosen, Limits } from './chosen';

@@ -17,7 +17,7 @@ import css from './inputText.module.css';
 import { enterKey, keyboards, leaveOnEnter } from './keyboard';
 import { labelLooks } from './labelLooks';
 import { handOver, olderInputText } from './olderInputText';
-import type { TypedText } from './TypedText';
+import type { TypedText } from './typedText';
 import { useTypedText } from './useTypedText';
 
 type Properties = Settled<Of<typeof InputTextDefinition>>;

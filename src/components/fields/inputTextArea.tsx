@@ -25,7 +25,7 @@ import { FieldBox } from './FieldBox';
 import { controlNames, FieldFrame, type FieldLooks } from './FieldFrame';
 import { characters } from './formatters';
 import css from './inputTextArea.module.css';
-import type { TypedText } from './TypedText';
+import type { TypedText } from './typedText';
 import { useTypedText } from './useTypedText';
 
 const InputTextAreaStyleOverrides = record('InputTextAreaStyleOverrides', {

@@ -23,7 +23,7 @@ import { FieldBox } from './FieldBox';
 import { controlNames, FieldFrame } from './FieldFrame';
 import { isEnter } from './keyboard';
 import css from './search.module.css';
-import type { TypedText } from './TypedText';
+import type { TypedText } from './typedText';
 import { useTypedText } from './useTypedText';
 
 const SearchOption = record('SearchOption', {

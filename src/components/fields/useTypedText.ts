@@ -1,11 +1,11 @@
 import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import type { JsonMap } from '../../records/kinds';
-import type { Sent } from '../Input';
+import type { Sent } from '../input';
 import { useQuietInput } from '../useInput';
 import { checkOf } from './faults';
 import { formatOf } from './formatters';
-import { type TextRules, TypedText } from './TypedText';
+import { type TextRules, TypedText } from './typedText';
 import { useFormField } from './useFormField';
 
 interface Options<P> extends Omit<TextRules, 'format' | 'check'> {

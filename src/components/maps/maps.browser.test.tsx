@@ -36,7 +36,7 @@ function tipOf(pin: string): readonly number[] {
 test('a map whose library is lost comes with the network, and only then can its place be confirmed', async () => {
   const block = (...urls: string[]) => cdp().send('Network.setBlockedURLs', { urls });
   await cdp().send('Network.enable');
-  await block('*/TileMap.ts*');
+  await block('*/tileMap.ts*');
   draw({ mapType: 'edit', confirmButtonText: 'Here', onPositionConfirm: { type: 'post', url: '/place' } });
   await expect.poll(said).toEqual([expect.stringContaining("can't be loaded")]);
   expect(drawn.find('map_confirm')).toHaveProperty('disabled', true);

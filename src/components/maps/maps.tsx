@@ -23,7 +23,7 @@ import { MapPin } from './MapPin';
 import css from './maps.module.css';
 import { isOnEarth, type Position } from './positions';
 import { type Provider, providerOf } from './providers';
-import type { TileMap } from './TileMap';
+import type { TileMap } from './tileMap';
 import { useLayers } from './useLayers';
 
 /** The frame is there at once; the map comes into it when the library that draws it has been loaded. */
@@ -221,7 +221,7 @@ function useTileMap(
     let opened: TileMap | undefined;
     const end = new AbortController();
     const open = async () => {
-      const library = await import('./TileMap').catch(() => undefined);
+      const library = await import('./tileMap').catch(() => undefined);
       if (end.signal.aborted || opened || !box.current) return;
       if (!library) {
         onProblem("The part of the app that draws maps can't be loaded.");

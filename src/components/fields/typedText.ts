@@ -1,7 +1,7 @@
 import type { FormField } from '../../engine/pages/form';
 import type { ContextState } from '../../engine/state/contextState';
 import { type Listener, Listeners } from '../../engine/state/listeners';
-import type { Input } from '../Input';
+import type { Input } from '../input';
 import type { Check } from './faults';
 import { type Format, followTyping } from './typing';
 

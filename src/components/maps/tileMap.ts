@@ -19,7 +19,7 @@ import { equal } from '../../records/values';
 import css from './maps.module.css';
 import { onEarth, type Position } from './positions';
 import type { Gestures, Provider, TileSource } from './providers';
-import { Tiles } from './Tiles';
+import { Tiles } from './tiles';
 
 /** What a map shows. */
 interface Scene {
