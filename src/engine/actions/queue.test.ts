@@ -73,6 +73,7 @@ describe('while a change is on its way,', () => {
     ['the next one waits', {}, call('post', 'next'), patience],
     ['one from a queue waits', {}, call('post', 'next', 'cart'), patience],
     ['a page waits a little', {}, call('get', 'next', undefined, 'action:load_page'), 1000],
+    ['a sign-out waits a little', { onCall }, call('navigation', 'next', undefined, 'action:logout'), 1000],
     ['a page waits longer for an amount', { onCall }, call('get', 'next', undefined, 'action:load_page'), patience],
     ['an order waits for an amount until it has arrived', { onCall }, call('post', 'next'), Number.POSITIVE_INFINITY],
     [

@@ -29,7 +29,7 @@ export class Turn {
     open: readonly Turn[],
   ) {
     for (const other of open) other.giveWay(call);
-    this.earlier = asksBackend(call) ? open.filter((other) => other.goesAhead(call)) : [];
+    this.earlier = asksBackend(call) || endsSession(call) ? open.filter((other) => other.goesAhead(call)) : [];
     this.hasLeft = new Promise((resolve) => {
       this.tellLeft = resolve;
     });
@@ -84,10 +84,11 @@ export class Turn {
 
   /**
    * An order needs all amounts, and an amount the one before it of the same product, maybe on another page. What is typed
-   * needs none.
+   * needs none, nor does a sign-out.
    */
-  private isNeededBy({ onCall, page, typedIn }: ActionCall): boolean {
-    if (typedIn !== undefined) return false;
+  private isNeededBy(call: ActionCall): boolean {
+    const { onCall, page, typedIn } = call;
+    if (typedIn !== undefined || endsSession(call)) return false;
     const isSame = !onCall || this.call.onCall === onCall || this.call.page !== page;
     return this.call.onCall !== undefined && isSame;
   }
@@ -114,6 +115,11 @@ function isChange(call: ActionCall): boolean {
 
 function asksBackend(call: ActionCall): boolean {
   return bringsPage(call) || !(isInternal(call.url) || call.type === 'navigation');
+}
+
+/** What the shopper has changed before belongs to them, and a queue would send the rest of it as nobody's. */
+function endsSession({ url }: ActionCall): boolean {
+  return url === 'action:logout' || url === 'action:change_locale';
 }
 
 function bringsPage({ url }: ActionCall): boolean {
