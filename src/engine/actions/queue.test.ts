@@ -74,6 +74,7 @@ describe('while a change is on its way,', () => {
     ['one from a queue waits', {}, call('post', 'next', 'cart'), patience],
     ['a page waits a little', {}, call('get', 'next', undefined, 'action:load_page'), 1000],
     ['a sign-out waits a little', { onCall }, call('navigation', 'next', undefined, 'action:logout'), 1000],
+    ['another shop waits a little', {}, call('navigation', 'next', undefined, 'action:save_selected_poc'), 1000],
     ['a page waits longer for an amount', { onCall }, call('get', 'next', undefined, 'action:load_page'), patience],
     ['an order waits for an amount until it has arrived', { onCall }, call('post', 'next'), Number.POSITIVE_INFINITY],
     [

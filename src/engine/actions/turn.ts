@@ -29,7 +29,7 @@ export class Turn {
     open: readonly Turn[],
   ) {
     for (const other of open) other.giveWay(call);
-    this.earlier = asksBackend(call) || endsSession(call) ? open.filter((other) => other.goesAhead(call)) : [];
+    this.earlier = asksBackend(call) || leavesShop(call) ? open.filter((other) => other.goesAhead(call)) : [];
     this.hasLeft = new Promise((resolve) => {
       this.tellLeft = resolve;
     });
@@ -84,11 +84,11 @@ export class Turn {
 
   /**
    * An order needs all amounts, and an amount the one before it of the same product, maybe on another page. What is typed
-   * needs none, nor does a sign-out.
+   * needs none, nor does whoever leaves.
    */
   private isNeededBy(call: ActionCall): boolean {
     const { onCall, page, typedIn } = call;
-    if (typedIn !== undefined || endsSession(call)) return false;
+    if (typedIn !== undefined || leavesShop(call)) return false;
     const isSame = !onCall || this.call.onCall === onCall || this.call.page !== page;
     return this.call.onCall !== undefined && isSame;
   }
@@ -117,9 +117,12 @@ function asksBackend(call: ActionCall): boolean {
   return bringsPage(call) || !(isInternal(call.url) || call.type === 'navigation');
 }
 
-/** What the shopper has changed before belongs to them, and a queue would send the rest of it as nobody's. */
-function endsSession({ url }: ActionCall): boolean {
-  return url === 'action:logout' || url === 'action:change_locale';
+/**
+ * Everything that is sent from then on is for another account, country or point of contact. What the shopper has changed
+ * before is not, but may still wait in a queue.
+ */
+function leavesShop({ url }: ActionCall): boolean {
+  return /^action:(logout|change_locale|change_country|save_selected_poc)$/.test(url);
 }
 
 function bringsPage({ url }: ActionCall): boolean {
