@@ -130,7 +130,10 @@ function looksOf(properties: TextLook): string {
       : fontFamily,
     fontSize: fontSizeOf(properties),
     fontWeight: styleOverrides.fontWeight ? weightNamed(styleOverrides.fontWeight) : (fontWeight ?? ownWeight),
-    lineHeight: styleOverrides.lineHeight ? letterSize(positive(styleOverrides.lineHeight)) : lineHeight,
+    lineHeight: scaled(
+      styleOverrides.lineHeight ? letterSize(positive(styleOverrides.lineHeight)) : lineHeight && tokenVar(lineHeight),
+      properties,
+    ),
     textAlign: align === 'start' || align === 'end' ? undefined : align,
     fontStyle: italic ? 'italic' : undefined,
     textDecorationLine: decorations?.flatMap((name) => lines.get(name) ?? []).join(' ') || undefined,
@@ -146,19 +149,17 @@ const lines = new Map([
   ['lineThrough', 'line-through'],
 ]);
 
-function fontSizeOf({
-  fontSize = 'qx-font-size-3',
-  minFontSize,
-  maxFontSize,
-  textScaleFactor,
-  styleOverrides,
-}: TextLook) {
+function fontSizeOf(properties: TextLook) {
+  const { fontSize = 'qx-font-size-3', minFontSize, maxFontSize, styleOverrides } = properties;
   const { fontSize: own, minFontSize: least, maxFontSize: most } = styleOverrides ?? {};
   const size = own === undefined ? tokenVar(fontSize) : letterSize(positive(own));
   const smallest = least === undefined ? tokenVar(minFontSize ?? 'qx-font-size-1') : letterSize(positive(least));
   const largest = most === undefined ? maxFontSize && tokenVar(maxFontSize) : letterSize(positive(most));
-  const bounded = `max(${smallest}, ${largest ? `min(${largest}, ${size})` : size})`;
-  return textScaleFactor === undefined ? bounded : `calc(${bounded} * ${positive(textScaleFactor)})`;
+  return scaled(`max(${smallest}, ${largest ? `min(${largest}, ${size})` : size})`, properties);
+}
+
+function scaled(length: string | undefined, { textScaleFactor }: TextLook): string | undefined {
+  return length && textScaleFactor !== undefined ? `calc(${length} * ${positive(textScaleFactor)})` : length;
 }
 
 /** Sizes, steps and factors of 0 and below count as 1. */
