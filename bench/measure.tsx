@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import { lonelyScope } from '../src/components/lonelyScope';
 import { createRegistry } from '../src/components/registry';
 import { ThemeScope } from '../src/design/ThemeScope';
 import { builtInTheme } from '../src/design/theme';
 import type { NodeScope } from '../src/engine/nodes/scope';
 import { PageView } from '../src/engine/pages/PageView';
+import { lonelyScope } from '../src/engine/pages/testing';
 
 const components = createRegistry();
 

@@ -13,10 +13,9 @@ import type { StoredTemplate } from '../engine/nodes/templates';
 import { TestOverlays } from '../engine/overlays/testing';
 import { PageHost } from '../engine/pages/PageHost';
 import { PageView } from '../engine/pages/PageView';
-import { openPage } from '../engine/pages/testing';
+import { lonelyScope, openPage } from '../engine/pages/testing';
 import { ContextDataStore } from '../engine/state/contextData';
 import type { JsonMap } from '../records/kinds';
-import { lonelyScope } from './lonelyScope';
 import { createRegistry } from './registry';
 
 export interface Drawn<C = readonly unknown[]> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
-import { tap } from '../finger';
+import { tap } from '../../../tests/finger';
 import { drawNodes } from '../testing';
 
 const onTap = { type: 'navigation', url: '/cart' };

@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { drag } from '../../../tests/finger';
 import { ExpressionBinding } from '../../engine/actions/records';
 import type { ActionResult } from '../../engine/actions/response';
-import { drag } from '../finger';
 import { type Drawn, drawNodes, type Opened, openOnScreen } from '../testing';
 
 let drawn: Drawn | undefined;

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { tap as press } from '../finger';
+import { tap as press } from '../../../tests/finger';
 import { type Drawn, drawNodes } from '../testing';
 
 let drawn: Drawn;

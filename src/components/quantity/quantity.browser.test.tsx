@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { drag } from '../finger';
+import { drag } from '../../../tests/finger';
 import { type Drawn, drawNodes, drawPage } from '../testing';
 
 let drawn: Drawn;

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { drag, tap } from '../finger';
+import { drag, tap } from '../../../tests/finger';
 import { drawNodes } from '../testing';
 
 const slide = (text: string, more: object = {}) => ({

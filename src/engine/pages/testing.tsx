@@ -1,15 +1,21 @@
 import { record } from '../../records/record';
 import type { ActionCall } from '../actions/call';
+import { InputValues } from '../actions/inputValues';
 import { ActionQueues } from '../actions/queue';
 import { action } from '../actions/records';
 import { type ActionResult, emptyResult } from '../actions/response';
+import { UnsentChanges } from '../actions/unsentChanges';
 import { component } from '../nodes/component';
 import { bound } from '../nodes/fields';
+import { Memory } from '../nodes/memory';
 import { NodeList } from '../nodes/NodeView';
 import { header } from '../nodes/node';
 import { ComponentRegistry, type DrawnComponent } from '../nodes/registry';
+import type { NodeScope } from '../nodes/scope';
 import { lonelyGround } from '../overlays/testing';
 import { ContextDataStore } from '../state/contextData';
+import { Timeline } from '../state/timeline';
+import { PageForm } from './form';
 import { PageController, type PageOptions } from './PageController';
 
 const Box = record('Box', {
@@ -45,6 +51,31 @@ export function boxes(): ComponentRegistry<DrawnComponent> {
     </button>
   ));
   return new ComponentRegistry<DrawnComponent>().add({ box, input, button });
+}
+
+/** The surroundings of nodes that are drawn without a page. */
+export function lonelyScope(parts: Pick<NodeScope, 'components'> & Partial<NodeScope>): NodeScope {
+  return {
+    states: new ContextDataStore(),
+    timeline: new Timeline(),
+    templates: [],
+    inputValues: new InputValues(),
+    form: new PageForm(),
+    memory: new Memory(),
+    unsentChanges: new UnsentChanges(),
+    run: () => {},
+    observe: () => () => {},
+    cover: () => lonelyGround,
+    ground: lonelyGround,
+    adopt() {
+      throw new Error('Only pages take in nodes.');
+    },
+    openPage() {
+      throw new Error('Only pages open others.');
+    },
+    report: () => {},
+    ...parts,
+  };
 }
 
 /** Opens a page whose calls wait until the test answers them. */

@@ -1,7 +1,7 @@
 import { cdp } from 'vitest/browser';
 
 /**
- * For browser tests: a finger is put on the middle of an element, goes so many pixels to the right and down within half a
+ * A finger is put on the middle of an element, goes so many pixels to the right and down within half a
  * second, and rests there before it goes. The first 15 pixels move nothing yet.
  */
 export async function drag(element: Element, right: number, down: number): Promise<void> {
@@ -16,7 +16,7 @@ export async function drag(element: Element, right: number, down: number): Promi
   await touch('touchEnd', { touchPoints: [], timestamp: end });
 }
 
-/** For browser tests: a finger taps on the middle of an element, or on whatever lies there. */
+/** A finger taps on the middle of an element, or on whatever lies there. */
 export async function tap(element: Element): Promise<void> {
   const { x, y } = middleOf(element);
   const click = new Promise((resolve) => addEventListener('click', resolve, { capture: true, once: true }));
