@@ -34,7 +34,7 @@ export interface Order {
 }
 
 /** What the shopper fills in at the checkout. */
-export type Delivery = Required<Pick<Order, (typeof deliveryKeys)[number]>>;
+type Delivery = Required<Pick<Order, (typeof deliveryKeys)[number]>>;
 
 export const deliveryKeys = ['name', 'street', 'phone', 'note', 'date', 'time', 'payment'] as const;
 

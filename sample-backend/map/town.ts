@@ -12,7 +12,7 @@ export interface Street {
   readonly isMain: boolean;
 }
 
-export interface Place {
+interface Place {
   readonly latitude: number;
   readonly longitude: number;
 }
@@ -89,7 +89,7 @@ export const river: Line = Array.from({ length: 50 }, (_, step) => {
   return bend([-275 + 14 * Math.sin(y / 70) + Math.min(0, y + 440) * 0.3, y]);
 });
 
-export interface Sign {
+interface Sign {
   readonly name: string;
   readonly spot: Spot;
   /** In degrees, clockwise. */

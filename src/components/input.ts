@@ -9,7 +9,7 @@ import { equal } from '../records/values';
 export type Sent = ReturnType<PageInput['sent']>;
 
 /** Where the value of an input comes from, and how it is sent. */
-export interface Terms<T> {
+interface Terms<T> {
   /** What the document or the page's state gives at this moment. */
   readonly given: () => T;
   readonly write: (value: T) => Sent;

@@ -3,7 +3,7 @@ import ownLines from './pavoIcons.ts?lines';
 
 export type IconFontFamily = (typeof iconFontFamily.names)[number];
 
-export interface Icon {
+interface Icon {
   /** Of our own family: the path that a pen follows. Files would come later than the page, and take far longer to draw. */
   readonly lines?: string | undefined;
   /** Of all others: a picture file that is drawn as a mask, so that it takes the colour of the text around it. */

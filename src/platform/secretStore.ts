@@ -1,6 +1,6 @@
 import { openVault } from './vault';
 
-export type Secrets = Readonly<Record<string, string | undefined>>;
+type Secrets = Readonly<Record<string, string | undefined>>;
 
 /**
  * Short texts that nobody may read from the phone's storage, such as the shopper's tokens. A write is one step: all of

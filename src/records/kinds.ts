@@ -17,8 +17,7 @@ export interface Kind<T> {
   readonly made?: Made;
 }
 
-export type Made =
-  readonly ['one of', readonly string[]] | readonly ['bound' | 'written' | 'list' | 'map', Kind<unknown>];
+type Made = readonly ['one of', readonly string[]] | readonly ['bound' | 'written' | 'list' | 'map', Kind<unknown>];
 
 /** One row of a record's table: a kind, and what holds when the document leaves the key out. */
 export interface Field<T> {

@@ -15,12 +15,11 @@ const CalendarDayCellStyleOverrides = style('PCalendarDayCellStyleOverrides', ()
   backgroundColor: color(),
 }));
 
-export const EventMarkerStyleOverrides = style('PEventMarkerStyleOverrides', () => ({
+const EventMarkerStyleOverrides = style('PEventMarkerStyleOverrides', () => ({
   height: real(),
   width: real(),
   color: color(),
 }));
-export type EventMarkerStyleOverrides = Of<typeof EventMarkerStyleOverrides>;
 
 const CalendarStyleOverrides = style('PCalendarStyleOverrides', () => ({
   selectedEventMarkerStyleOverrides: nested(EventMarkerStyleOverrides)(),

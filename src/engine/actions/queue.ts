@@ -7,7 +7,7 @@ import { Turn } from './turn';
  * and each of them gets a result.
  */
 export type Execute = (calls: readonly ActionCall[]) => Promise<readonly ActionResult[]>;
-export type Deliver = (result: ActionResult) => void;
+type Deliver = (result: ActionResult) => void;
 
 interface Entry {
   readonly call: ActionCall;

@@ -29,7 +29,7 @@ export const actionTypes = [
 ] as const;
 export type ActionType = (typeof actionTypes)[number];
 
-export const operators = [
+const operators = [
   'set',
   'sum',
   'subtract',

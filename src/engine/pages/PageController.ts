@@ -17,7 +17,7 @@ import { interactionName, type Locale } from './interactionName';
 import { PageContent } from './PageContent';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
 import { type Request, Requests } from './requests';
-import { isPage } from './scaffold';
+import { showsAnything } from './scaffold';
 
 export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground'> {
   readonly id: string;
@@ -347,7 +347,7 @@ export class PageController {
   private whatCounts(answer: ActionResult, { url, loadMore }: ActionCall): ActionResult {
     const { components, report } = this.options;
     const { render } = answer;
-    const isEmpty = render && !loadMore && !isPage(render, components);
+    const isEmpty = render && !loadMore && !showsAnything(render, components);
     if (isEmpty) report({ type: 'page', error: new Error('It has nothing to show, so it replaces no other.') });
     return {
       ...answer,

@@ -1,7 +1,7 @@
 import { createContext } from 'react';
 
 /** The drawer of the page or frame around a component. */
-export interface Menu {
+interface Menu {
   /** What its button is called. */
   readonly label: string;
   open(): void;

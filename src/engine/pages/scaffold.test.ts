@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { JsonMap } from '../../records/kinds';
-import { isPage, readPage } from './scaffold';
+import { readPage, showsAnything } from './scaffold';
 
 test.each([
   [{}, { backgroundColor: 'qx-color-neutral-10', resizeToAvoidBottomInset: true, concurrentImageRequests: 5 }],
@@ -52,7 +52,7 @@ test('what has the wrong kind costs a page only itself, and is reported by its n
   expect(report.mock.calls.map(([{ path }]) => path)).toEqual(places);
 });
 
-test.each<[document: JsonMap, isOne: boolean]>([
+test.each<[document: JsonMap, shows: boolean]>([
   [{}, false],
   [{ type: 'page', parameters: null }, false],
   [{ type: 'page', body: 'x' }, false],
@@ -64,6 +64,6 @@ test.each<[document: JsonMap, isOne: boolean]>([
   [{ body: null, bottomBar: { type: 'text' } }, true],
   [{ template: { identity: { name: 'home', version: '1' }, parameters: [{}] }, type: 'card' }, true],
   [{ type: 'text' }, true],
-])('%j has something to show: %s', (document, isOne) => {
-  expect(isPage(document, { has: (type) => type === 'text' })).toBe(isOne);
+])('%j has something to show: %s', (document, shows) => {
+  expect(showsAnything(document, { has: (type) => type === 'text' })).toBe(shows);
 });

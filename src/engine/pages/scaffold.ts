@@ -83,7 +83,7 @@ export interface Content {
 }
 
 /** Whether a document has anything to show: a node of a type that the app knows, or a body that is empty on purpose. */
-export function isPage(document: JsonMap, components: Pick<ComponentRegistry<ComponentType>, 'has'>): boolean {
+export function showsAnything(document: JsonMap, components: Pick<ComponentRegistry<ComponentType>, 'has'>): boolean {
   const { body, appBar, bottomBar, floatingActionButton } = putInOrder(document);
   if (Array.isArray(body) && body.length === 0) return true;
   const isKnown = ({ type = '', template }: NodeDefinition) => template !== undefined || components.has(type);

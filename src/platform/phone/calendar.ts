@@ -2,7 +2,7 @@ import { appInfo } from '../appInfo';
 import { randomId } from '../randomId';
 import { handOver } from './handOver';
 
-export interface CalendarEvent {
+interface CalendarEvent {
   readonly title: string;
   /** "2027-01-04T18:00", with a time zone or in the shopper's own. */
   readonly start: string;

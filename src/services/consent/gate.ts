@@ -5,7 +5,7 @@ import { parseJson } from '../../records/values';
 import type { Sections } from '../configuration/sections';
 
 /** What the shopper has said about the use of data, as it is now. */
-export type Answer = 'enabled' | 'disabled' | 'notSet';
+type Answer = 'enabled' | 'disabled' | 'notSet';
 
 interface Parts {
   readonly device: { readonly store: KeyValueStore };

@@ -10,7 +10,7 @@ import { changeOf, type Navigation } from '../navigation/navigation';
 const statuses = ['info', 'warning', 'error', 'success', 'userTriggeredStatus'] as const;
 
 /** A message that floats over the page for a while. */
-export interface Notice {
+interface Notice {
   readonly status: (typeof statuses)[number];
   readonly message: string;
   readonly maxLines: number;
