@@ -156,13 +156,6 @@ export class PageController {
     if (!this.closed) void this.run({ ...this.callOf('action:reload_page'), inBackground });
   }
 
-  /** Nothing more is coming for the page. */
-  giveUp(): void {
-    this.standsIn = true;
-    this.content.show(this.options.standIn());
-    this.placeholder.remove();
-  }
-
   /** Sends a call. It ends when all is done that its answer asks for. */
   async run(asked: ActionCall): Promise<void> {
     if (asked.url !== '') await this.send(this.begin(asked));
@@ -237,6 +230,13 @@ export class PageController {
     const request = this.begin({ ...this.callOf('action:reload_page'), inBackground: true });
     this.again = request.question;
     void this.send(request);
+  }
+
+  /** Nothing more is coming for the page. */
+  private giveUp(): void {
+    this.standsIn = true;
+    this.content.show(this.options.standIn());
+    this.placeholder.remove();
   }
 
   private callOf(url: string): ActionCall {
