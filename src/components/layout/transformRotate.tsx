@@ -4,7 +4,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/kinds';
 import { record } from '../../records/record';
-import { draw, fixedPoint } from './transforms';
+import { drawMoved, fixedPoint } from './transforms';
 
 const TransformRotateDefinition = record('TransformRotateDefinition', {
   ...header,
@@ -21,6 +21,6 @@ const TransformRotateDefinition = record('TransformRotateDefinition', {
 export const transformRotate = component(
   TransformRotateDefinition,
   ({ angle, alignment, origin, ...rest }, self) =>
-    draw({ transform: `rotate(${angle}rad)`, transformOrigin: fixedPoint(alignment, origin) }, rest, self),
+    drawMoved({ transform: `rotate(${angle}rad)`, transformOrigin: fixedPoint(alignment, origin) }, rest, self),
   { padding: 'no' },
 );

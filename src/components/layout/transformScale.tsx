@@ -3,7 +3,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { record } from '../../records/record';
-import { draw, fixedPoint } from './transforms';
+import { drawMoved, fixedPoint } from './transforms';
 
 const TransformScaleDefinition = record('TransformScaleDefinition', {
   ...header,
@@ -22,6 +22,6 @@ const TransformScaleDefinition = record('TransformScaleDefinition', {
 export const transformScale = component(
   TransformScaleDefinition,
   ({ scale = 1, scaleX = scale, scaleY = scale, alignment, origin, ...rest }, self) =>
-    draw({ transform: `scale(${scaleX}, ${scaleY})`, transformOrigin: fixedPoint(alignment, origin) }, rest, self),
+    drawMoved({ transform: `scale(${scaleX}, ${scaleY})`, transformOrigin: fixedPoint(alignment, origin) }, rest, self),
   { padding: 'no' },
 );

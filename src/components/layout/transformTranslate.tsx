@@ -4,7 +4,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/kinds';
 import { record } from '../../records/record';
-import { draw } from './transforms';
+import { drawMoved } from './transforms';
 
 const TransformTranslateDefinition = record('TransformTranslateDefinition', {
   ...header,
@@ -18,6 +18,6 @@ const TransformTranslateDefinition = record('TransformTranslateDefinition', {
 
 export const transformTranslate = component(
   TransformTranslateDefinition,
-  ({ offset, ...rest }, self) => draw({ transform: `translate(${offset.dx}px, ${offset.dy}px)` }, rest, self),
+  ({ offset, ...rest }, self) => drawMoved({ transform: `translate(${offset.dx}px, ${offset.dy}px)` }, rest, self),
   { padding: 'no' },
 );

@@ -13,7 +13,7 @@ interface Content {
 }
 
 /** Moves what is seen; the child's place among its neighbours stays as it was. So does the place of its taps, if asked for. */
-export function draw(change: Declarations, { child, transformHitTests }: Content, self: Self): ReactNode {
+export function drawMoved(change: Declarations, { child, transformHitTests }: Content, self: Self): ReactNode {
   const content = child && <NodeView node={child} />;
   const moved = `${css.box} ${look(change)}`;
   if (transformHitTests) {

@@ -2,7 +2,7 @@ import { component } from '../../engine/nodes/component';
 import { isMap } from '../../records/kinds';
 import { prepared } from '../../records/record';
 import { TopNavigationDefinition } from './definitions';
-import { draw, olderBar } from './topNavigation';
+import { drawTopNavigation, olderBar } from './topNavigation';
 
 /** An "appBar" is a top navigation that never stands out from the page. */
 const AppBarDefinition = prepared(TopNavigationDefinition, (bar) => ({
@@ -10,4 +10,4 @@ const AppBarDefinition = prepared(TopNavigationDefinition, (bar) => ({
   styleOverrides: { ...(isMap(bar.styleOverrides) ? bar.styleOverrides : undefined), hasElevation: false },
 }));
 
-export const appBar = component(AppBarDefinition, draw, { older: olderBar, padding: 'no' });
+export const appBar = component(AppBarDefinition, drawTopNavigation, { older: olderBar, padding: 'no' });

@@ -41,9 +41,9 @@ export const olderBar: Older = {
   },
 };
 
-export const topNavigation = component(TopNavigationDefinition, draw, { older: olderBar, padding: 'no' });
+export const topNavigation = component(TopNavigationDefinition, drawTopNavigation, { older: olderBar, padding: 'no' });
 
-export function draw(bar: Settled<Of<typeof TopNavigationDefinition>>, self: Self): ReactNode {
+export function drawTopNavigation(bar: Settled<Of<typeof TopNavigationDefinition>>, self: Self): ReactNode {
   return <TopNavigation bar={bar} self={self} />;
 }
 
