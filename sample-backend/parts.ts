@@ -108,7 +108,7 @@ function productCard(call: Call, product: Product): PageNode {
     node('center', { child: picture(call, product.id, 104) }),
     space(12),
     productName(product),
-    note(product.detail),
+    note(product.detail, { wrapWords: false }),
     space(8),
     price(product),
   ]);
@@ -147,7 +147,11 @@ function productRow(call: Call, product: Product): PageNode {
 
 /** In large letters a long word gets smaller rather than break. */
 function productName({ name }: Product): PageNode {
-  return text(name, { fontWeight: 'qx-font-weight-semibold', wrapWords: false });
+  return text(name, {
+    fontWeight: 'qx-font-weight-semibold',
+    wrapWords: false,
+    styleOverrides: { minFontSize: 10 },
+  });
 }
 
 /** Where the order goes, and when it arrives. */

@@ -10,6 +10,7 @@ afterAll(() => shop?.close());
 test.each([
   ['on a folded phone', 260, 1],
   ['in letters of twice the size', 390, 2],
+  ['on a small phone in letters of twice the size', 320, 2],
 ])('the shop breaks no word and no price %s', async (_, width, letters) => {
   const page = await (await shop.newPhone()).newPage();
   await page.setViewportSize({ width, height: 844 });

@@ -142,6 +142,19 @@ test('on a phone that is turned the footer of a menu leaves room for the places 
   remove();
 });
 
+test('in large letters a long word of a menu gets smaller rather than break', async () => {
+  const body = [{ type: 'item', parameters: { title: 'Categories', icon: { iconName: 'grid' } } }];
+  const { element, find, remove } = drawNodes([{ type: 'sideNav', key: 'x', parameters: { body, selectedIndex: 0 } }]);
+  document.documentElement.style.fontSize = '200%';
+  element.style.width = '272px';
+  const title = [...find('x_gesture_detector_0').querySelectorAll('span')].at(-1) as HTMLElement;
+  const words = document.createRange();
+  words.selectNodeContents(title);
+  await expect.poll(() => words.getClientRects().length).toBe(1);
+  document.documentElement.removeAttribute('style');
+  remove();
+});
+
 test('paging ends at the last page, and comes back when there are fewer', async () => {
   const strip = (size: number) => [
     { type: 'pagination', key: 'x', parameters: { size, preposition: 'of', onChanged: { url: '/page' } } },

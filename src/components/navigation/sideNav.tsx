@@ -183,6 +183,7 @@ const sideNavItem = component(
             fontWeight={style.itemFontWeight}
             lineHeight={style.itemLineHeights}
             color="inherit"
+            wrapWords={false}
             styleOverrides={{ fontSize: own?.fontSize, fontFamily: own?.fontFamily }}
           >
             {title}
