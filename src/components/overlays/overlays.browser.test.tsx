@@ -50,6 +50,21 @@ test('a tray that has been pushed out of the screen has closed', async () => {
   expect(sent()).toEqual(['/closed']);
 });
 
+test('keys scroll what is in a tray, and never push it out', async () => {
+  const rows = ['first', 'last'].flatMap((key) => [
+    node('button', key, { text: key, onTap: go('/') }),
+    node('sizedBox', `below ${key}`, { height: 1000 }),
+  ]);
+  drawn = drawNodes([tray('tray', { content: node('column', 'rows', { children: rows }) })]);
+  await press('tray');
+  const button = document.querySelector('[data-testid=first_button]') as HTMLElement;
+  button.focus();
+  const { top } = button.getBoundingClientRect();
+  await userEvent.keyboard('{ArrowUp}{End}');
+  await expect.poll(() => button.getBoundingClientRect().top).toBeLessThan(top - 500);
+  expect(panels()[0]?.parentElement?.scrollTop).toBe(0);
+});
+
 test('the keyboard covers no tray, whatever it does to the page', async () => {
   const pageIsCovered = () => document.querySelector('meta[name=viewport][content*=overlays-content]') !== null;
   drawn = drawNodes([tray('tray')]);

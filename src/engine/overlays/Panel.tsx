@@ -37,11 +37,12 @@ export function Panel(props: Props): ReactNode {
     <div className={css.layer}>
       {modal && dimmer && <div className={css.dimmer} />}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: for fingers; keyboards have Escape and the buttons inside */}
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents: see above */}
       <div
         className={`${css.room} ${css[side]} ${modal ? css.modal : ''} ${onDismiss && side !== 'middle' ? css.loose : ''}`}
         onClick={({ target, currentTarget }) => target === currentTarget && onDismiss?.()}
         onScrollEnd={(event) => isPushedOut(event) && onDismiss?.()}
+        onKeyDown={({ key, currentTarget }) => currentTarget.toggleAttribute('data-by-keys', scrollKeys.test(key))}
+        onPointerDown={({ currentTarget }) => currentTarget.removeAttribute('data-by-keys')}
       >
         <dialog
           open
@@ -59,6 +60,9 @@ export function Panel(props: Props): ReactNode {
     </div>
   );
 }
+
+/** They scroll what is inside, and would push the panel out where that ends. */
+const scrollKeys = /^(Arrow|Page|Home|End| )/;
 
 /** A field inside may have it already. */
 function takeFocus(panel: HTMLElement | null): void {
