@@ -70,9 +70,12 @@ export async function reloadPage(id: string | undefined, app: AppParts): Promise
   if (routes.length < 2) return keepingLink(app, () => signOut(app));
   if (page) navigation.update(page.id, { valid: true });
   const route = await resolveRoute(page?.path ?? '/', app);
-  if (!route?.url) return route === null ? orMissingPage(missingResult, app) : unansweredResult;
   const parameters = { ...page?.parameters, forceUpdate: 'true', reload: 'true' };
-  return orMissingPage(await callBackend({ target: route.url, parameters }, app), app);
+  const failure = route === null ? missingResult : unansweredResult;
+  const result = route?.url ? await callBackend({ target: route.url, parameters }, app) : failure;
+  // It comes when the network is back.
+  if (page && result.unanswered) navigation.update(page.id, { valid: false });
+  return orMissingPage(result, app);
 }
 
 /** The page that the shopper sees loads again. */

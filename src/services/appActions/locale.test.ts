@@ -36,10 +36,14 @@ test.each([
   expect(app.asked().at(-1)?.url).toBe('backend:/cart');
 });
 
-test('a page that can’t come in the new language yet is not done', async () => {
+test.each([
+  ['action:change_language', { language: 'es-CO' }],
+  ['action:save_selected_poc', { pocId: '7' }],
+  ['action:save_user_preference', { key: 'order', value: 'cheapest', shouldUpdate: 'true' }],
+])('a page that can’t come yet after %s is not done', async (action, parameters) => {
   const app = await testApp({ 'backend:/cart': unansweredResult });
   app.navigation.push({ path: '/cart', address: '/cart', parameters: {} });
-  await app.run('action:change_language', { language: 'es-CO' });
+  await app.run(action, parameters);
   expect(app.navigation.current?.valid).toBe(false);
 });
 

@@ -1,11 +1,9 @@
 import { parameter } from '../../engine/actions/parameters';
-import type { ActionResult } from '../../engine/actions/response';
 import { type StoredLocale, storedLocale, storeLocale } from '../../platform/settings';
 import { applyLocale } from '../../platform/texts/ownText';
 import { inTime } from '../../platform/timeLimits';
 import { required } from '../../records/kinds';
 import { formAction, next } from '../actions/action';
-import type { ActionRequest } from '../actions/handler';
 import { fetchOrReload } from '../actions/loading';
 import { loadResources } from '../actions/resources';
 import { keepingLink } from '../links/links';
@@ -30,7 +28,7 @@ export const actions = {
       tellOutside(app).catch(app.report);
       app.navigation.invalidate({ keepTop: false });
       await app.device.cache.clear();
-      return showAnew(request, app);
+      return fetchOrReload(request, app);
     },
   ),
 
@@ -47,7 +45,7 @@ export const actions = {
       app.navigation.invalidate({ keepTop: false });
       await app.device.cache.clear();
       await inTime(loadResources(app), patience);
-      return showAnew(request, app);
+      return fetchOrReload(request, app);
     },
   ),
 
@@ -60,13 +58,6 @@ export const actions = {
     },
   ),
 };
-
-/** A page that could not come as it is now comes when the network is back. */
-async function showAnew(request: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const result = await fetchOrReload(request, app);
-  if (result.unanswered) app.navigation.invalidate({ keepTop: false });
-  return result;
-}
 
 async function change(locale: StoredLocale, app: AppParts): Promise<void> {
   const { device, life, report } = app;
