@@ -37,6 +37,15 @@ test.each<[name: string, target: string, type: string, more: Partial<ActionCall>
   expect([app.paths(), app.asked().map(({ url }) => url), result.failed]).toEqual([pages, asked, failed]);
 });
 
+test('a page that closes by itself takes no other with it', async () => {
+  const app = await testApp();
+  for (const path of ['/home', '/a', '/b']) app.navigation.push({ path, address: path, parameters: {} });
+  const page = app.navigation.pages[1]?.id;
+  await app.run('action:close_page', {}, 'get', { page });
+  await app.run('action:close_page', {}, 'get', { page });
+  expect(app.paths()).toEqual(['/home', '/b']);
+});
+
 test('events are sent before, after a success and after a failure; the backend sees only the last one', async () => {
   const app = await testApp({ bad: { failed: true } });
   const event = (name: string) => JSON.stringify({ name, data: { a: 1 } });

@@ -41,9 +41,10 @@ export const actions = {
     },
   ),
 
-  /** Goes back to the page before this one. */
-  'action:close_page': action({}, async (_, { navigation }) => {
-    navigation.back();
+  /** Goes back to the page before this one. A page that does so by itself may be covered by then. */
+  'action:close_page': action({}, async (_, { navigation }, { page = navigation.current?.id }) => {
+    if (page === navigation.current?.id) navigation.back();
+    else if (page) navigation.close(page);
   }),
 
   /** Closes what lies over the page: dialogs, trays, menus. */
