@@ -125,6 +125,14 @@ test('the focus goes back to what has opened a tray, also when that comes anew, 
   expect(document.activeElement).toBe(document.body);
 });
 
+test('whoever has pressed a button in a tray goes on at what takes its place there', async () => {
+  drawn = drawNodes([tray('tray', { content: node('button', 'add', { text: 'Add', onTap: go('/') }) })]);
+  await press('tray');
+  document.querySelector<HTMLElement>('[data-testid=add_button]')?.focus();
+  drawn.redraw([tray('tray', { content: node('textButton', 'more', { label: 'More', onPressed: go('/') }) })]);
+  await expect.poll(() => document.activeElement?.textContent).toBe('More');
+});
+
 test.each([
   [{ trayType: 'fixedHeader', title: 'Order of the drinks' }, 'Order of the drinks'],
   [{}, 'open tray'],

@@ -1,5 +1,6 @@
 import { type ReactNode, type UIEvent, useEffect } from 'react';
 import { stayAboveKeyboard } from '../../platform/surroundings';
+import { followSuccessors } from './focus';
 import css from './Panel.module.css';
 
 interface Props {
@@ -46,7 +47,7 @@ export function Panel(props: Props): ReactNode {
       >
         <dialog
           open
-          ref={takeFocus}
+          ref={holdFocus}
           className={`${css.panel} ${className}`}
           aria-modal={modal}
           aria-label={label}
@@ -64,9 +65,11 @@ export function Panel(props: Props): ReactNode {
 /** They scroll what is inside, and would push the panel out where that ends. */
 const scrollKeys = /^(Arrow|Page|Home|End| )/;
 
-/** A field inside may have it already. */
-function takeFocus(panel: HTMLElement | null): void {
-  if (!panel?.contains(document.activeElement)) panel?.focus({ preventScroll: true });
+function holdFocus(panel: HTMLElement | null): (() => void) | undefined {
+  if (!panel) return undefined;
+  // A field inside may have it already.
+  if (!panel.contains(document.activeElement)) panel.focus({ preventScroll: true });
+  return followSuccessors(panel);
 }
 
 /** A pixel or two may be missing: scroll positions are rounded. */

@@ -49,3 +49,49 @@ function focusableIn(name: string): Element[] {
   const named = `[data-testid="${CSS.escape(name)}"]`;
   return [...document.querySelectorAll(`${named}:is(${focusable}), ${named} :is(${focusable})`)];
 }
+
+/** Whoever has pressed a button that the answer replaces goes on at its successor, and hears what that is. */
+export function followSuccessors(page: HTMLElement): () => void {
+  let focused: Element | undefined;
+  /** Where it stands in each element around it, from the innermost. */
+  let places: readonly { readonly around: Element; readonly index: number }[] = [];
+  const remember = ({ target }: FocusEvent) => {
+    focused = target as Element;
+    const found: (typeof places)[number][] = [];
+    for (let inner = focused; inner !== page && inner.parentElement; inner = inner.parentElement) {
+      found.push({ around: inner.parentElement, index: [...inner.parentElement.children].indexOf(inner) });
+    }
+    places = found;
+  };
+  const observer = new MutationObserver(() => {
+    if (!focused || focused.isConnected || document.activeElement !== document.body) return;
+    focused = undefined;
+    const place = places.find(({ around }) => around.isConnected);
+    if (!place) return;
+    const successor = place.around.children[place.index];
+    const isSaid = Boolean(successor?.textContent);
+    focus(lastButton(successor) ?? (isSaid ? successor : (lastButton(place.around) ?? place.around)));
+  });
+  page.addEventListener('focusin', remember);
+  observer.observe(page, { childList: true, subtree: true });
+  return () => {
+    observer.disconnect();
+    page.removeEventListener('focusin', remember);
+  };
+}
+
+/** The last one goes on with what was begun: "+" after "Add". A field would call up the keyboard. */
+function lastButton(place: Element | undefined): HTMLElement | undefined {
+  if (place?.matches('button')) return place as HTMLElement;
+  return [...(place?.querySelectorAll<HTMLElement>('button:enabled') ?? [])].at(-1);
+}
+
+/** False when it is gone, or can't have the focus any more. */
+export function focus(element: Element | null | undefined, mayType = false): boolean {
+  // A field would call up the keyboard, so that which is around it takes its place.
+  const place = !mayType && element?.matches('input, textarea') ? element.parentElement : element;
+  if (!(place instanceof HTMLElement) || place === document.body) return false;
+  if (place.tabIndex < 0) place.tabIndex = -1;
+  place.focus({ preventScroll: true });
+  return document.activeElement === place;
+}
