@@ -100,7 +100,8 @@ export function createApp(connection: Connection): App {
       },
       seeAgain: (cacheKey) => void device.cache.read(cacheKey).catch(report),
       showAlert(alert, scope) {
-        import('../services/messages/alertSheet').then(({ showAlert }) => showAlert(alert, scope)).catch(report);
+        const here = (navigation.find(id) ? undefined : pages.top?.scope) ?? scope;
+        import('../services/messages/alertSheet').then(({ showAlert }) => showAlert(alert, here)).catch(report);
       },
       placeholder: (call) => placeholderFor(call, path, app),
       standIn: () => standIn(app, path).render ?? {},

@@ -13,6 +13,9 @@ const question = {
 };
 const ask = button('Ask', { url: 'action:action_confirmation', parameters: question });
 
+const find = (words: string, element: HTMLElement) =>
+  [...element.querySelectorAll('span')].find(({ textContent }) => textContent === words);
+
 test.each<[what: string, type: string, parameters: object, taps: readonly string[]]>([
   ['a tray', 'tray', { child: text('Offer'), content: order }, ['Offer', 'Order']],
   ['a question over a tray', 'tray', { child: text('Offer'), content: ask }, ['Offer', 'Ask', 'Order']],
@@ -29,11 +32,25 @@ test.each<[what: string, type: string, parameters: object, taps: readonly string
     '/cart': () => Response.json({ action: { refreshPreviousPage: true } }),
   });
   for (const words of taps) {
-    const find = () => [...element.querySelectorAll('span')].find(({ textContent }) => textContent === words);
-    await expect.poll(find).toBeDefined();
-    find()?.click();
+    const found = () => find(words, element);
+    await expect.poll(found).toBeDefined();
+    found()?.click();
   }
   await expect.poll(() => requests.at(-1)?.url).toContain('/product?mediaSource=deepLink&reload=true');
   expect(navigation.entries).toMatchObject([{ path: '/home' }, { path: '/product' }]);
+  close();
+});
+
+test('a sheet that comes when its page closes lies over the page below', async () => {
+  const sheet = JSON.stringify({ type: 'bottomSheet', data: { content: text('Thanks') } });
+  const { element, navigation, close } = await startApp('/product', {
+    '/home': () => Response.json({ render: [{ type: 'page', body: [text('Home')] }] }),
+    '/product?mediaSource=deepLink': () => Response.json({ render: [{ type: 'page', body: [order] }] }),
+    '/cart': () => Response.json({ action: { closePage: true, customAppAlert: sheet } }),
+  });
+  await expect.poll(() => find('Order', element)).toBeDefined();
+  find('Order', element)?.click();
+  await expect.poll(() => [find('Home', element), find('Thanks', element)]).not.toContain(undefined);
+  expect(navigation.pages).toMatchObject([{ path: '/home' }]);
   close();
 });

@@ -36,7 +36,7 @@ export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states
   standIn(): JsonMap;
   /** The shopper is back on a page whose answer is kept here. */
   seeAgain?(cacheKey: string): void;
-  /** Shows an alert document over the page. Its nodes are drawn in the page's scope. */
+  /** Shows an alert document over the page, in whose scope its nodes are drawn, or over the one that is there instead. */
   showAlert(alert: string, scope: NodeScope): void;
   /** Starts a clock for the monitoring; the result stops it. */
   measure(interaction: string): () => void;
@@ -333,9 +333,7 @@ export class PageController {
     } else {
       this.content.replace(result.partialUpdates, question);
     }
-    const followed = this.options.follow(result, call);
-    if (result.customAppAlert && !this.closed) this.options.showAlert(result.customAppAlert, this.scope);
-    await followed;
+    await this.follow(result, call);
     if (this.closed) return;
     this.placeholder.remove();
     const { page, paused } = this.content;
@@ -359,10 +357,15 @@ export class PageController {
 
   /** Whoever has left the page still sees what became of an order, but no page that was only looked for. */
   private followAfterwards(result: ActionResult, call: ActionCall): Promise<void> {
-    if (changesSomething(call) && !call.inBackground) return this.options.follow(result, call);
+    if (changesSomething(call) && !call.inBackground) return this.follow(result, call);
     const { message, overlayMessage, versionChanged, invalidateStack } = result;
     const rest = { ...emptyResult, message, overlayMessage, versionChanged, invalidateStack };
     return this.options.follow(rest, { ...call, parameters: {} });
+  }
+
+  private async follow(result: ActionResult, call: ActionCall): Promise<void> {
+    await this.options.follow(result, call);
+    if (result.customAppAlert) this.options.showAlert(result.customAppAlert, this.scope);
   }
 
   private show(
