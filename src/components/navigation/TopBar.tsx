@@ -72,7 +72,10 @@ export function TopBar({ bar, self }: Props): ReactNode {
           <NodeList nodes={actions} />
         </div>
       ) : (
-        !hideLogo && leadsBack && alignment !== 'centerRight' && <Balance />
+        // On a first page the title begins beside the logo, and may have all the room that is left.
+        !hideLogo &&
+        alignment !== 'centerRight' &&
+        (leadsBack || alignment !== 'centerLeft') && <Balance isApart={leadsBack} />
       )}
     </div>
   );
@@ -95,10 +98,10 @@ function Title({ bar: { title, styleOverrides }, self }: Props): ReactNode {
 }
 
 /** As wide as an action, so that the title stands in the middle. */
-function Balance(): ReactNode {
+function Balance({ isApart = true }: { readonly isApart?: boolean }): ReactNode {
   const { actionSize, actionSpacing } = useStyle(TopNavigationStyle);
   const width = useStyle(IconButtonStyle)[`${actionSize}SizeContainer`];
-  return <div className={`${css.balance} ${look({ width, marginInlineStart: actionSpacing })}`} />;
+  return <div className={`${css.balance} ${look({ width, marginInlineStart: isApart ? actionSpacing : 0 })}`} />;
 }
 
 function placeOf(alignment: string) {

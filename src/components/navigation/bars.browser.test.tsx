@@ -69,6 +69,16 @@ test('beside a camera bars reach to the edge of the screen, and what is in them 
   }
 });
 
+test('a title in the middle of a first page stands between the logo and the place of an action', () => {
+  const title = { type: 'sizedBox', key: 'title', parameters: { width: 80, height: 20 } };
+  const appBar = { type: 'topNavigation', key: 'x', parameters: { title, alignment: 'center' } };
+  const { find, remove } = drawPage({ type: 'page', appBar, body: [] });
+  const { left, right } = find('title').getBoundingClientRect();
+  const [padding, button] = [16, 32];
+  expect(left - find('x_logo').getBoundingClientRect().right - 4).toBeCloseTo(390 - padding - button - right, 0);
+  remove();
+});
+
 test('a top bar keeps its title beside a badge', () => {
   const actions = [{ type: 'badge', parameters: { text: 'Open' } }];
   const appBar = { type: 'topNavigation', key: 'x', parameters: { title: 'By the harbour', actions } };
