@@ -216,7 +216,7 @@ test.each(['get', 'post'])('a refused %s is repeated once, when the session coul
 test('an answer for somebody who has signed out meanwhile leaves nothing on the phone or the next page', async () => {
   const reactions = [{ targetId: 'cart', path: 'sum', expression: { operation: 'set', value: '1' } }];
   const save = { preferences: { city: 'Cali' } };
-  const answer = () => json({ lifeTime: 60, action: { goTo: '/thanks', reactions, save } });
+  const answer = () => json({ lifeTime: 60, action: { goTo: '/thanks', message: 'Hi', reactions, save } });
   const signOut = () => {
     store.remove(sessionMark);
     return answer();
@@ -225,11 +225,11 @@ test('an answer for somebody who has signed out meanwhile leaves nothing on the 
   const cacheWrite = vi.spyOn(cache, 'write');
   store.write(sessionMark, 'false');
   const first = await request(home);
-  expect(first).toMatchObject({ goTo: '/thanks', reactions });
+  expect(first).toMatchObject({ goTo: '/thanks', message: 'Hi', reactions });
   expect([store.read('city'), cacheWrite.mock.calls.length]).toEqual(['Cali', 1]);
   store.remove('city');
   const late = await request(home, { force: true });
-  expect(late).toMatchObject({ goTo: undefined, reactions: [] });
+  expect(late).toMatchObject({ goTo: undefined, message: undefined, reactions: [] });
   expect([store.read('city'), cacheWrite.mock.calls.length]).toEqual([undefined, 1]);
 });
 

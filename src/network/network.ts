@@ -1,6 +1,7 @@
 import {
   ActionResponse,
   type ActionResult,
+  emptyResult,
   failedResult,
   logoutResult,
   toActionResult,
@@ -110,7 +111,11 @@ async function request(given: BackendCall, parts: NetworkParts, { renewed }: Dou
   if (fresh) renewed?.add(cacheKey);
   const isNewVersion = response.version !== '' && response.version !== version;
   const result = { ...toActionResult(response, isNewVersion), cacheKey };
-  if (isOver) return { ...result, goTo: undefined, reactions: [] };
+  if (isOver) {
+    // Of an order they still want to know.
+    const { message, overlayMessage } = hasBody(call.method) ? result : emptyResult;
+    return { ...result, message, overlayMessage, goTo: undefined, customAppAlert: undefined, reactions: [] };
+  }
   // What a state was told to do is done once.
   return fresh ? result : { ...result, reactions: [] };
 }
