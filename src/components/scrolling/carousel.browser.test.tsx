@@ -68,7 +68,7 @@ test('a second press on an arrow counts while the first slide has hardly moved',
   remove();
 });
 
-test('the slide that the keyboard comes to shows', async () => {
+test('the slide that the keyboard comes to shows, and Enter presses the one that shows', async () => {
   const children = [...'abc'].map((name) => slide(name, { action: { url: '/cart' } }));
   const { find, remove } = drawNodes([{ type: 'carousel', key: 'x', parameters: { children } }]);
   for (const [keys, seen] of [
@@ -76,9 +76,11 @@ test('the slide that the keyboard comes to shows', async () => {
     ['{Tab}', 'b'],
     ['{Tab}', 'c'],
     ['{Shift>}{Tab}{/Shift}', 'b'],
+    ['{ArrowRight}', 'c'],
   ] as const) {
     await userEvent.keyboard(keys);
     await expect.poll(() => shownIn(find('x'))).toBe(seen);
+    await expect.poll(() => document.activeElement?.closest('[data-testid^=x_item_]')?.textContent).toBe(seen);
   }
   remove();
 });

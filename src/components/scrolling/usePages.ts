@@ -112,8 +112,13 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
     turn(isEndless ? ((way + count + before) % count) - before : way);
   };
   const onScrollEnd = () => {
+    const isOnTheWay = turning.current !== undefined;
     turning.current = undefined;
     standAround(shown);
+    // Arrow keys scroll without the focus, and Enter would press a page that has gone.
+    const page = scroller.current?.children[shown];
+    const isBehind = scroller.current?.querySelector(':focus-visible') && !page?.querySelector(':focus-visible');
+    if (isBehind && !isOnTheWay) page?.querySelector<HTMLElement>('button, a')?.focus({ preventScroll: true });
   };
   return { shown, placeOf, turn, handlers: { onScroll: follow, onScrollEnd, onTouchStart, onFocus } };
 }
