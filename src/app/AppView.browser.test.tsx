@@ -37,11 +37,7 @@ test('a menu whose code can’t come leaves the page as it is; when it is gone f
   await expect.poll(() => app.element.querySelector('[role=status]')?.textContent).toContain('Revisa tu conexión');
   await expect.poll(() => app.element.querySelector('dialog')).toBeNull();
   expect(app.element.querySelector('main')?.textContent).toBe('Bread');
-  const afterTap = () => {
-    // One that comes before the menu has quite gone opens nothing.
-    menu()?.click();
-    return app.element.querySelector('main')?.textContent;
-  };
-  await expect.poll(afterTap).toContain('Reintentar');
+  menu()?.click();
+  await expect.poll(() => app.element.querySelector('main')?.textContent).toContain('Reintentar');
   app.close();
 });

@@ -1,4 +1,4 @@
-import { Component, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { Component, type ReactNode, type RefObject, useEffect, useReducer, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useScopeClass } from '../../design/ThemeScope';
 import { isOnline } from '../../platform/connectivity';
@@ -30,10 +30,13 @@ export function useOverlay(): Control {
   const [memory] = useState(() => new Memory());
   const place = useRef<ReactNode>(undefined);
   const hasFailed = useRef(false);
+  const [tries, tryAgain] = useReducer((count: number) => count + 1, 0);
   const [opened, setOpened] = useState<{ place: HTMLElement; scope: NodeScope }>();
   useEffect(() => opened?.scope.ground.close, [opened]);
   /** The same one when it opens again before it has gone. */
   const placeOn = (ground: Ground) => {
+    // What has failed may not have gone yet, and would stay as empty as it is.
+    if (hasFailed.current) tryAgain();
     place.current ??= (
       <div
         ref={(element) => {
@@ -51,7 +54,7 @@ export function useOverlay(): Control {
       opened &&
       createPortal(
         <NodeScopeContext value={opened.scope}>
-          <Whole hasFailed={hasFailed}>
+          <Whole key={tries} hasFailed={hasFailed}>
             <div className={scopeClass}>{content}</div>
           </Whole>
         </NodeScopeContext>,
