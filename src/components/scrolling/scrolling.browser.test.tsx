@@ -161,11 +161,11 @@ test('in tabs the page scrolls: far rows rest, what isn’t open is drawn no fur
   expect(find('snack 40')).toBe(null);
 
   const page = find('tabs').closest('main') as HTMLElement;
-  page.scrollTop = 9000;
+  page.scrollTop = 8000;
   find('tabs_tab_2').click();
   await expect.poll(() => page.scrollTop).toBe(0);
   find('tabs_tab_0').click();
-  await expect.poll(() => page.scrollTop).toBe(9000);
+  await expect.poll(() => page.scrollTop).toBe(8000);
   find('tabs_tab_1').click();
   await expect.poll(() => find('snack 300')?.checkVisibility({ contentVisibilityAuto: true })).toBe(false);
 });
