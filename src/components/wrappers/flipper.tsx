@@ -4,6 +4,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
+import { focus } from '../../engine/overlays/focus';
 import { required } from '../../records/kinds';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
@@ -67,17 +68,11 @@ function useFlip() {
   useLayoutEffect(() => {
     const [shown, hidden] = [':not([inert])', '[inert]'].map((face) => card.current?.querySelector(`:scope > ${face}`));
     // Whoever has turned it with a key goes on at the face that shows.
-    if (shown && hidden?.contains(document.activeElement)) focusIn(shown as HTMLElement);
+    if (hidden?.contains(document.activeElement)) focus(shown?.querySelector('button:enabled') ?? shown);
     const motions = card.current?.getAnimations() ?? [];
     void Promise.allSettled(motions.map(({ finished }) => finished)).then(() => {
       isTurning.current = false;
     });
   }, [isTurned]);
   return { card, isTurned, flip };
-}
-
-function focusIn(face: HTMLElement): void {
-  const button = face.querySelector<HTMLElement>('button:enabled');
-  if (!button) face.tabIndex = -1;
-  (button ?? face).focus({ preventScroll: true });
 }
