@@ -11,7 +11,7 @@ import { type ActionResult, unansweredResult } from '../engine/actions/response'
 import { PageController } from '../engine/pages/PageController';
 import { PageHost } from '../engine/pages/PageHost';
 import type { Network } from '../network/network';
-import { after } from '../platform/timeLimits';
+import { after, timeLimits } from '../platform/timeLimits';
 import { followResult } from '../services/actions/results';
 import { testApp } from '../services/testing';
 import { OpenPages } from './openPages';
@@ -97,9 +97,12 @@ export async function openShop(request: Network['request']) {
 
 export type Screen = Awaited<ReturnType<typeof openShop>>;
 
-/** Time passes, and React draws. */
+/** Time passes, and React draws. Code that loads comes in time: it is on its way for at most one of these steps. */
 export async function wait(milliseconds: number): Promise<void> {
-  await vi.advanceTimersByTimeAsync(milliseconds);
+  for (let left = milliseconds; left >= 0; left -= timeLimits.code / 2) {
+    await vi.advanceTimersByTimeAsync(Math.min(left, timeLimits.code / 2));
+    await vi.dynamicImportSettled();
+  }
   await new Promise((resolve) => {
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = resolve;
