@@ -40,6 +40,24 @@ test('a press runs the action once and takes the notice away, but not the next o
   expect(shown.current()?.message).toBe('second');
 });
 
+test('the notes of one answer are read one after the other; a later one comes at once', async () => {
+  const { messages: shown } = messages();
+  const say = (...texts: string[]) => {
+    for (const message of texts) shown.show({ message });
+  };
+  const read = () => {
+    const notice = shown.current();
+    shown.hide(notice);
+    return notice?.message;
+  };
+  say('Added', 'Free delivery');
+  expect([read(), read(), read()]).toEqual(['Added', 'Free delivery', undefined]);
+  say('Added', 'Free delivery');
+  await undefined;
+  say('Removed');
+  expect([read(), read()]).toEqual(['Removed', undefined]);
+});
+
 test('a notice goes with its page, unless it came with the tap that left the page', () => {
   const { messages: shown, navigation } = messages();
   const open = (path: string) => navigation.push({ path, address: path, parameters: {} });

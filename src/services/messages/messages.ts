@@ -37,6 +37,9 @@ const justShown = 1000;
 export class Messages {
   private notice: Notice | undefined;
   private shownAt = 0;
+  /** The notes of one answer are read one after the other. */
+  private next: readonly Notice[] = [];
+  private isSameAnswer = false;
   private readonly listeners = new Listeners();
   /** The latest dialog, and what it asks. */
   private dialog = { id: '', question: {} };
@@ -86,13 +89,18 @@ export class Messages {
     const seconds = banner ? (message.durationInSeconds ?? 8) : (message.waitForSeconds ?? 2);
     const look = banner ? { status, maxLines } : { status: 'userTriggeredStatus' as const, maxLines: 4 };
     const notice: Notice = { ...look, message: message.message, buttons, lifetime: Math.max(1, seconds) * 1000 };
-    this.change(notice);
-    this.shownAt = Date.now();
+    if (this.isSameAnswer && !banner) this.next = [...this.next, notice];
+    else this.change(notice);
+    this.isSameAnswer = true;
+    queueMicrotask(() => {
+      this.isSameAnswer = false;
+    });
   }
 
-  /** Takes away the notice on screen, or only this one. */
-  hide(notice = this.notice): void {
-    if (notice && notice === this.notice) this.change(undefined);
+  /** Takes away this notice, if it is still on screen, or all that there are. */
+  hide(notice?: Notice): void {
+    if (!notice) this.change(undefined);
+    else if (notice === this.notice) this.change(...this.next);
   }
 
   /**
@@ -133,8 +141,10 @@ export class Messages {
     });
   }
 
-  private change(notice: Notice | undefined): void {
+  private change(notice?: Notice, ...next: readonly Notice[]): void {
     this.notice = notice;
+    this.next = next;
+    this.shownAt = Date.now();
     this.listeners.tell();
   }
 }
