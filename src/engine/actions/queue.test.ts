@@ -102,6 +102,22 @@ describe('while a change is on its way,', () => {
     expect(loadAgain).toHaveBeenCalledTimes(next.type === 'get' && waits > 0 ? 1 : 0);
   });
 
+  test('what still waits when the shopper leaves for another shop does not go there', async () => {
+    const { run, sent, answer, delivered } = backend();
+    for (const id of ['a', 'b']) {
+      run(call('post', id, 'cart'));
+      await vi.advanceTimersByTimeAsync(0);
+    }
+    run(call('navigation', 'other shop', undefined, 'action:save_selected_poc'));
+    await vi.advanceTimersByTimeAsync(1000);
+    run(call('post', 'c', 'cart'));
+    await answer(0);
+    expect([sent(), delivered]).toEqual([
+      ['a', 'other shop', 'c'],
+      ['a', 'b failed'],
+    ]);
+  });
+
   test('nothing waits once the app has gone to the background, but for an order that needs an amount', async () => {
     const { queues, run, sent, answer } = backend();
     for (const id of ['a', 'b', 'c']) run(call('post', id));

@@ -67,8 +67,11 @@ export class ActionQueues {
     await undefined;
     const waiting = this.waiting.get(name) ?? [];
     while (waiting[0]) {
-      const { type, url } = waiting[0].call;
-      const end = waiting.findIndex(({ call }) => call.type !== type || call.url !== url);
+      const { call: first, turn } = waiting[0];
+      const end = waiting.findIndex(
+        (entry) =>
+          entry.call.type !== first.type || entry.call.url !== first.url || entry.turn.isTooLate !== turn.isTooLate,
+      );
       await this.send(waiting.splice(0, end < 0 ? waiting.length : end));
     }
     this.waiting.delete(name);
@@ -92,6 +95,7 @@ export class ActionQueues {
   private async answersTo(batch: readonly Entry[]): Promise<readonly ActionResult[]> {
     const [first] = batch;
     const refusal = first?.turn.mustWait ? await first.turn.wait(first.loadAgain) : undefined;
+    if (first?.turn.isTooLate) return [];
     if (refusal) return batch.map(() => refusal);
     for (const { turn } of batch) turn.leave();
     try {

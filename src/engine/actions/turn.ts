@@ -18,6 +18,8 @@ export class Turn {
   private readonly result: Promise<ActionResult>;
   private readonly isUrgent: Promise<void>;
   private isReplaced = false;
+  /** The shopper has left the shop that it was meant for: it must not go out any more. */
+  isTooLate = false;
   private tellLeft = () => {};
   private tellResult = (_: ActionResult) => {};
   /** It goes out as soon as the ones before it have. What needs their answers waits for those all the same. */
@@ -75,6 +77,7 @@ export class Turn {
     const limit = amounts.length > 0 ? patience : shortPatience;
     const isLate = await Promise.race([results.then(() => false), this.pause(limit).then(() => true)]);
     if (isLate && bringsPage(call)) void results.then(loadAgain);
+    if (leavesShop(call)) for (const other of earlier) other.isTooLate = true;
     return undefined;
   }
 
