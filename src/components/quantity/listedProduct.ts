@@ -31,6 +31,10 @@ export class ListedProduct {
     return this.shared;
   }
 
+  get hasPicker(): boolean {
+    return this.isDescribed;
+  }
+
   get isChanged(): boolean {
     return this.shared.shown !== this.sent;
   }

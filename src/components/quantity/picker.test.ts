@@ -203,6 +203,23 @@ test('the pickers of a product go by one amount, wherever they stand', () => {
   expect(elsewhere.product?.quantity).toBe(5);
 });
 
+test('a list has a product that stands in it by itself once the shopper changes it', () => {
+  const list = new ProductList({ productsQuantity: { beer: 1 } });
+  const [cola, beer] = [picker({ amount: 2 }, { list }), picker({ identifier: 'beer', amount: 1 }, { list })];
+  picker({ identifier: 'wine', amount: 5 }, { list });
+  act(cola.picker, ['+']);
+  act(beer.picker, ['+', '+']);
+  expect(list.state()).toBe('enabled');
+  expect(list.send().values).toMatchObject({ itemIdentifiers: 'beer,cola', cola: '3', beer: '3' });
+  expect(list.state()).toBe('pressed');
+  act(cola.picker, ['-']);
+  expect(list.state()).toBe('update');
+  // The page brings another list, and the same pickers.
+  const next = new ProductList({});
+  cola.picker.attach({ list: next });
+  expect([next.state(), next.send().values.cola]).toEqual(['enabled', '2']);
+});
+
 test.each<[what: string, quantity: JsonMap, shown: number]>([
   ['of its own wins', { quantity: 5 }, 5],
   ['that it does not have leaves the picker its own', {}, 3],

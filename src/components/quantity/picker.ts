@@ -97,7 +97,7 @@ export class Picker implements PageInput {
     if (product && list && identifier !== '') {
       this.listed = list.register(identifier, product, amount);
       amount = this.listed.amount;
-    }
+    } else if (this.isChanged) this.tellList(amount.shown);
     this.isOwn &&= amount === this.shared;
     this.shared = amount;
     const end = endOfAll([product?.share(amount), amount.subscribe(() => this.refresh())]);
@@ -172,11 +172,21 @@ export class Picker implements PageInput {
   private set(amount: number, method: Change['method'], isWanted = true): void {
     const before = this.shared.shown;
     this.isChanged ||= amount !== before;
-    if (amount !== before) this.shared.set(amount);
+    if (amount !== before) {
+      this.tellList(amount);
+      this.shared.set(amount);
+    }
     this.refresh();
     if (amount === before) return;
     if (isWanted) this.page.inputValues.note(this.sent());
     this.onChange({ amount, before, method });
+  }
+
+  /** In a product the list has heard of the picker already. */
+  private tellList(amount: number): void {
+    const { product, list } = this.around;
+    const { identifier } = this.terms;
+    if (!product && identifier !== '') list?.change(identifier, this.shared, amount);
   }
 
   /** The amount that the shopper can have in place of a wanted one. */

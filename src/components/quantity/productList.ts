@@ -88,6 +88,13 @@ export class ProductList {
     return listed;
   }
 
+  /** The shopper changes a product that has nothing around it but the list. The list has it from then on. */
+  change(identifier: string, amount: Amount, quantity: number): void {
+    const listed = this.products.get(identifier) ?? this.add(identifier, amount);
+    if (!listed.hasPicker) listed.describe(0, undefined, amount, amount.shown);
+    if (listed.amount !== amount) listed.amount.set(quantity);
+  }
+
   /** The shopper sends the list: what the backend gets, all in texts. */
   send(): { readonly values: Readonly<Record<string, string>>; readonly telling: Telling } {
     const { identifier, type } = this.values;
