@@ -55,10 +55,13 @@ test('pages scroll to places in their lists, which are drawn that far', async ()
   await expect.poll(() => topOf('place 250')).toBe(56);
 });
 
-test('a pulled page keeps the first part of its scroll view in place, and asks once', async () => {
+test.each([
+  ['a page that can be pulled down', true],
+  ['a page that only has an action for that', undefined],
+])('pulled, %s keeps the first part of its scroll view in place, and asks once', async (_, pullToRefresh) => {
   const body = [node('customScrollView', { children: [row('head'), row('first'), row('second')] })];
   const pullToRefreshAction = { type: 'get', url: '/refresh' };
-  const { sent, topOf, find } = await open({ pullToRefresh: true, pullToRefreshAction, body });
+  const { sent, topOf, find } = await open({ pullToRefresh, pullToRefreshAction, body });
   // Below the last part, where the page is empty
   pullDown(find('second').closest('main') as HTMLElement, 200);
   await expect.poll(() => ['head', 'first', 'second'].map(topOf)).toEqual([0, 164, 264]);

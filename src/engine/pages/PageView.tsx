@@ -78,7 +78,7 @@ export const Page = memo(function Page({ page, onEnd, onPull, whole }: PageProps
 
 function PageBody({ page, onEnd, onPull, whole }: PageProps): ReactNode {
   const { body, loadMore, updatePageUrl } = page;
-  const { pull, isTaken } = usePagePull(page, onPull);
+  const { pull, isAtEdge } = usePagePull(page, onPull);
   const round = use(RoundContext);
   const goesOn = onEnd && loadMore && updatePageUrl !== '';
   const still = page.physics === 'never';
@@ -87,7 +87,7 @@ function PageBody({ page, onEnd, onPull, whole }: PageProps): ReactNode {
   const ahead = whole || page.initialScrollPosition ? Number.POSITIVE_INFINITY : page.bodyCacheExtentMultiplier;
   return (
     <main className={classes.filter(Boolean).join(' ')} onTouchMove={({ target }) => putKeyboardAway(target)}>
-      {pull && !isTaken && <PullToRefresh {...pull} />}
+      {pull && isAtEdge && <PullToRefresh {...pull} />}
       <div className={css.content}>
         <ScreensAhead value={ahead}>
           <PagePullContext value={pull}>

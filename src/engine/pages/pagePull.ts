@@ -12,7 +12,7 @@ interface PagePull extends PullToRefreshProps {
 
 export const PagePullContext = createContext<PagePull | undefined>(undefined);
 
-/** What the page does when it is pulled down, and whether the control for it stands somewhere inside. */
+/** What the page does when it is pulled down, and whether the control for it stands at the page's upper edge. */
 export function usePagePull(page: PageScaffold, onPull: (() => Promise<void>) | undefined) {
   const [takers, setTakers] = useState(0);
   const take = useCallback(() => {
@@ -21,12 +21,12 @@ export function usePagePull(page: PageScaffold, onPull: (() => Promise<void>) | 
   }, []);
   const background = page.refreshIndicatorBackgroundColor;
   const { ground } = useNodeScope();
-  const onRefresh = page.pullToRefresh ? onPull : undefined;
+  const onRefresh = page.pullToRefresh || page.pullToRefreshAction ? onPull : undefined;
   const pull = useMemo(
     () => onRefresh && { onRefresh, background, isPages: true, ground, take },
     [onRefresh, background, ground, take],
   );
-  return { pull, isTaken: takers > 0 };
+  return { pull, isAtEdge: page.pullToRefresh && takers === 0 };
 }
 
 /** For a part of the page that has a better place for the page's control than its upper edge. */

@@ -41,6 +41,7 @@ export const PageScaffold = prepared(
     loadMoreType: node(),
     /** Leaves room below the last node, so that a floating button covers nothing. */
     extendBody: truth(false),
+    /** The page can be pulled down. One with a "customScrollView" can as soon as it has an action for that. */
     pullToRefresh: truth(false),
     pullToRefreshAction: action(),
     refreshIndicatorBackgroundColor: color('qx-color-neutral-10'),
