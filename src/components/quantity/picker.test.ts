@@ -228,6 +228,18 @@ test.each<[what: string, quantity: JsonMap, shown: number]>([
   expect([made.view().amount, product?.quantity]).toEqual([shown, shown]);
 });
 
+test('what a picker suggests stands until the product has another amount than the picker knows of', () => {
+  const product = new Product({ quantity: 0 });
+  const { picker: made } = picker({ amount: 2, known: 0 }, { product });
+  const seen = () => [made.view().amount, made.view().known];
+  expect(seen()).toEqual([2, 0]);
+  act(made, ['+']);
+  product.declare({ quantity: 0 });
+  expect(seen()).toEqual([3, 0]);
+  product.declare({ quantity: 4 });
+  expect(seen()).toEqual([4, 4]);
+});
+
 test('a product that the document brings again keeps what the shopper has chosen, unless its amount is another', () => {
   const product = new Product({ quantity: 1, name: 'Cola' });
   const { picker: made } = picker({}, { product });

@@ -72,7 +72,7 @@ export class Picker implements PageInput {
     private readonly page: PickerPage,
   ) {
     const { product, list } = around;
-    const told = product?.told(terms.known);
+    const told = product?.told(terms);
     const shared = product?.amount ?? (product && !told ? list?.amountOf(terms.identifier) : undefined);
     this.shared = shared ?? new Amount(page.timeline, told ?? terms);
     this.isOwn = !shared && !told;
@@ -100,7 +100,7 @@ export class Picker implements PageInput {
     } else if (this.isChanged) this.tellList(amount.shown);
     this.isOwn &&= amount === this.shared;
     this.shared = amount;
-    const end = endOfAll([product?.share(amount), amount.subscribe(() => this.refresh())]);
+    const end = endOfAll([product?.share(amount, () => this.terms), amount.subscribe(() => this.refresh())]);
     product?.follow(earlier);
     this.isShown = true;
     this.refresh();

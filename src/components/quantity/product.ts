@@ -7,6 +7,8 @@ import { countOf } from './limits';
 /** What a "productProvider" holds of its product. The pickers, prices and texts in it all go by one amount. */
 export class Product {
   private shared: Amount | undefined;
+  /** What its picker says by itself. */
+  private own: () => Told = () => ({ amount: 0, known: 0 });
   private values: JsonMap;
   private readonly listeners = new Listeners();
 
@@ -27,10 +29,15 @@ export class Product {
     return this.shared?.shown ?? countOf(this.declared.quantity) ?? 0;
   }
 
-  /** What the document says of the amount, if it does. The backend has as many, or only `known` where it suggests them. */
-  told(known: number): Told | undefined {
+  /**
+   * What the document says of the amount, if it does. The backend has as many, or only `known` where it suggests them.
+   * When the picker says just so itself, what it suggests besides stands.
+   */
+  told(own: Told, known = own.known): Told | undefined {
     const amount = countOf(this.declared.quantity);
-    return amount === undefined ? undefined : { amount, known: this.isSuggested ? known : amount };
+    if (amount === undefined) return undefined;
+    if (amount === own.known) return own;
+    return { amount, known: this.isSuggested ? known : amount };
   }
 
   get isSuggested(): boolean {
@@ -38,8 +45,9 @@ export class Product {
   }
 
   /** A picker of it is on screen, and this is their amount. The result ends that. */
-  share(amount: Amount): () => void {
+  share(amount: Amount, own: () => Told): () => void {
     this.shared = amount;
+    this.own = own;
     this.listeners.tell();
     return amount.subscribe(() => this.listeners.tell());
   }
@@ -59,8 +67,8 @@ export class Product {
   }
 
   private tellAmount({ quantity: before }: JsonMap = {}): void {
-    const told = this.shared && this.told(this.shared.known);
-    if (told) this.shared?.hear(this.declared, told, told.amount !== before);
+    const told = this.shared && this.told(this.own(), this.shared.known);
+    if (told) this.shared?.hear(this.declared, told, this.declared.quantity !== before);
   }
 
   add(changes: JsonMap): void {

@@ -9,6 +9,11 @@ import { Product } from './product';
 
 const ProductProviderDefinition = record('ProductProviderDefinition', {
   ...header,
+  /**
+   * Texts show them by their names. Pickers go by "quantity", and without it by their own "initialValue"; with "suggested"
+   * it is only a suggestion. In a "productsProvider", "points" is what one costs, and "groupIndex" the place of the
+   * combination that limits the product.
+   */
   initialValues: map({}),
   child: required(node()),
 });
