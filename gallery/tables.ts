@@ -175,6 +175,6 @@ function innermost(kind: Kind<unknown>): Kind<unknown> {
   return how === 'bound' ? innermost(what as Kind<unknown>) : kind;
 }
 
-function olderNames({ from = [], first = [], each = [], join = [] }: Rule = {}): readonly string[] {
-  return [...new Set([from, first.map(([key]) => key), each, join].flat())];
+function olderNames({ from = [], first = [], each = [] }: Rule = {}): readonly string[] {
+  return [...new Set([from, first.map(([key]) => key), each].flat())];
 }

@@ -129,7 +129,6 @@ test.each<[type: string, parameters: JsonMap, record: JsonMap]>([
     { ...plain, closedColor: 'primary' },
     { closedColor: 'qx-color-brand-primary-basis', openColor: 'qx-custom-component-surface' },
   ],
-  ['listItem', { text: 'Water', subTextLabel: 'Cold,', subText: 'fresh' }, { subText: 'Cold, fresh' }],
   [
     'gridView',
     { children: [], topPadding: 16, crossAxisSpacing: 4 },

@@ -47,14 +47,14 @@ const ListItemDefinition = record('ListItemDefinition', {
   styleOverrides: nested(ListItemStyleOverrides)(),
   /** A second, quieter line. */
   subText: bound.text(),
+  /** Begins that line in older documents. */
+  subTextLabel: bound.text(),
 });
 
 const ListItemLegacyProperties = record('ListItemLegacyProperties', {
   first: truth(false),
   selected: truth(),
   text: required(text()),
-  subText: text(),
-  subTextLabel: text(),
   horizontalPadding: real(),
   suffixIcon: nested(LegacyIconProperties)(),
   prefixIcon: nested(LegacyIconProperties)(),
@@ -129,14 +129,14 @@ export const listItem = component(
         trailingIcon: { from: 'suffixIcon', as: older.icon },
         leadingImage: { from: 'background' },
         onPressed: { from: 'action' },
-        subText: { join: ['subTextLabel', 'subText'], wins: true },
         'styleOverrides.horizontalPadding': { from: 'horizontalPadding', when: (_, { padding }) => !padding },
       },
     },
   },
 );
 
-function ItemText({ text, subText, leadingImage, textOverflow, maxLines, style, testId }: ItemTextProps) {
+function ItemText({ text, leadingImage, textOverflow, maxLines, style, testId, ...second }: ItemTextProps) {
+  const subText = [second.subTextLabel, second.subText].filter(Boolean).join(' ');
   const words = (
     <Text
       className={`${css.text} ${look({ marginBlock: `${style.textVerticalPadding} ${subText ? '0' : style.textVerticalPadding}` })}`}
@@ -168,7 +168,10 @@ function ItemText({ text, subText, leadingImage, textOverflow, maxLines, style, 
 }
 
 interface ItemTextProps
-  extends Pick<ListItemProps, 'text' | 'subText' | 'leadingImage' | 'textOverflow' | 'maxLines' | 'testId'> {
+  extends Pick<
+    ListItemProps,
+    'text' | 'subText' | 'subTextLabel' | 'leadingImage' | 'textOverflow' | 'maxLines' | 'testId'
+  > {
   readonly style: ListItemStyle;
 }
 

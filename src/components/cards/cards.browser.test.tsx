@@ -105,7 +105,11 @@ test('the icons of a list item act by themselves', () => {
 
 test.each([
   ['two older texts', { subTextLabel: 'Total:', subText: '$3' }, 'ColaTotal: $3'],
-  ['a bound second line', { subText: { value: 'Cold', reactivePath: 'note' } }, 'ColaCold'],
+  [
+    'a bound text behind an older one',
+    { subTextLabel: 'Total:', subText: { value: '$3', reactivePath: 'sum' } },
+    'ColaTotal: $3',
+  ],
 ])('list item: %s', (_, more, text) => {
   const { find, remove } = draw('listItem', { text: 'Cola', ...more });
   expect(find('x').textContent).toBe(text);

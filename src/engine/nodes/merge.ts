@@ -13,8 +13,6 @@ export interface Rule {
   readonly first?: readonly (readonly [key: string, value: unknown])[];
   /** The names of the older truths that are true. */
   readonly each?: readonly string[];
-  /** The texts of these older keys, joined by a blank. */
-  readonly join?: readonly string[];
   /** What holds when neither form gives a value. */
   readonly else?: unknown;
   /** The older value stands even when the current form has one. */
@@ -120,7 +118,6 @@ function olderValue(rule: Rule, before: Values): unknown {
   const found = rule.first?.find(([key]) => before[key] !== undefined && before[key] !== false);
   if (found) return found[1];
   if (rule.each) return rule.each.filter((key) => before[key] === true);
-  if (rule.join) return rule.join.flatMap((key) => before[key] || []).join(' ') || undefined;
   const keys = typeof rule.from === 'string' ? [rule.from] : (rule.from ?? []);
   const value = keys.map((key) => lead(before, key)).find((candidate) => candidate !== undefined);
   return value === undefined || !rule.as ? value : rule.as(value as never);
