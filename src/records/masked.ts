@@ -30,12 +30,13 @@ function hiddenText(text: string): string {
     try {
       return JSON.stringify(hidden(JSON.parse(text)));
     } catch {
-      return text;
+      // An answer that broke off holds them all the same.
     }
   }
   // Addresses and forms, also in the middle of a sentence: "...?code=abc&x=1".
-  const withoutSecrets = text.replace(/([^\w%-]|^)([\w%-]+)=([^&#\s"']+)/g, (whole, before, key) =>
-    secretNames.test(key) || key === 'code' ? `${before}${key}=${mask}` : whole,
+  const withoutSecrets = text.replace(
+    /(?<![\w%-])([\w%-]+)(=|"\s*:\s*")((?<=")[^"]*|[^&#\s"']+)/g,
+    (whole, key, sign) => (secretNames.test(key) || key === 'code' ? key + sign + mask : whole),
   );
   return withoutSecrets.replace(signedToken, mask);
 }
