@@ -37,12 +37,16 @@ test.each<[name: string, target: string, type: string, more: Partial<ActionCall>
   expect([app.paths(), app.asked().map(({ url }) => url), result.failed]).toEqual([pages, asked, failed]);
 });
 
-test('a page that closes by itself takes no other with it', async () => {
+test.each<[name: string, parameters: Record<string, string>]>([
+  ['action:close_page', {}],
+  ['action:save_user_preferences_map', { closePage: 'true' }],
+  ['action:update_all_notification_preferences', { enabled: 'true' }],
+])('a page that closes by itself takes no other with it: %s', async (name, parameters) => {
   const app = await testApp();
   for (const path of ['/home', '/a', '/b']) app.navigation.push({ path, address: path, parameters: {} });
   const page = app.navigation.pages[1]?.id;
-  await app.run('action:close_page', {}, 'get', { page });
-  await app.run('action:close_page', {}, 'get', { page });
+  await app.run(name, parameters, 'get', { page });
+  await app.run(name, parameters, 'get', { page });
   expect(app.paths()).toEqual(['/home', '/b']);
 });
 

@@ -44,9 +44,9 @@ export const actions = {
     {
       enabled: parameter.truth(false),
     },
-    async ({ enabled }, app) => {
+    async ({ enabled }, app, { page }) => {
       await chooseAll(enabled, app);
-      app.navigation.back();
+      app.navigation.backFrom(page);
     },
   ),
 

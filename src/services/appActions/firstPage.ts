@@ -41,10 +41,9 @@ export const actions = {
     },
   ),
 
-  /** Goes back to the page before this one. A page that does so by itself may be covered by then. */
-  'action:close_page': action({}, async (_, { navigation }, { page = navigation.current?.id }) => {
-    if (page === navigation.current?.id) navigation.back();
-    else if (page) navigation.close(page);
+  /** Goes back to the page before this one. */
+  'action:close_page': action({}, async (_, { navigation }, { page }) => {
+    navigation.backFrom(page);
   }),
 
   /** Closes what lies over the page: dialogs, trays, menus. */

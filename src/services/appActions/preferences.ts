@@ -40,7 +40,7 @@ export const actions = {
       /** Is not stored. */
       type: parameter.text(),
     },
-    async ({ '*': choices, zipName, ...given }, { device, navigation, runOnPage }, { isFollowed }) => {
+    async ({ '*': choices, zipName, ...given }, { device, navigation, runOnPage }, { page, isFollowed }) => {
       if (zipName === undefined) {
         for (const [key, value] of Object.entries(choices).filter(([name]) => !isSecret(name))) {
           if (value === '') device.store.remove(key);
@@ -49,7 +49,7 @@ export const actions = {
       } else if (!isSecret(zipName)) {
         device.store.write(zipName, JSON.stringify(choices));
       }
-      if (given.closePage) navigation.back();
+      if (given.closePage) navigation.backFrom(page);
       if (given.invalidateStack) navigation.invalidate({ keepTop: false });
       if (!given.shouldUpdate || isFollowed) return;
       setTimeout(() => reloadTop({ runOnPage }, { skeleton: 'spinner' }), 500);

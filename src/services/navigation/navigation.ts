@@ -195,6 +195,12 @@ export class Navigation {
     if (top) this.close(top.id);
   }
 
+  /** The way back from a page. One that goes back by itself may be covered by then: the pages over it stay. */
+  backFrom(page = this.current?.id): void {
+    if (page === this.current?.id) this.back();
+    else if (page) this.close(page);
+  }
+
   /** The shopper wants to be rid of what lies over the page. */
   leaveOverlay(): void {
     const top = this.stack.at(-1);
