@@ -23,6 +23,7 @@ const DividerStyleOverrides = record('DividerStyleOverrides', {
 
 const DividerDefinition = record('DividerDefinition', {
   ...header,
+  /** Without effect. */
   semanticLabel: bound.text(),
   orientation: bound.oneOf(axis)('horizontal'),
   styleOverrides: nested(DividerStyleOverrides)(),

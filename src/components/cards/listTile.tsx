@@ -18,6 +18,7 @@ import css from './listTile.module.css';
 import { TilePicture } from './TilePicture';
 
 const ListTileStyleOverrides = record('ListTileStyleOverrides', {
+  /** Without effect. */
   titleColor: bound.oneOf(color)(),
   titleFontSize: bound.oneOf(fontSize)(),
   descriptionFontSize: bound.oneOf(fontSize)(),

@@ -20,6 +20,7 @@ const BadgeCategoryStyleOverrides = record('BadgeCategoryStyleOverrides', {
   rightExternalPadding: bound.real(),
   leftExternalPadding: bound.real(),
   verticalExternalPadding: bound.real(),
+  /** Without effect. */
   iconLeftPadding: bound.real(),
   iconRightPadding: bound.real(),
   iconColor: bound.oneOf(color)(),
@@ -28,6 +29,7 @@ const BadgeCategoryStyleOverrides = record('BadgeCategoryStyleOverrides', {
   disabledFontColor: bound.oneOf(color)(),
   pressedFontColor: bound.oneOf(color)(),
   fontWeight: bound.oneOf(fontWeight)(),
+  /** Without effect. */
   icon: bound.text(),
 });
 

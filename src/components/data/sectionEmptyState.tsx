@@ -17,6 +17,7 @@ const SectionEmptyStateStyleOverrides = record('SectionEmptyStateStyleOverrides'
 const SectionEmptyStateDefinition = record('SectionEmptyStateDefinition', {
   ...header,
   text: bound.text(),
+  /** Without effect: `styleOverrides` has the one that counts. */
   imagePath: bound.text(),
   styleOverrides: nested(SectionEmptyStateStyleOverrides)(),
 });

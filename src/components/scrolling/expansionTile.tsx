@@ -30,9 +30,11 @@ const ExpansionTileDefinition = record('ExpansionTileDefinition', {
   initiallyExpanded: bound.truth(false),
   /** The children and their states are there while it is closed, too: for an action that changes all rows, say. */
   maintainState: bound.truth(false),
+  /** Without effect. */
   tilePadding: bound.oneOf(space)(),
   expandedAlignment: bound.oneOf(alignment)('center'),
   expandedCrossAxisAlignment: bound.oneOf(crossAxisAlignment)('center'),
+  /** Around the title, too. */
   childrenPadding: bound.oneOf(space)(),
   iconColor: bound.oneOf(color)(),
   collapsedIconColor: bound.oneOf(color)(),

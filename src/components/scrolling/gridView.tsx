@@ -29,6 +29,7 @@ const GridViewDefinition = record('GridViewDefinition', {
   horizontalPadding: bound.oneOf(space)(),
   isAlwaysShown: bound.truth(false),
   isInteractive: bound.truth(false),
+  /** Without effect. */
   isShrinked: bound.truth(),
   /** The nodes of a row are equally high. Without it they are tiles in square cells. */
   fit: bound.truth(true),
