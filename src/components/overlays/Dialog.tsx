@@ -12,7 +12,7 @@ import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/settle';
 import type { Ground } from '../../engine/overlays/ground';
 import { ownText } from '../../platform/texts/ownText';
-import { isMap, oneOf, required, text, truth } from '../../records/kinds';
+import { isMap, oneOf, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { Button } from '../buttons/Button';
 import { IconButton } from '../buttons/IconButton';
@@ -38,8 +38,8 @@ const DialogStyleOverrides = record('DialogStyleOverrides', {
 
 const DialogDefinition = record('DialogDefinition', {
   ...header,
-  title: required(bound.text()),
-  description: required(bound.text()),
+  title: bound.text(''),
+  description: bound.text(''),
   primaryButtonOnPressed: action(),
   secondaryButtonOnPressed: action(),
   /** The shopper leaves without an answer. */
@@ -61,8 +61,8 @@ const DialogDefinition = record('DialogDefinition', {
 });
 
 const DialogLegacyProperties = record('DialogLegacyProperties', {
-  title: required(text()),
-  description: required(text()),
+  title: text(''),
+  description: text(''),
   actions: nodes(),
   semanticTitle: text(),
   semanticClose: text(),

@@ -250,6 +250,18 @@ test.each([
   },
 );
 
+test('a dialog asks its question also without a title or a description', () => {
+  const actions = [node('flatButton', 'yes', { text: 'Pay', action: go('/pay') })];
+  drawn = drawNodes([
+    node('dialog', 'a', { title: 'Pay now?', primaryButtonLabel: 'Pay' }),
+    node('dialog', 'b', { description: 'Your card ends in 4711.', actions }),
+  ]);
+  expect([drawn.find('a').textContent, drawn.find('b').textContent]).toEqual([
+    'Pay now?Pay',
+    'Your card ends in 4711.Pay',
+  ]);
+});
+
 test('a snackbar has neither icon nor close button, and tells once how far it was swiped', async () => {
   const onDismissStart = go('/start');
   const alert = { message: 'Saved', alertType: 'error', dismissable: 'on', onDismissStart, onDismissEnd: go('/end') };
