@@ -1,6 +1,7 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
+import { useShowable } from '../../engine/nodes/useShowable';
 import { SelectorSheet } from '../overlays/SelectorSheet';
 import { useTray } from '../overlays/useTray';
 import { WholePress } from '../overlays/WholePress';
@@ -8,7 +9,7 @@ import { WholePress } from '../overlays/WholePress';
 interface Props {
   readonly header?: NodeDefinition | undefined;
   readonly items: readonly NodeDefinition[];
-  /** Shows in the tray in place of header and items. */
+  /** Shows in the tray in place of header and items, if it can be drawn. */
   readonly content?: NodeDefinition | undefined;
   readonly willPopAfterSelect: boolean;
   readonly onSelect: (index: number) => void;
@@ -19,12 +20,13 @@ interface Props {
 /** A press opens a tray in which the shopper chooses one of several things. */
 export function SelectorPress({ content, testId, children, ...sheet }: Props): ReactNode {
   const tray = useTray({ trayType: 'pulldown', openerTestId: testId });
+  const [own] = useShowable(useMemo(() => (content ? [content] : []), [content]));
   return (
     <>
       <WholePress onPress={tray.open} testId={testId}>
         {children}
       </WholePress>
-      {tray.draw(content ? <NodeView node={content} /> : <SelectorSheet {...sheet} />)}
+      {tray.draw(own ? <NodeView node={own} /> : <SelectorSheet {...sheet} />)}
     </>
   );
 }

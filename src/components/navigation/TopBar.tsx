@@ -24,8 +24,13 @@ interface Props {
   readonly self: Self;
 }
 
+interface RowProps extends Props {
+  /** Where there are no actions, the title has their place too. */
+  readonly isTitleWide?: boolean;
+}
+
 /** The row of a top bar: the way back, or the page's menu and the logo, the title, and the actions. */
-export function TopBar({ bar, self }: Props): ReactNode {
+export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
   const { actions, hideLogo, selectorItems = [], styleOverrides: own } = bar;
   const style = useStyle(TopNavigationStyle);
   const { ground } = useNodeScope();
@@ -73,6 +78,7 @@ export function TopBar({ bar, self }: Props): ReactNode {
         </div>
       ) : (
         // On a first page the title begins beside the logo, and may have all the room that is left.
+        !isTitleWide &&
         !hideLogo &&
         alignment !== 'centerRight' &&
         (leadsBack || alignment !== 'centerLeft') && <Balance isApart={leadsBack} />

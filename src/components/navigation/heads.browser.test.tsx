@@ -83,12 +83,19 @@ test('a long title over a coloured ground ends where its bar does', () => {
   expect(drawn.find('page_title_text').getBoundingClientRect().right).toBeLessThanOrEqual(390 - 16);
 });
 
+test('a search field in the place of the title reaches to the end of the bar', () => {
+  draw({ title: node('inputText', { label: 'Search' }, 'search'), alignment: 'center' });
+  expect(drawn.find('search').getBoundingClientRect().right).toBe(390 - 16);
+});
+
 test.each([
   ['sliverTopNavigation', { selectorPosition: 'bottom', bottomSelectorText: 'Where to' }, { selectedItem: '1' }],
   ['topNavigationBackgroundSliver', { selectorText: 'Where to', children: rows }, { index: '1' }],
 ])('a line below the title of "%s" opens a choice', async (type, more, values) => {
   const selectorItems = [text('Home'), text('Work')];
-  drawn = drawPage({ body: [node(type, { title: 'Shop', selectorItems, selectorAction: { url: '/go' }, ...more })] });
+  // What can't be drawn doesn't show in their place.
+  const choice = { selectorItems, selectorContentOverride: node('nothing', {}), selectorAction: { url: '/go' } };
+  drawn = drawPage({ body: [node(type, { title: 'Shop', ...choice, ...more })] });
   const find = (words: string) => [...document.querySelectorAll('span')].find((one) => one.textContent === words);
   const { x, y, width, height } = (find('Where to') as Element).getBoundingClientRect();
   for (const part of [0.1, 0.5, 0.9]) {

@@ -130,6 +130,7 @@ export const sliverTopNavigation = component(
         <TopBar
           bar={isPlain ? { ...bar, selectorItems: undefined, selectorContentOverride: undefined } : bar}
           self={self}
+          isTitleWide={isMap(title)}
         />
         {selectsBelow && <SelectorRow {...selection} text={bottomSelectorText} testId={self.part('selector')} />}
       </CollapsingHead>
