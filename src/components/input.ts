@@ -1,7 +1,7 @@
 import type { PageInput } from '../engine/actions/inputValues';
 import type { NodeScope } from '../engine/nodes/scope';
 import { type Listener, Listeners } from '../engine/state/listeners';
-import { Deed } from '../engine/state/timeline';
+import { Deed, type Question } from '../engine/state/timeline';
 import type { JsonMap } from '../records/kinds';
 import { equal } from '../records/values';
 
@@ -23,6 +23,8 @@ interface Terms<T> {
  */
 export class Input<T> implements PageInput {
   deed: Deed | undefined;
+  /** The answer to this call has the last word, also when it says the same as before. */
+  decidedBy: Question | undefined;
   private seen: T;
   private seenIn: JsonMap | undefined;
   private value: T;
@@ -44,7 +46,9 @@ export class Input<T> implements PageInput {
     // A late answer was written before the shopper has set it.
     const isFromBackend = document !== this.seenIn;
     const isLate = isFromBackend && document && this.deed && !this.page.timeline.knows(document, this.deed);
-    const isNew = !isLate && !equal(now, this.seen);
+    const isDecided =
+      isFromBackend && document && this.decidedBy && this.page.timeline.sourceOf(document) === this.decidedBy;
+    const isNew = !isLate && (isDecided || !equal(now, this.seen));
     if (isNew) this.value = now;
     this.seen = now;
     this.seenIn = document;

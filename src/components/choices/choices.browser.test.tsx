@@ -229,6 +229,22 @@ test('of single options without a group one is chosen for each name', async () =
   expect(chosen()).toBe('0 1 1 1 1');
 });
 
+test('when the backend refuses a single option, the one from before is chosen again, on the screen and in requests', async () => {
+  opened = openOnScreen();
+  const { host, run } = opened;
+  const lone = (value: string) =>
+    node('optionSelect', { value, formId: 'pay', selectedValue: 'cash', onTap: go('/pay') }, value);
+  const widget = () => node('column', { nodeId: 'ways', children: ['cash', 'card'].map(lone) }, 'ways');
+  await host.answer('action:load_page', { render: { body: [widget()] } });
+  await expect.poll(chosen).toBe('1 0');
+  await press('card');
+  await expect.poll(chosen).toBe('0 1');
+  await host.answer('/pay', { partialUpdates: [{ targetNodeId: 'ways', widget: widget() }] });
+  await expect.poll(chosen).toBe('1 0');
+  run(go('/order'));
+  expect(host.sent()).toMatchObject([['/order', { pay: 'cash' }]]);
+});
+
 test('a range is told when it rests, and its ends neither pass each other nor leave the line', async () => {
   drawn = drawNodes([node('rangeSlider', { ...range(1), formId: 'f', styleOverrides: { debounceDurationMs: 50 } })]);
   const [from, to] = drawn.element.querySelectorAll('input');

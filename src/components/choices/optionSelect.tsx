@@ -104,6 +104,8 @@ export const optionSelect = component(
       else rivals.choice.set(text);
       const told = several ? String(tick.current()) : text;
       onTap?.({ [formId]: told, value: told }, told);
+      // Documents that say which one is chosen say so after each tap, too: the one from before when that is refused.
+      if (!group && properties.selectedValue) lone.choice.decidedBy = lone.choice.deed?.told;
     };
     const input = several ? (
       <Checkbox value={isChosen} onPress={choose} disabled={!enabled} testId={self.part('option_select_multiple')} />
