@@ -272,6 +272,7 @@ test('a form sends what is chosen and what the same tap has changed, and asks fo
     node('checkbox', { text: 'Cold', formId: 'cold', initialValue: bound, context: state }, 'cold'),
     node('checkbox', { text: 'Over 18', formId: 'age', requireText: 'Needed' }, 'age'),
     node('checkbox', { text: 'Off', formId: 'off', enabled: false }, 'off'),
+    node('singleSelectionDropdown', { children: options, formId: 'zone', selectedIndex: 0, enabled: false }, 'zone'),
     node('singleSelectionDropdown', { ...hold, selectedIndex: 1 }, 'time'),
     node('button', { text: 'Send', onTap: { ...go('/send'), reactions: [clear] } }, 'send'),
   ];
@@ -285,7 +286,7 @@ test('a form sends what is chosen and what the same tap has changed, and asks fo
   await press('age');
   await press('send_button');
   const [[, sent] = []] = host.sent();
-  expect(sent).toMatchObject({ age: 'true', cold: 'false', time: 'b', 'Galvor:index': '1' });
+  expect(sent).toMatchObject({ age: 'true', cold: 'false', zone: 'a', time: 'b', 'Galvor:index': '1' });
   expect(sent).not.toHaveProperty('off');
 });
 

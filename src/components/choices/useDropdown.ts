@@ -55,7 +55,7 @@ export function useDropdown<P extends Properties>(
     showFault: () => setLookedAt(true),
     save() {
       isSaved.current = true;
-      if (enabled && !isMissing()) inputValues.follow(choice);
+      if (!isMissing()) inputValues.follow(choice);
     },
   });
   const isFaulty = errorText !== undefined && errorText !== '' && (faultPath !== undefined || self.document !== mended);
