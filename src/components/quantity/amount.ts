@@ -82,7 +82,9 @@ export class Amount {
   /** A document of the page says so many. `isNew`: it has said something else until now. */
   hear(document: JsonMap, { amount, known }: Told, isNew: boolean): void {
     const { timeline } = this;
-    const holds = timeline.holds(document, this.changedBy, isNew);
+    // What the shopper has told the backend themselves is no news to them.
+    const isNews = isNew && !(known === this.there && amount === known);
+    const holds = timeline.holds(document, this.changedBy, isNews);
     const source = timeline.sourceOf(document);
     if (holds || !this.toldBy || timeline.knows(document, this.toldBy)) {
       this.there = known;

@@ -138,6 +138,17 @@ test.each<[fate: Fate, asked: 'before' | 'after', says: number, shown: number]>(
   expect([made.view().amount, product?.quantity]).toEqual([shown, shown]);
 });
 
+test('a document that says what the shopper has told the backend undoes nothing that they have chosen since', () => {
+  const { picker: made, timeline } = picker({ amount: 1 });
+  act(made, ['+', '+']);
+  const { deeds = [], onArrived } = made.amount.telling();
+  timeline.answer(timeline.ask(true, deeds), false);
+  onArrived?.();
+  act(made, ['+', '+']);
+  timeline.draw(timeline.ask(false, []), undefined, () => made.update({ ...terms, amount: 3, known: 3 }, true));
+  expect(made.view()).toMatchObject({ amount: 5, known: 3 });
+});
+
 test('what the backend refuses goes back to what it has, as far as documents have told meanwhile', () => {
   const { picker: made, timeline } = picker({ amount: 2 });
   act(made, ['+']);
