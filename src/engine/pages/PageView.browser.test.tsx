@@ -36,6 +36,13 @@ test.each([
   }
 });
 
+test('nodes of a page that does not scroll stand in its middle', () => {
+  draw({ physics: 'never', body: [box('a', 10, { text: 'Welcome' }), box('b', 10)] });
+  const { left, right } = find('a').getBoundingClientRect();
+  expect(left).toBeGreaterThan(100);
+  expect(left).toBeCloseTo(innerWidth - right, 0);
+});
+
 test('bars that are taller than the screen leave room for the page, and scroll', async () => {
   draw({ body: [box('first', 100)], appBar: box('top', 3000), bottomBar: box('bottom', 3000) });
   const shown = () => document.elementFromPoint(20, 422)?.closest('[data-testid]');

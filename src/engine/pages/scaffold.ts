@@ -52,6 +52,7 @@ export const PageScaffold = prepared(
     productsProviderData: map(),
     /** The page's own tokens and styles, as a "theme" takes them for a part of it. */
     themeDataOverride: map(),
+    /** With "never" the page doesn't scroll. A single node then takes all the room, and several stand in the middle. */
     physics: plain(scrollPhysics)(),
     safeTop: truth(),
     overlayStyle: plain(systemUiOverlayStyle)(),
