@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { drawNodes } from '../testing';
+import { drawNodes, openOnScreen } from '../testing';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -93,6 +93,22 @@ test('Enter sends a search that is still waiting where nothing else is tied to i
   await userEvent.click(drawn.find('x_suffix_icon'));
   expect([drawn.input.value, document.activeElement === drawn.input]).toEqual(['', true]);
   drawn.remove();
+});
+
+test('The cross of a search runs its own action first, which gets no search any more', async () => {
+  const page = openOnScreen();
+  const parameters = { formId: 'words', onChanged: { url: '/typed' }, onClear: { url: '/cleared' } };
+  const quick = { text: 'tea', styleOverrides: { debounceTimerMs: 1 } };
+  const search = { type: 'search', key: 'x', parameters: { ...parameters, ...quick } };
+  await page.host.answer('action:load_page', { render: { body: [search] } });
+  const cross = () => page.element.querySelector<HTMLElement>('[data-testid=x_suffix_icon]');
+  await expect.poll(cross).not.toBe(null);
+  cross()?.click();
+  await expect.poll(page.host.sent).toEqual([
+    ['/cleared', { words: '' }],
+    ['/typed', { words: '', searchString: '' }],
+  ]);
+  page.close();
 });
 
 test('Where a search looks stays as it was chosen, and is sent', async () => {

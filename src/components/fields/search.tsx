@@ -23,7 +23,6 @@ import { FieldBox } from './FieldBox';
 import { controlNames, FieldFrame } from './FieldFrame';
 import { isEnter } from './keyboard';
 import css from './search.module.css';
-import type { TypedText } from './typedText';
 import { useTypedText } from './useTypedText';
 
 const SearchOption = record('SearchOption', {
@@ -77,19 +76,13 @@ export const search = component(
   SearchDefinition,
   (properties, self) => {
     const { disabled, errorText: error, hintText, styleOverrides: own } = properties;
-    const { inputValues } = useNodeScope();
     const style = useStyle(SearchStyle);
     const id = useId();
-    const { typed, submit } = useSearch(properties, self);
+    const { typed, submit, clear } = useSearch(properties, self);
     const hasText = useSyncExternalStore(typed.subscribe, () => typed.current() !== '');
     const { errorLabelStyle: label, prefixIconWidgetStyle: icon, suffixIconWidgetStyle: cross } = style;
     const { size } = properties;
     const family = own?.fontFamily ?? style.fontFamily;
-    const clear = () => {
-      typed.clear();
-      inputValues.remove('searchString');
-      properties.onClear?.();
-    };
     return (
       <FieldFrame
         id={id}
@@ -175,9 +168,11 @@ export const search = component(
 );
 
 /** The shopper's words, sent when typing rests or when Enter is pressed. */
-function useSearch(properties: Properties, self: Self<Properties>): { typed: TypedText; submit: () => void } {
+function useSearch(properties: Properties, self: Self<Properties>) {
+  const { inputValues } = useNodeScope();
   const { debounceDurationMs } = useStyle(SearchStyle);
-  const { formId, onChanged, onSubmitted } = properties;
+  const { formId, onChanged, onSubmitted, onClear } = properties;
+  const pause = properties.styleOverrides?.debounceTimerMs ?? debounceDurationMs;
   const tell = (trigger: Trigger | undefined, more?: Parameters<Trigger>[2]) =>
     trigger?.(typed.value.sent(), typed.current(), more);
   const rest = useRest(() => tell(onChanged));
@@ -185,7 +180,7 @@ function useSearch(properties: Properties, self: Self<Properties>): { typed: Typ
     property: 'text',
     write: (text) => ({ searchString: text, [formId]: text }),
     allowEmoji: properties.allowEmoji,
-    onTyped: () => rest.begin(properties.styleOverrides?.debounceTimerMs ?? debounceDurationMs),
+    onTyped: () => rest.begin(pause),
     onSaved: () => tell(onSubmitted, { isFromForm: true }),
     onFocusChange: (hasFocus) => properties.onFocusChange?.(undefined, String(hasFocus)),
   });
@@ -195,7 +190,15 @@ function useSearch(properties: Properties, self: Self<Properties>): { typed: Typ
     else if (isWaiting) tell(onChanged);
     typed.element?.blur();
   };
-  return { typed, submit };
+  const clear = () => {
+    typed.clear();
+    // What is tied to it comes first, without a search; that nothing is typed any more is told when it rests.
+    rest.end();
+    inputValues.remove('searchString');
+    onClear?.();
+    rest.begin(pause);
+  };
+  return { typed, submit, clear };
 }
 
 interface OptionsProps extends Pick<Properties, 'onItemSelected' | 'disabled'> {

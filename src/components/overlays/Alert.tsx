@@ -80,7 +80,7 @@ export function Alert(props: AlertProps): ReactNode {
   // They keep the app's theme, whatever the part of the page around them wears.
   const buttons = actions.map(({ key, text, onTap }, index) => (
     <ThemeOverride key={key ?? String(index)}>
-      <Action type={type} text={text} onTap={onTap} isFilled={style.showButtonBackground} />
+      <Action type={type} text={text} onTap={onTap} isFilled={style.showButtonBackground} testId={key} />
     </ThemeOverride>
   ));
   return (
@@ -143,12 +143,13 @@ export function Alert(props: AlertProps): ReactNode {
   );
 }
 
-interface ActionProps extends AlertAction {
+interface ActionProps extends Omit<AlertAction, 'key'> {
   readonly type: AlertType;
   readonly isFilled: boolean;
+  readonly testId: string | undefined;
 }
 
-function Action({ type, text, onTap, isFilled }: ActionProps): ReactNode {
+function Action({ type, text, onTap, isFilled, testId }: ActionProps): ReactNode {
   const style = useStyle(AlertsButtonStyle);
   const kind = type === 'userTriggeredStatus' ? 'snackbar' : type;
   const box = look({
@@ -160,7 +161,7 @@ function Action({ type, text, onTap, isFilled }: ActionProps): ReactNode {
       : undefined,
   });
   return (
-    <Pressable className={box} onPress={onTap}>
+    <Pressable className={box} onPress={onTap} testId={testId}>
       <Text
         className={css.label}
         fontSize={style.fontSize}
