@@ -195,7 +195,7 @@ interface NumberFieldProps {
 }
 
 function NumberField({ label, value, most, onTyped, testId }: NumberFieldProps): ReactNode {
-  const { inputTextWidth } = useStyle(RangeSliderStyle);
+  const { inputTextWidth, inputTextSize } = useStyle(RangeSliderStyle);
   const style = useStyle(InputTextStyle);
   const id = useId();
   const [typed, setTyped] = useState<string>();
@@ -205,7 +205,7 @@ function NumberField({ label, value, most, onTyped, testId }: NumberFieldProps):
       <FieldBox
         edge={{ rest: style.enabledBorderColor, focused: style.defaultTextColor, faulty: style.errorBorderColor }}
         looks={{
-          minHeight: style.boxSizeMedium,
+          minHeight: inputTextSize === 'large' ? style.boxSizeLarge : style.boxSizeMedium,
           paddingInline: style.shortContentPadding,
           borderWidth: style.borderWidth,
           borderRadius: style.borderRadius,

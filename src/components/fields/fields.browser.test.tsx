@@ -143,3 +143,18 @@ test('The counter counts characters as people do', async () => {
   expect(element.textContent).toBe('5/10');
   remove();
 });
+
+test('A theme has a say in the keyboard of an inputTextArea and in the height of the fields of a rangeSlider', () => {
+  const styles = {
+    inputTextArea: { inputTextAreaTextFieldKeyboardType: 'emailAddress' },
+    rangeSlider: { inputTextSize: 'large' },
+  };
+  const children = [
+    { type: 'inputTextArea', parameters: {} },
+    { type: 'rangeSlider', parameters: { initialValue: { start: 0, end: 1 }, onChanged: {} } },
+  ];
+  const { element, remove } = draw('theme', { data: { styles }, child: { type: 'column', parameters: { children } } });
+  expect(element.querySelector('textarea')?.inputMode).toBe('email');
+  expect(element.querySelector('input')?.parentElement?.offsetHeight).toBe(48);
+  remove();
+});

@@ -25,6 +25,7 @@ import { FieldBox } from './FieldBox';
 import { controlNames, FieldFrame, type FieldLooks } from './FieldFrame';
 import { characters } from './formatters';
 import css from './inputTextArea.module.css';
+import { keyboards } from './keyboard';
 import type { TypedText } from './typedText';
 import { useTypedText } from './useTypedText';
 
@@ -153,6 +154,7 @@ export const inputTextArea = component(
         >
           <textarea
             {...controlNames(id, { hint, error })}
+            {...keyboards[style.inputTextAreaTextFieldKeyboardType]}
             ref={typed.attach}
             className={`${css.area} ${look({ '--least': String(least), '--most': String(style.maxLines ?? 1000) })}`}
             rows={Math.max(least, 3)}
