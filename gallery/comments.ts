@@ -7,6 +7,7 @@ const tables: Readonly<Record<string, TableComments>> = Object.assign(
     import.meta.glob(
       [
         '../src/components/*/*.{ts,tsx}',
+        '../src/design/styles/*.ts',
         '../src/engine/nodes/node.ts',
         '../src/engine/actions/{records,callParameters,response}.ts',
         '../src/engine/pages/scaffold.ts',

@@ -38,7 +38,7 @@ test('every action has a page, and all that do something have an example', async
   expect(poor.map(([name]) => name)).toEqual([]);
 });
 
-test('tables tell of parameters that several actions share, of the type of an action, and of lists in a list', async () => {
+test('tables tell of parameters that several actions share, of an action’s type, of lists in a list, and of styles', async () => {
   const told = async (name: string) => {
     const [table] = (await findTopic(name))?.tables ?? [];
     return table?.properties.map((property) => [property.name, property.about !== undefined]);
@@ -49,6 +49,8 @@ test('tables tell of parameters that several actions share, of the type of an ac
   expect(await told('action')).toContainEqual(['type', true]);
   const [rows] = (await findTopic('table'))?.tables[0]?.properties ?? [];
   expect(rows?.takes).toEqual({ word: 'node', page: 'node', lists: 2 });
+  const radio = (await findTopic('themes'))?.tables.find(({ path }) => path === 'styles.radioButton');
+  expect(radio?.properties[0]).toMatchObject({ name: 'paddingTop', about: 'Without effect.' });
 });
 
 test.each(names)('nothing in the examples of "%s" is idle', async (name) => {

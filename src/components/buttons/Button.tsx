@@ -22,6 +22,7 @@ import { Pressable } from './Pressable';
 const ButtonStyleOverrides = record('ButtonStyleOverrides', {
   fontSize: bound.real(),
   iconContainerSize: bound.real(),
+  /** Without effect. */
   lineHeight: bound.real(),
   borderSize: bound.real(),
   /** The width of the text's place. */

@@ -25,6 +25,7 @@ const IconButtonStyleOverrides = record('IconButtonStyleOverrides', {
   borderWidthSecondary: bound.real(),
   loadingAnimationDuration: bound.integer(),
   iconSize: bound.real(),
+  /** Without effect. */
   horizontalPadding: bound.real(),
   iconColorDisabled: bound.oneOf(color)(),
   /** For the variants "tertiary" and "inherit". */

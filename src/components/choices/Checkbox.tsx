@@ -19,6 +19,7 @@ import { ErrorLine, useErrorNames } from './ErrorLine';
 import { InputRow } from './InputRow';
 import css from './inputs.module.css';
 
+/** Without effect: the theme alone says how it looks. */
 const CheckboxStyleOverrides = record('CheckboxStyleOverrides', {
   enabledTextColor: bound.oneOf(color)(),
   disabledTextColor: bound.oneOf(color)(),

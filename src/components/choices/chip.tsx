@@ -42,6 +42,7 @@ const ChipDefinition = record('ChipDefinition', {
   label: required(bound.text()),
   leftIcon: nested(IconDefinition)(),
   onTap: action(),
+  /** Without effect. */
   onSaved: action(),
   disabled: bound.truth(false),
   selected: bound.truth(false),

@@ -11,6 +11,7 @@ const DropdownOptionProperties = record('DropdownOption', {
   ...header,
   label: text(''),
   value: text(''),
+  /** Without effect. */
   prefixIcon: nested(IconDefinition)(),
   semanticLabel: text(),
   textOverflow: plain(textOverflow)(),

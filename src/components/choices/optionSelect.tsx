@@ -21,18 +21,23 @@ import { useSaved } from './useSaved';
 
 const OptionSelectStyleOverrides = record('OptionSelectStyleOverrides', {
   minHeight: written(bound.real)(),
+  /** Without effect. */
   icon: written(bound.text)(),
   padding: written(bound.oneOf(space))(),
   spacingBottom: written(bound.oneOf(space))(),
+  /** Without effect. */
   innerPadding: written(bound.oneOf(space))(),
   backgorund: written(bound.oneOf(color))(),
+  /** Without effect. */
   iconColor: written(bound.oneOf(color))(),
+  /** Without effect. */
   selectedIconColor: written(bound.oneOf(color))(),
   borderColor: written(bound.oneOf(color))(),
   borderColorSelected: written(bound.oneOf(color))(),
   borderSize: written(bound.oneOf(border))(),
   borderSizeTapping: written(bound.oneOf(border))(),
   borderRadius: written(bound.oneOf(radius))(),
+  /** Without effect. */
   iconSize: written(bound.oneOf(iconSize))(),
   elevation: written(bound.oneOf(elevation))(),
 });

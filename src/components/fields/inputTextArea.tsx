@@ -38,8 +38,11 @@ const InputTextAreaStyleOverrides = record('InputTextAreaStyleOverrides', {
   inputTextAreaLabelErrorIconName: bound.text(),
   inputTextAreaLabelErrorIconColor: bound.oneOf(color)(),
   inputTextAreaLabelErrorIconSize: bound.oneOf(iconSize)(),
+  /** Without effect. */
   inputTextAreaLabelErrorIconTextFontSize: bound.oneOf(fontSize)(),
+  /** Without effect. */
   inputTextAreaLabelErrorIconTextLineHeight: bound.oneOf(lineHeight)(),
+  /** Without effect. */
   inputTextAreaLabelErrorIconTextColor: bound.oneOf(color)(),
   inputTextAreaLabelTextFontSize: bound.oneOf(fontSize)(),
   inputTextAreaLabelTextFontWeight: bound.oneOf(fontWeight)(),

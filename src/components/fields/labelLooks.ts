@@ -18,6 +18,7 @@ export const InputTextLabelStyleOverrides = record('InputTextLabelStyleOverrides
   hintTextFontSize: bound.oneOf(fontSize)(),
   errorTextFontSize: bound.oneOf(fontSize)(),
   iconRightMargin: bound.oneOf(space)(),
+  /** Without effect. */
   errorTextLeftPadding: bound.oneOf(space)(),
   hintTextLineHeight: bound.oneOf(lineHeight)(),
   errorTextLineHeight: bound.oneOf(lineHeight)(),

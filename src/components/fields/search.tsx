@@ -28,7 +28,9 @@ import { useTypedText } from './useTypedText';
 const SearchOption = record('SearchOption', {
   label: required(bound.text()),
   value: required(bound.name()),
+  /** Without effect. */
   prefixIcon: nested(IconDefinition)(),
+  /** Without effect. */
   extra: mapOf(text)(),
   semanticLabel: bound.text(),
   key: text(),
@@ -38,6 +40,7 @@ const SearchOption = record('SearchOption', {
 
 const SearchStyleOverrides = record('SearchStyleOverrides', {
   fontSize: bound.real(),
+  /** Without effect. */
   lineHeight: bound.real(),
   spaceLeft: bound.real(),
   spaceRight: bound.real(),

@@ -9,6 +9,7 @@ import { PageDots } from './PageDots';
 
 const IndicatorListStyleOverrides = record('IndicatorListStyleOverrides', {
   indicatorBetweenPadding: bound.oneOf(space)(),
+  /** Without effect. */
   indicatorSpacing: bound.oneOf(space)(),
   unselectedIndicatorColor: bound.oneOf(color)(),
   selectedIndicatorColor: bound.oneOf(color)(),

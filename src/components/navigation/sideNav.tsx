@@ -20,6 +20,7 @@ import css from './sideNav.module.css';
 import { useParts } from './useParts';
 
 const SideNavStyleOverrides = record('SideNavStyleOverrides', {
+  /** Without effect. */
   footerSize: bound.integer(),
   backIcon: nested(IconDefinition)(),
   backIconFontFamily: bound.oneOf(iconFontFamily)(),
@@ -38,6 +39,7 @@ const SideNavDefinition = record('SideNavDefinition', {
 });
 
 const SideNavItemStyleOverrides = record('SideNavItemStyleOverrides', {
+  /** Without effect. */
   iconColor: plain(color)(),
   fontSize: real(),
   fontFamily: text(),
@@ -50,6 +52,7 @@ const SideNavItemStyleOverrides = record('SideNavItemStyleOverrides', {
 
 const SideNavItemDefinition = record('SideNavItemDefinition', {
   ...header,
+  /** Without effect. */
   semanticLabel: text(),
   title: required(text()),
   icon: required(nested(IconDefinition)()),

@@ -20,6 +20,7 @@ import css from './tabs.module.css';
 const TabsStyleOverrides = record('TabsStyleOverrides', {
   spacer: bound.real(),
   indicatorColor: bound.oneOf(color)(),
+  /** Without effect. */
   backgroundTabColor: bound.oneOf(color)(),
 });
 

@@ -29,11 +29,17 @@ export const ButtonStyle = style('PButtonStyle', () => ({
   mediumFontSize: fontSize('qx-font-size-3'),
   largeFontSize: fontSize('qx-font-size-4'),
   backgroundCritical: color('qx-color-semantic-error-text'),
+  /** Without effect. */
   smallLineHeight: lineHeight('qx-font-line-height-3'),
+  /** Without effect. */
   mediumLineHeight: lineHeight('qx-font-line-height-6'),
+  /** Without effect. */
   largeLineHeight: lineHeight('qx-font-line-height-6'),
+  /** Without effect. */
   smallHorizontalSpace: radius('qx-radius-4'),
+  /** Without effect. */
   mediumHorizontalSpace: radius('qx-radius-4'),
+  /** Without effect. */
   largeHorizontalSpace: radius('qx-radius-6'),
   pressedElevation: elevation('qx-elevation-025'),
   pressedBorderSize: border('qx-border-hairline'),
@@ -85,6 +91,7 @@ export const TextButtonStyle = style('PTextButtonStyle', () => ({
 export type TextButtonStyle = Of<typeof TextButtonStyle>;
 
 export const IconButtonStyle = style('PIconButtonStyle', () => ({
+  /** Without effect. */
   splashColor: color('qx-color-interface-surface-clear'),
   cornerRadius: radius('qx-radius-full'),
   iconColorDisabled: color('qx-custom-label-disabled'),
@@ -150,6 +157,7 @@ export const TextLinkStyle = style('PTextLinkStyle', () => ({
 export type TextLinkStyle = Of<typeof TextLinkStyle>;
 
 export const DropdownButtonStyle = style('PDropdownButtonStyle', () => ({
+  /** Without effect. */
   contentPadding: space('qx-space-4'),
   formVariantBorderRadius: radius('qx-radius-2'),
   buttonBorderRadius: radius('qx-radius-full'),
@@ -161,6 +169,7 @@ export const DropdownButtonStyle = style('PDropdownButtonStyle', () => ({
   disabledColor: color('qx-color-interface-label-secondary'),
   fillColor: color('qx-color-neutral-0'),
   errorColor: color('qx-color-semantic-error-text'),
+  /** Without effect. */
   defaultSize: dropdownSize('medium'),
   borderWidth: border('qx-border-hairline'),
   fontFamily: fontFamily('qx-font-family-paragraph'),

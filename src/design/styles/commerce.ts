@@ -37,6 +37,7 @@ export const QuantifierStyle = style('PQuantifierStyle', () => ({
   fontColorEnabled: color('qx-color-interface-label-primary'),
   fontFamily: fontFamily('qx-font-family-paragraph'),
   fontWeight: fontWeight('qx-font-weight-medium'),
+  /** Without effect. */
   textAlign: textAlign('center'),
   fontSizeMedium: fontSize('qx-font-size-4'),
   fontSizeSmall: fontSize('qx-font-size-3'),

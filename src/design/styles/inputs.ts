@@ -39,8 +39,10 @@ export type InputTextLabelStyleOverrides = Of<typeof InputTextLabelStyleOverride
 
 export const InputTextStyle = style('PInputTextStyle', () => ({
   borderRadius: radius('qx-radius-2'),
+  /** Without effect. */
   defaultBorderColor: color('qx-color-interface-surface-secondary'),
   enabledBorderColor: color('qx-color-interface-surface-secondary'),
+  /** Without effect. */
   disabledBorderColor: color('qx-color-interface-surface-secondary'),
   errorBorderColor: color('qx-color-semantic-error-text'),
   borderWidth: border('qx-border-hairline'),
@@ -84,6 +86,7 @@ export const InputTextLabelStyle = style('PInputTextLabelStyle', () => ({
   errorTextFontSize: fontSize('qx-font-size-1'),
   errorTextFontWeight: fontWeight('qx-font-weight-semibold'),
   errorTextLineHeight: lineHeight('qx-font-line-height-5'),
+  /** Without effect. */
   errorTextLeftPadding: space('qx-space-1'),
   errorIconName: text('alert_octagon'),
   errorIconFontFamily: iconFontFamily('PavoIcons'),
@@ -91,7 +94,9 @@ export const InputTextLabelStyle = style('PInputTextLabelStyle', () => ({
 export type InputTextLabelStyle = Of<typeof InputTextLabelStyle>;
 
 export const InputTextAreaStyle = style('PInputTextAreaStyle', () => ({
+  /** Without effect. */
   mainAxisSize: mainAxisSize('min'),
+  /** Without effect. */
   crossAxisAlignment: crossAxisAlignment('start'),
   inputTextAreaLabelErrorIconSpaceRight: space('qx-space-1'),
   inputTextAreaLabelErrorIconName: text('alert_octagon'),
@@ -102,12 +107,15 @@ export const InputTextAreaStyle = style('PInputTextAreaStyle', () => ({
   inputTextAreaLabelTextErrorFontWeight: fontWeight('qx-font-weight-normal'),
   inputTextAreaLabelTextErrorLineHeight: lineHeight('qx-font-line-height-4'),
   inputTextAreaLabelTextErrorColor: color('qx-color-semantic-error-text'),
+  /** Without effect. */
   inputTextAreaLabelCrossAxisAlignment: crossAxisAlignment('start'),
+  /** Without effect. */
   inputTextAreaLabelBottomSpace: space('qx-space-1'),
   inputTextAreaLabelTextFontSize: fontSize('qx-font-size-2'),
   inputTextAreaLabelTextFontWeight: fontWeight('qx-font-weight-semibold'),
   inputTextAreaLabelTextLineHeight: lineHeight('qx-font-line-height-5'),
   inputTextAreaLabelTextColor: color('qx-color-interface-label-primary'),
+  /** Without effect. */
   inputTextAreaLabelTextRightSpace: space('qx-space-1'),
   inputTextAreaLabelTextOptionalTextFontSize: fontSize('qx-font-size-2'),
   inputTextAreaLabelTextOptionalTextFontWeight: fontWeight('qx-font-weight-medium'),
@@ -117,6 +125,7 @@ export const InputTextAreaStyle = style('PInputTextAreaStyle', () => ({
   inputTextAreaTextFieldCounterFontSize: fontSize('qx-font-size-1'),
   inputTextAreaTextFieldCounterLineHeight: lineHeight('qx-font-line-height-4'),
   inputTextAreaTextFieldCounterColor: color('qx-color-interface-label-secondary'),
+  /** Without effect. */
   inputTextAreaTextFieldCrossAxisAlignment: crossAxisAlignment('start'),
   inputTextAreaTextFielTextInputContentPadding: space('qx-space-4'),
   inputTextAreaTextFielTextBorderColor: color('qx-color-interface-surface-secondary'),
@@ -124,6 +133,7 @@ export const InputTextAreaStyle = style('PInputTextAreaStyle', () => ({
   inputTextAreaTextFielTextFocusedBorderColor: color('qx-color-neutral-100'),
   inputTextAreaTextFielTextBorderRadius: radius('qx-radius-2'),
   inputTextAreaTextFielTextBorderSide: border('qx-border-hairline'),
+  /** Without effect. */
   inputTextAreaTextFielTextFloatingLabelBehavior: floatingLabelBehavior('never'),
   inputTextAreaTextFieldPlaceholderFontFamily: fontFamily('qx-font-family-paragraph'),
   inputTextAreaTextFieldPlaceholderFontSize: fontSize('qx-font-size-3'),
@@ -187,7 +197,9 @@ export const SearchStyle = style('PSearchStyle', () => ({
   prefixIconWidgetStyle: whole(PrefixIconWidgetStyle),
   smallFontSize: fontSize('qx-font-size-3'),
   largeFontSize: fontSize('qx-font-size-4'),
+  /** Without effect. */
   largeLineHeight: lineHeight('qx-font-line-height-6'),
+  /** Without effect. */
   smallLineHeight: lineHeight('qx-font-line-height-3'),
   largeSpaceLeft: space('qx-space-2'),
   smallSpaceLeft: space('qx-space-1'),

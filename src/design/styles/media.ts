@@ -14,9 +14,12 @@ export const CarouselStyle = style('PCarouselStyle', () => ({
   indicatorBetweenPadding: space('qx-space-05'),
   tapRightIcon: text('arrow_right'),
   tapLeftIcon: text('arrow_left'),
+  /** Without effect. */
   indicatorDiameter: real(8),
   elevation: elevation('qx-elevation-2'),
+  /** Without effect. */
   indicatorShape: boxShape('circle'),
+  /** Without effect. */
   indicatorAnimationDuration: integer(300),
   round: real(16),
   opacityDeactive: real(0.7),
@@ -24,7 +27,9 @@ export const CarouselStyle = style('PCarouselStyle', () => ({
 export type CarouselStyle = Of<typeof CarouselStyle>;
 
 export const VideoPlayerStyle = style('PVideoPlayerStyle', () => ({
+  /** Without effect. */
   stackAlignment: alignment('center'),
+  /** Without effect. */
   stackFit: stackFit('expand'),
   playAnimatedDuration: integer(100),
   playingPlayButtonOpacity: real(0),
@@ -64,8 +69,11 @@ export const VideoPlayerStyle = style('PVideoPlayerStyle', () => ({
 export type VideoPlayerStyle = Of<typeof VideoPlayerStyle>;
 
 export const WebViewStyle = style('PWebViewStyle', () => ({
+  /** Without effect. */
   itemBorderRadius: radius('qx-radius-full'),
+  /** Without effect. */
   itemSize: real(48),
+  /** Without effect. */
   itemColor: color('qx-color-neutral-0'),
   navigationHorizontalSpacing: space('qx-space-4'),
   navigationBackIcon: icon('arrow_left'),
