@@ -55,6 +55,7 @@ export const PageScaffold = prepared(
     /** With "never" the page doesn't scroll. A single node then takes all the room, and several stand in the middle. */
     physics: plain(scrollPhysics)(),
     safeTop: truth(),
+    /** Without effect: the phone sees to it that its icons stand out. */
     overlayStyle: plain(systemUiOverlayStyle)(),
     safeBottomColor: color(),
     initialScrollPosition: nested(InitialScrollPosition)(),
