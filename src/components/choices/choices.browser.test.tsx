@@ -290,6 +290,22 @@ test('a form sends what is chosen and what the same tap has changed, and asks fo
   expect(sent).not.toHaveProperty('off');
 });
 
+test('whoever is quick sends a long form with all that is in it', async () => {
+  opened = openOnScreen();
+  const { host, element } = opened;
+  const boxes = Array.from({ length: 100 }, (_, at) =>
+    node('checkbox', { initialValue: true, formId: `${at}` }, `${at}`),
+  );
+  const body = [
+    node('button', { text: 'Send', onTap: go('/send') }, 'send'),
+    node('form', { children: boxes }, 'form'),
+  ];
+  await host.answer('action:load_page', { render: { body } });
+  await expect.poll(() => element.querySelector('[data-testid=send_button]')).toBeTruthy();
+  find('send_button').click();
+  expect(host.sent()).toMatchObject([['/send', Object.fromEntries(boxes.map(({ key }) => [key, 'true']))]]);
+});
+
 const soldOut = { targetId: 'page', path: 'fault', expression: { operation: 'set', value: 'Sold out' } };
 test.each<[by: string, errorText: unknown, again: (widget: ReturnType<typeof node>) => Partial<ActionResult>]>([
   ['a new document', 'Sold out', (widget) => ({ partialUpdates: [{ targetNodeId: 'size', widget }] })],

@@ -1,5 +1,6 @@
 import { useLayoutEffect } from 'react';
 import { component, useNodeScope } from '../../engine/nodes/component';
+import { ScreensAhead } from '../../engine/nodes/growth';
 import { isMap } from '../../records/kinds';
 import { prepared } from '../../records/record';
 import { FormContext } from '../fields/useFormField';
@@ -17,7 +18,12 @@ export const form = component(
   (properties, self) => {
     const { form } = useNodeScope();
     useLayoutEffect(() => form.show(), [form]);
-    return <FormContext value={form}>{drawColumn(properties, self)}</FormContext>;
+    return (
+      <FormContext value={form}>
+        {/* A field that is not drawn yet would be missing in what is sent. */}
+        <ScreensAhead value={Number.POSITIVE_INFINITY}>{drawColumn(properties, self)}</ScreensAhead>
+      </FormContext>
+    );
   },
   { wholeNode: true },
 );
