@@ -76,7 +76,10 @@ export class Turn {
     const results = Promise.all(earlier.map((other) => other.result));
     const limit = amounts.length > 0 ? patience : shortPatience;
     const isLate = await Promise.race([results.then(() => false), this.pause(limit).then(() => true)]);
-    if (isLate && bringsPage(call)) void results.then(loadAgain);
+    if (isLate && bringsPage(call)) {
+      if (call.question) call.question.lacksAmount = amounts.length > 0;
+      void results.then(loadAgain);
+    }
     if (leavesShop(call)) for (const other of earlier) other.isTooLate = true;
     return undefined;
   }

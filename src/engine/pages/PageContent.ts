@@ -53,6 +53,11 @@ export class PageContent {
     return this.latest.remembered !== undefined;
   }
 
+  /** It was written without an amount that the shopper had set before. */
+  get lacksAmount(): boolean {
+    return this.saidAgainBy?.lacksAmount ?? false;
+  }
+
   readonly current = (): Content => this.drawn;
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);

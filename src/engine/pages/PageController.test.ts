@@ -195,6 +195,23 @@ test('the second tap of a trembling finger orders nothing again when the first h
   expect(orders()).toBe(1);
 });
 
+test('nobody orders from a page that came without an amount set before it, until it has come with it', async () => {
+  const { page, sent, answer, followed } = await opened(document('cart'));
+  void page.run({ ...call('/api/amount'), onCall: () => () => {} });
+  page.reload();
+  await vi.advanceTimersByTimeAsync(5000);
+  await answer('action:reload_page', { render: document('one bottle') });
+  const order = () => page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/order' }), {});
+  order();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(followed.at(-1)?.[0]).toEqual(failedResult);
+  await answer('/api/amount', {});
+  expect(sent()).toEqual([['action:reload_page', {}]]);
+  await answer('action:reload_page', { render: document('two bottles') });
+  order();
+  expect(sent()).toEqual([['/api/order', {}]]);
+});
+
 function again(timeInMilliseconds: number) {
   return TimedAction.read({ action: 'action:reload_page', timeInMilliseconds });
 }

@@ -4,7 +4,7 @@ import { type ActionCall, actionCall, changesSomething, itemCall } from '../acti
 import { LifecycleActions, type LifecycleMoment } from '../actions/lifecycle';
 import { Pollings } from '../actions/pollings';
 import type { ActionQueues } from '../actions/queue';
-import { type ActionItem, type ActionResult, emptyResult } from '../actions/response';
+import { type ActionItem, type ActionResult, emptyResult, failedResult } from '../actions/response';
 import { ActionRunner } from '../actions/runner';
 import { UnsentChanges } from '../actions/unsentChanges';
 import { Memory } from '../nodes/memory';
@@ -263,7 +263,8 @@ export class PageController {
         page = new PageController({ ...this.options, ground });
         page.content.show(document);
         this.pause();
-        return view({ ...page, scope: scopeOver(page.scope, ground, page.scope.memory) });
+        const { content, refresh, loadMore, scope } = page;
+        return view({ content, refresh, loadMore, scope: scopeOver(scope, ground, scope.memory) });
       },
       onClose: () => {
         page?.close();
@@ -296,9 +297,11 @@ export class PageController {
 
   private async send(request: Request): Promise<void> {
     const { queues, report } = this.options;
-    const result = await new Promise<ActionResult>((resolve) =>
-      queues.run(request.call, resolve, () => this.loadAgain()),
-    );
+    const isBlind = this.content.lacksAmount && isOrder(request);
+    const result = isBlind
+      ? failedResult
+      : await new Promise<ActionResult>((resolve) => queues.run(request.call, resolve, () => this.loadAgain()));
+    if (isBlind) this.loadAgain();
     await this.answer(request, result).catch((error) => report({ type: 'page', error }));
     // Whoever orders again at once has not seen yet that it failed, and that it may have arrived.
     if (result.failed && request.question.isChange) await after(glance);
@@ -383,6 +386,11 @@ export class PageController {
       this.content.show(document, offline || failed ? undefined : question);
     }
   }
+}
+
+/** It takes along all amounts that the shopper has set, and must not when the page shows others. */
+function isOrder({ call, question }: Request): boolean {
+  return question.isChange && !call.onCall && call.tap !== undefined;
 }
 
 /** There was no answer, or one that puts nothing in the place of what was asked for. */

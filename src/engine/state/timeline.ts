@@ -58,6 +58,8 @@ export class Question {
   private knownFrom: number;
   readonly distance: number;
   readonly chain: Chain;
+  /** It has gone out without an amount that was set before it, so its answer shows another one. */
+  lacksAmount = false;
 
   /** `before`: the call whose answer came last, for one that the page sends by itself. */
   constructor(
