@@ -18,6 +18,7 @@ const CustomScrollViewDefinition = record('CustomScrollViewDefinition', {
   /** No higher than its content, whatever height its place has. */
   shrink: truth(false),
   semanticLabel: text(),
+  /** Where the page can be pulled down, it scrolls in any case. */
   physics: plain(scrollPhysics)(),
 });
 
@@ -30,8 +31,9 @@ const CustomScrollViewLegacyProperties = record('CustomScrollViewLegacyPropertie
 /** Heads, lists and other parts that scroll as one. Where the page can be pulled down, its first part stays in place. */
 export const customScrollView = component(
   CustomScrollViewDefinition,
-  ({ children, shrink, semanticLabel, physics }, self) => {
+  ({ children, shrink, semanticLabel, ...properties }, self) => {
     const pull = useTakenPull();
+    const physics = pull ? 'bouncingWithAlways' : properties.physics;
     const hasOwnControl = children.some(({ type }) => type === 'sliverRefreshIndicator');
     const [first, ...others] = children;
     return (
@@ -44,7 +46,7 @@ export const customScrollView = component(
         className={css.rows}
         placeClass={css.open}
       >
-        {(pull || physics?.startsWith('bouncing')) && !hasOwnControl ? (
+        {physics?.startsWith('bouncing') && !hasOwnControl ? (
           <>
             {first && <NodeView node={first} />}
             {pull ? <PullToRefresh {...pull} /> : <Bounce />}

@@ -70,6 +70,13 @@ test.each([
   expect(sent()).toHaveLength(1);
 });
 
+test('a scroll view that can be pulled down scrolls, also when the document forbids it', async () => {
+  const body = [node('customScrollView', { physics: 'never', children: rows(20) }, 'list')];
+  const { find } = await open({ physics: 'never', pullToRefreshAction: { url: '/refresh' }, body });
+  find('list').firstElementChild?.scrollTo(0, 100);
+  expect(find('list').firstElementChild?.scrollTop).toBe(100);
+});
+
 test('a short layer stays at the bottom while the other one scrolls', async () => {
   const layer = (key: string, parameters: object) => node('section', { ...parameters, children: [row(key)] });
   const rows = Array.from({ length: 20 }, (_, index) => row(`row ${index}`));
