@@ -59,14 +59,13 @@ export class ListedProduct {
 
   /** The list is sent. What the shopper has chosen stays when it doesn't arrive, to be sent again. */
   send(): Telling {
-    const { sent, shared } = this;
-    this.sent = shared.shown;
-    this.list.follow(this);
-    const onRefused = () => {
-      this.sent = sent;
-      this.list.follow(this);
-    };
-    return { ...shared.telling(), onRefused };
+    this.expect(this.shared.shown);
+    return { ...this.shared.telling(), onRefused: undefined };
+  }
+
+  /** The latest list has not arrived. */
+  takeBack(): void {
+    this.expect(this.shared.known);
   }
 
   /** How many of `wanted` there can be. Points pay for as many as they can; a group refuses what is too much. */
@@ -88,9 +87,15 @@ export class ListedProduct {
     return endOfAll(this.needs(more).map(([pool, need]) => pool.subscribe(need, listener)));
   }
 
+  /** The backend is to have so many. */
+  private expect(quantity: number): void {
+    this.sent = quantity;
+    this.list.follow(this);
+  }
+
   private begin(counted: number): void {
     this.shared.countFor((more, isTold) => {
-      if (isTold) this.sent = this.shared.shown;
+      if (isTold) this.sent = this.shared.known;
       this.count(more);
     });
     this.count(this.shared.shown - counted);

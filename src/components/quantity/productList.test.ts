@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/kinds';
-import { Amount } from './amount';
+import { Amount, type Telling } from './amount';
 import { Product } from './product';
 import { type ListState, ProductList } from './productList';
 
@@ -12,9 +12,13 @@ function add(list: ProductList, identifier: string, values: JsonMap = {}): Amoun
   return list.register(identifier, new Product(values), own).amount;
 }
 
-/** Sends the list, or gives a product another amount. */
+/** Sends the list, which arrives or not, or gives a product another amount. */
 type Step =
-  'send' | 'refuse' | readonly [identifier: string, quantity: number] | { readonly [identifier: string]: JsonMap };
+  | 'send'
+  | 'arrive'
+  | 'refuse'
+  | readonly [identifier: string, quantity: number]
+  | { readonly [identifier: string]: JsonMap };
 
 test.each<[what: string, data: JsonMap, steps: readonly Step[], states: readonly ListState[]]>([
   ['an empty list', {}, [], ['disabled']],
@@ -41,21 +45,35 @@ test.each<[what: string, data: JsonMap, steps: readonly Step[], states: readonly
   [
     'a list that did not arrive',
     { productsQuantity: { a: 2 } },
-    ['send', 'refuse', 'send', ['a', 3], 'send', ['a', 4], 'refuse'],
-    ['enabled', 'pressed', 'enabled', 'pressed', 'update', 'pressed', 'update', 'update'],
+    ['send', 'refuse', 'send', 'arrive', ['a', 3], 'send', ['a', 4], 'refuse'],
+    ['enabled', 'pressed', 'enabled', 'pressed', 'pressed', 'update', 'pressed', 'update', 'update'],
   ],
 ])('%s', (_, data, steps, states) => {
   const list = new ProductList(data);
-  let refuse: (() => void) | undefined;
+  let telling: Telling = {};
   const seen = [list.state()];
   for (const step of steps) {
-    if (step === 'send') refuse = list.send().telling.onRefused;
-    else if (step === 'refuse') refuse?.();
+    if (step === 'send') ({ telling } = list.send());
+    else if (step === 'arrive') telling.onArrived?.();
+    else if (step === 'refuse') telling.onRefused?.();
     else if (Array.isArray(step)) add(list, step[0]).set(step[1]);
     else for (const [identifier, values] of Object.entries(step)) add(list, identifier, values);
     seen.push(list.state());
   }
   expect(seen).toEqual(states);
+});
+
+test('what an earlier list did not bring, the next one has brought', () => {
+  const list = new ProductList({ productsQuantity: { a: 1, b: 1 } });
+  list.amountOf('a')?.set(2);
+  const first = list.send().telling;
+  list.amountOf('b')?.set(3);
+  const second = list.send().telling;
+  first.onRefused?.();
+  second.onArrived?.();
+  expect(list.state()).toBe('pressed');
+  list.amountOf('a')?.set(1);
+  expect(list.state()).toBe('update');
 });
 
 test('what is sent names the products in the order in which they came', () => {

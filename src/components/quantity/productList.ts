@@ -33,7 +33,9 @@ export class ProductList {
   /** Those of which the shopper wants some, and those of which the backend knows another amount. */
   private readonly chosen = new Set<ListedProduct>();
   private readonly changed = new Set<ListedProduct>();
+  private sendings = 0;
   private wasSent = false;
+  private hasArrived = false;
   private hasSuggestion = false;
   private values: JsonMap;
   private readonly listeners = new Listeners();
@@ -82,7 +84,7 @@ export class ProductList {
     const listed = this.products.get(identifier) ?? this.add(identifier, amount);
     const { points, groupIndex } = product.current();
     const limit = this.combinations[countOf(groupIndex) ?? -1]?.pool;
-    const sent = product.isSuggested ? 0 : amount.shown;
+    const sent = product.isSuggested ? 0 : amount.known;
     const isFirst = listed.describe(countOf(points) ?? 0, limit, amount, sent);
     if (isFirst && amount.shown > sent) this.hasSuggestion = true;
     return listed;
@@ -105,17 +107,25 @@ export class ProductList {
       itemIdentifiers: [...this.products.keys()].join(','),
       ...Object.fromEntries(amounts),
     };
-    const { wasSent, hasSuggestion } = this;
+    const { hasSuggestion } = this;
+    const sending = ++this.sendings;
     this.wasSent = true;
     this.hasSuggestion = false;
-    const products = [...this.changed].map((product) => product.send());
+    const products = [...this.products.values()];
+    const tellings = products.map((product) => product.send());
     this.listeners.tell();
+    const onArrived = () => {
+      this.hasArrived = true;
+    };
     const onRefused = () => {
-      this.wasSent = wasSent;
+      // The next one says all that this one said.
+      if (sending !== this.sendings) return;
+      this.wasSent = this.hasArrived;
       this.hasSuggestion ||= hasSuggestion;
+      for (const product of products) product.takeBack();
       this.listeners.tell();
     };
-    return { values, telling: together([...products, { onRefused }]) };
+    return { values, telling: together([...tellings, { onArrived, onRefused }]) };
   }
 
   private follow(product: ListedProduct): void {
