@@ -44,6 +44,7 @@ const CheckboxDefinition = record('CheckboxDefinition', {
   onChecked: action(),
   onUnchecked: action(),
   semanticLabel: bound.text(),
+  /** Without effect: the theme says how check boxes look. */
   styleOverrides: nested(CheckboxStyleOverrides)(),
   maxLines: bound.integer(5),
 });

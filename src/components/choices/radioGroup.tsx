@@ -12,6 +12,7 @@ import { useSaved } from './useSaved';
 
 const RadioGroupItem = record('RadioGroupItem', {
   ...header,
+  /** Without effect: the group has the value that is chosen. */
   selectedValue: required(bound.name()),
   label: required(bound.text()),
   value: required(bound.name()),

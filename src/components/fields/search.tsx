@@ -58,6 +58,7 @@ const SearchDefinition = record('SearchDefinition', {
   disabled: bound.truth(false),
   errorText: bound.text(),
   hintText: bound.text(),
+  /** Without effect. */
   onSaved: action(),
   /** When typing rests. */
   onChanged: action(),
