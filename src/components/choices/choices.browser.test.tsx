@@ -222,6 +222,22 @@ test.each<[type: string, press: string[], parameters: (isOffered: (option: { key
   expect(sent()).toBe('');
 });
 
+test('what is chosen far down in a group is sent before it is drawn', async () => {
+  const slots = Array.from({ length: 40 }, (_, place) => node('slot', { value: place, formId: 'slot' }, `at ${place}`));
+  const page = [node('optionSelectGroup', { children: slots })];
+  drawn = drawNodes(page);
+  const count = () => drawn?.element.querySelectorAll('input').length;
+  const goOn = () => {
+    drawn?.element.querySelector('template')?.previousElementSibling?.scrollIntoView();
+    return count();
+  };
+  await expect.poll(goOn).toBe(40);
+  await press('at 39_gesture_detector');
+  drawn.redraw([]);
+  drawn.redraw(page);
+  expect([count(), drawn.inputValues.get('slot')]).toEqual([32, '39']);
+});
+
 test('of single options without a group one is chosen for each name', async () => {
   const lone = (key: string, formId: string) => node('optionSelect', { value: key, formId }, key);
   drawn = drawNodes([lone('a', 'size'), lone('b', 'size'), lone('c', 'colour'), lone('d', ''), lone('e', '')]);

@@ -8,7 +8,7 @@ import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { bound, written } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { header } from '../../engine/nodes/node';
+import { header, type NodeDefinition } from '../../engine/nodes/node';
 import { nested, record } from '../../records/record';
 import { plainText } from '../../records/values';
 import { Input, type Sent } from '../input';
@@ -181,6 +181,17 @@ function useRivals({ identity, document }: Self, formId: string): Rivals {
   rivals.choice.terms = { ...rivals.choice.terms, document };
   useLayoutEffect(() => rivals.choice.show(), [rivals]);
   return rivals;
+}
+
+/** What a list offers, also where it is not drawn yet. Those of a template join when they are. */
+export function optionsIn(nodes: readonly NodeDefinition[]): Options {
+  const own = nodes.filter(({ template }) => !template);
+  return new Map(
+    own.map(({ parameters }) => {
+      const { value = null, formId } = OptionSelectDefinition.read(parameters, () => {});
+      return [plainText(value), { formId, isGiven: false }];
+    }),
+  );
 }
 
 export function sentAs(chosen: string, options: Options): Sent {

@@ -7,7 +7,7 @@ import { header } from '../../engine/nodes/node';
 import { required } from '../../records/kinds';
 import { record } from '../../records/record';
 import { useInput } from '../useInput';
-import { GroupContext, type Options, optionSelect, sentAs } from './optionSelect';
+import { GroupContext, optionSelect, optionsIn, sentAs } from './optionSelect';
 import css from './optionSelect.module.css';
 
 const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
@@ -24,8 +24,7 @@ export const optionSelectGroup = component(OptionSelectGroupDefinition, ({ child
   const names = children.flatMap(({ parameters }) => parameters.formId ?? []);
   const identity = self.identity ?? (names.length > 0 ? JSON.stringify(names) : undefined);
   const name = useId();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the backend may have taken one away
-  const options = useMemo((): Options => new Map(), [identity, children]);
+  const options = useMemo(() => optionsIn(children), [children]);
   const choice = useInput(
     self,
     (now) => now.selectedValue,
