@@ -46,6 +46,7 @@ const OptionSelectDefinition = record('OptionSelectDefinition', {
   ...header,
   child: written(bound.node)(),
   value: written(bound.any)(),
+  /** What is chosen. The answer to a tap has the last word: it may say that it is still the one from before. */
   selectedValue: written(bound.text)(),
   onTap: action(),
   selected: written(bound.truth)(false),
@@ -109,7 +110,6 @@ export const optionSelect = component(
       else rivals.choice.set(text);
       const told = several ? String(tick.current()) : text;
       onTap?.({ [formId]: told, value: told }, told);
-      // Documents that say which one is chosen say so after each tap, too: the one from before when that is refused.
       if (!group && properties.selectedValue) lone.choice.decidedBy = lone.choice.deed?.told;
     };
     const input = several ? (
