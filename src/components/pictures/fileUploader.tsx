@@ -45,6 +45,11 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
     '--line': hasError ? style.errorColor : style.dotColor,
     '--dashes': style.dashPattern.join(' '),
   });
+  const help = {
+    key: self.part('action_error'),
+    text: properties.errorButtonText,
+    onTap: () => properties.errorButtonFunction?.(),
+  };
   return (
     <div {...self.root} {...named(properties.semanticLabel)} className={`${css.uploader} ${frame}`}>
       <svg className={css.outline} aria-hidden="true">
@@ -55,13 +60,7 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
           <Alert
             alertType="error"
             message={properties.errorText}
-            actions={[
-              {
-                key: self.part('action_error'),
-                text: properties.errorButtonText,
-                onTap: () => properties.errorButtonFunction?.(),
-              },
-            ]}
+            actions={help.text ? [help] : []}
             testId={self.part('alert')}
           />
         </div>
