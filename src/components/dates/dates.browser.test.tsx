@@ -163,6 +163,14 @@ test('what was chosen stays when the calendar goes and comes back, and when new 
   expect(day('2/3/2027')?.ariaLabel).toContain('Free delivery');
 });
 
+test('a chosen day that is no longer offered is not sent any more', () => {
+  const [calendar] = drawCalendar();
+  press(day('1/5/2027'));
+  expect(drawn.inputValues.get('selectedDay')).toBe('2027-01-05T00:00:00.000Z');
+  drawn.redraw([{ ...calendar, parameters: { ...calendar?.parameters, firstDay: '2027-01-06' } }]);
+  expect([find('[aria-selected="true"]'), drawn.inputValues.get('selectedDay')]).toEqual([null, undefined]);
+});
+
 test('the arrows of a date tray go on from the chosen day, also when it opens again', async () => {
   const child = { type: 'text', parameters: { text: 'When?' } };
   drawn = drawNodes([{ type: 'trayDatePicker', key: 'when', parameters: { ...limits, child, onDaySelected } }]);

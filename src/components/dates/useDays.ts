@@ -46,13 +46,17 @@ export function useDays<P extends Properties>(type: string, self: Self<P>, prope
   const { firstDay, lastDay, eventList } = properties;
   const { dateBoundaryInterval } = useStyle(CalendarStyle);
   const today = useToday();
+  const { first, last, fault } = limitsOf(today, firstDay, lastDay, dateBoundaryInterval / 86_400_000);
+  /** A day may have passed, or the backend has taken it away. */
+  const offered = (chosen: Chosen): Chosen =>
+    Object.values(chosen).every((day) => first <= day && day <= last) ? chosen : nothing;
   const choice = useInput(
     self,
     () => nothing,
-    (now) => sentAs(now, names),
+    (now) => sentAs(offered(now), names),
   );
-  const chosen = choice.current();
-  const { first, last, fault } = limitsOf(today, firstDay, lastDay, dateBoundaryInterval / 86_400_000);
+  const current = () => offered(choice.current());
+  const chosen = current();
   const { events, fault: eventFault } = useMemo(() => eventsOf(eventList), [eventList]);
   useMistake(type, self, fault ?? eventFault);
   const [focused = chosen.day ?? chosen.start ?? today, focus] = useState<Day>();
@@ -62,7 +66,7 @@ export function useDays<P extends Properties>(type: string, self: Self<P>, prope
     last,
     events,
     chosen,
-    current: choice.current,
+    current,
     focused: within(first, last, focused),
     focus,
     choose(next, day) {
