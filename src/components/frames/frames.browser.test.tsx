@@ -1,4 +1,5 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
+import { cdp } from 'vitest/browser';
 import { type Drawn, drawPage } from '../testing';
 
 document.body.style.margin = '0';
@@ -51,6 +52,21 @@ test('the last row of a list can be seen above the bar that it goes on behind', 
     return drawn.find('last').getBoundingClientRect().bottom;
   };
   await expect.poll(last).toBeLessThanOrEqual(764);
+});
+
+const rows = [box('rows', 2000), node('safeArea', { child: box('last', 50) })];
+
+test.each([
+  ['the end of a page', { body: [box('last', 2000)] }, 'last', 796],
+  ['a floating button', { body: rows, floatingActionButton: box('button', 56) }, 'button', 780],
+  ['the end of a page with a bottom bar', { body: rows, bottomBar: box('bar', 80) }, 'last', 716],
+])('%s stays clear of the phone’s own controls, and does so once', async (_, page, key, bottom) => {
+  const emulate = (insets: object) => cdp().send('Emulation.setSafeAreaInsetsOverride', { insets });
+  onTestFinished(() => void emulate({}));
+  await emulate({ bottom: 48 });
+  drawn = drawPage(page);
+  drawn.element.querySelector('main')?.scrollTo(0, 3000);
+  expect(drawn.find(key).getBoundingClientRect().bottom).toBe(bottom);
 });
 
 test('a menu at the end comes from the state of the page', () => {

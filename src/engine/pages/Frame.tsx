@@ -33,7 +33,7 @@ export function Frame(props: FrameProps): ReactNode {
   return (
     <MenuContext value={menu}>
       <div
-        className={`${css.frame} ${appBar ? css.topped : ''} ${look({ background: props.background })}`}
+        className={`${css.frame} ${appBar ? css.topped : ''} ${bottomBar ? css.bottomed : ''} ${look({ background: props.background })}`}
         data-testid={props.testId}
       >
         {appBar && (

@@ -26,6 +26,16 @@ test.each([
     { ...bars, floatingActionButton: box('button', 48), floatingActionButtonLocation: 'centerDocked' },
     { button: [740, 788] },
   ],
+  [
+    'the same one without a bar',
+    { floatingActionButton: box('button', 48), floatingActionButtonLocation: 'centerDocked' },
+    { button: [796, 844] },
+  ],
+  [
+    'one at the top without a bar',
+    { floatingActionButton: box('button', 48), floatingActionButtonLocation: 'centerTop' },
+    { button: [0, 48] },
+  ],
   ['the only node of a page that does not scroll', { physics: 'never', body: [box('a', 10)] }, { a: [0, 844] }],
   ['a document that is no page is one node', box('a', 10), { a: [0, 844] }],
 ])('%s', (_, document, expected) => {
