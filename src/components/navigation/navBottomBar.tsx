@@ -14,8 +14,8 @@ import { nested, prepared, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { Counter, CounterStyleOverrides } from '../data/Counter';
 import { Icon, IconDefinition, iconProps } from '../pictures/Icon';
+import { useParts } from '../useParts';
 import css from './navBottomBar.module.css';
-import { useParts } from './useParts';
 
 const NavBottomBar = record('NavBottomBarDefinition', {
   ...header,

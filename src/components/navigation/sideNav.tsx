@@ -16,8 +16,8 @@ import { IconButton } from '../buttons/IconButton';
 import { Pressable } from '../buttons/Pressable';
 import { Icon, IconDefinition, iconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
+import { useParts } from '../useParts';
 import css from './sideNav.module.css';
-import { useParts } from './useParts';
 
 const SideNavStyleOverrides = record('SideNavStyleOverrides', {
   /** Without effect. */

@@ -141,10 +141,14 @@ test('what can’t be read or shows nothing is no slide', () => {
   remove();
 });
 
-test('a tap runs the action of the slide', () => {
-  const { find, runs, remove } = draw('', { children: [slide('a', { action: { url: '/cart' } }), slide('b')] });
+test('a tap runs the action of the slide, which follows the state of its carousel', () => {
+  const text = (text: string) => ({ type: 'text', parameters: { text } });
+  const context = { id: 'own', contextData: [{ path: 'held', value: text('b') }] };
+  const children = [slide('', { child: { value: text('a'), reactivePath: 'held' }, action: { url: '/cart' } })];
+  const { find, runs, remove } = draw('', { context, children });
+  expect(find('x').textContent).toBe('b');
   find('x_carousel_item_0').querySelector('button')?.click();
-  expect(runs.map(({ action }) => action.url)).toEqual(['/cart']);
+  expect(runs.map(({ action, event }) => [action.url, event.contextId])).toEqual([['/cart', 'own']]);
   remove();
 });
 

@@ -20,6 +20,7 @@ import { IconButton } from '../buttons/IconButton';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
 import { PageDots } from '../navigation/PageDots';
+import { useParts } from '../useParts';
 import css from './carousel.module.css';
 import { fewestWithoutEnd, usePages } from './usePages';
 
@@ -91,7 +92,7 @@ export const carousel = component(
   CarouselDefinition,
   (properties, self) => {
     const { children, interactionType, haveInfiniteScroll } = properties;
-    const slides = useShowable(children, contentOf);
+    const slides = useShowable(useParts(children, self), contentOf);
     const style = copy(useStyle(CarouselStyle), properties.styleOverrides);
     const perPage = Math.min(Math.max(1, properties.perPage), mostPerPage);
     const count = Math.ceil(slides.length / perPage);

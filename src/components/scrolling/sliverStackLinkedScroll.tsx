@@ -7,6 +7,7 @@ import { header } from '../../engine/nodes/node';
 import { real, required, truth } from '../../records/kinds';
 import { record } from '../../records/record';
 import { corners } from '../layout/stack';
+import { useParts } from '../useParts';
 import { Scroller } from './Scroller';
 import css from './sliverStackLinkedScroll.module.css';
 
@@ -36,7 +37,7 @@ export const sliverStackLinkedScroll = component(
       part="linked_scroll"
       className={`${css.layers} ${look({ alignItems: corners[alignment][0] })}`}
     >
-      <NodeList nodes={children} as={layer} />
+      <NodeList nodes={useParts(children, self)} as={layer} />
     </Scroller>
   ),
   { padding: 'no' },
