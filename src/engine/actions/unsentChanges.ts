@@ -43,9 +43,12 @@ export class UnsentChanges {
     this.isElsewhere = false;
   }
 
-  sendAll(): void {
+  /** False when there was nothing to send. */
+  sendAll(): boolean {
     // What a change runs sends no other ones.
-    if (!this.isSending) for (const change of [...this.waiting]) change.send();
+    const changes = this.isSending ? [] : [...this.waiting];
+    for (const change of changes) change.send();
+    return changes.length > 0;
   }
 
   wait(change: UnsentChange, isWaiting: boolean): void {

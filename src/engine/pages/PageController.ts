@@ -113,8 +113,10 @@ export class PageController {
       inputValues: runner.inputValues,
       unsentChanges: this.unsentChanges,
       run: (action, event) => {
-        this.unsentChanges.sendAll();
-        void runner.run(action, event);
+        const run = () => void runner.run(action, event);
+        // What is sent may change the page's state. Components have to see that before this changes it back.
+        if (this.unsentChanges.sendAll()) queueMicrotask(run);
+        else run();
       },
       observe: (state, observers) =>
         observe({

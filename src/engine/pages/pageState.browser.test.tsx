@@ -87,6 +87,26 @@ test('a product that opens over another one leaves that one’s amount alone, an
   await expect.poll(cola.posted).toEqual(['3 cola', '4 cola']);
 });
 
+test('a tap that takes back an amount at once, before the page’s state has it, takes it back on screen, too', async () => {
+  const { host, element } = show(new ContextDataStore());
+  const context = { id: 'cart', contextData: [{ path: 'amount', value: 0 }] };
+  const change = (value: unknown) => ({ type: 'internal', reactions: [set('cart', 'amount', value)] });
+  const initialValue = { value: 0, reactivePath: 'amount' };
+  const onChanged = change('[var:system:inputResult]');
+  const body = [
+    { type: 'quantity', key: 'cola', parameters: { context, initialValue, onChanged } },
+    { type: 'button', key: 'none', parameters: { text: 'None', onTap: change(0) } },
+  ];
+  await host.answer('action:load_page', { render: { body } });
+  const find = (name: string) => element.querySelector<HTMLInputElement>(`[data-testid="${name}"]`);
+  const amount = () => find('cola_quantifier_input')?.value;
+  await expect.poll(amount).toBe('0');
+  find('cola_quantifier_plus')?.click();
+  await expect.poll(amount).toBe('1');
+  find('none_button')?.click();
+  await expect.poll(amount).toBe('0');
+});
+
 class Shop {
   readonly rows = new Map<string, Row>();
   private sum = 0;
