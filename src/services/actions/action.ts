@@ -38,7 +38,7 @@ function create<F extends Fields>(fields: F, takesForm: boolean, run: Run<F>): A
   const table = record('', fields);
   const runOnce: Handler = async ({ filledIn, parameters: own, ...call }, app) => {
     const request = { ...call, parameters: takesForm ? { ...filledIn, ...own } : own };
-    const parameters = readPart(table, withOthers(request, fields), request.target ?? '', app.report);
+    const parameters = readPart(table, withOthers(request, fields), request.url ?? '', app.report);
     return parameters ? run(parameters, app, request) : emptyResult;
   };
   return {

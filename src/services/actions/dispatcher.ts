@@ -67,7 +67,7 @@ export class ActionDispatcher {
     const startedAt = new Date();
     let result: ActionResult = failedResult;
     try {
-      const request = { ...call, target: call.url, method: call.type, inList: call.queue !== undefined, isFollowed };
+      const request = { ...call, inList: call.queue !== undefined, isFollowed };
       result = (await handler(request, this.app)) ?? emptyResult;
     } catch (error) {
       this.app.report(error);

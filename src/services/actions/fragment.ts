@@ -13,16 +13,16 @@ export async function loadFragment(request: ActionRequest, app: AppParts): Promi
 }
 
 async function askForFragment(request: ActionRequest, app: AppParts) {
-  const { target = '', method, parameters = {} } = request;
+  const { url = '', type, parameters = {} } = request;
   const { routes } = app.device.documents;
-  if (target === '') return emptyResult;
+  if (url === '') return emptyResult;
   const { navigation, messages } = app;
   messages.hide();
-  if (!target.startsWith('/')) return callBackend(request, app);
-  const { path } = readAppAddress(target);
+  if (!url.startsWith('/')) return callBackend(request, app);
+  const { path } = readAppAddress(url);
   if (navigation.pages.length > 1 && navigation.bottomBarRoutes.includes(path)) return openPage(request, app);
   const own = { ...parameters, replaceRoute: 'true', introAnimation: 'fade' };
-  const isPage = method === 'navigation';
+  const isPage = type === 'navigation';
   const route = await (isPage ? resolveRoute(path, app) : findRoute(routes, path));
   if (route) return openPage({ ...request, parameters: own }, app);
   return isPage ? emptyResult : callBackend(request, app);

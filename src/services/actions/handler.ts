@@ -8,9 +8,9 @@ export type Handler = (request: ActionRequest, app: AppParts) => Promise<ActionR
 /** What a handler gets of a call. The app's own code hands over only what the action reads. */
 export interface ActionRequest {
   /** The action's name, a route or an address. */
-  readonly target?: string;
+  readonly url?: string;
   /** "get", "post", "navigation" ... */
-  readonly method?: string;
+  readonly type?: string;
   readonly parameters?: Texts;
   /** What the shopper has filled in on the page, for actions of the app that take it. */
   readonly filledIn?: Texts;

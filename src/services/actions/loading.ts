@@ -23,7 +23,7 @@ import { lookForNewer } from './resources';
 
 /** Asks the backend at the address that the action names. */
 export async function callBackend(request: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { target: url = '', method = 'get', preferNew, opensPage } = request;
+  const { url = '', type: method = 'get', preferNew, opensPage } = request;
   // Only a body is read by nobody on the way.
   const parameters = hasBody(method) ? (request.parameters ?? {}) : withoutSecrets(request);
   const { forceUpdate: force, silentLogout } = RequestParameters.read(parameters, app.report);
@@ -72,7 +72,7 @@ export async function reloadPage(id: string | undefined, app: AppParts): Promise
   const route = await resolveRoute(page?.path ?? '/', app);
   const parameters = { ...page?.parameters, forceUpdate: 'true', reload: 'true' };
   const failure = route === null ? missingResult : unansweredResult;
-  const result = route?.url ? await callBackend({ target: route.url, parameters }, app) : failure;
+  const result = route?.url ? await callBackend({ url: route.url, parameters }, app) : failure;
   // It comes when the network is back.
   if (page && result.unanswered) navigation.update(page.id, { valid: false });
   return orMissingPage(result, app);
@@ -89,7 +89,7 @@ export async function fetchOrReload(request: ActionRequest, app: AppParts): Prom
   const { url, type, ...own } = parameters;
   if (url === undefined) return reloadPage(page, app);
   const sent = inList ? { agregated: JSON.stringify([own]) } : own;
-  return callBackend({ ...request, target: url, method: type, parameters: sent }, app);
+  return callBackend({ ...request, url, type, parameters: sent }, app);
 }
 
 /** The page that asks for it gets new parameters, and is fetched with them. */
@@ -110,7 +110,7 @@ async function askForPage(path: string, parameters: Texts, app: AppParts): Promi
   // A route without an address is the app's own page for times without a network.
   // What the cache has is from the last start, when prices and cart were others.
   const preferNew = app.navigation.previousPath === undefined;
-  const request = { target: route.url, parameters, preferNew, opensPage: true };
+  const request = { url: route.url, parameters, preferNew, opensPage: true };
   const result = route.url ? await callBackend(request, app) : failedResult;
   const { private: home, public: entrance } = specialRoutes(app.device.store);
   if (preferNew && result.missing && hasNothingToShow(result) && (await lookForNewer(app))) {

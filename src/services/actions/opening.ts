@@ -12,13 +12,13 @@ import { reloadPage, reloadTop } from './loading';
 
 /** Opens the page or the outside address that the action names. */
 export async function openPage(request: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { target = '' } = request;
+  const { url = '' } = request;
   const parameters = withoutSecrets(request);
   const { navigation } = app;
-  if (target === '' || target === '/') return emptyResult;
-  if (isInternal(target)) return failedResult;
-  if (!target.startsWith('/') && !isOwnAddress(target, inAppOrigins(app))) {
-    app.device.openOutside(target);
+  if (url === '' || url === '/') return emptyResult;
+  if (isInternal(url)) return failedResult;
+  if (!url.startsWith('/') && !isOwnAddress(url, inAppOrigins(app))) {
+    app.device.openOutside(url);
     return emptyResult;
   }
 
@@ -28,7 +28,7 @@ export async function openPage(request: ActionRequest, app: AppParts): Promise<A
   }
 
   const isLink = parameters.deeplink !== undefined;
-  const { path, query, address } = isLink ? readLink(target) : readAppAddress(target);
+  const { path, query, address } = isLink ? readLink(url) : readAppAddress(url);
   if (isLink && !isOpenToLinks(path, app.device.store)) return failedResult;
   const route = await findRoute(app.device.documents.routes, path);
   const given = { ...parameters, ...query };

@@ -164,8 +164,8 @@ async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<vo
   const mayOpen = !isLate || !navigation.find(page) || navigation.current?.id === page;
   // What may have gone well has not failed yet.
   const next = !failed ? openPageSuccess : unsure ? '' : openPageFail;
-  for (const target of [goTo, next, openPageFinish]) {
-    if (mayOpen && target.trim() !== '' && target !== loading?.address) await openPage({ target }, app);
+  for (const url of [goTo, next, openPageFinish]) {
+    if (mayOpen && url.trim() !== '' && url !== loading?.address) await openPage({ url }, app);
   }
   if (isInTray) return leaveTray({ result, call, page }, app);
   // A page without content that leads elsewhere would do so again on the way back.

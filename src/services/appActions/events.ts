@@ -32,7 +32,7 @@ export const actions = {
     const route = await findRoute(documents.routes, specialRoutes(store).analyticsIdentify ?? '');
     if (!route) return;
     const parameters = { context: await encodedContext(app) };
-    await callBackend({ target: route.url, method: 'post', parameters }, app);
+    await callBackend({ url: route.url, type: 'post', parameters }, app);
   }),
 
   /** Tells the outside services what the page knows of the shopper, who knows more than the sign-in. */

@@ -34,7 +34,7 @@ export async function goOn(
   const { path = '', address, parameters } = navigation.current ?? {};
   // Whoever has gone on meanwhile stays there.
   if (goTo && goTo !== address && address === journey.address) {
-    await openPage({ target: goTo }, app);
+    await openPage({ url: goTo }, app);
     renew();
   } else if (!arePagesNew) {
     runOnPage({ action: 'action:load_page', type: 'get', parameters: { ...parameters, path, skeleton: 'spinner' } });
