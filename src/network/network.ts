@@ -99,8 +99,8 @@ async function request(given: BackendCall, parts: NetworkParts, { renewed }: Dou
   if (Object.hasOwn(document, 'exception')) {
     if (isRefused(document)) return wasSignedIn || call.opensPage ? logoutResult : failedResult;
     // An error is an answer in whatever words it comes: to tell the change once more leads nowhere.
-    const isError = hasBody(call.method) && Number(document.responseCode) >= 400;
-    return isError ? { ...failedResult, unsure: true } : unansweredResult;
+    const code = hasBody(call.method) ? Number(document.responseCode) : 0;
+    return code >= 400 ? { ...failedResult, unsure: code >= 500 } : unansweredResult;
   }
 
   const response = ActionResponse.read(document, parts.report);
@@ -156,16 +156,19 @@ async function askBackend(call: BackendCall, parts: NetworkParts): Promise<JsonM
     parts.report(new Error(`Error on content type: ${origin}${pathname}`));
     return { exception: true, responseCode: isOwn ? answer.status : undefined };
   }
-  const document = readAnswer(answer, parts);
+  const document = readAnswer(answer, call, parts);
   return isOwn ? document : withoutOrders(document);
 }
 
-function readAnswer({ status, text }: ServerAnswer, { report }: NetworkParts): JsonMap {
-  if (text === '') return { responseCode: status };
-  const document = normalize(map.read(parseJson(text)));
+function readAnswer({ status, text }: ServerAnswer, { method }: BackendCall, { report }: NetworkParts): JsonMap {
+  const document = text === '' ? {} : normalize(map.read(parseJson(text)));
   const own = readPart(integer, document.responseCode ?? status, 'responseCode', report);
-  return { ...document, responseCode: own ?? status };
+  // Whoever gives up on a change, a gateway for example, can't tell what has become of it. Only the backend's words do.
+  const isGivenUp = hasBody(method) && status >= 500 && !words.some((key) => Object.hasOwn(document, key));
+  return { ...document, responseCode: own ?? status, ...(isGivenUp && { exception: true }) };
 }
+
+const words = ['responseCode', 'render', 'action'];
 
 /** The shopper is no longer signed in, and the backend has no page that says so. */
 function isRefused({ responseCode, render }: JsonMap): boolean {
