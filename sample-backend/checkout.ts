@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto';
 import type { Answer, Call } from './call';
 import { type Cart, cartOf, deliveryFee, giftsIn, linesOf, sumOf } from './cart';
 import { money } from './catalogue';
-import { now } from './clock';
 import { deliveryMap, placeChoice, stateOf } from './delivery';
 import { dayLine, deliveryDays, deliveryTimes } from './deliveryTimes';
 import { costing, courierCode, invoice, total, wordsFor } from './invoice';
@@ -13,8 +12,8 @@ import {
   deliveryKeys,
   deliveryOf,
   findOrder,
+  justPlaced,
   type Order,
-  ordersOf,
   payments,
   withoutNumber,
 } from './orders';
@@ -28,7 +27,9 @@ export function emptyCart(nodeId?: string): PageNode {
 export function checkoutPage(call: Call) {
   const appBar = topBar('Checkout', []);
   if (sumOf(cartOf(call)) === 0) {
-    return { type: 'page', appBar, body: [column([orderPlaced(call) ?? emptyCart()], { padding: 'qx-space-4' })] };
+    const order = justPlaced(call);
+    const content = order ? orderPlaced(order) : emptyCart();
+    return { type: 'page', appBar, body: [column([content], { padding: 'qx-space-4' })] };
   }
   return {
     type: 'page',
@@ -57,17 +58,14 @@ export function checkoutPage(call: Call) {
   };
 }
 
-/** For whoever has had no answer to an order, and finds the cart empty. */
-function orderPlaced(call: Call): PageNode | undefined {
-  const [latest] = ordersOf(call);
-  if (!latest?.placed || now().getTime() - latest.placed > 60 * 60_000) return undefined;
+function orderPlaced({ street, number }: Order): PageNode {
   return node('card', {
     bottomPadding: 0,
     child: column([
       heading('We have your order'),
-      note(`It goes to ${latest.street}.`),
+      note(`It goes to ${street}.`),
       space(16),
-      node('button', { text: 'See the order', onTap: open(`/thanks?number=${latest.number}`) }),
+      node('button', { text: 'See the order', onTap: open(`/thanks?number=${number}`) }),
     ]),
   });
 }
@@ -269,7 +267,7 @@ export function orderAnswer(order: Order | string, call: Call): Answer['action']
   if (typeof order === 'string') return { overlayMessage: { type: 'banner', style: 'error', message: order } };
   // The shopper has had no answer, and has changed something before the next try.
   const wanted = deliveryIn(call);
-  const isOther = deliveryKeys.some((key) => wanted[key] !== order[key]);
+  const isOther = call.fields.total !== String(order.total) || deliveryKeys.some((key) => wanted[key] !== order[key]);
   const message = 'We had this order already, as it stands here. To change it, call 555 0100.';
   return {
     goTo: `/thanks?number=${order.number}`,

@@ -92,7 +92,8 @@ export function placeOrder(call: Pick<Call, 'device' | 'phone' | 'fields'>): Ord
   const total = sumOf(cart) + deliveryFee;
   const delivery = deliveryIn(call);
   const { name, street, phone, date, time, payment } = delivery;
-  if (bought.length === 0) return 'Your cart is empty.';
+  // Another page still shows what has been ordered since.
+  if (bought.length === 0) return justPlaced(call) ?? 'Your cart is empty.';
   if (sumOf(cart) < smallestOrder) return `We deliver from ${money(smallestOrder)}.`;
   // The shopper pays what the screen said, or looks once more.
   if (fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
@@ -125,6 +126,12 @@ export function ordersOf({ device }: Owner): readonly Order[] {
     ...JSON.parse(document),
     number,
   }));
+}
+
+/** For whoever has had no answer to an order, and finds the cart empty. */
+export function justPlaced(owner: Owner): Order | undefined {
+  const [latest] = ordersOf(owner);
+  return latest?.placed && now().getTime() - latest.placed < 60 * 60_000 ? latest : undefined;
 }
 
 export function findOrder(call: Pick<Call, 'device' | 'fields'>): Order | undefined {

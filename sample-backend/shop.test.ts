@@ -156,7 +156,11 @@ test('an order that is sent again is one order; the same things to another addre
   expect(thanksFor(late)).toContain('1 Mill Lane');
   expect(late?.action).toMatchObject({ overlayMessage: { message: expect.stringContaining('as it stands here') } });
 
-  expect(thanksFor(changeCart(order({ street: '2 Mill Lane' })))).toContain('2 Mill Lane');
+  // Another tab, or a page that came just before the order, has a key of its own.
+  const elsewhere = order({ street: '2 Mill Lane' });
+  const next = thanksFor(changeCart(order({ street: '2 Mill Lane' })));
+  expect(next).toContain('2 Mill Lane');
+  expect(thanksFor(changeCart(elsewhere))).toBe(next);
 });
 
 test('the shop offers no time that has passed, and takes no order for one that has passed meanwhile', () => {
