@@ -49,6 +49,8 @@ export interface ActionCall {
   readonly ground: Ground | undefined;
   /** Nobody has asked for it and waits for its answer: a polling, or a step in the life of a page. */
   readonly inBackground: boolean;
+  /** By it the shopper has set something on the page. What they press next says it once more. */
+  readonly isFilledIn: boolean;
   /** What the shopper did that has set it off; none for what the page or the app does by itself. */
   readonly tap: Deed | undefined;
   /** What they did before, as far as it goes along. */
@@ -112,6 +114,7 @@ export function actionCall(action: Source, own: Given, states: ContextDataStore,
     page: undefined,
     ground: undefined,
     inBackground: false,
+    isFilledIn: false,
     tap: undefined,
     deeds: [...sentStates, page].flatMap(({ deeds }) => deeds),
     question: undefined,

@@ -149,13 +149,14 @@ export class ActionRunner {
     }
     const { input, onCall, askAgain, typedIn, isFromForm, ground, values: { index } = {} } = tap.event;
     // What has a value of its own is set by the shopper, and not pressed to send the rest.
-    const isMending = !isFromForm && this.page.saveForm(input !== undefined);
+    const isFilledIn = input !== undefined;
+    const isMending = !isFromForm && this.page.saveForm(isFilledIn);
     const made = actionCall(action, own, this.engine.states, this.inputValues);
     // It steers the call, but the entry of a menu that was chosen is also what the backend asks about.
     const parameters = typeof index === 'string' ? { ...made.parameters, index } : made.parameters;
     // A placeholder would cover the field that is to be mended, and put the keyboard away.
     const skeleton = isMending ? '' : made.skeleton;
-    const call = { ...made, parameters, skeleton, onCall, askAgain, typedIn, ground, tap: tap.deed };
+    const call = { ...made, parameters, skeleton, isFilledIn, onCall, askAgain, typedIn, ground, tap: tap.deed };
     // Whatever waits in a queue is sent in any case, and so is what the shopper has set.
     const isRepeated = !action.queue && !onCall && this.isOnItsWay(call);
     if (isRepeated && !tap.changedPage) tap.repeated.push(call);

@@ -212,6 +212,22 @@ test('nobody orders from a page that came without an amount set before it, until
   expect(sent()).toEqual([['/api/order', {}]]);
 });
 
+test('nobody takes for the failure of an order what became of the address that they had just typed', async () => {
+  const { page, answer, followed } = await opened(document('checkout'));
+  const press = (url: string, input?: string) =>
+    page.scope.run(ActionDefinition.read({ type: 'post', url }), { input, values: { street: input ?? null } });
+  const isTold = () => followed.at(-1)?.[1].inBackground === false;
+  press('/address', '7 Mill Lane');
+  await answer('/address', failedResult);
+  expect(isTold()).toBe(true);
+  press('/address', '8 Mill Lane');
+  press('/order');
+  await answer('/address', failedResult);
+  expect(isTold()).toBe(false);
+  await answer('/order', failedResult);
+  expect(isTold()).toBe(true);
+});
+
 function again(timeInMilliseconds: number) {
   return TimedAction.read({ action: 'action:reload_page', timeInMilliseconds });
 }

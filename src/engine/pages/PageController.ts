@@ -338,7 +338,9 @@ export class PageController {
     } else {
       this.content.replace(result.partialUpdates, question);
     }
-    await this.follow(result, call);
+    // The order says once more what was filled in, and nobody is to take this failure for the order's.
+    const inBackground = call.inBackground || (call.isFilledIn && this.requests.haveOrder);
+    await this.follow(result, { ...call, inBackground });
     if (this.closed) return;
     this.placeholder.remove();
     const { page, paused } = this.content;

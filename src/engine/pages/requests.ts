@@ -30,6 +30,11 @@ export class Requests {
     return this.open.some(({ question }) => question.isChange);
   }
 
+  /** The shopper has pressed something like "Order", and takes whatever is said for its answer. */
+  get haveOrder(): boolean {
+    return this.open.some(({ call, question }) => question.isChange && !call.isFilledIn && !call.inBackground);
+  }
+
   /** The latest call that names a placeholder. */
   get withPlaceholder(): Request | undefined {
     return this.open.findLast(({ call }) => call.skeleton !== '');
