@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
-import { isMap, readPart } from '../../records/kinds';
+import { isMap } from '../../records/kinds';
 import type { ContextDataStore } from '../state/contextData';
 import { useNodeScope } from './component';
-import { header, type NodeContext, type NodeDefinition } from './node';
+import { contextIn, type NodeContext, type NodeDefinition } from './node';
 import { copiesOf, type StoredTemplate } from './templates';
 
 /**
@@ -35,9 +35,6 @@ export function useComingStates(undrawn: readonly NodeDefinition[]): void {
   }, []);
 }
 
-/** What is wrong with a node is told when it is drawn: whoever looks for another one's state has no part in it. */
-const later = () => {};
-
 function enterAll(contexts: readonly NodeContext[], states: ContextDataStore): (() => void)[] {
   return contexts.flatMap((context) => {
     try {
@@ -54,8 +51,7 @@ function enterAll(contexts: readonly NodeContext[], states: ContextDataStore): (
 function* contextsIn(value: unknown, templates: readonly StoredTemplate[]): Generator<NodeContext> {
   if (typeof value !== 'object' || value === null) return;
   if (isMap(value) && isMap(value.template)) return yield* contextsIn(copiesOf(templates, value), templates);
-  const given = isMap(value) ? value.context : undefined;
-  const context = isMap(given) && readPart(header.context.kind, given, 'context', later);
+  const context = contextIn(value);
   if (context) yield context;
   for (const [key, inner] of Object.entries(value)) {
     // What an action will put into the page is not there yet.

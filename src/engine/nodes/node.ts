@@ -9,6 +9,7 @@ import {
   map,
   mapOf,
   present,
+  readPart,
   required,
   text,
   truth,
@@ -51,6 +52,12 @@ function once<T>(read: (document: JsonMap) => T): (document: JsonMap) => T {
 
 const readContext = once(NodeContext.read);
 const context = fieldKind<NodeContext>({ ...NodeContext, read: (value) => readContext(map.read(value)) });
+
+/** The state that a part of a page declares. What is wrong with it is told when it is drawn. */
+export function contextIn(part: unknown): NodeContext | undefined {
+  const declared = isMap(part) && isMap(part.context) ? part.context : undefined;
+  return declared && readPart(context, declared, 'context', () => {});
+}
 
 /** Conditions that are looked at when the node's state changes. */
 export const StateObserver = record('StateObserver', {

@@ -1,9 +1,9 @@
 import { timeLimits } from '../../platform/timeLimits';
-import { isMap, type JsonMap, readPart } from '../../records/kinds';
+import type { JsonMap } from '../../records/kinds';
 import { copy } from '../../records/record';
 import { equal } from '../../records/values';
 import type { NodeReplacement } from '../actions/records';
-import { header } from '../nodes/node';
+import { contextIn } from '../nodes/node';
 import type { NodeScope } from '../nodes/scope';
 import { type Listener, Listeners } from '../state/listeners';
 import { Deed, type Moment, type Question } from '../state/timeline';
@@ -189,9 +189,7 @@ export class PageContent {
     if (typeof part !== 'object' || part === null) return;
     const { timeline } = this.scope;
     timeline.bring(part, by);
-    const declared = isMap(part) && isMap(part.context) ? part.context : undefined;
-    // What is wrong with it is told when it is drawn.
-    const context = declared && readPart(header.context.kind, declared, 'context', () => {});
+    const context = contextIn(part);
     if (context) timeline.bring(context, by);
     for (const inner of Object.values(part)) this.bring(inner, by);
   }

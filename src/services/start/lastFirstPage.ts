@@ -1,6 +1,6 @@
 import { specialRoutes } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { sessionMark, splashSetting } from '../../platform/settings';
+import { sessionMark, splashSetting, storedLocale } from '../../platform/settings';
 import { type JsonMap, map, required, text } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 import { parseJson } from '../../records/values';
@@ -72,6 +72,7 @@ export function keepFirstPage(
 }
 
 function ownerIn(store: KeyValueStore): string {
-  const settings = ['persistent:language', 'persistent:country', 'poc_id', 'x-address-id'].map(store.read);
-  return JSON.stringify([store.read(sessionMark) !== undefined, ...settings.map((value) => value ?? '')]);
+  const { language = '', country = '' } = storedLocale(store);
+  const [point = '', address = ''] = ['poc_id', 'x-address-id'].map(store.read);
+  return JSON.stringify([store.read(sessionMark) !== undefined, language, country, point, address]);
 }
