@@ -8,8 +8,8 @@ import { findRoute, offlinePath } from './routes';
  * configuration gives it. The routes of a configuration count only together with those that are needed.
  */
 const special = {
-  private: ['private_route', 'initialPrivate', 'needed'],
-  public: ['public_route', 'initialPublic', 'needed'],
+  home: ['private_route', 'initialPrivate', 'needed'],
+  entrance: ['public_route', 'initialPublic', 'needed'],
   config: ['config_route', 'initialPublicConfig', 'needed'],
   reauth: ['reauth_route', 'reauthRoute', 'needed'],
   offlineData: ['offline_resource', 'offlineData', 'needed'],
@@ -42,7 +42,7 @@ export async function storeSpecialRoutes(
 
 /** Whether the phone has a configuration to go by. A full one may have lost a part of it. */
 export function knowsRoutes(store: KeyValueStore): boolean {
-  const { private: home, public: entrance, config, onboarding } = special;
+  const { home, entrance, config, onboarding } = special;
   return [home, entrance, config, onboarding].every(([setting]) => store.read(setting) !== undefined);
 }
 
@@ -53,9 +53,9 @@ export function specialRoutes(store: KeyValueStore) {
   return {
     offline,
     /** The home page of people who are signed in. */
-    private: path('private') ?? offline,
+    home: path('home') ?? offline,
     /** The first page of everybody else. */
-    public: path('public') ?? offline,
+    entrance: path('entrance') ?? offline,
     /** Where people choose their language and country. */
     config: path('config') ?? offline,
     onboarding: path('onboarding') ?? offline,
@@ -66,6 +66,12 @@ export function specialRoutes(store: KeyValueStore) {
     notificationPreference: path('notificationPreference'),
     analyticsIdentify: path('analyticsIdentify'),
   };
+}
+
+/** Whether shoppers begin on the page, signed in or not. An app without a configuration has no such page. */
+export function isStartPage(path: string, store: KeyValueStore): boolean {
+  const { home, entrance, offline } = specialRoutes(store);
+  return [home, entrance].includes(path) && path !== offline;
 }
 
 /** The page for those who have deleted their account ends the session, so only the app itself may open it. */

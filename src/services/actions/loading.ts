@@ -10,7 +10,7 @@ import { hasBody } from '../../network/network';
 import { withoutSecrets } from '../../network/parameters';
 import type { Texts } from '../../network/parts';
 import { findRoute, licensesPath, type Route } from '../../network/routes';
-import { specialRoutes } from '../../network/specialRoutes';
+import { isStartPage, specialRoutes } from '../../network/specialRoutes';
 import { keepingLink } from '../links/links';
 import { errorPage, missingPage, noNetworkPage } from '../pages/builtInPages';
 import { withTabBar } from '../pages/tabBar';
@@ -107,18 +107,18 @@ async function askForPage(path: string, parameters: Texts, app: AppParts): Promi
   await app.life.ready;
   const route = await resolveRoute(path, app);
   if (!route) return route === null ? missingResult : failedResult;
-  // A route without an address is the app's own page for times without a network.
   // What the cache has is from the last start, when prices and cart were others.
   const preferNew = app.navigation.previousPath === undefined;
   const request = { url: route.url, parameters, preferNew, opensPage: true };
+  // A route without an address is the app's own page for times without a network.
   const result = route.url ? await callBackend(request, app) : failedResult;
-  const { private: home, public: entrance } = specialRoutes(app.device.store);
+  const wasStartPage = isStartPage(path, app.device.store);
   if (preferNew && result.missing && hasNothingToShow(result) && (await lookForNewer(app))) {
     // It has moved since the last start.
     const newer = await findRoute(app.device.documents.routes, path);
     if (newer && newer.url !== route.url) return askForPage(path, parameters, app);
     // The shop may begin with another one by now.
-    if ([home, entrance].includes(path) && !(await isStillRight(app, path))) return emptyResult;
+    if (wasStartPage && !(await isStillRight(app, path))) return emptyResult;
   }
   runPageChecks(path, app, result.failed);
   return result;
@@ -136,7 +136,7 @@ export async function resolveRoute(path: string, app: AppParts): Promise<Route |
 /** Nobody is to look for a fault in their network when the shop has no such page. */
 async function orMissingPage(result: ActionResult, { session, device }: AppParts): Promise<ActionResult> {
   if (!result.missing || !hasNothingToShow(result)) return result;
-  const { private: home, public: entrance } = specialRoutes(device.store);
+  const { home, entrance } = specialRoutes(device.store);
   return missingPage((await session.isSignedIn()) ? home : entrance);
 }
 

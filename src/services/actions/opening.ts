@@ -68,6 +68,6 @@ const ownNames: ReadonlySet<string> = new Set([
 
 /** Nothing lies below the app's main pages. */
 function isEntrance(path: string, { navigation, device }: AppParts): boolean {
-  const { private: home, public: entrance, config, offline, onboarding, userDeleted } = specialRoutes(device.store);
+  const { home, entrance, config, offline, onboarding, userDeleted } = specialRoutes(device.store);
   return [home, entrance, config, offline, onboarding, userDeleted, ...navigation.bottomBarRoutes].includes(path);
 }

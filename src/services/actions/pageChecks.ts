@@ -1,4 +1,4 @@
-import { specialRoutes } from '../../network/specialRoutes';
+import { isStartPage, specialRoutes } from '../../network/specialRoutes';
 import { isOn } from '../../platform/settings';
 import { isBannerDue, preferencesKey, trackingAnswer } from '../consent/gate';
 import { openWaitingLink } from '../links/links';
@@ -27,14 +27,14 @@ async function introduce(_: string, { device, session, outside, life }: AppParts
 
 /** Everybody is asked once, on the first page that they reach. */
 async function askForTracking(path: string, app: AppParts): Promise<void> {
-  const { public: entrance, private: home, offline } = specialRoutes(app.device.store);
-  if (![entrance, home].includes(path) || path === offline || trackingAnswer(app.device.store) !== 'notSet') return;
-  await (await import('../consent/trackingQuestion')).askForFirstAnswer(app);
+  const { store } = app.device;
+  if (isStartPage(path, store) && trackingAnswer(store) === 'notSet')
+    await (await import('../consent/trackingQuestion')).askForFirstAnswer(app);
 }
 
 async function showConsentBanner(path: string, app: AppParts): Promise<void> {
   const { store } = app.device;
-  const { public: entrance, private: home, offline } = specialRoutes(store);
+  const { home, entrance, offline } = specialRoutes(store);
   // Whoever has just signed out is not asked before the next sign-in.
   const isDue = path === home || (path === entrance && store.read('runNextExecution') !== 'true');
   if (!isDue || path === offline || !isBannerDue(app)) return;
@@ -44,7 +44,7 @@ async function showConsentBanner(path: string, app: AppParts): Promise<void> {
 /** Whoever signs in chooses once how to hear of the shop. */
 async function showPreferences(path: string, app: AppParts): Promise<void> {
   const { store } = app.device;
-  const { private: home, offline, notificationPreference: page } = specialRoutes(store);
+  const { home, offline, notificationPreference: page } = specialRoutes(store);
   if (path !== home || path === offline || isOn(store.read(preferencesKey))) return;
   if (!(await app.session.isSignedIn())) return;
   const consent = await import('../consent/consent');
@@ -60,9 +60,8 @@ async function showPreferences(path: string, app: AppParts): Promise<void> {
 }
 
 async function openLinkThatWaits(path: string, app: AppParts): Promise<void> {
-  const { public: entrance, private: home, offline } = specialRoutes(app.device.store);
   // An app that knows no routes yet could not open it.
-  if (path !== offline && (path === entrance || path === home)) await openWaitingLink(app);
+  if (isStartPage(path, app.device.store)) await openWaitingLink(app);
 }
 
 /** The shop names the page on which shoppers like to be asked for messages. */

@@ -57,7 +57,7 @@ async function quietMoment(app: AppParts): Promise<void> {
 }
 
 function isQuiet({ navigation, device }: AppParts): boolean {
-  const { private: home, public: entrance } = specialRoutes(device.store);
+  const { home, entrance } = specialRoutes(device.store);
   const [page, ...above] = navigation.entries.filter(takesPart);
   return page !== undefined && isPage(page) && [home, entrance].includes(page.path) && above.length === 0;
 }

@@ -70,7 +70,7 @@ async function isOpenNow({ path }: AppAddress, app: AppParts): Promise<boolean> 
   const { device, navigation, session } = app;
   const route = await findRoute(device.documents.routes, path);
   if (!route || !(route.isPrivate || route.url.includes('user:')) || (await isOnboarded(app))) return true;
-  const { private: home } = specialRoutes(device.store);
+  const { home } = specialRoutes(device.store);
   return navigation.pages.some((page) => page.path === home) && session.isSignedIn();
 }
 

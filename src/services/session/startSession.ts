@@ -29,7 +29,7 @@ export async function startSession(
   if (redirectPath !== undefined) return { ...emptyResult, goTo: redirectPath };
   if (isReady && wasOnboarded) return { ...emptyResult, reload: true };
   navigation.bottomBarRoutes = [];
-  return isReady ? { ...emptyResult, goTo: specialRoutes(device.store).private } : emptyResult;
+  return isReady ? { ...emptyResult, goTo: specialRoutes(device.store).home } : emptyResult;
 }
 
 /** Renews the tokens when that is forced, or was put off. */

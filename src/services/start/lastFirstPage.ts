@@ -1,4 +1,4 @@
-import { specialRoutes } from '../../network/specialRoutes';
+import { isStartPage } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { sessionMark, splashSetting, storedLocale } from '../../platform/settings';
 import { type JsonMap, map, required, text } from '../../records/kinds';
@@ -59,8 +59,7 @@ export function keepFirstPage(
   { device, report }: AppParts,
 ): void {
   const { store } = device;
-  const { private: home, public: entrance } = specialRoutes(store);
-  if (path !== home && path !== entrance) return;
+  if (!isStartPage(path, store)) return;
   const owner = ownerIn(store);
   setTimeout(() => {
     if (ownerIn(store) !== owner) return;

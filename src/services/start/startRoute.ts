@@ -12,10 +12,10 @@ export async function startRoute(app: AppParts): Promise<string> {
   const isSupported = (value: string | undefined, list: string) => listIn(store.read(list)).includes(value);
   if (!isSupported(language, 'supported_languages') || !isSupported(country, 'supported_countries'))
     return routes.config;
-  if (isOn(store.read('bypass_onboarding'))) return routes.private;
+  if (isOn(store.read('bypass_onboarding'))) return routes.home;
   if (isOn(store.read('bypass_login'))) return routes.onboarding;
-  if (!(await session.isSignedIn())) return routes.public;
-  return (await isOnboarded(app)) ? routes.private : routes.onboarding;
+  if (!(await session.isSignedIn())) return routes.entrance;
+  return (await isOnboarded(app)) ? routes.home : routes.onboarding;
 }
 
 /**
@@ -28,7 +28,7 @@ export async function isStillRight(app: AppParts, begun?: string): Promise<boole
   const [page, ...above] = navigation.pages;
   // While somebody is signed out, the phone knows no pages until the configuration has come again.
   if (!page || above.length > 0 || !knowsRoutes(device.store)) return true;
-  const { private: home, public: entrance, onboarding, offline } = specialRoutes(device.store);
+  const { home, entrance, onboarding, offline } = specialRoutes(device.store);
   const right = await startRoute(app);
   const isFirst = [entrance, onboarding, offline, begun].includes(page.path);
   // Nobody is taken away to tell where they live. A shop without a page for that names another one there.
