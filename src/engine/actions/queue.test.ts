@@ -118,6 +118,18 @@ describe('while a change is on its way,', () => {
     ]);
   });
 
+  test('an amount that is set after an order does not reach the backend before it', async () => {
+    const { run, sent, answer } = backend();
+    const set = (id: string) => run({ ...call('post', id, 'cart'), onCall });
+    set('a');
+    await vi.advanceTimersByTimeAsync(0);
+    set('b');
+    run(call('post', 'order'));
+    set('c');
+    for (const place of [0, 1, 2]) await answer(place);
+    expect(sent()).toEqual(['a', 'b', 'order', 'c']);
+  });
+
   test('nothing waits once the app has gone to the background, but for an order that needs an amount', async () => {
     const { queues, run, sent, answer } = backend();
     for (const id of ['a', 'b', 'c']) run(call('post', id));

@@ -18,7 +18,7 @@ interface Entry {
 
 /**
  * Sends all calls of the app, each in its turn, and knows the queues by name. A queue works on one batch at a time: the
- * calls at its head that are of one type and go to one address. What a page has queued is sent even when the page has gone.
+ * calls at its head that can go together. What a page has queued is sent even when the page has gone.
  */
 export class ActionQueues {
   /** A queue is in here as long as it has work. */
@@ -67,11 +67,8 @@ export class ActionQueues {
     await undefined;
     const waiting = this.waiting.get(name) ?? [];
     while (waiting[0]) {
-      const { call: first, turn } = waiting[0];
-      const end = waiting.findIndex(
-        (entry) =>
-          entry.call.type !== first.type || entry.call.url !== first.url || entry.turn.isTooLate !== turn.isTooLate,
-      );
+      const [first] = waiting;
+      const end = waiting.findIndex(({ turn }) => !turn.goesWith(first.turn));
       await this.send(waiting.splice(0, end < 0 ? waiting.length : end));
     }
     this.waiting.delete(name);

@@ -18,6 +18,7 @@ export class Turn {
   private readonly result: Promise<ActionResult>;
   private readonly isUrgent: Promise<void>;
   private isReplaced = false;
+  private isOver = false;
   /** The shopper has left the shop that it was meant for: it must not go out any more. */
   isTooLate = false;
   private tellLeft = () => {};
@@ -54,7 +55,20 @@ export class Turn {
   }
 
   end(result: ActionResult): void {
+    this.isOver = true;
     this.tellResult(result);
+  }
+
+  /**
+   * Whether it can go out together with the first one of its queue. What was set after an order must not reach the backend
+   * before that.
+   */
+  goesWith(first: Turn): boolean {
+    const { type, url, queue } = this.call;
+    const between = this.earlier.filter((other) => !other.isOver && !first.earlier.includes(other));
+    const hasOrderBetween = isChange(this.call) && between.some(({ call }) => !call.onCall && call.queue !== queue);
+    const isAlike = type === first.call.type && url === first.call.url && this.isTooLate === first.isTooLate;
+    return isAlike && !hasOrderBetween;
   }
 
   /**
