@@ -24,7 +24,7 @@ function picker(given: Partial<Terms> = {}, { product, list }: { product?: Produ
   const changes: [number, Change['method']][] = [];
   made.onChange = ({ amount, method }) => void changes.push([amount, method]);
   made.attach();
-  return { picker: made, timeline: page.timeline, changes, product, list };
+  return { picker: made, ...page, changes, product, list };
 }
 
 test.each<[before: string, text: string, after: string]>([
@@ -92,11 +92,14 @@ test.each<[what: string, given: Partial<Terms>, steps: readonly Step[], amount: 
   expect(changes.map(([to]) => to)).toEqual(reported);
 });
 
-test('an amount is lowered when the largest one falls', () => {
-  const { picker: made, changes } = picker({ amount: 12, end: 10 });
+test('an amount is lowered when the largest one falls, but not while the shopper is on another page', () => {
+  const { picker: made, changes, unsentChanges } = picker({ amount: 12, end: 10 });
   made.update({ ...terms, amount: 12, known: 12, end: 10 }, true);
   expect([made.view().amount, changes]).toEqual([12, []]);
   made.update({ ...terms, amount: 12, known: 12, end: 9 }, false);
+  expect([made.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
+  unsentChanges.leave();
+  made.update({ ...terms, amount: 12, known: 12, end: 5 }, false);
   expect([made.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
 });
 

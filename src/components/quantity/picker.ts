@@ -123,8 +123,10 @@ export class Picker implements PageInput {
     this.terms = terms;
     if (isNewDocument && (isNew || this.isOwn)) this.shared.hear(terms.parameters, terms, isNew);
     else if (isNew) this.shared.follow(terms);
-    // What the backend has is taken as it is, even if it is more than can be chosen.
-    if (this.shared.shown > mostOf(terms) && mostOf(terms) < mostOf(before)) this.choose(this.shared.shown, false);
+    // What the backend has is taken as it is, even if it is more than can be chosen. Nor is anything lowered that the shopper
+    // can't see any more: they may order on the next page.
+    const isLower = this.shared.shown > mostOf(terms) && mostOf(terms) < mostOf(before);
+    if (isLower && !this.page.unsentChanges.isLeft) this.choose(this.shared.shown, false);
     this.refresh();
   }
 
