@@ -7,7 +7,7 @@ import { offerPush, renewPush } from './push';
 /** An app whose shopper has not been asked yet. */
 async function appWithPush(pages = ['/home', '/offer']) {
   const app = await testApp();
-  const engagement = { mayKnowShopper: vi.fn(async () => true) };
+  const engagement = { mayIdentify: vi.fn(async () => true) };
   const registerPushToken = vi.fn();
   app.outside.mockResolvedValue({ engagement, registerPushToken } as unknown as OutsideServices);
   const section = { senderId: 'key', senderId_android: 'phone key', initializationRoute: '/offer' };
@@ -35,7 +35,7 @@ test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
   ['the browser has no messages', 0, ({ push }) => push.isPossible.mockResolvedValue(false)],
   ['the browser has no push service', 1, ({ push }) => push.subscribe.mockResolvedValue(undefined)],
   ['the shop has no key', 0, ({ sections }) => sections.read.mockResolvedValue({})],
-  ['nobody may know the shopper', 0, ({ engagement }) => engagement.mayKnowShopper.mockResolvedValue(false)],
+  ['nobody may know the shopper', 0, ({ engagement }) => engagement.mayIdentify.mockResolvedValue(false)],
   ['outside services hear nothing', 0, ({ outside }) => outside.mockResolvedValue(undefined)],
 ])('when %s there are no messages, and the page learns that', async (_, questions, prepare) => {
   const app = await appWithPush();
@@ -69,7 +69,7 @@ test('messages end with the session, and come again with the next one', async ()
   await renewPush(app);
   expect(app.push.subscribe).toHaveBeenCalledTimes(2);
   // What the shopper no longer allows ends, too.
-  app.engagement.mayKnowShopper.mockResolvedValue(false);
+  app.engagement.mayIdentify.mockResolvedValue(false);
   await renewPush(app);
   expect(app.push.unsubscribe).toHaveBeenCalledTimes(2);
 });

@@ -61,7 +61,7 @@ async function tellAddress(app: AppParts): Promise<boolean> {
 }
 
 async function mayTell(app: AppParts): Promise<boolean> {
-  return (await (await app.outside())?.engagement.mayKnowShopper()) ?? false;
+  return (await (await app.outside())?.engagement.mayIdentify()) ?? false;
 }
 
 async function publicKey({ sections }: AppParts): Promise<string> {

@@ -14,11 +14,9 @@ const AnalyticsSettings = record('AnalyticsSettings', {
 });
 
 /** The product analytics: what shoppers do in the app, and where they give up. */
-export class Analytics {
-  private readonly service: OutsideService;
-
-  constructor(readonly parts: OutsideParts) {
-    this.service = new OutsideService({ section: 'analytics', key: 'write_key' }, parts);
+export class Analytics extends OutsideService {
+  constructor(parts: OutsideParts) {
+    super({ section: 'analytics', key: 'write_key' }, parts);
   }
 
   /** Forced events are those that the shop wants even where it wants no others. */
@@ -34,11 +32,11 @@ export class Analytics {
       return mayHear(eventName, rules, parts);
     };
     const details = { eventName, anonymousId: anonymousId(parts), properties: withoutNothing(properties) };
-    await this.service.call('track', details, mayLeave);
+    await this.call('track', details, mayLeave);
   }
 
   async identify(traits: UserTraits): Promise<void> {
-    if (!(await this.service.isThere())) return;
+    if (!(await this.isThere())) return;
     await this.sendTraits(traits);
     if (!specialRoutes(this.parts.device.store).analyticsIdentify || !(await isTargeting(this.parts))) return;
     this.parts.runOnPage({ action: 'action:identify', type: 'get', parameters: {} });
@@ -66,11 +64,7 @@ export class Analytics {
     });
     // Whatever was written in full for a shopper who allowed it waits in full, and leaves only if that still holds.
     const mayLeave = async () => (isGranted ? isTargeting(parts) : identifyAsTransactional);
-    await this.service.call('identify', { userId, traits: sent }, mayLeave);
-  }
-
-  flush(): Promise<void> {
-    return this.service.flush();
+    await this.call('identify', { userId, traits: sent }, mayLeave);
   }
 
   private async settings() {

@@ -12,19 +12,17 @@ import { maskedIf, type UserTraits } from './traits';
 
 const MarketingSettings = record('MarketingSettings', {
   ...eventRules,
-  identifyAsTransactional: truth(false),
   obfuscateIdentifyWhenDeny: truth(false),
   /** By event: how its properties are to look. */
   eventRemapping: map({}),
 });
 
 /** The service that knows from which campaign shoppers come, and what comes of it. */
-export class Attribution {
-  private readonly service: OutsideService;
+export class Attribution extends OutsideService {
   private hasBegun = false;
 
-  constructor(readonly parts: OutsideParts) {
-    this.service = new OutsideService({ section: 'marketing_analytics', key: 'devKey' }, parts);
+  constructor(parts: OutsideParts) {
+    super({ section: 'marketing_analytics', key: 'devKey' }, parts);
   }
 
   /** It may know more than the app: the campaign that led to the installation, and the page that it was about. */
@@ -32,7 +30,7 @@ export class Attribution {
     const { parts } = this;
     if (this.hasBegun || !(await isTargeting(parts))) return;
     this.hasBegun = true;
-    const { onInstallConversionData: conversion, onDeepLinking: link } = await this.service.ask('initSdk');
+    const { onInstallConversionData: conversion, onDeepLinking: link } = await this.ask('initSdk');
     const payload = isMap(conversion) && conversion.payload;
     if (isMap(payload) && typeof payload.media_source === 'string') parts.navigation.mediaSource = payload.media_source;
     const found = isMap(link) && link.status === 'FOUND' && isMap(link.deepLink) ? link.deepLink : {};
@@ -44,7 +42,7 @@ export class Attribution {
     const { parts } = this;
     const mayLeave = async () => mayHear(eventName, await this.settings(), parts);
     if (eventName === attributesEvent) {
-      return this.service.call('setAdditionalData', { customData: properties }, mayLeave);
+      return this.call('setAdditionalData', { customData: properties }, mayLeave);
     }
     if (!(await mayLeave())) return;
     const { eventRemapping } = await this.settings();
@@ -60,18 +58,18 @@ export class Attribution {
       const value = eventValues[rootLevelAttribute];
       if (value !== undefined && typeof value !== 'string') eventValues[rootLevelAttribute] = JSON.stringify(value);
     }
-    await this.service.call('logEvent', { eventName, eventValues }, mayLeave);
+    await this.call('logEvent', { eventName, eventValues }, mayLeave);
   }
 
   async identify(traits: UserTraits): Promise<void> {
     const { userId } = traits;
-    await this.service.call('setCustomerUserId', { userId }, () => this.mayIdentify());
+    await this.call('setCustomerUserId', { userId }, () => this.mayIdentify());
     await this.sendAttributes(traits);
   }
 
   /** When messages no longer reach a phone, the app is gone from it. */
   async registerPushToken(token: string): Promise<void> {
-    await this.service.call('updateServerUninstallToken', { token }, () => this.mayIdentify());
+    await this.call('updateServerUninstallToken', { token }, () => this.mayIdentify());
   }
 
   async sendAttributes(traits: UserTraits): Promise<void> {
@@ -95,15 +93,7 @@ export class Attribution {
       ...(accountIds.length > 0 && { user_coupon_id: accountIds[0] }),
     };
     const mayLeave = isGranted ? () => isTargeting(parts) : () => this.mayIdentify();
-    await this.service.call('setAdditionalData', { customData }, mayLeave);
-  }
-
-  flush(): Promise<void> {
-    return this.service.flush();
-  }
-
-  private async mayIdentify(): Promise<boolean> {
-    return (await this.settings()).identifyAsTransactional || isTargeting(this.parts);
+    await this.call('setAdditionalData', { customData }, mayLeave);
   }
 
   private async settings() {

@@ -17,36 +17,31 @@ const FraudDetectionSettings = record('FraudDetectionSettings', {
 });
 
 /** The service that recognises phones from which others have cheated. */
-export class DeviceRisk {
-  private readonly service: OutsideService;
+export class DeviceRisk extends OutsideService {
   private knowsAccount = false;
 
-  constructor(readonly parts: OutsideParts) {
-    this.service = new OutsideService({ section: 'fraud_detection', key: 'api_key' }, parts);
+  constructor(parts: OutsideParts) {
+    super({ section: 'fraud_detection', key: 'api_key' }, parts);
   }
 
   async begin(): Promise<void> {
     const { tab } = this.parts.device;
     if (!(await this.isAllowed())) return tab.remove(deviceRiskKey);
     if (tab.read(deviceRiskKey)) return;
-    const { installationId } = await this.service.ask('init', await this.settings());
+    const { installationId } = await this.ask('init', await this.settings());
     if (typeof installationId === 'string') tab.write(deviceRiskKey, installationId);
   }
 
   async identify({ uniqueUserId }: UserTraits): Promise<void> {
     const { country = '' } = storedLocale(this.parts.device.store);
     this.knowsAccount = true;
-    await this.service.call('setAccountId', { accountId: `${country}_${uniqueUserId}` }, () => this.isAllowed());
+    await this.call('setAccountId', { accountId: `${country}_${uniqueUserId}` }, () => this.isAllowed());
   }
 
   /** What the next one does on this phone is not for the account of the last. */
   async forget(): Promise<void> {
-    if (this.knowsAccount) await this.service.call('clearAccountId', {}, () => this.isAllowed());
+    if (this.knowsAccount) await this.call('clearAccountId', {}, () => this.isAllowed());
     this.knowsAccount = false;
-  }
-
-  flush(): Promise<void> {
-    return this.service.flush();
   }
 
   private async isAllowed(): Promise<boolean> {

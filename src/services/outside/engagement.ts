@@ -1,14 +1,13 @@
 import { storedLocale } from '../../platform/settings';
 import { integer, isMap, type JsonMap, map, real, text, truth } from '../../records/kinds';
 import { record } from '../../records/record';
-import { eventRules, isTargeting, isThere, mayHear, withoutNothing } from './eventRules';
+import { eventRules, isThere, mayHear, withoutNothing } from './eventRules';
 import type { OutsideParts } from './parts';
 import { OutsideService } from './service';
 import type { UserTraits } from './traits';
 
 const CustomerEngagementSettings = record('CustomerEngagementSettings', {
   ...eventRules,
-  identifyAsTransactional: truth(false),
   /** By event: which of its properties say what was bought. */
   purchaseEventInfo: map({}),
   sendPurchaseAsCustom: truth(false),
@@ -19,11 +18,9 @@ const CustomerEngagementSettings = record('CustomerEngagementSettings', {
 export const attributesEvent = 'event:attributes';
 
 /** The service that writes to shoppers: mails, push messages. */
-export class Engagement {
-  private readonly service: OutsideService;
-
-  constructor(readonly parts: OutsideParts) {
-    this.service = new OutsideService({ section: 'notification', key: 'apiKey' }, parts);
+export class Engagement extends OutsideService {
+  constructor(parts: OutsideParts) {
+    super({ section: 'notification', key: 'apiKey' }, parts);
   }
 
   async track(eventName: string, given: JsonMap): Promise<void> {
@@ -31,7 +28,7 @@ export class Engagement {
     if (!(await mayLeave())) return;
     const { purchaseEventInfo, sendPurchaseAsCustom } = await this.settings();
     const properties = withoutNothing(given);
-    const call = (operation: string, details: JsonMap) => this.service.call(operation, details, mayLeave);
+    const call = (operation: string, details: JsonMap) => this.call(operation, details, mayLeave);
     if (eventName === attributesEvent) {
       for (const [key, value] of Object.entries(properties)) await call(...attribute(key, value));
       return;
@@ -94,17 +91,8 @@ export class Engagement {
     await this.flush();
   }
 
-  flush(): Promise<void> {
-    return this.service.flush();
-  }
-
-  /** Whether the service may know who the shopper is. */
-  async mayKnowShopper(): Promise<boolean> {
-    return (await this.settings()).identifyAsTransactional || isTargeting(this.parts);
-  }
-
   private tell(operation: string, details: JsonMap): Promise<void> {
-    return this.service.call(operation, details, () => this.mayKnowShopper());
+    return this.call(operation, details, () => this.mayIdentify());
   }
 
   private async settings() {

@@ -4,6 +4,7 @@ import { timeLimits } from '../../platform/timeLimits';
 import { isMap, type JsonMap } from '../../records/kinds';
 import { parseJson } from '../../records/values';
 import { type SectionName, settingOfApp } from '../configuration/sections';
+import { isTargeting } from './eventRules';
 import { Outbox } from './outbox';
 import type { OutsideParts } from './parts';
 
@@ -13,21 +14,29 @@ interface Names {
   readonly key: string;
 }
 
-const always = async () => true;
-
 /** A service that does not belong to the shop. The manual has the form in which all of them hear of things. */
 export class OutsideService {
   private readonly outbox: Outbox<JsonMap>;
 
   constructor(
     private readonly names: Names,
-    private readonly parts: OutsideParts,
+    protected readonly parts: OutsideParts,
   ) {
     this.outbox = new Outbox({ ...parts, send: async (calls) => void (await this.send(calls)) });
   }
 
+  flush(): Promise<void> {
+    return this.outbox.flush();
+  }
+
+  /** Whether it may know who the shopper is: they allow it, or the shop has decided that it needs no consent. */
+  async mayIdentify(): Promise<boolean> {
+    const { identifyAsTransactional } = await this.parts.sections.read(this.names.section);
+    return identifyAsTransactional === true || isTargeting(this.parts);
+  }
+
   /** Asks for something, or notes that it has happened. It goes out with the next ones, if it still may by then. */
-  call(operation: string, details: Details = {}, mayLeave = always): Promise<void> {
+  protected call(operation: string, details: Details, mayLeave: () => Promise<boolean>): Promise<void> {
     // Each country has its own services, and none hears what has happened in another.
     const { store } = this.parts.device;
     const { country } = storedLocale(store);
@@ -36,19 +45,15 @@ export class OutsideService {
   }
 
   /** Asks at once, for the answer. It is empty when the configuration leaves the service out. */
-  async ask(operation: string, details: Details = {}): Promise<JsonMap> {
+  protected async ask(operation: string, details: Details = {}): Promise<JsonMap> {
     const answer = await this.send([written(operation, details)], timeLimits.question);
     const content = answer ? parseJson(answer) : undefined;
     return isMap(content) ? content : {};
   }
 
   /** Whether the configuration has the service at all. */
-  async isThere(): Promise<boolean> {
+  protected async isThere(): Promise<boolean> {
     return (await this.place()) !== undefined;
-  }
-
-  flush(): Promise<void> {
-    return this.outbox.flush();
   }
 
   private async send(calls: readonly JsonMap[], limit?: number): Promise<string | undefined> {
