@@ -1,5 +1,4 @@
 import type { ActionCall } from '../engine/actions/call';
-import { interactionKind } from '../engine/actions/interactions';
 import { masked } from '../records/masked';
 import { Log, maskedForm } from './log';
 
@@ -25,4 +24,11 @@ export class EventLog extends Log<AnsweredAction> {
       detail: JSON.stringify(maskedForm(parameters, secretKeys), null, 2),
     });
   };
+}
+
+/** What the action does, in the words of the app's own actions. */
+function interactionKind({ url, paginated, type }: ActionCall): string {
+  if (url.startsWith('action:')) return url;
+  if (paginated) return 'action:load_fragment';
+  return type === 'navigation' ? 'action:open_page' : 'action:generic_use_case';
 }

@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest';
+import { itemCall } from '../engine/actions/call';
+import { ActionItem } from '../engine/actions/response';
+import { ContextDataStore } from '../engine/state/contextData';
 import { testApp } from '../services/testing';
 import { EventLog } from './eventLog';
 import { RequestLog } from './requestLog';
@@ -39,4 +42,17 @@ test('the latest actions are kept, and no secrets', async () => {
   );
   expect(JSON.stringify(log.entries)).not.toMatch(/1234|abc|eyJ/);
   expect(app.asked()[0]?.parameters).toMatchObject({ pin: '1234', password: 'abc' });
+});
+
+test.each([
+  ['action:load_page', 'navigation', {}, 'action:load_page'],
+  ['action:load_page', 'get', { index: '1' }, 'action:load_page'],
+  ['/offers', 'navigation', { index: '1' }, 'action:load_fragment'],
+  ['/offers', 'navigation', {}, 'action:open_page'],
+  ['/offers', 'post', {}, 'action:generic_use_case'],
+  ['Action:logout', 'get', {}, 'action:generic_use_case'],
+])('%s as %s with %j is called %s', (action, type, parameters, name) => {
+  const log = new EventLog();
+  log.record(itemCall(ActionItem.read({ action, type, parameters }), new ContextDataStore()), new Date());
+  expect(log.entries[0]?.name).toBe(name);
 });

@@ -26,8 +26,8 @@ export function browserSecretStore(): SecretStore {
   };
 }
 
-export function memorySecretStore(texts: Secrets = {}): SecretStore {
-  const entries = new Map(Object.entries(texts));
+export function memorySecretStore(): SecretStore {
+  const entries = new Map<string, string>();
   return {
     read: async (keys) => Object.fromEntries(keys.map((key) => [key, entries.get(key) || undefined])),
     async write(written) {

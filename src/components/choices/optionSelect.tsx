@@ -70,7 +70,7 @@ interface Rivals {
 }
 
 /** By their values. Of several that a document chooses, the one that was drawn last counts. */
-export type Options = Map<string, { readonly formId: string; readonly isGiven: boolean }>;
+type Options = Map<string, { readonly formId: string; readonly isGiven: boolean }>;
 
 interface Group extends Rivals {
   readonly several: boolean;

@@ -31,12 +31,10 @@ export interface ActionCall {
   readonly context: object;
   /** The placeholder to show meanwhile; "" for none. */
   readonly skeleton: string;
-  /** The answer is one part of the page, the one with this index. */
+  /** The answer is one part of the page. */
   readonly paginated: boolean;
-  readonly index: number | undefined;
   /** The answer is added at the end of the page. */
   readonly loadMore: boolean;
-  readonly isDebug: boolean;
   readonly pageLoadingInteraction: boolean;
   /** Calls of one queue are sent one after the other, gathered where they can be. */
   readonly queue: string | undefined;
@@ -104,9 +102,7 @@ export function actionCall(action: Source, own: Given, states: ContextDataStore,
     context: { ...entries, contextData: parameters.contextData },
     skeleton: steering.skeleton,
     paginated: typeof own.index === 'string' && !isOwn,
-    index: steering.index,
     loadMore: steering.loadMore,
-    isDebug: steering.isDebug,
     pageLoadingInteraction: steering.pageLoadingInteraction || parameters.page_load_interaction === 'true',
     queue: action.queue || undefined,
     reactions: action.reactionsFallback ?? [],

@@ -37,10 +37,7 @@ test('the entry of a menu that was chosen reaches the backend, where a part of a
   const { run, sent } = page();
   await run({ type: 'get', url: '/menu' }, { values: { index: '3' } });
   await run({ type: 'get', url: '/part', parameters: { index: '1' } });
-  expect(sent.map(({ parameters, index }) => [parameters.index, index])).toEqual([
-    ['3', 3],
-    [undefined, 1],
-  ]);
+  expect(sent.map(({ parameters }) => parameters.index)).toEqual(['3', undefined]);
 });
 
 test('the order of effects of one action', async () => {

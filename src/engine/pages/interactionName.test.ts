@@ -4,7 +4,7 @@ import { ContextDataStore } from '../state/contextData';
 import { interactionName } from './interactionName';
 
 test.each([
-  ['action:load_page', { path: '/my-orders' }, 'CO_load_page_My Orders'],
+  ['action:load_page', { path: '/my-ORDERS' }, 'CO_load_page_My Orders'],
   ['action:load_page', {}, 'CO_load_page_Action:load_page'],
   ['action:logout', {}, 'CO_action:logout'],
   ['https://shop.example/cart', { path: '/my_cart' }, 'CO_my cart'],

@@ -1,5 +1,4 @@
 import type { ActionCall } from '../actions/call';
-import { titleCaseWords } from '../actions/interactions';
 
 export interface Locale {
   readonly country: string;
@@ -17,7 +16,12 @@ export function interactionName(call: ActionCall, kind: 'loading_time' | 'load_p
     : call.paginated
       ? spaced(url).replaceAll('/', '')
       : place;
-  return `${locale.country}_${kind}_${titleCaseWords(words.trim().replace(/ +/g, ' '))}`;
+  const title = words
+    .trim()
+    .toLowerCase()
+    .replace(/ +/g, ' ')
+    .replace(/(^| )./g, (start) => start.toUpperCase());
+  return `${locale.country}_${kind}_${title}`;
 }
 
 /** What is left of an address when all that every address has is taken away. */

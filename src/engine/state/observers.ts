@@ -1,6 +1,6 @@
 import type { StateObserver } from '../nodes/node';
 import type { ContextState } from './contextState';
-import type { Listener } from './listeners';
+import { endOfAll, type Listener } from './listeners';
 import { Deed } from './timeline';
 
 /** So many runs in a row, each set off by observers only, are a cycle. */
@@ -53,9 +53,9 @@ export function observe({ state, observers, page, run, report }: Observation): (
   const wake = () => {
     if (isWaiting && !page.paused) change();
   };
-  const ends = [state.subscribeAll(change), page.subscribe(wake)];
+  const end = endOfAll([state.subscribeAll(change), page.subscribe(wake)]);
   return () => {
-    for (const end of ends) end();
+    end();
     if (frame !== undefined) cancelAnimationFrame(frame);
   };
 }

@@ -43,7 +43,7 @@ const keys = {
   waiting: 'one_trust_temp:waiting',
 };
 /** Choices by those who made them: somebody else may be signed in by now. */
-export type Choices = Readonly<Record<string, readonly Choice[]>>;
+type Choices = Readonly<Record<string, readonly Choice[]>>;
 const Choices = mapOf(listOf(Choice));
 
 /** What can't be read is lost, but must not keep anybody from choosing anew. */

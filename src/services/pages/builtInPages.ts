@@ -18,7 +18,7 @@ export function errorPage(): ActionResult {
     type: 'page',
     appBar: node('appBar', { title: ' ' }),
     body: [
-      centered('pageEmptyState', {
+      emptyState({
         headerText: ownText('offlineMessageDescription'),
         text: 'CONNECTION FAILED',
         primaryButtonText: ownText('offlineRetryButton'),
@@ -36,7 +36,7 @@ export function missingPage(home: string): ActionResult {
   const render = {
     appBar: node('appBar', { title: ' ' }),
     body: [
-      centered('pageEmptyState', {
+      emptyState({
         headerText: ownText('missingPageTitle'),
         primaryButtonText: ownText('missingPageButton'),
         primaryButtonOnPressed: { type: 'navigation', url: home },
@@ -58,7 +58,7 @@ export function noNetworkPage(store: KeyValueStore): ActionResult {
   const render = {
     backgroundColor: 'qxColorNeutral10',
     body: [
-      centered('pageEmptyState', {
+      emptyState({
         headerText: ownText('offlineMessageTitle'),
         text: ownText('offlineMessageDescription'),
         primaryButtonText: ownText('offlineRetryButton'),
@@ -101,8 +101,8 @@ export function trackingTray(): JsonMap {
   return { type: 'bottomSheet', data: { type: 'static', avoidCloseByNavigation: true, contentPadding: 24, content } };
 }
 
-function centered(type: string, parameters: JsonMap): JsonMap {
-  const child = node('padding', { padding: 'qx-space-4', child: node(type, parameters) });
+function emptyState(parameters: JsonMap): JsonMap {
+  const child = node('padding', { padding: 'qx-space-4', child: node('pageEmptyState', parameters) });
   return node('sizedBox', { subtractBottomBar: true, child: node('center', { child }) });
 }
 

@@ -12,13 +12,9 @@ import { Journey, keepJourney } from './keptJourney';
 /**
  * Leads to the authorization server's pages, on which people sign in, sign up or change their account. The way back ends
  * on the page from which they have left. Where the browser has kept it, the journey ends here; otherwise the app starts
- * anew, and `returnFromJourney` ends it. `page` was on top when the shopper asked for it.
+ * anew, and `returnFromJourney` ends it.
  */
-export async function openJourney(
-  request: ActionRequest,
-  app: AppParts,
-  page = request.page ?? app.navigation.current?.id,
-): Promise<ActionResult> {
+export async function openJourney(request: ActionRequest, app: AppParts): Promise<ActionResult> {
   const { device, life } = app;
   const parameters = withoutSecrets(request);
   const { journey: asked = '' } = parameters;
@@ -35,7 +31,7 @@ export async function openJourney(
   if (life.isSigningIn) return emptyResult;
   life.isSigningIn = true;
   try {
-    return await travel(asked, parameters, app, page);
+    return await travel(asked, parameters, app, request.page);
   } finally {
     life.isSigningIn = false;
   }
@@ -45,7 +41,7 @@ async function travel(
   asked: string,
   parameters: Journey['parameters'],
   app: AppParts,
-  page: string | undefined,
+  page = app.navigation.current?.id,
 ): Promise<ActionResult> {
   const { device, navigation, life } = app;
   const { country = '' } = storedLocale(device.store);
