@@ -1,6 +1,7 @@
+import type { OpenOverlay } from '../engine/overlays/ground';
 import type { PageController } from '../engine/pages/PageController';
 import { type Listener, Listeners } from '../engine/state/listeners';
-import { isPage, type Navigation, type OpenOverlay, type OpenPage } from '../services/navigation/navigation';
+import { isPage, type Navigation, type OpenPage } from '../services/navigation/navigation';
 
 /** An open page as the screen shows it. */
 export interface Layer {

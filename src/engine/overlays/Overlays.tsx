@@ -1,11 +1,6 @@
 import { type ReactNode, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { focusedPlace, giveBack } from './focus';
-
-interface OpenOverlay {
-  readonly id: string;
-  readonly view: ReactNode;
-  readonly modal?: boolean | undefined;
-}
+import type { OpenOverlay } from './ground';
 
 interface Props {
   /** From the lowest to the one on top. */

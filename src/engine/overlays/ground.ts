@@ -19,6 +19,12 @@ export interface Overlay {
   readonly onClose?: (() => void) | undefined;
 }
 
+/** One that is open. The way back closes it first. */
+export interface OpenOverlay extends Omit<Overlay, 'view' | 'onOpen'> {
+  readonly id: string;
+  readonly view: ReactNode;
+}
+
 /** What a component stands on: its page, or the dialog or tray over it. */
 export interface Ground {
   /** Closing twice closes once. */

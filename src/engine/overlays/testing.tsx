@@ -1,6 +1,6 @@
 import { type ReactNode, useSyncExternalStore } from 'react';
 import { Listeners } from '../state/listeners';
-import type { Ground, Overlay } from './ground';
+import type { Ground, OpenOverlay, Overlay } from './ground';
 import { Overlays } from './Overlays';
 
 /** A page that stands by itself. */
@@ -13,7 +13,7 @@ export const lonelyGround: Ground = {
 
 /** What lies over a page that is drawn without the app. */
 export class TestOverlays {
-  private open: readonly (Omit<Overlay, 'view'> & { readonly id: string; readonly view: ReactNode })[] = [];
+  private open: readonly OpenOverlay[] = [];
   private readonly listeners = new Listeners();
 
   readonly cover = ({ id = String(this.open.length), view, onOpen, ...rest }: Overlay): Ground => {

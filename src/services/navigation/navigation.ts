@@ -1,5 +1,4 @@
-import type { ReactNode } from 'react';
-import type { Ground, Overlay } from '../../engine/overlays/ground';
+import type { Ground, OpenOverlay, Overlay } from '../../engine/overlays/ground';
 import { Chain } from '../../engine/state/chain';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { Texts } from '../../network/parts';
@@ -29,12 +28,6 @@ export interface OpenPage extends PageRequest {
   readonly valid: boolean;
   /** The theme that the backend wants for the page; the app's own when there is none. */
   readonly theme?: ThemeReference | undefined;
-}
-
-/** A dialog or tray over the page below it. The way back closes it first. */
-export interface OpenOverlay extends Omit<Overlay, 'view' | 'onOpen'> {
-  readonly id: string;
-  readonly view: ReactNode;
 }
 
 export type Entry = OpenPage | OpenOverlay;
