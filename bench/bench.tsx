@@ -1,5 +1,5 @@
 import { flushSync } from 'react-dom';
-import { PageView } from '../src/engine/pages/PageView';
+import { LonelyPage } from '../src/engine/pages/testing';
 import { openApp } from './app';
 import { boundPrice, examples, productRows, texts } from './documents';
 import { fling, showList } from './lists';
@@ -60,7 +60,7 @@ async function changing(count: number): Promise<number> {
     parameters: { text: { value: `Line ${index}`, reactivePath: `line-${index}` }, context },
   }));
   const scope = newScope();
-  const { element, remove } = show(<PageView document={JSON.parse(pageText(body))} scope={scope} />);
+  const { element, remove } = show(<LonelyPage document={JSON.parse(pageText(body))} scope={scope} />);
   const find = (index: number) => element.querySelector(`[data-testid="line-${index}"]`);
   while (!find(count - 1)) await nextTask();
   const lines = Array.from({ length: 5 }, (_, index) => ({ path: `line-${index}`, element: find(index) as Element }));
@@ -101,7 +101,7 @@ async function typing(count: number): Promise<number> {
     },
   }));
   const body = [{ type: 'form', parameters: { children } }];
-  const { element, remove } = show(<PageView document={{ type: 'page', body }} scope={newScope()} />);
+  const { element, remove } = show(<LonelyPage document={{ type: 'page', body }} scope={newScope()} />);
   const input = (await appearing(element, `[data-testid="field ${count - 1}"] input`)) as HTMLInputElement;
   const byHand = document.body.appendChild(element.cloneNode(true)) as HTMLElement;
   const other = [...byHand.querySelectorAll('input')].at(-1) as HTMLInputElement;
@@ -143,7 +143,7 @@ async function choosing(count: number): Promise<number> {
   }));
   const productsProviderData = { enablePoints: true, maxPoints: 1e9 };
   const page = { ...JSON.parse(pageText([total, ...rows])), productsProviderData };
-  const { element, remove } = show(<PageView document={page} scope={newScope()} />);
+  const { element, remove } = show(<LonelyPage document={page} scope={newScope()} />);
   const find = (name: string) => element.querySelector<HTMLElement>(`[data-testid="${name}"]`) as HTMLElement;
   while (!find(`product-${count - 1}`)) await nextTask();
   const products = Array.from({ length: 5 }, (_, index) => ({

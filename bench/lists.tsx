@@ -1,4 +1,4 @@
-import { PageView } from '../src/engine/pages/PageView';
+import { LonelyPage } from '../src/engine/pages/testing';
 import { productRows } from './documents';
 import { drawPage, loadAll, newScope, pageText, show } from './measure';
 
@@ -8,7 +8,7 @@ const cards = productRows(1000);
 export async function showList(isPlain: boolean): Promise<void> {
   await loadAll();
   if (isPlain) document.body.appendChild(document.createElement('div')).innerHTML = drawPage(pageText(cards)).html;
-  else show(<PageView document={{ type: 'page', body: cards }} scope={newScope()} />);
+  else show(<LonelyPage document={{ type: 'page', body: cards }} scope={newScope()} />);
 }
 
 /** Throws it to its end, three cards with each frame, and tells how long that takes. */

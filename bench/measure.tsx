@@ -5,8 +5,7 @@ import { createRegistry } from '../src/components/registry';
 import { ThemeScope } from '../src/design/ThemeScope';
 import { builtInTheme } from '../src/design/theme';
 import type { NodeScope } from '../src/engine/nodes/scope';
-import { PageView } from '../src/engine/pages/PageView';
-import { lonelyScope } from '../src/engine/pages/testing';
+import { LonelyPage, lonelyScope } from '../src/engine/pages/testing';
 
 const components = createRegistry();
 
@@ -33,7 +32,7 @@ export function pageText(body: readonly unknown[]): string {
 export function drawPage(text: string): { readonly taken: number; readonly html: string } {
   const scope = newScope();
   const start = performance.now();
-  const { element, remove } = show(<PageView document={JSON.parse(text)} scope={scope} />);
+  const { element, remove } = show(<LonelyPage document={JSON.parse(text)} scope={scope} />);
   layOut(element);
   const taken = performance.now() - start;
   const html = element.innerHTML;

@@ -1,4 +1,4 @@
-import { PageView } from '../src/engine/pages/PageView';
+import { LonelyPage } from '../src/engine/pages/testing';
 import { loadAll, newScope, pageText, show } from './measure';
 
 /** Products with a heart and an amount, and below them a field for a note. */
@@ -32,7 +32,7 @@ export async function showShop(count: number): Promise<void> {
     const hearts = scope.states.find('hearts');
     hearts?.set(url, hearts.get(url) === 'primary' ? 'secondary' : 'primary');
   };
-  show(<PageView document={JSON.parse(pageText(shopRows(count)))} scope={{ ...scope, run }} />);
+  show(<LonelyPage document={JSON.parse(pageText(shopRows(count)))} scope={{ ...scope, run }} />);
   showEnd();
 }
 

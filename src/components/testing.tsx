@@ -12,8 +12,7 @@ import { type NodeScope, NodeScopeContext, type Problem } from '../engine/nodes/
 import type { StoredTemplate } from '../engine/nodes/templates';
 import { TestOverlays } from '../engine/overlays/testing';
 import { PageHost } from '../engine/pages/PageHost';
-import { PageView } from '../engine/pages/PageView';
-import { lonelyScope, openPage } from '../engine/pages/testing';
+import { LonelyPage, lonelyScope, openPage } from '../engine/pages/testing';
 import { ContextDataStore } from '../engine/state/contextData';
 import type { JsonMap } from '../records/kinds';
 import { createRegistry } from './registry';
@@ -53,7 +52,7 @@ export function drawNodes(nodes: readonly unknown[], options?: Options): Drawn {
 
 /** Draws a whole page document, as high as the screen. */
 export function drawPage(page: unknown, options?: Options): Drawn<unknown> {
-  return draw(page, (document, scope) => <PageView document={document as JsonMap} scope={scope} />, options);
+  return draw(page, (document, scope) => <LonelyPage document={document as JsonMap} scope={scope} />, options);
 }
 
 function draw<C>(

@@ -9,8 +9,7 @@ import { record } from '../../records/record';
 import { component } from '../nodes/component';
 import { header } from '../nodes/node';
 import { TestOverlays } from '../overlays/testing';
-import { PageView } from './PageView';
-import { box, boxes, openPage } from './testing';
+import { box, boxes, LonelyPage, openPage } from './testing';
 
 document.body.style.margin = '0';
 let remove = () => {};
@@ -105,7 +104,7 @@ function draw(page: JsonMap, components = boxes()): void {
     root.render(
       <ThemeScope theme={findTheme()}>
         <Around>
-          <PageView document={page} scope={scope} />
+          <LonelyPage document={page} scope={scope} />
         </Around>
       </ThemeScope>,
     ),

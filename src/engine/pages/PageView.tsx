@@ -1,10 +1,9 @@
 import { memo, type ReactNode, use, useMemo } from 'react';
 import { writtenColor } from '../../design/colors';
 import { putKeyboardAway } from '../../platform/surroundings';
-import type { JsonMap } from '../../records/kinds';
 import { ScreensAhead } from '../nodes/growth';
 import { NodeList, NodeView, Wrapper } from '../nodes/NodeView';
-import { type NodeScope, NodeScopeContext, type ShownPage } from '../nodes/scope';
+import type { ShownPage } from '../nodes/scope';
 import { EndOfPage } from './EndOfPage';
 import { Frame } from './Frame';
 import { PageLook } from './PageLook';
@@ -13,19 +12,7 @@ import { PullToRefresh } from './PullToRefresh';
 import { PagePullContext, usePagePull } from './pagePull';
 import { PictureQueue, PictureQueueContext } from './pictureQueue';
 import { RoundContext } from './round';
-import { type PageScaffold, readPage } from './scaffold';
-
-/** Draws a page document by itself, as high as the screen. Pages that the shopper opens have a PageHost around them. */
-export function PageView({ document, scope }: { document: JsonMap; scope: NodeScope }): ReactNode {
-  const page = useMemo(() => readPage(document, (error) => scope.report({ type: 'page', error })), [document, scope]);
-  return (
-    <NodeScopeContext value={scope}>
-      <div className={css.screen}>
-        <Page page={page} />
-      </div>
-    </NodeScopeContext>
-  );
-}
+import type { PageScaffold } from './scaffold';
 
 interface PageProps {
   readonly page: PageScaffold;

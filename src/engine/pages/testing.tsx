@@ -1,3 +1,5 @@
+import { type ReactNode, useMemo } from 'react';
+import type { JsonMap } from '../../records/kinds';
 import { record } from '../../records/record';
 import type { ActionCall } from '../actions/call';
 import { InputValues } from '../actions/inputValues';
@@ -11,12 +13,15 @@ import { Memory } from '../nodes/memory';
 import { NodeList } from '../nodes/NodeView';
 import { header } from '../nodes/node';
 import { ComponentRegistry, type DrawnComponent } from '../nodes/registry';
-import type { NodeScope } from '../nodes/scope';
+import { type NodeScope, NodeScopeContext } from '../nodes/scope';
 import { lonelyGround } from '../overlays/testing';
 import { ContextDataStore } from '../state/contextData';
 import { Timeline } from '../state/timeline';
 import { PageForm } from './form';
 import { PageController, type PageOptions } from './PageController';
+import { Page } from './PageView';
+import css from './PageView.module.css';
+import { readPage } from './scaffold';
 
 const Box = record('Box', {
   ...header,
@@ -76,6 +81,18 @@ export function lonelyScope(parts: Pick<NodeScope, 'components'> & Partial<NodeS
     report: () => {},
     ...parts,
   };
+}
+
+/** Draws a page document without a controller, as high as the screen. */
+export function LonelyPage({ document, scope }: { document: JsonMap; scope: NodeScope }): ReactNode {
+  const page = useMemo(() => readPage(document, (error) => scope.report({ type: 'page', error })), [document, scope]);
+  return (
+    <NodeScopeContext value={scope}>
+      <div className={css.screen}>
+        <Page page={page} />
+      </div>
+    </NodeScopeContext>
+  );
 }
 
 /** Opens a page whose calls wait until the test answers them. */
