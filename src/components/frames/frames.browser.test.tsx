@@ -1,5 +1,5 @@
-import { afterEach, expect, onTestFinished, test } from 'vitest';
-import { cdp } from 'vitest/browser';
+import { afterEach, expect, test } from 'vitest';
+import { coverEdges } from '../../../tests/coverEdges';
 import { type Drawn, drawPage } from '../testing';
 
 document.body.style.margin = '0';
@@ -61,9 +61,7 @@ test.each([
   ['a floating button', { body: rows, floatingActionButton: box('button', 56) }, 'button', 780],
   ['the end of a page with a bottom bar', { body: rows, bottomBar: box('bar', 80) }, 'last', 716],
 ])('%s stays clear of the phone’s own controls, and does so once', async (_, page, key, bottom) => {
-  const emulate = (insets: object) => cdp().send('Emulation.setSafeAreaInsetsOverride', { insets });
-  onTestFinished(() => void emulate({}));
-  await emulate({ bottom: 48 });
+  await coverEdges({ bottom: 48 });
   drawn = drawPage(page);
   drawn.element.querySelector('main')?.scrollTo(0, 3000);
   expect(drawn.find(key).getBoundingClientRect().bottom).toBe(bottom);

@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { coverEdges } from '../../../tests/coverEdges';
 import { makeRoomForKeyboard } from '../../platform/surroundings';
-import { type Drawn, drawNodes } from '../testing';
+import { type Drawn, drawNodes, drawPage } from '../testing';
 
 let drawn: Drawn | undefined;
 afterEach(() => {
@@ -249,6 +250,19 @@ test.each([
     expect([drawn.find('a').textContent, drawn.find('b').textContent]).toEqual([order, 'yes']);
   },
 );
+
+test('trays and dialogs leave the place of the phone’s own controls free once', async () => {
+  await coverEdges({ top: 40, bottom: 48 });
+  const content = node('safeArea', 'area', { child: node('container', 'box', { height: 100 }) });
+  drawn = drawNodes([tray('tray', { trayType: 'static', content })]);
+  await press('tray');
+  expect(panels()[0]?.clientHeight).toBe(16 + 100 + 16 + 48);
+  drawn.remove();
+  const filling = drawPage({ body: [node('dialog', 'dialog', { title: 'Pay now?', variant: 'takeover' })] });
+  const { scrollHeight, clientHeight } = filling.element.querySelector('main') as HTMLElement;
+  filling.remove();
+  expect(scrollHeight).toBe(clientHeight);
+});
 
 test('a dialog asks its question also without a title or a description', () => {
   const actions = [node('flatButton', 'yes', { text: 'Pay', action: go('/pay') })];
