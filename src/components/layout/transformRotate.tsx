@@ -13,7 +13,7 @@ const TransformRotateDefinition = record('TransformRotateDefinition', {
   alignment: bound.oneOf(alignment)('center'),
   /** Without effect. */
   filterQuality: bound.oneOf(filterQuality)(),
-  /** Without effect. */
+  /** False: taps on the child still go to where it was before. */
   transformHitTests: bound.truth(true),
   child: bound.node(),
 });

@@ -14,7 +14,7 @@ const TransformScaleDefinition = record('TransformScaleDefinition', {
   alignment: bound.oneOf(alignment)('center'),
   /** Without effect. */
   filterQuality: bound.oneOf(filterQuality)(),
-  /** Without effect. */
+  /** False: taps on the child still go to where it was before. */
   transformHitTests: bound.truth(true),
   child: bound.node(),
 });

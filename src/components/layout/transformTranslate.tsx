@@ -11,7 +11,7 @@ const TransformTranslateDefinition = record('TransformTranslateDefinition', {
   offset: required(bound.offset()),
   /** Without effect. */
   filterQuality: bound.oneOf(filterQuality)(),
-  /** Without effect. */
+  /** False: taps on the child still go to where it was before. */
   transformHitTests: bound.truth(true),
   child: bound.node(),
 });
