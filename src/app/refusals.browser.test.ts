@@ -13,3 +13,20 @@ test.each<[answer: string, order: () => Response]>([
   await expect.poll(() => messages.current()?.status).toBe('error');
   close();
 });
+
+test.each<[type: string, when: string]>([
+  ['contentFragment', 'event'],
+  ['visibilityChanged', 'onAppear'],
+])('When a %s is refused, nobody is told that what they did has not worked', async (type, when) => {
+  const box = { type: 'sizedBox', parameters: { height: 40 } };
+  const asks = { type: 'post', url: `${location.origin}/api/part`, parameters: { openPageFinish: '/cart' } };
+  const parameters = { [when]: asks, child: box, ...(when === 'event' ? { skeleton: box } : {}) };
+  const { navigation, pages, messages, close } = await startApp('/', {
+    '/home': () => Response.json({ render: [{ type: 'page', body: [{ type, parameters }] }] }),
+    '/part': () => Response.json({}, { status: 409 }),
+  });
+  await expect.poll(() => navigation.current?.path).toBe('/cart');
+  await expect.poll(() => pages.top?.content.page).toBeDefined();
+  expect(messages.current()).toBeUndefined();
+  close();
+});

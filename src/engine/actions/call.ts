@@ -49,6 +49,8 @@ export interface ActionCall {
   readonly inBackground: boolean;
   /** By it the shopper has set something on the page. What they press next says it once more. */
   readonly isFilledIn: boolean;
+  /** A part of the page has set it off by coming into view, and not the shopper. */
+  readonly isByItself: boolean;
   /** What the shopper did that has set it off; none for what the page or the app does by itself. */
   readonly tap: Deed | undefined;
   /** What they did before, as far as it goes along. */
@@ -111,6 +113,7 @@ export function actionCall(action: Source, own: Given, states: ContextDataStore,
     ground: undefined,
     inBackground: false,
     isFilledIn: false,
+    isByItself: false,
     tap: undefined,
     deeds: [...sentStates, page].flatMap(({ deeds }) => deeds),
     question: undefined,

@@ -16,6 +16,8 @@ export interface ActionEvent {
   readonly ground?: Ground | undefined;
   /** What has brought the component as it is. */
   readonly cause?: Moment | undefined;
+  /** A part of the page has come into view. What comes of that must not read like an answer to what the shopper does. */
+  readonly isByItself?: boolean | undefined;
   /** Asks once more for what has not come, when the network may be back. */
   readonly askAgain?: (() => void) | undefined;
   /** For whoever wants to know what becomes of the event. */

@@ -147,7 +147,8 @@ export class ActionRunner {
       const { 'Galvor:minCharToSearch': least, minCharToSearch } = SearchParameters.read(values, this.page.report);
       if ((tap.event.values?.searchString ?? '').length < (least ?? minCharToSearch)) return;
     }
-    const { input, onCall, askAgain, typedIn, isFromForm, ground, values: { index } = {} } = tap.event;
+    const { input, onCall, askAgain, isByItself = false, typedIn, isFromForm, ground } = tap.event;
+    const index = tap.event.values?.index;
     // What has a value of its own is set by the shopper, and not pressed to send the rest.
     const isFilledIn = input !== undefined;
     const isMending = !isFromForm && this.page.saveForm(isFilledIn);
@@ -156,7 +157,8 @@ export class ActionRunner {
     const parameters = typeof index === 'string' ? { ...made.parameters, index } : made.parameters;
     // A placeholder would cover the field that is to be mended, and put the keyboard away.
     const skeleton = isMending ? '' : made.skeleton;
-    const call = { ...made, parameters, skeleton, isFilledIn, onCall, askAgain, typedIn, ground, tap: tap.deed };
+    const known = { isFilledIn, onCall, askAgain, isByItself, typedIn, ground, tap: tap.deed };
+    const call = { ...made, parameters, skeleton, ...known };
     // Whatever waits in a queue is sent in any case, and so is what the shopper has set.
     const isRepeated = !action.queue && !onCall && this.isOnItsWay(call);
     if (isRepeated && !tap.changedPage) tap.repeated.push(call);

@@ -166,6 +166,8 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, told: stri
     'This did not work. Please try again later.',
   ],
   ['The same that nobody tapped for', missingResult, { type: 'get' }, undefined],
+  ['A part of the page that is refused', failedResult, { type: 'get', tap: new Deed(), isByItself: true }, undefined],
+  ['The same without a connection', unsure, { isByItself: true }, 'Please check your data connection and try again.'],
   ['A refusal with a word', { ...failedResult, message: 'Sold out' }, {}, 'Sold out'],
 ])('%s is told as what it is', async (_, result, more, told) => {
   const { messages } = await follow(['/home'], result, more);

@@ -107,20 +107,22 @@ function tellOfFailure(result: ActionResult, call: ActionCall, app: Pick<AppPart
   const say = (name: Parameters<typeof ownText>[0], more: Partial<OverlayMessage> = {}) =>
     app.messages.show({ type: 'banner', message: ownText(name), ...more });
   // Amounts find out by themselves whether they have arrived.
-  if (result.unsure && !call.onCall) {
+  if (result.unsure && !call.onCall && !call.isByItself) {
     const look = { label: ownText('unsureButton'), action: openPageUnsure, type: 'navigation' };
     const actions = [{ label: ownText('dismiss') }, look].map((button) => ButtonItem.read(button));
     say('unsureMessage', openPageUnsure ? { type: 'dialog', actions, durationInSeconds: 30 } : {});
   } else if (result.unanswered && !openPageFail) {
     say(isOnline() ? 'offlineMessageDescription' : 'offlineMessageTitle');
-  } else if ((changesSomething(call) || hasAskedBackend(call)) && !openPageFail && saysNothing(result)) {
+  } else if (isWaitedFor(call) && !openPageFail && saysNothing(result)) {
     say('refusedMessage', { style: 'error' });
   }
 }
 
-/** By a tap. What the app does by itself may also fail because the shopper has thought better of it. */
-function hasAskedBackend({ tap, type, url }: ActionCall): boolean {
-  return tap !== undefined && type !== 'navigation' && !isInternal(url);
+/** What the app does by itself may also fail because the shopper has thought better of it. */
+function isWaitedFor(call: ActionCall): boolean {
+  const { tap, type, url, isByItself } = call;
+  const hasAskedBackend = tap !== undefined && type !== 'navigation' && !isInternal(url);
+  return !isByItself && (changesSomething(call) || hasAskedBackend);
 }
 
 function saysNothing(result: ActionResult): boolean {
