@@ -70,6 +70,13 @@ test('whoever comes back to an app that the browser has thrown away finds the pa
   await expect.poll(async () => (await bread.boundingBox())?.y).toBeLessThan(844);
 });
 
+test('an address with an ending is a file of the host, also on a phone that has the app', async () => {
+  await page.goto(shop.address);
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  const file = await page.goto(`${shop.address}/app_icon_192.png`);
+  expect(file?.headers()['content-type']).toBe('image/png');
+});
+
 test('the browser compiles the app once, and not at each visit', async () => {
   // Only a profile that lasts keeps compiled code.
   const lasting = await chromium.launchPersistentContext('', { executablePath: process.env.CHROMIUM });

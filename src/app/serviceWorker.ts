@@ -1,5 +1,5 @@
 /// <reference lib="webworker" />
-import { isAppPage } from './serviceWorkerPages';
+import { isAppPage, isFile } from './serviceWorkerPages';
 import { picture } from './serviceWorkerPictures';
 import { openApp, showPush } from './serviceWorkerPush';
 
@@ -57,8 +57,9 @@ self.addEventListener('fetch', (event) => {
   const { request } = event;
   if (request.method !== 'GET' || !isAppPage(request.url)) return;
   // Web pages that stand in a page of the app are none of its own.
-  if (request.destination === 'document') event.respondWith(keptShell(request));
-  else if (/^(image|font)$/.test(request.destination)) event.respondWith(picture(request, event));
+  if (request.destination === 'document') {
+    if (!isFile(request.url)) event.respondWith(keptShell(request));
+  } else if (/^(image|font)$/.test(request.destination)) event.respondWith(picture(request, event));
   else if (request.url.startsWith(`${self.location.origin}/assets/`)) event.respondWith(keptCode(request));
 });
 

@@ -25,8 +25,8 @@ export interface BuildSettings {
 }
 
 /**
- * The only place that reads them, but for the app's name (`appInfo.ts`) and the developers' tools: a build without them
- * leaves out their code.
+ * The only place that reads them, but for the app's name (`appInfo.ts`), the service worker, which shares no code with the
+ * app, and the developers' tools: a build without them leaves out their code.
  */
 export function buildSettings(): BuildSettings {
   const env = import.meta.env;

@@ -36,6 +36,7 @@ const CardDefinition = record('CardDefinition', {
   ...header,
   /** Stands above the child and reaches the card's edges. */
   header: bound.node(),
+  /** Below a header it stands in the middle; a column with "stretch" has the whole width. */
   child: bound.node(),
   /** The free space below the card, in pixels; the theme's when not given. */
   bottomPadding: bound.real(),

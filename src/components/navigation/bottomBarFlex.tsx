@@ -17,6 +17,7 @@ import css from './bars.module.css';
 const BottomBarFlexStyleOverrides = record('BottomBarFlexStyleOverrides', {
   backgroundColor: bound.oneOf(color)(),
   borderTopColor: bound.oneOf(color)(),
+  /** 0 when not given: the content reaches the edges. */
   horizontalPadding: bound.real(),
   verticalPadding: bound.real(),
 });

@@ -12,6 +12,7 @@ import { watchVisibility } from '../watchVisibility';
 
 const ContentFragmentDefinition = record('ContentFragmentDefinition', {
   ...header,
+  /** When it fails the skeleton stays, unless "partialUpdatesFallback" puts something in its place: a button, say. */
   event: required(action()),
   skeleton: required(node()),
   child: required(node()),
