@@ -9,6 +9,7 @@ test.each<[server: string, page: string, isOfTheApp: boolean]>([
   ['https://login.shop.example/{tenant}/', '/login', true],
   ['/login/{tenant}/', '/product?id=cola', true],
   ['/login/{tenant}/', '/gallery/button', false],
+  ['', '/product?id=cola', true],
 ])('with sign-in at %s, whether %s is a page of the app: %s', (server, page, isOfTheApp) => {
   vi.stubEnv('VITE_AUTHORIZATION_SERVER', server);
   expect(isAppPage(`https://shop.example${page}`)).toBe(isOfTheApp);
