@@ -56,10 +56,22 @@ export function ModeScope({ mode, children }: { readonly mode: ThemeMode; readon
 }
 
 /** How a component looks here: `useStyle(ButtonStyle)`. */
-export function useStyle<F extends Fields>(type: RecordType<F>): Of<RecordType<F>> {
+export function useStyle<F extends Fields>(type: RecordType<F>): Of<RecordType<F>>;
+/** The same with what a document changes of it: `useStyle(ButtonStyle, styleOverrides)`. */
+export function useStyle<F extends Fields, O extends object>(
+  type: RecordType<F>,
+  own: O | undefined,
+): Changed<Of<RecordType<F>>, O>;
+export function useStyle(type: RecordType<Fields>, own?: object): unknown {
   const styles = useContext(Styles);
-  return styles ? ((styles.get(type.name) as Of<RecordType<F>> | undefined) ?? type.defaults) : ownStyle(type);
+  const style = styles ? (styles.get(type.name) ?? type.defaults) : ownStyle(type);
+  return own ? copy(style, own) : style;
 }
+
+/** Documents may write out what themes name by a token. */
+type Changed<S, O> = Omit<S, keyof O> & {
+  readonly [K in keyof O]-?: K extends keyof S ? S[K] | NonNullable<O[K]> : O[K] | undefined;
+};
 
 /** The class that carries the tokens of this place, for what is drawn outside its page: dialogs, trays, tooltips. */
 export function useScopeClass(): string {

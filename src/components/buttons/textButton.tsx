@@ -47,18 +47,13 @@ export const textButton = component(
   TextButtonDefinition,
   (properties, self) => {
     const { label, onPressed, iconPosition, size, semanticLabel, styleOverrides: own } = properties;
-    const style = useStyle(TextButtonStyle);
+    const style = useStyle(TextButtonStyle, own);
     const leading = iconPosition === 'leading';
-    const gap = leading
-      ? (own?.iconRightSpacing ?? style.iconRightSpacing)
-      : (own?.iconLeftSpacing ?? style.iconLeftSpacing);
-    const color = onPressed
-      ? (own?.defaultLabelColor ?? style.defaultLabelColor)
-      : (own?.disabledLabelColor ?? style.disabledLabelColor);
-    const pressed = own?.pressedLabelColor ?? style.pressedLabelColor;
+    const gap = leading ? style.iconRightSpacing : style.iconLeftSpacing;
+    const color = onPressed ? style.defaultLabelColor : style.disabledLabelColor;
     return (
       <Pressable
-        className={`${css.button} ${leading ? css.leading : ''} ${look({ gap })} ${faces({ text: color }, { text: pressed })}`}
+        className={`${css.button} ${leading ? css.leading : ''} ${look({ gap })} ${faces({ text: color }, { text: style.pressedLabelColor })}`}
         onPress={onPressed}
         label={semanticLabel}
         testId={self.root['data-testid']}
@@ -74,10 +69,10 @@ export const textButton = component(
           {label}
         </Text>
         <Icon
-          name={own?.iconName ?? style.iconName}
-          family={own?.iconFontFamily ?? style.iconFontFamily}
+          name={style.iconName}
+          family={style.iconFontFamily}
           size={own?.iconSize ?? 'medium'}
-          color={onPressed ? (own?.iconColor ?? style.iconColor) : 'qx-color-interface-label-disabled'}
+          color={onPressed ? style.iconColor : 'qx-color-interface-label-disabled'}
         />
       </Pressable>
     );

@@ -33,12 +33,12 @@ const TextLinkDefinition = record('TextLinkDefinition', {
 
 export const textLink = component(TextLinkDefinition, (properties, self) => {
   const { text, action, textLinkType, size, styleOverrides: own } = properties;
-  const style = useStyle(TextLinkStyle);
+  const style = useStyle(TextLinkStyle, own);
   const step = steps[size];
   const type = textLinkType === 'inLine' ? 'InLine' : 'StandAlone';
   return (
     <Pressable
-      className={`${css.link} ${look({ padding: own?.padding ?? style.padding })}`}
+      className={`${css.link} ${look({ padding: style.padding })}`}
       onPress={action}
       testId={self.root['data-testid']}
     >

@@ -39,15 +39,14 @@ type DividerProps = Props<typeof DividerDefinition, { readonly className?: strin
 
 /** A line between two things. */
 export function Divider({ orientation = 'horizontal', styleOverrides: own, className = '', testId }: DividerProps) {
-  const style = useStyle(DividerStyle);
-  const size = own?.size ?? style.size;
+  const style = useStyle(DividerStyle, own);
   const line = look({
-    '--size': size,
+    '--size': style.size,
     // One pixel is the thinnest line there is, and fine screens draw a thinner one.
-    '--line': size === 1 ? 0.5 : size,
-    color: own?.color ?? style.color,
-    marginTop: own?.topMargin ?? style.topMargin,
-    marginBottom: own?.bottomMargin ?? style.bottomMargin,
+    '--line': style.size === 1 ? 0.5 : style.size,
+    color: style.color,
+    marginTop: style.topMargin,
+    marginBottom: style.bottomMargin,
   });
   return <div className={`${css[orientation]} ${line} ${className}`} data-testid={testId} />;
 }

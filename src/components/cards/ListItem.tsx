@@ -73,14 +73,12 @@ interface CodeProps {
 /** One row of a list. */
 export function ListItem({ padding = 'padding16', styleOverrides: own, testId, ...props }: ListItemProps) {
   const { leadingImage, leadingIcon, trailingIcon } = props;
-  const style = useStyle(ListItemStyle);
+  const style = useStyle(ListItemStyle, own);
   const row = look({
     '--height': leadingImage ? style.heightWithImage : style.heightWithoutImage,
     '--sides': own?.horizontalPadding ?? (padding === 'padding0' ? 0 : style[padding]),
     '--icon-gap': style.iconInnerPadding,
-    background: props.selected
-      ? (own?.selectedColor ?? style.selectedColor)
-      : (own?.defaultColor ?? style.defaultColor),
+    background: props.selected ? style.selectedColor : style.defaultColor,
   });
   const image = look({ width: style.imageWidth });
   return (

@@ -37,12 +37,12 @@ export const headerStore = component(
   HeaderStoreDefinition,
   (properties, self) => {
     const { path, title, description, styleOverrides: own } = properties;
-    const style = useStyle(HeaderStoreStyle);
+    const style = useStyle(HeaderStoreStyle, own);
     const picture = look({
       marginInlineEnd: style.imageRightSpacing,
       borderRadius: style.imageBorderRadius,
       boxShadow: style.elevation,
-      backgroundColor: own?.imageColor ?? style.imageColor,
+      backgroundColor: style.imageColor,
     });
     const box = look({
       padding: style.containerSpacing,

@@ -53,7 +53,7 @@ export const listTile = component(
   ListTileDefinition,
   (properties, self) => {
     const { title, text, path, icon, boxBackground, semanticLabel, onPressed, styleOverrides: own } = properties;
-    const style = useStyle(ListTileStyle);
+    const style = useStyle(ListTileStyle, own);
     const tile = look({
       padding: style.internalPadding,
       marginBottom: style.bottomPadding,
@@ -89,7 +89,7 @@ export const listTile = component(
           <Text
             className={look({ marginBottom: style.bottomPaddingTitle })}
             fontSize={own?.titleFontSize ?? style.titleSize}
-            fontWeight={own?.titleFontWeight ?? style.titleFontWeight}
+            fontWeight={style.titleFontWeight}
             testId={self.part('title')}
           >
             {title}
@@ -100,7 +100,7 @@ export const listTile = component(
             text !== undefined && (
               <Text
                 fontSize={own?.descriptionFontSize ?? style.descriptionSize}
-                color={own?.descriptionColor ?? style.descriptionColor}
+                color={style.descriptionColor}
                 testId={self.part('text')}
               >
                 {String(text)}

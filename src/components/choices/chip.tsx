@@ -8,7 +8,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf, required } from '../../records/kinds';
-import { copy, nested, record } from '../../records/record';
+import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { Icon, IconDefinition, iconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
@@ -56,7 +56,7 @@ const ChipDefinition = record('ChipDefinition', {
 export const chip = component(
   ChipDefinition,
   ({ label, leftIcon, disabled, semanticLabel, variant, formId, onTap, styleOverrides: own = {} }, self) => {
-    const style = copy(useStyle(ChipStyle), own);
+    const style = useStyle(ChipStyle, own);
     const choice = useInput(
       self,
       (now) => now.selected,

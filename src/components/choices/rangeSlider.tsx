@@ -11,7 +11,7 @@ import { bound, written } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 import { real, required } from '../../records/kinds';
-import { copy, nested, record } from '../../records/record';
+import { nested, record } from '../../records/record';
 import { exact } from '../../records/values';
 import { plainDigits, wholeNumber } from '../fields/digits';
 import { FieldBox } from '../fields/FieldBox';
@@ -61,7 +61,7 @@ interface Range {
 export const rangeSlider = component(
   RangeSliderDefinition,
   ({ formId, min, max, steps: asked, onChanged, onSaved, styleOverrides: own, ...labels }, self) => {
-    const style = copy(useStyle(RangeSliderStyle), own);
+    const style = useStyle(RangeSliderStyle, own);
     const choice = useInput(
       self,
       ({ initialValue: { start, end } }): Range => ({ start, end }),

@@ -10,7 +10,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
 import type { Trigger } from '../../engine/nodes/settle';
 import { integer, real, text } from '../../records/kinds';
-import { copy, nested, record } from '../../records/record';
+import { nested, record } from '../../records/record';
 import { Fitted } from '../layout/fittedBox';
 import { Icon } from '../pictures/Icon';
 import { useInput } from '../useInput';
@@ -65,7 +65,7 @@ const mostStars = 100;
 export const rating = component(
   RatingDefinition,
   ({ minRating, itemCount, allowUnselect, formId, semanticLabel, styleOverrides: own, ...properties }, self) => {
-    const style = copy(useStyle(RatingStyle), own);
+    const style = useStyle(RatingStyle, own);
     const choice = useInput(
       self,
       (now) => now.rating,

@@ -29,13 +29,13 @@ const CounterDefinition = record('CounterDefinition', {
 /** How many there are, in a bubble. */
 export function Counter(props: Props<typeof CounterDefinition>): ReactNode {
   const { counter = 0, size = 'small', styleOverrides: own = {}, testId } = props;
-  const style = useStyle(CounterStyle);
+  const style = useStyle(CounterStyle, own);
   const height = own.size ?? style[`${size}Height`];
   const bubble = look({
     minWidth: height,
     minHeight: height,
     paddingInline: style[`${size}HorizontalPadding`],
-    backgroundColor: own.backgroundColor ?? style.backgroundColor,
+    backgroundColor: style.backgroundColor,
     borderRadius: style.borderRadius,
   });
   return (
@@ -46,7 +46,7 @@ export function Counter(props: Props<typeof CounterDefinition>): ReactNode {
         fontWeight={style.fontWeight}
         lineHeight={style.lineHeight}
         align={style.textAlign}
-        color={own.textColor ?? style.textColor}
+        color={style.textColor}
         testId={partName(testId, 'counter')}
       >
         {counter < 100 ? String(counter) : '99+'}

@@ -42,21 +42,21 @@ const BadgeLegacyProperties = record('BadgeLegacyProperties', {
 export const badge = component(
   BadgeDefinition,
   ({ text, color, styleOverrides: own }, self) => {
-    const style = useStyle(BadgeStatusStyle);
+    const style = useStyle(BadgeStatusStyle, own);
     const pill = look({
       minWidth: style.minWidth,
-      paddingBlock: own?.verticalPadding ?? style.verticalPadding,
-      paddingInline: own?.horizontalPadding ?? style.horizontalPadding,
+      paddingBlock: style.verticalPadding,
+      paddingInline: style.horizontalPadding,
       backgroundColor: own?.backgroundColor ?? colors[color],
-      borderRadius: own?.borderRadius ?? style.borderRadius,
+      borderRadius: style.borderRadius,
     });
     return (
       <div {...self.root} className={`${layout.wide} ${css.place}`}>
         <div className={`${css.pill} ${pill}`}>
           <Text
             fontSize={own?.fontSize ?? 'qx-font-size-3'}
-            fontWeight={own?.fontWeight ?? style.fontWeight}
-            color={own?.fontColor ?? style.fontColor}
+            fontWeight={style.fontWeight}
+            color={style.fontColor}
             testId={self.part('text')}
           >
             {text}

@@ -47,17 +47,17 @@ const BadgeCategoryDefinition = record('BadgeCategoryDefinition', {
 /** A short text behind an icon in a coloured circle, which may be pressed. */
 export const badgeCategory = component(BadgeCategoryDefinition, (properties, self) => {
   const { text, badgeType, color, icon, status, onPressed, styleOverrides: own } = properties;
-  const style = useStyle(BadgeCategoryStyle);
+  const style = useStyle(BadgeCategoryStyle, own);
   const tones: Tones = colors[color];
   const isDisabled = status === 'disabled';
   const surface =
     isDisabled && badgeType === 'interactive' ? style.defaultDisabledBackgroundColor : style.defaultBackgroundColor;
   const pill = look({
     justifyContent: style.mainAxisAlignment,
-    paddingBlock: own?.verticalExternalPadding ?? style.verticalExternalPadding,
-    paddingInlineStart: own?.leftExternalPadding ?? style.leftExternalPadding,
-    paddingInlineEnd: own?.rightExternalPadding ?? style.rightExternalPadding,
-    borderRadius: own?.borderRadius ?? style.borderRadius,
+    paddingBlock: style.verticalExternalPadding,
+    paddingInlineStart: style.leftExternalPadding,
+    paddingInlineEnd: style.rightExternalPadding,
+    borderRadius: style.borderRadius,
     backgroundColor: tones.surface ?? surface,
     color: isDisabled
       ? (own?.disabledFontColor ?? style.defaultDisabledFontColor)
@@ -67,7 +67,7 @@ export const badgeCategory = component(BadgeCategoryDefinition, (properties, sel
   });
   const circle = look({
     padding: own?.paddingIcon ?? style.defaultPaddingIcon,
-    marginInlineEnd: own?.iconRightPadding ?? style.iconRightPadding,
+    marginInlineEnd: style.iconRightPadding,
     backgroundColor: tones.circle,
   });
   const content = (
@@ -81,7 +81,7 @@ export const badgeCategory = component(BadgeCategoryDefinition, (properties, sel
       </span>
       <Text
         fontSize={own?.fontSize ?? style.defaultFontSize}
-        fontWeight={own?.fontWeight ?? style.fontWeight}
+        fontWeight={style.fontWeight}
         color="inherit"
         decorations={onPressed && ['underline']}
         testId={self.part('text')}

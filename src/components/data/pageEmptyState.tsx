@@ -39,12 +39,12 @@ const PageEmptyStateDefinition = record('PageEmptyStateDefinition', {
 /** Says that a whole page has nothing to show, and what can be done about it. */
 export const pageEmptyState = component(PageEmptyStateDefinition, (properties, self) => {
   const { text, headerText, primaryButtonText, secondaryButtonText, semanticLabel, styleOverrides: own } = properties;
-  const style = useStyle(PageEmptyStatesStyle);
+  const style = useStyle(PageEmptyStatesStyle, own);
   return (
     <div {...self.root} {...named(semanticLabel)} className={css.state}>
       <Picture
         path={own?.imagePath ?? style.defaultImage}
-        package={own?.packageName ?? style.packageName}
+        package={style.packageName}
         fill={style.imageFill}
         width={style.imageSize}
         ratio={1}
@@ -55,10 +55,10 @@ export const pageEmptyState = component(PageEmptyStateDefinition, (properties, s
         <Text
           align={style.headerAlign}
           fontFamily={style.headerFontFamily}
-          fontSize={own?.headerFontSize ?? style.headerFontSize}
+          fontSize={style.headerFontSize}
           fontWeight={style.headerFontWeight}
           lineHeight={style.headerLineHeight}
-          maxLines={own?.headerMaxLines ?? style.headerMaxLines}
+          maxLines={style.headerMaxLines}
           minFontSize={own?.minHeaderFontSize}
           className={look({ marginTop: style.headerTopPadding })}
           testId={self.part('header')}
@@ -70,10 +70,10 @@ export const pageEmptyState = component(PageEmptyStateDefinition, (properties, s
         <Text
           align={style.textAlign}
           fontFamily={style.textFontFamily}
-          fontSize={own?.textFontSize ?? style.textFontSize}
+          fontSize={style.textFontSize}
           fontWeight={style.textFontWeight}
           lineHeight={style.textLineHeight}
-          maxLines={own?.textMaxLines ?? style.textMaxLines}
+          maxLines={style.textMaxLines}
           minFontSize={own?.minTextFontSize}
           className={look({ marginTop: style.textTopPadding, width: style.textWidth })}
           testId={self.part('text')}

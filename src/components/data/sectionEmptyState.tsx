@@ -24,12 +24,12 @@ const SectionEmptyStateDefinition = record('SectionEmptyStateDefinition', {
 
 /** Says that a part of a page has nothing to show. */
 export const sectionEmptyState = component(SectionEmptyStateDefinition, ({ text, styleOverrides: own }, self) => {
-  const style = useStyle(SectionEmptyStatesStyle);
+  const style = useStyle(SectionEmptyStatesStyle, own);
   return (
     <div {...self.root} className={`${layout.column} ${look({ width: style.sectionEmptyWidth })}`}>
       <Picture
         path={own?.imagePath ?? style.defaultImage}
-        package={own?.packageName ?? style.packageName}
+        package={style.packageName}
         fill={style.imageFill}
         width={style.imageSize}
         ratio={1}

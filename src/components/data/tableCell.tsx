@@ -49,21 +49,18 @@ const TableCellDefinition = record('TableCellDefinition', {
 /** One or two lines of a table's row, with something in front of them. */
 export const tableCell = component(TableCellDefinition, ({ key, ...properties }, self) => {
   const { label, topLabel, leftContent, typographyStyle, alignment, cellHighlight, styleOverrides: own } = properties;
-  const style = useStyle(TableCellStyle);
+  const style = useStyle(TableCellStyle, own);
   const isDouble = typographyStyle === 'double';
   const fontSize = isDouble ? style.doubleVariantBottomLabelFontSize : style.defaultBottomLabelFontSize;
   const lineHeight = isDouble ? style.doubleVariantBottomLabelLineHeight : style.defaultBottomLabelLineHeight;
   const line = {
     align: sides[alignment],
-    color: own?.labelsColor ?? style.labelsColor,
-    maxLines: own?.labelsMaxLines ?? style.labelsMaxLines,
+    color: style.labelsColor,
+    maxLines: style.labelsMaxLines,
     textOverflow: 'ellipsis',
     isHeading: false,
   } as const;
-  const background =
-    cellHighlight === 'on'
-      ? (own?.highlightBackgroundColor ?? style.highlightBackgroundColor)
-      : (own?.defaultBackgroundColor ?? style.defaultBackgroundColor);
+  const background = cellHighlight === 'on' ? style.highlightBackgroundColor : style.defaultBackgroundColor;
   return (
     <Cell {...properties} self={self} style={style} background={background}>
       {leftContent && (
@@ -75,21 +72,21 @@ export const tableCell = component(TableCellDefinition, ({ key, ...properties },
         {isDouble && topLabel && (
           <Text
             {...line}
-            fontFamily={own?.topLabelFontFamily ?? style.topLabelFontFamily}
-            fontSize={own?.topLabelFontSize ?? style.topLabelFontSize}
-            lineHeight={own?.topLabelLineHeight ?? style.topLabelLineHeight}
-            fontWeight={own?.topLabelFontWeight ?? style.topLabelFontWeight}
+            fontFamily={style.topLabelFontFamily}
+            fontSize={style.topLabelFontSize}
+            lineHeight={style.topLabelLineHeight}
+            fontWeight={style.topLabelFontWeight}
           >
             {topLabel}
           </Text>
         )}
         <Text
           {...line}
-          fontFamily={own?.bottomLabelFontFamily ?? style.bottomLabelFontFamily}
+          fontFamily={style.bottomLabelFontFamily}
           fontSize={own?.bottomLabelFontSize ?? fontSize}
           minFontSize={own?.bottomLabelFontSize ?? fontSize}
           lineHeight={own?.bottomLabelLineHeight ?? lineHeight}
-          fontWeight={own?.bottomLabelFontWeight ?? style.bottomLabelFontWeight}
+          fontWeight={style.bottomLabelFontWeight}
         >
           {label}
         </Text>
@@ -100,28 +97,28 @@ export const tableCell = component(TableCellDefinition, ({ key, ...properties },
 
 const sides = { left: 'start', right: 'end' } as const;
 
-type Measures = Pick<TableCellStyle, 'height' | 'minWidth' | 'dividerTopMargin' | 'dividerBottomMargin'>;
-
 interface CellProps {
   readonly self: Self;
   readonly alignment: keyof typeof sides;
   readonly semanticLabel?: string | undefined;
-  readonly style: Measures & Pick<TableCellStyle, 'horizontalPadding'>;
-  readonly styleOverrides?: { readonly [K in keyof Measures]?: Measures[K] | undefined } | undefined;
+  readonly style: Pick<
+    TableCellStyle,
+    'height' | 'minWidth' | 'dividerTopMargin' | 'dividerBottomMargin' | 'horizontalPadding'
+  >;
   readonly background: ColorToken;
   readonly children: ReactNode;
 }
 
 /** What all cells have: a background, and a line below their content. */
 export function Cell(props: CellProps): ReactNode {
-  const { self, alignment, semanticLabel, style, styleOverrides: own, background, children } = props;
+  const { self, alignment, semanticLabel, style, background, children } = props;
   return (
     <div
       {...self.root}
       {...named(semanticLabel)}
       className={`${css.cell} ${look({
-        minHeight: own?.height ?? style.height,
-        minWidth: own?.minWidth ?? style.minWidth,
+        minHeight: style.height,
+        minWidth: style.minWidth,
         backgroundColor: background,
       })}`}
     >
@@ -132,8 +129,8 @@ export function Cell(props: CellProps): ReactNode {
       </div>
       <Divider
         styleOverrides={{
-          topMargin: own?.dividerTopMargin ?? style.dividerTopMargin,
-          bottomMargin: own?.dividerBottomMargin ?? style.dividerBottomMargin,
+          topMargin: style.dividerTopMargin,
+          bottomMargin: style.dividerBottomMargin,
         }}
       />
     </div>

@@ -39,26 +39,26 @@ const TableHeaderDefinition = record('TableHeaderDefinition', {
 /** Heads a column of a table, or a row when it stands in one. */
 export const tableHeader = component(TableHeaderDefinition, ({ key, ...properties }, self) => {
   const { label, icon, styleOverrides: own } = properties;
-  const style = useStyle(TableHeaderStyle);
+  const style = useStyle(TableHeaderStyle, own);
   return (
-    <Cell {...properties} self={self} style={style} background={own?.backgroundColor ?? style.backgroundColor}>
+    <Cell {...properties} self={self} style={style} background={style.backgroundColor}>
       {icon && (
         <div className={look({ marginInlineEnd: style.iconRightPadding })}>
           <Icon
             {...iconProps(icon)}
             size={own?.iconSize ?? 'large'}
-            color={own?.iconColor ?? style.iconColor}
+            color={style.iconColor}
             testId={self.part('icon')}
           />
         </div>
       )}
       {label && (
         <Text
-          fontFamily={own?.fontFamily ?? style.fontFamily}
-          fontSize={own?.fontSize ?? style.fontSize}
-          lineHeight={own?.lineHeight ?? style.lineHeight}
-          fontWeight={own?.fontWeight ?? style.fontWeight}
-          color={own?.labelColor ?? style.labelColor}
+          fontFamily={style.fontFamily}
+          fontSize={style.fontSize}
+          lineHeight={style.lineHeight}
+          fontWeight={style.fontWeight}
+          color={style.labelColor}
           className={css.labels}
           isHeading={false}
           testId={self.part('label')}

@@ -39,20 +39,20 @@ const CalendarLegendItemDefinition = record('CalendarLegendItemDefinition', {
 export const calendarLegendItem = component(
   CalendarLegendItemDefinition,
   ({ label, variant, styleOverrides: own = {} }, self) => {
-    const style = useStyle(CalendarLegendItemStyle);
+    const style = useStyle(CalendarLegendItemStyle, own);
     const marker = markerLook(variant, useStyle(EventMarkerStyle), {
       height: own.markerHeight,
       width: own.markerWidth,
       color: own.markerColor,
     });
     const row = look({
-      maxWidth: `min(${own.maxWidth ?? style.maxWidth}px, 100%)`,
+      maxWidth: `min(${style.maxWidth}px, 100%)`,
       paddingBottom: style.bottomPadding,
       gap: style.labelLeftPadding,
     });
     const day = look({
-      width: own.markerContainerWidth ?? style.markerContainerWidth,
-      height: own.markerContainerHeight ?? style.markerContainerHeight,
+      width: style.markerContainerWidth,
+      height: style.markerContainerHeight,
       backgroundColor: own.markerContainerColor ?? style[`${variant}Color`],
     });
     return (
@@ -61,11 +61,11 @@ export const calendarLegendItem = component(
           <span className={marker} data-testid={self.part('event_marker')} />
         </div>
         <Text
-          color={own.labelColor ?? style.labelColor}
-          fontFamily={own.labelFontFamily ?? style.labelFontFamily}
-          fontSize={own.labelFontSize ?? style.labelFontSize}
-          fontWeight={own.labelFontWeight ?? style.labelFontWeight}
-          lineHeight={own.labelLineHeight ?? style.labelLineHeight}
+          color={style.labelColor}
+          fontFamily={style.labelFontFamily}
+          fontSize={style.labelFontSize}
+          fontWeight={style.labelFontWeight}
+          lineHeight={style.labelLineHeight}
           testId={self.part('text')}
         >
           {label}

@@ -46,7 +46,7 @@ const DateIndicatorItemLegacyProperties = record('DateIndicatorItemLegacyPropert
 export const dateIndicatorItem = component(
   DateIndicatorItemDefinition,
   ({ weekDay, day, dateItemHighlight, onTap, semanticLabel, styleOverrides: own }, self) => {
-    const style = useStyle(DateIndicatorItemStyle);
+    const style = useStyle(DateIndicatorItemStyle, own);
     const isHighlighted = dateItemHighlight === 'on';
     const chip = look({
       width: style.minWidth + 2 * style.outerSpacing,
@@ -59,7 +59,7 @@ export const dateIndicatorItem = component(
     });
     const letters = {
       align: 'center',
-      color: own?.fontColor ?? style.fontColor,
+      color: style.fontColor,
       fontSize: style.fontSize,
       fontWeight: isHighlighted ? style.fontWeightHighlighted : style.fontWeightNormal,
     } as const;

@@ -51,12 +51,11 @@ export const trayDatePicker = component(
   TrayDatePickerDefinition,
   (properties, self) => {
     const { child, rangeEnabled, locale, styleOverrides: own } = properties;
-    const style = useStyle(TrayDatePickerStyle);
+    const style = useStyle(TrayDatePickerStyle, own);
     const days = useDays('trayDatePicker', self, properties, names);
     const input = (which: keyof Chosen, name: string) => (
       <DateInput days={days} which={which} language={languageOf(locale)} testId={self.part(name)} />
     );
-    const padding = own?.trayPadding ?? style.trayPadding;
     const tray = useTray({
       trayType: rangeEnabled ? 'closable' : 'fixedHeader',
       header: (
@@ -64,7 +63,7 @@ export const trayDatePicker = component(
           {input('day', 'date_input_single_date')}
         </div>
       ),
-      styleOverrides: { contentPadding: padding, headerPadding: padding },
+      styleOverrides: { contentPadding: style.trayPadding, headerPadding: style.trayPadding },
       testId: self.part('tray'),
     });
     const range = look({
@@ -91,7 +90,7 @@ export const trayDatePicker = component(
               isRange={rangeEnabled}
               locale={locale}
               legend={properties.legendEnabled ? properties.legendList : []}
-              styleOverrides={own?.calendarStyleOverrides ?? style.calendarStyleOverrides}
+              styleOverrides={style.calendarStyleOverrides}
               testId={self.part('calendar')}
             />
           </>,

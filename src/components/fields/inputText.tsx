@@ -28,14 +28,12 @@ export const inputText = component(
   (properties, self) => {
     const { label, hintText: hint, enabled, obscure, placeHolder } = properties;
     const own = properties.styleOverrides;
-    const style = useStyle(InputTextStyle);
+    const style = useStyle(InputTextStyle, own);
     const id = useId();
     const typed = useInputText(properties, self);
     const [isHidden, setHidden] = useState(true);
     const error = typed.fault || properties.errorText;
-    const labelColor = enabled
-      ? (own?.enabledLabelColor ?? style.enabledLabelColor)
-      : (own?.disabledLabelColor ?? style.disabledLabelColor);
+    const labelColor = enabled ? style.enabledLabelColor : style.disabledLabelColor;
     const looks = labelLooks(own?.inputTextLabelStyleOverrides ?? style.inputLabelStyleOverrides);
     const toggle = isHidden ? properties.showPasswordText : properties.hidePasswordText;
     return (
@@ -45,7 +43,7 @@ export const inputText = component(
         hint={hint}
         error={error}
         optionalText={properties.isRequired ? undefined : properties.optionalText}
-        looks={{ ...looks, label: { ...looks.label, color: labelColor }, gap: own?.topMargin ?? style.topMargin }}
+        looks={{ ...looks, label: { ...looks.label, color: labelColor }, gap: style.topMargin }}
         testId={self.root['data-testid']}
         labelTestId={self.part('input_text_label')}
       >
@@ -77,7 +75,7 @@ export const inputText = component(
             toggle && (
               // The keyboard stays: the press must not take the focus out of the field
               <Pressable className={css.toggle} onPress={() => setHidden(!isHidden)} onMouseDown={refuse}>
-                <Text fontSize={own?.obscureTextFontSize ?? style.obscureTextFontSize} testId={self.part('text')}>
+                <Text fontSize={style.obscureTextFontSize} testId={self.part('text')}>
                   {toggle}
                 </Text>
               </Pressable>
@@ -121,16 +119,16 @@ function useInputText(properties: Properties, self: Self<Properties>): TypedText
 
 function Prefix({ field, id }: { readonly field: Properties; readonly id: string }): ReactNode {
   const { prefixIcon, prefixWidget, styleOverrides: own } = field;
-  const style = useStyle(InputTextStyle);
+  const style = useStyle(InputTextStyle, own);
   if (!prefixIcon && !prefixWidget) return null;
   return (
     <label
       htmlFor={id}
       className={css.side}
       style={{
-        minWidth: own?.prefixIconMinWidth ?? style.prefixIconMinWidth,
-        minHeight: own?.prefixIconMinHeight ?? style.prefixIconMinHeight,
-        marginInlineEnd: own?.prefixIconRightPadding ?? style.prefixIconRightPadding,
+        minWidth: style.prefixIconMinWidth,
+        minHeight: style.prefixIconMinHeight,
+        marginInlineEnd: style.prefixIconRightPadding,
       }}
     >
       {prefixIcon ? <Icon {...iconProps(prefixIcon)} size="large" /> : <NodeView node={prefixWidget} />}
@@ -140,17 +138,13 @@ function Prefix({ field, id }: { readonly field: Properties; readonly id: string
 
 function boxOf({ size, dense, bold, enabled, textAlign, styleOverrides: own }: Properties, style: InputTextStyle) {
   const isLarge = size === 'large';
-  const color = enabled
-    ? (own?.defaultTextColor ?? style.defaultTextColor)
-    : (own?.disabledTextColor ?? style.disabledTextColor);
-  const padding = isLarge
-    ? (own?.largeContentPadding ?? style.largeContentPadding)
-    : (own?.shortContentPadding ?? style.shortContentPadding);
+  const color = enabled ? style.defaultTextColor : style.disabledTextColor;
+  const padding = isLarge ? style.largeContentPadding : style.shortContentPadding;
   const edge = enabled
     ? (own?.enabledBorderColor ?? own?.defaultBorderColor ?? own?.enabledLabelColor ?? style.enabledBorderColor)
-    : (own?.disabledBorderColor ?? own?.disabledLabelColor ?? style.disabledLabelColor);
+    : (own?.disabledBorderColor ?? style.disabledLabelColor);
   return {
-    edge: { rest: edge, focused: color, faulty: own?.errorBorderColor ?? style.errorBorderColor },
+    edge: { rest: edge, focused: color, faulty: style.errorBorderColor },
     looks: {
       minHeight: own?.boxSize ?? (isLarge ? style.boxSizeLarge : style.boxSizeMedium),
       // The box is higher than its text needs, unless the letters are large.
@@ -158,19 +152,19 @@ function boxOf({ size, dense, bold, enabled, textAlign, styleOverrides: own }: P
       '--pad-bottom': own?.contentBottomPadding ?? 'qx-space-2',
       '--pad-start': own?.contentLeftPadding ?? padding,
       '--pad-end': own?.contentRightPadding ?? padding,
-      borderWidth: own?.borderWidth ?? style.borderWidth,
-      borderRadius: own?.borderRadius ?? style.borderRadius,
-      background: own?.backgroundColor ?? style.backgroundColor,
+      borderWidth: style.borderWidth,
+      borderRadius: style.borderRadius,
+      background: style.backgroundColor,
       color,
-      fontFamily: own?.defaultTextFontFamily ?? style.defaultTextFontFamily,
-      fontSize: own?.defaultTextFontSize ?? style.defaultTextFontSize,
+      fontFamily: style.defaultTextFontFamily,
+      fontSize: style.defaultTextFontSize,
       fontWeight: own?.textFontWeight ?? (bold ? style.boldTextFontWeight : style.defaultTextFontWeight),
       lineHeight: dense ? '1' : '1.2',
-      wordSpacing: own?.textWordSpacing ?? style.textWordSpacing,
+      wordSpacing: style.textWordSpacing,
       // What is written from the right begins there.
       '--align': textAlign === 'left' || textAlign === 'start' ? undefined : textAlign,
-      '--placeholder': own?.placeholderTextColor ?? style.placeholderTextColor,
-      '--placeholder-weight': own?.placeholderTextFontWeight ?? style.placeholderTextFontWeight,
+      '--placeholder': style.placeholderTextColor,
+      '--placeholder-weight': style.placeholderTextFontWeight,
     },
   } as const;
 }

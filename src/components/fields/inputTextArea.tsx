@@ -17,7 +17,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { copy, nested, record } from '../../records/record';
+import { nested, record } from '../../records/record';
 import { older } from '../older';
 import { Text } from '../text/Text';
 import { TextFieldProperties } from './definitions';
@@ -107,8 +107,7 @@ export const inputTextArea = component(
   InputTextAreaDefinition,
   (properties, self) => {
     const { label, hintText: hint, errorText: error, disabled, placeholder, formId, maxCharacter } = properties;
-    const theme = useStyle(InputTextAreaStyle);
-    const style = copy(theme, properties.styleOverrides);
+    const style = useStyle(InputTextAreaStyle, properties.styleOverrides);
     const id = useId();
     const typed = useTypedText(self, {
       property: 'initialValue',

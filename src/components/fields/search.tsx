@@ -80,19 +80,18 @@ export const search = component(
   SearchDefinition,
   (properties, self) => {
     const { disabled, errorText: error, hintText, styleOverrides: own } = properties;
-    const style = useStyle(SearchStyle);
+    const style = useStyle(SearchStyle, own);
     const id = useId();
     const { typed, submit, clear } = useSearch(properties, self);
     const hasText = useSyncExternalStore(typed.subscribe, () => typed.current() !== '');
     const { errorLabelStyle: label, prefixIconWidgetStyle: icon, suffixIconWidgetStyle: cross } = style;
     const { size } = properties;
-    const family = own?.fontFamily ?? style.fontFamily;
     return (
       <FieldFrame
         id={id}
         error={error}
         looks={{
-          error: { fontFamily: family, fontSize: label.fontSize, fontWeight: label.fontWeight },
+          error: { fontFamily: style.fontFamily, fontSize: label.fontSize, fontWeight: label.fontWeight },
           errorColor: label.color,
           errorIcon: { name: label.icon, family: label.iconFontFamily, size: label.iconSize, color: label.iconCollor },
           iconGap: label.spacing,
@@ -116,7 +115,7 @@ export const search = component(
             borderRadius: style.borderRadius,
             background: style.fillColor,
             color: style.fontColor,
-            fontFamily: family,
+            fontFamily: style.fontFamily,
             fontSize: own?.fontSize === undefined ? style[`${size}FontSize`] : letterSize(own.fontSize),
             fontWeight: style.fontWeight,
             wordSpacing: style.wordSpacing,

@@ -9,7 +9,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
 import { oneOf } from '../../records/kinds';
-import { copy, nested, type Of, record } from '../../records/record';
+import { nested, type Of, record } from '../../records/record';
 import { LoadingDots } from '../buttons/LoadingDots';
 import { surface } from '../cards/card';
 import { named } from '../named';
@@ -32,7 +32,7 @@ const LoadMoreDefinition = record('LoadMoreDefinition', {
 
 /** Stands at the end of a list while more of it loads, in the shape of what comes. */
 export const loadMore = component(LoadMoreDefinition, ({ loaderType, semanticLabel, styleOverrides: own }, self) => {
-  const style = copy(useStyle(LoadMoreStyle), own);
+  const style = useStyle(LoadMoreStyle, own);
   const spaces = look({
     '--after-picture': style.squareSkeletonRightPadding,
     '--between': style.rectangleSkeletonBottomPadding,

@@ -52,15 +52,14 @@ export function Skeleton({
   ...props
 }: SkeletonProps) {
   const { fade, semanticLabel, styleOverrides: own, className = '', testId } = props;
-  const style = useStyle(SkeletonLoaderStyle);
+  const style = useStyle(SkeletonLoaderStyle, own);
   const isImage = variant === 'image';
-  const side = own?.imageSize ?? style.imageSize;
   const box = look({
-    width: isImage ? side : (own?.width ?? style[`width${sizes[bodySize]}`]),
-    height: isImage ? side : (own?.height ?? style[`height${sizes[bodySize]}`]),
+    width: isImage ? style.imageSize : (own?.width ?? style[`width${sizes[bodySize]}`]),
+    height: isImage ? style.imageSize : (own?.height ?? style[`height${sizes[bodySize]}`]),
     borderRadius: isImage && imageVariant === 'circle' ? 'qx-radius-full' : 'qx-radius-1',
-    '--back': own?.colorBack ?? style.colorBack,
-    '--effect': own?.colorEffect ?? style.colorEffect,
+    '--back': style.colorBack,
+    '--effect': style.colorEffect,
     '--band': band(style.stops),
   });
   return (

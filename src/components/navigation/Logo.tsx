@@ -10,12 +10,12 @@ import css from './Logo.module.css';
 /** The shop's logo at the start of a top bar. */
 export function Logo({ bar, testId }: { bar: Bar; testId: string | undefined }): ReactNode {
   const { logoAction, styleOverrides: own } = bar;
-  const style = useStyle(TopNavigationStyle);
+  const style = useStyle(TopNavigationStyle, own);
   const { place, isLight } = useLightness(own?.backgroundColor);
   const brand = (
     <Brand
-      variant={own?.brandVariant ?? style.brandVariant}
-      size={own?.brandSize ?? style.brandSize}
+      variant={style.brandVariant}
+      size={style.brandSize}
       color={isLight ? 'onColor' : 'standard'}
       keepsColor={own?.backgroundColor !== undefined}
     />

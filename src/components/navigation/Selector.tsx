@@ -17,14 +17,14 @@ interface Props {
 /** The title of a top bar with an arrow. Both open a tray in which the shopper chooses one of several things. */
 export function Selector({ bar, testId, children }: Props): ReactNode {
   const { styleOverrides: own } = bar;
-  const style = useStyle(TopNavigationStyle);
+  const style = useStyle(TopNavigationStyle, own);
   return (
     <SelectorPress {...useSelection(bar)} testId={testId}>
       <div className={css.selector}>
         {children}
         <Icon
-          name={own?.selectorIcon ?? style.selectorIcon}
-          family={own?.selectorIconFontFamily ?? style.selectorIconFontFamily}
+          name={style.selectorIcon}
+          family={style.selectorIconFontFamily}
           size="medium"
           color={own?.titleColor ?? 'qx-color-interface-label-primary'}
         />

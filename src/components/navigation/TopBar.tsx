@@ -32,7 +32,7 @@ interface RowProps extends Props {
 /** The row of a top bar: the way back, or the page's menu and the logo, the title, and the actions. */
 export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
   const { actions, hideLogo, selectorItems = [], styleOverrides: own } = bar;
-  const style = useStyle(TopNavigationStyle);
+  const style = useStyle(TopNavigationStyle, own);
   const { ground } = useNodeScope();
   const leadsBack = useSyncExternalStore(ground.subscribe, ground.depth) > 0;
   const { alignment = leadsBack ? 'center' : 'centerLeft' } = bar;
@@ -40,7 +40,7 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
   const title = <Title bar={bar} self={self} />;
   const button = `${css.back} ${look({ color: own?.backButtonIconColor ?? own?.titleColor ?? 'qx-color-interface-label-primary' })}`;
   return (
-    <div className={`${css.row} ${look({ paddingInline: own?.topNavigationPadding ?? style.topNavigationPadding })}`}>
+    <div className={`${css.row} ${look({ paddingInline: style.topNavigationPadding })}`}>
       {!hideLogo && leadsBack && (
         <Pressable
           className={button}
@@ -48,10 +48,7 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
           onPress={ground.close}
           testId={self.part('back_button')}
         >
-          <Icon
-            name={own?.backButtonIcon ?? style.backButtonIcon}
-            family={own?.backButtonIconFontFamily ?? style.backButtonIconFontFamily}
-          />
+          <Icon name={style.backButtonIcon} family={style.backButtonIconFontFamily} />
         </Pressable>
       )}
       {menu && !leadsBack && (

@@ -41,13 +41,13 @@ type BottomBarProps = Props<typeof BottomBarFlexDefinition, { readonly children:
 
 /** A bar at the bottom of a page for whatever belongs there, such as the price and a button. */
 export function BottomBar({ styleOverrides: own, testId, children }: BottomBarProps): ReactNode {
-  const style = useStyle(BottomBarFlexStyle);
+  const style = useStyle(BottomBarFlexStyle, own);
   const surface = look({
     alignItems: 'center',
     minHeight: style.minimumHeight,
     paddingInline: own?.horizontalPadding ?? 0,
-    paddingBlock: own?.verticalPadding ?? style.verticalPadding,
-    backgroundColor: own?.backgroundColor ?? style.backgroundColor,
+    paddingBlock: style.verticalPadding,
+    backgroundColor: style.backgroundColor,
     borderTop: `1px solid ${own?.borderTopColor ?? style.topBorderColor}`,
   });
   return (

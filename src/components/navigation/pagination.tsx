@@ -10,7 +10,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { oneOf, required } from '../../records/kinds';
-import { copy, nested, record } from '../../records/record';
+import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { named } from '../named';
 import { Icon } from '../pictures/Icon';
@@ -54,7 +54,7 @@ export const pagination = component(
     const { fontFamily, ...own } = properties.styleOverrides ?? {};
     // What has no pages still has this one.
     const size = Math.max(properties.size, 1);
-    const style = copy(useStyle(PaginationStyle), own);
+    const style = useStyle(PaginationStyle, own);
     const [held, hold] = useState(1);
     const page = Math.min(held, size);
     const isFramed = state === 'focus' || state === 'filled';

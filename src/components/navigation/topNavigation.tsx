@@ -55,8 +55,8 @@ interface Props {
 /** The bar at the top of a page. */
 function TopNavigation({ bar, self }: Props): ReactNode {
   const { flexibleSpace, bottom, styleOverrides: own } = bar;
-  const style = useStyle(TopNavigationStyle);
-  const backgroundColor = own?.backgroundColor ?? style.backgroundColor;
+  const style = useStyle(TopNavigationStyle, own);
+  const { backgroundColor } = style;
   const isClear = backgroundColor === 'qx-color-interface-surface-clear';
   const surface = look({
     backgroundColor,

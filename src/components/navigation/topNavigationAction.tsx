@@ -47,9 +47,9 @@ const TopNavigationActionLegacyProperties = record('TopNavigationActionLegacyPro
 export const topNavigationAction = component(
   TopNavigationActionDefinition,
   ({ icon, onPressed, semanticLabel, styleOverrides: own }, self) => {
-    const style = useStyle(TopNavigationStyle);
+    const style = useStyle(TopNavigationStyle, own);
     return (
-      <div className={look({ marginInlineStart: own?.actionSpacing ?? style.actionSpacing })}>
+      <div className={look({ marginInlineStart: style.actionSpacing })}>
         <IconButton
           icon={icon && iconProps(icon)}
           size={own?.size ?? style.actionSize}

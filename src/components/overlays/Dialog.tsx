@@ -83,16 +83,16 @@ interface CodeProps {
 /** A box with a question and up to two answers. It speaks for the tray or page that it stands on. */
 export function Dialog(props: DialogProps): ReactNode {
   const { variant = 'modal', dialogType = 'normal', styleOverrides: own = {}, testId } = props;
-  const style = useStyle(DialogStyle);
+  const style = useStyle(DialogStyle, own);
   const leave = useLeaving(props);
   const isModal = variant === 'modal';
   const isCritical = dialogType === 'criticallyHigh';
   const box = look({
     padding: isCritical ? style.paddingDashedPattern : style.paddingNotDashedPattern,
     paddingTop: isCritical ? 0 : undefined,
-    background: own.backgroundColor ?? style.backgroundColor,
+    background: style.backgroundColor,
     boxShadow: style.elevation,
-    borderRadius: isModal ? (own.borderRadius ?? style.borderRadius) : undefined,
+    borderRadius: isModal ? style.borderRadius : undefined,
     minWidth: isModal ? `min(${style.modalMaxWidth}px, 100%)` : undefined,
     maxHeight: isModal ? `${style.modalMaxHeightPercentage * 100}dvh` : undefined,
   });
@@ -123,7 +123,7 @@ export function Dialog(props: DialogProps): ReactNode {
           </Text>
           {props.showClose !== false && (
             <IconButton
-              icon={{ name: own.icon ?? style.icon, family: own.iconFontFamily ?? style.iconFontFamily }}
+              icon={{ name: style.icon, family: style.iconFontFamily }}
               variant="tertiary"
               size="small"
               label={props.semanticClose}

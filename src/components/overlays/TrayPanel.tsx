@@ -80,8 +80,8 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
   const { ground } = useNodeScope();
   const { semanticClose = ownText('dismiss') } = props;
   const { close } = ground;
-  const style = useStyle(TrayStyle);
-  const padding = own.contentPadding ?? style.contentPadding;
+  const style = useStyle(TrayStyle, own);
+  const padding = style.contentPadding;
   const content = useGuard(props.avoidCloseByNavigation ?? false);
   const id = useId();
   const isPulled = trayType === 'pulldown';
@@ -116,7 +116,7 @@ export function TrayPanel(props: TrayPanelProps): ReactNode {
         </div>
       )}
       {trayType === 'fixedHeader' && (
-        <div className={`${css.header} ${look({ padding: own.headerPadding ?? style.headerPadding })}`}>
+        <div className={`${css.header} ${look({ padding: style.headerPadding })}`}>
           <div id={header ? id : undefined} className={css.title}>
             {header}
           </div>

@@ -28,17 +28,16 @@ const QrCodeDefinition = record('QrCodeDefinition', {
 
 /** A text as a square code for scanners. */
 export const qrCode = component(QrCodeDefinition, ({ data, roundEdges, semanticLabel, styleOverrides: own }, self) => {
-  const style = useStyle(QrCodeStyle);
+  const style = useStyle(QrCodeStyle, own);
   const modules = useMemo(() => modulesOf(data), [data]);
-  const side = own?.size ?? style.size;
   useMistake('qrCode', self, modules ? undefined : 'The text is too long for a QR code.');
   if (!modules) return null;
   return (
     <Code
       self={self}
       label={semanticLabel}
-      color={own?.color ?? style.color}
-      className={look({ width: side, aspectRatio: 1 })}
+      color={style.color}
+      className={look({ width: style.size, aspectRatio: 1 })}
       size={[modules.length, modules.length]}
       // The page's state may not know the text yet.
       path={data && (roundEdges ? roundPath : squarePath)(modules)}

@@ -15,7 +15,7 @@ import type { NodeScope } from '../../engine/nodes/scope';
 import type { Settled } from '../../engine/nodes/settle';
 import { useShowable } from '../../engine/nodes/useShowable';
 import { integer, listOf, oneOf, real, required, text, truth } from '../../records/kinds';
-import { copy, nested, type Of, record } from '../../records/record';
+import { nested, type Of, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
@@ -93,7 +93,7 @@ export const carousel = component(
   (properties, self) => {
     const { children, interactionType, haveInfiniteScroll } = properties;
     const slides = useShowable(useParts(children, self), contentOf);
-    const style = copy(useStyle(CarouselStyle), properties.styleOverrides);
+    const style = useStyle(CarouselStyle, properties.styleOverrides);
     const perPage = Math.min(Math.max(1, properties.perPage), mostPerPage);
     const count = Math.ceil(slides.length / perPage);
     const scroller = useRef<HTMLDivElement>(null);

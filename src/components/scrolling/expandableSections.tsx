@@ -45,7 +45,7 @@ const ExpandableSectionsDefinition = record('ExpandableSectionsDefinition', {
 export const expandableSections = component(
   ExpandableSectionsDefinition,
   ({ title, content, state, semanticLabel, onHeaderTap, durationAnimation, styleOverrides: own }, self) => {
-    const style = useStyle(ExpandableSectionsStyle);
+    const style = useStyle(ExpandableSectionsStyle, own);
     const [isOpen, setOpen] = useState(state !== 'collapsed');
     const id = useId();
     const toggle = () => {
@@ -91,9 +91,9 @@ export const expandableSections = component(
           </Text>
           <span className={`${fold.chevron} ${look({ transitionDuration: `${durationAnimation}ms` })}`}>
             <Icon
-              name={own?.iconHeader ?? style.iconHeader}
-              family={own?.iconFontFamily ?? style.iconFontFamily}
-              color={own?.iconColor ?? style.iconColor}
+              name={style.iconHeader}
+              family={style.iconFontFamily}
+              color={style.iconColor}
               testId={self.part('icon')}
             />
           </span>

@@ -58,7 +58,7 @@ const mostColumns = 50;
 export const gridView = component(
   GridViewDefinition,
   ({ children, crossAxisCount, fit, stylesOverrides: own = {}, ...properties }, self) => {
-    const style = useStyle(GridStyle);
+    const style = useStyle(GridStyle, own);
     const columns = Math.min(Math.max(1, crossAxisCount), mostColumns);
     // Tiles over several cells close up, wherever they stand.
     const closesUp = !fit && children.some(({ type, template }) => type === 'gridItem' || template);
@@ -66,8 +66,8 @@ export const gridView = component(
     const measures = look({
       '--columns': String(columns),
       '--side': properties.horizontalPadding ?? style.horizontalPadding,
-      '--gap': own.crossAxisSpacing ?? style.crossAxisSpacing,
-      '--row-gap': own.mainAxisSpacing ?? style.mainAxisSpacing,
+      '--gap': style.crossAxisSpacing,
+      '--row-gap': style.mainAxisSpacing,
       paddingTop: properties.topPadding ?? style.topPadding,
       '--below': properties.bottomPadding ?? style.bottomPadding,
       '--thickness': style.scrollBarThickness,
