@@ -149,6 +149,7 @@ test('the tabs of the first bottom bar stay', async () => {
 });
 
 const unsure = { ...unansweredResult, unsure: true };
+const amount = { onCall: () => () => {} };
 const mayHaveArrived = 'This may have reached us. Please check before you try again.';
 
 test.each<[name: string, result: Partial<ActionResult>, more: object, told: string | undefined]>([
@@ -157,6 +158,8 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, told: stri
   ['A polling', unansweredResult, { inBackground: true }, undefined],
   ['An order whose answer is lost', unsure, {}, mayHaveArrived],
   ['The same with a page for failures', unsure, { parameters: { openPageFail: '/a' } }, mayHaveArrived],
+  ['An amount without an answer', unsure, amount, 'Please check your data connection and try again.'],
+  ['An amount that a gateway gave up on', { ...failedResult, unsure: true }, amount, mayHaveArrived],
   ['A refusal without a word', failedResult, {}, 'This did not work. Please try again later.'],
   ['An order for which there is no place', missingResult, {}, 'This did not work. Please try again later.'],
   [

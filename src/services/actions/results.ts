@@ -106,8 +106,8 @@ function tellOfFailure(result: ActionResult, call: ActionCall, app: Pick<AppPart
   const { openPageFail, openPageUnsure } = call.parameters;
   const say = (name: Parameters<typeof ownText>[0], more: Partial<OverlayMessage> = {}) =>
     app.messages.show({ type: 'banner', message: ownText(name), ...more });
-  // Amounts find out by themselves whether they have arrived.
-  if (result.unsure && !call.onCall && !call.isByItself) {
+  // An amount without an answer is told once more.
+  if (result.unsure && !call.isByItself && !(call.onCall && result.unanswered)) {
     const look = { label: ownText('unsureButton'), action: openPageUnsure, type: 'navigation' };
     const actions = [{ label: ownText('dismiss') }, look].map((button) => ButtonItem.read(button));
     say('unsureMessage', openPageUnsure ? { type: 'dialog', actions, durationInSeconds: 30 } : {});
