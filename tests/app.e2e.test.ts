@@ -264,6 +264,7 @@ test('a backend that knows the shopper no longer leads to the first page, also f
   await page.route('**/api/cart/**', (route) => route.fulfill({ status: 401, contentType: 'text/plain' }));
   await page.getByRole('button', { name: 'Add Ground coffee', exact: true }).tap();
   await configuration;
+  await page.getByRole('status').getByText('This did not work.').waitFor();
   await page.getByRole('button', { name: 'Add Ground coffee', exact: true }).click({ trial: true });
   expect(await address.isVisible()).toBe(true);
 });

@@ -4,7 +4,7 @@ import { memoryFileCache } from '../platform/fileCache';
 import { sessionMark } from '../platform/settings';
 import { testDevice } from '../platform/testing';
 import type { JsonMap } from '../records/kinds';
-import { createNetwork } from './network';
+import { type BackendCall, createNetwork } from './network';
 import type { NetworkParts, NetworkSettings } from './parts';
 import { findRoute, offlinePath, Route } from './routes';
 import { type ClientName, send } from './send';
@@ -39,8 +39,8 @@ function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkParts
     ...(changes as object),
   };
   const network = createNetwork(parts);
-  const request = (url: string, { method = 'get', parameters = {}, force = false, preferNew = false } = {}) =>
-    network.request({ url, method, parameters, force, preferNew });
+  const request = (url: string, call: Partial<BackendCall> = {}) =>
+    network.request({ url, method: 'get', parameters: {}, force: false, ...call });
   return { ...parts, ...parts.device, parts, request, requests };
 }
 
@@ -181,6 +181,19 @@ test.each<[what: string, method: string, outcome: string, sent: number, answer: 
   expect(requests).toHaveLength(sent);
   const told = report.mock.calls.map(([error]) => `${error} ${error.stack} ${JSON.stringify(error)}`);
   expect(told.join()).not.toContain('secret');
+});
+
+test('an order by somebody whose session is over has failed, and they read so where the sign-out leads', async () => {
+  const { request, store } = phone([() => other('No', 'text/plain', 401)]);
+  store.write(sessionMark, 'false');
+  const said = async (more: Partial<BackendCall>) => {
+    const { failed, pollings } = await request(home, more);
+    return [failed, pollings[0]?.parameters.message];
+  };
+  const refused = 'This did not work. Please try again later.';
+  expect(await said({ method: 'post' })).toEqual([true, refused]);
+  expect(await said({ method: 'post', inBackground: true })).toEqual([true, '']);
+  expect(await said({ opensPage: true })).toEqual([false, '']);
 });
 
 test('a refusal signs nobody out who was not signed in', async () => {

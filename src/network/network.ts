@@ -3,11 +3,13 @@ import {
   type ActionResult,
   emptyResult,
   failedResult,
+  logoutFor,
   logoutResult,
   toActionResult,
   unansweredResult,
 } from '../engine/actions/response';
 import { sessionMark } from '../platform/settings';
+import { ownText } from '../platform/texts/ownText';
 import { inTime } from '../platform/timeLimits';
 import { integer, isMap, type JsonMap, map, readPart } from '../records/kinds';
 import { parseJson, plainText } from '../records/values';
@@ -37,6 +39,8 @@ export interface BackendCall {
   readonly preferNew?: boolean | undefined;
   /** For a page that isn't there yet: whoever may not see it gets the first one. */
   readonly opensPage?: boolean | undefined;
+  /** Nobody waits for its answer. */
+  readonly inBackground?: boolean | undefined;
   /** To send along with a "post". */
   readonly file?: File;
   /** The parameters that hold hidden text. */
@@ -97,7 +101,11 @@ async function request(given: BackendCall, parts: NetworkParts, { renewed }: Dou
   const fresh = cached ? undefined : (newest ?? (await (asking ?? askBackend(call, parts))));
   const document = fresh ?? (cached as JsonMap);
   if (Object.hasOwn(document, 'exception')) {
-    if (isRefused(document)) return wasSignedIn || call.opensPage ? logoutResult : failedResult;
+    if (isRefused(document)) {
+      if (call.opensPage) return logoutResult;
+      const message = hasBody(call.method) && !call.inBackground ? ownText('refusedMessage') : '';
+      return wasSignedIn ? { ...logoutFor(message), failed: true } : failedResult;
+    }
     // An error is an answer in whatever words it comes: to tell the change once more leads nowhere.
     const code = hasBody(call.method) ? Number(document.responseCode) : 0;
     return code >= 400 ? { ...failedResult, unsure: code >= 500 } : unansweredResult;

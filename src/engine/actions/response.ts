@@ -161,10 +161,13 @@ export const emptyResult: ActionResult = toActionResult(ActionResponse.read({ re
 export const failedResult: ActionResult = { ...emptyResult, failed: true };
 export const unansweredResult: ActionResult = { ...failedResult, unanswered: true };
 export const missingResult: ActionResult = { ...failedResult, missing: true };
-export const logoutResult: ActionResult = {
-  ...emptyResult,
-  pollings: [TimedAction.read({ action: 'action:logout', type: 'get', timeInMilliseconds: 0 })],
-};
+export const logoutResult = logoutFor('');
+
+/** The shopper is signed out, and reads on the page that they come to what has become of their tap. */
+export function logoutFor(message: string): ActionResult {
+  const polling = { action: 'action:logout', type: 'get', parameters: { message }, timeInMilliseconds: 0 };
+  return { ...emptyResult, pollings: [TimedAction.read(polling)] };
+}
 
 export function toActionResult(response: ActionResponse, versionChanged: boolean): ActionResult {
   const { cleanAllCache, save, trackDataList, ...told } = response.action ?? ActionParameters.defaults;

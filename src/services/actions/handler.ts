@@ -22,6 +22,7 @@ export interface ActionRequest {
   readonly preferNew?: boolean | undefined;
   /** The answer is a page that isn't there yet. */
   readonly opensPage?: boolean | undefined;
+  readonly inBackground?: boolean;
   /** The action waited in a queue: the backend expects what follows from it in a list, too. */
   readonly inList?: boolean;
   /** Another call follows at once, and loads the page again. */

@@ -6,7 +6,13 @@ import { refreshToken } from '../session/startSession';
 
 export const actions = {
   /** Signs the shopper out, forgets what belongs to them, and shows the shop's first page. */
-  'action:logout': action({}, (_, app) => signOut(app)),
+  'action:logout': action(
+    {
+      /** Is said there. */
+      message: parameter.text(''),
+    },
+    ({ message }, app) => signOut(app, message),
+  ),
 
   /**
    * Leads to the pages on which shoppers sign in, sign up or change their account, and back to this page. It fails when

@@ -1,4 +1,4 @@
-import { type ActionResult, emptyResult } from '../../engine/actions/response';
+import { type ActionResult, emptyResult, OverlayMessage } from '../../engine/actions/response';
 import { routeSettings } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { forgetPictures } from '../../platform/pictureCache';
@@ -9,7 +9,7 @@ import { launch } from '../start/launch';
 import { finishTelling } from '../start/lifeEvents';
 
 /** Forgets all that belongs to the shopper and starts over. */
-export async function signOut(app: AppParts): Promise<ActionResult> {
+export async function signOut(app: AppParts, message = ''): Promise<ActionResult> {
   const { navigation, messages, report } = app;
   navigation.closeOverlays();
   messages.hide();
@@ -19,7 +19,7 @@ export async function signOut(app: AppParts): Promise<ActionResult> {
   if (!(await inTime(isCleared, timeLimits.signOut))) report(new Error('Clear repositories timeout'));
   const goTo = await launch(app);
   beginServices(app);
-  return { ...emptyResult, goTo };
+  return { ...emptyResult, goTo, overlayMessage: OverlayMessage.read({ type: 'banner', message }) };
 }
 
 /** Removes what is stored for the shopper. It never fails. */
