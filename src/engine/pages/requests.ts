@@ -32,7 +32,9 @@ export class Requests {
 
   /** The shopper has pressed something like "Order", and takes whatever is said for its answer. */
   get haveOrder(): boolean {
-    return this.open.some(({ call, question }) => question.isChange && !call.isFilledIn && !call.inBackground);
+    const isPressed = ({ isFilledIn, isByItself, inBackground }: ActionCall) =>
+      !(isFilledIn || isByItself || inBackground);
+    return this.open.some(({ call, question }) => question.isChange && isPressed(call));
   }
 
   /** The latest call that names a placeholder. */
