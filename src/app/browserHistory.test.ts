@@ -93,6 +93,29 @@ test('the way back leads over the steps within a web page that stands in a page'
   expect(addresses()).toEqual(['/home?x=1']);
 });
 
+const thanks = { path: '/thanks', address: '/thanks', parameters: {} };
+
+test.each<[what: string, next: (navigation: Navigation) => void]>([
+  ['takes the place of its page', (navigation) => navigation.pushInPlaceOf('/payment', thanks)],
+  [
+    'opens before its page closes',
+    (navigation) => {
+      const payment = navigation.current?.id ?? '';
+      navigation.push(thanks);
+      navigation.close(payment);
+    },
+  ],
+])('no step within a web page stays behind what %s', (_, next) => {
+  const { navigation, browser, addresses, goOnInFrame, go } = connected('/home', '/payment');
+  Object.assign(browser, { length: 1 });
+  goOnInFrame();
+  next(navigation);
+  vi.advanceTimersByTime(100);
+  expect(addresses()).toEqual(['/home?x=1', '/thanks']);
+  go(-1);
+  expect(addresses()).toEqual(['/home?x=1']);
+});
+
 test('a browser that also counts the steps within a web page goes back when that page has gone', () => {
   const { browser, addresses, goOnInFrame, closeFrame } = testBrowser();
   const navigation = new Navigation();

@@ -60,9 +60,11 @@ export class BrowserHistory {
     if (this.journey !== undefined || wanted.length === 0 || equal(there, wanted)) return;
     const firstOther = wanted.findIndex(({ id }, index) => id !== there[index]?.id);
     const common = firstOther < 0 ? wanted.length : firstOther;
-    const back = there.length - 1 - Math.min(common, wanted.length - 1);
+    const { navigation, length: frames } = this.browser;
+    // A page may take the place of the last one, but not where steps within a web page would stay behind it.
+    const takesPlace = common === there.length - 1 && wanted.length > common && !frames;
+    const back = there.length - (takesPlace ? there.length : Math.max(common, 1));
     if (back > 0) {
-      const { navigation, length: frames } = this.browser;
       // Without "navigation" the steps within a web page count too, until its frame has gone with the page around it.
       if (navigation || !frames) this.goBack(back);
       else this.journey = setTimeout(() => this.goBack(back), patience);
