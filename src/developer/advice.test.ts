@@ -92,6 +92,14 @@ test.each<[what: string, node: object, advice: string[]]>([
     ['There is no route "home": they begin with "/".'],
   ],
   [
+    'a box that opens into something else than a page',
+    {
+      type: 'openContainer',
+      parameters: { closedChild: {}, openChild: { type: 'column', parameters: { children: [] } } },
+    },
+    ['openContainer, the page: "children" does nothing.'],
+  ],
+  [
     'an action that there isn’t',
     { type: 'button', parameters: { onTap: { url: 'action:cook' } } },
     ['There is no action "action:cook".'],
@@ -105,13 +113,23 @@ test.each<[what: string, node: object, advice: string[]]>([
 test('a page that opens has to be among the routes, once they are there', async () => {
   const advisor = new Advisor();
   const row = (url: string) => ({ type: 'listItem', parameters: { text: '', onPressed: { url } } });
+  const terms = { type: 'webView', parameters: { url: '/terms.html' } };
   const page = {
-    render: [{ type: 'page', body: [row('/menu?id=1'), row('/'), row('/licenses'), row('/api/secret?id=1')] }],
+    render: [{ type: 'page', body: [row('/menu?id=1'), row('/'), row('/licenses'), terms, row('/api/secret?id=1')] }],
   };
   expect(await advisor.adviceOn(page)).toEqual([]);
   const route = { path: '/menu', url: '/menu', processedUrl: '/api/menu', private: false, type: 'core' };
   await advisor.adviceOn({ action: { save: { routes: [route] } } });
   expect(await advisor.adviceOn(page)).toEqual(['There is no route "/api/secret".']);
+});
+
+test('what a template leaves to pages is no fault', async () => {
+  const onPressed = { type: 'navigation', url: { templateVariableName: 'url' } };
+  const value = { type: 'listItem', parameters: { text: { templateVariableName: 'name' }, onPressed, txt: 'secret' } };
+  const payloadTemplates = [{ identity: { name: 'order', version: '1' }, value }];
+  expect(await new Advisor().adviceOn({ action: { save: { payloadTemplates } } })).toEqual([
+    'listItem: "txt" does nothing.',
+  ]);
 });
 
 test('the frame of a page is looked at, too', async () => {

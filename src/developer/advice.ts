@@ -38,6 +38,8 @@ export class Advisor {
   private readonly routes = new Set<unknown>();
   /** What has a "type", and yet is no node but a part of one's properties. */
   private readonly parts = new WeakSet<object>();
+  /** The parameters of nodes. */
+  private readonly properties = new WeakSet<object>();
 
   async adviceOn(answer: JsonMap): Promise<readonly string[]> {
     this.learn(answer);
@@ -62,6 +64,11 @@ export class Advisor {
     return pages.flatMap((page) => this.idle(PageScaffold as never, page, 'the page'));
   }
 
+  /** A box that opens has its page among the parameters of a node, whose type means nothing. */
+  private inPage(node: unknown, place: string): readonly string[] {
+    return isMap(node) && isMap(node.parameters) ? this.idle(PageScaffold as never, node.parameters, place) : [];
+  }
+
   private learn(value: unknown): void {
     if (typeof value !== 'object' || value === null) return;
     if (isMap(value) && value.nodeId !== undefined) this.nodeIds.add(value.nodeId);
@@ -75,11 +82,13 @@ export class Advisor {
 
   private async within(value: unknown): Promise<readonly string[]> {
     if (typeof value !== 'object' || value === null) return [];
+    // What a web page has as its "url" opens nothing.
+    const mayOpen = isMap(value) && !this.properties.has(value);
     const own = isMap(value)
       ? [
           ...(await this.inNode(value)),
           ...(await inAction(value)),
-          ...this.lostRoute(value),
+          ...(mayOpen ? this.lostRoute(value) : []),
           ...this.inTarget(value),
           ...lostIcon(value),
         ]
@@ -94,6 +103,7 @@ export class Advisor {
     const { type, parameters = {} } = node;
     if (typeof type !== 'string' || !isMap(parameters) || !this.components.has(type)) return [];
     if (typeof node.url === 'string' || this.parts.has(node)) return [];
+    this.properties.add(parameters);
     await this.components.load(type);
     const component = this.components.find(type);
     if (!component || component.wholeNode) return [];
@@ -103,6 +113,7 @@ export class Advisor {
       ...misplaced.map((key) => `${name}: "${key}" does nothing beside "parameters", only among them.`),
       ...this.lostPaths(parameters).map((fault) => `${name}: ${fault}`),
       ...(component.handOver?.(parameters) ? [] : this.idleProperties(component, parameters, name)),
+      ...(type === 'openContainer' ? this.inPage(parameters.openChild, `${name}, the page`) : []),
     ];
   }
 
@@ -145,7 +156,8 @@ export class Advisor {
       if (value === null || value === undefined) return [];
       if (!record.fields[key]) return areIdle || isIdle([key]) ? [`${place}: "${key}" does nothing.`] : [];
       const inner = read[key];
-      if (inner === undefined) return [`${place}: "${key}" has a value that means nothing there.`];
+      if (inner === undefined)
+        return isTemplate(value) ? [] : [`${place}: "${key}" has a value that means nothing there.`];
       if (isMap(value) && 'reactivePath' in value && record.fields[key].kind.made?.[0] === 'written')
         return [`${place}: "${key}" follows no state.`];
       // What can't be read is missing in the list, and has a report of its own.
@@ -191,6 +203,12 @@ export class Advisor {
     if (path !== undefined && !entries.has(path)) return [`The state "${targetId}" has no entry "${path}".`];
     return isMap(expression) ? idleExpression(expression, path, entries.get(path)) : [];
   }
+}
+
+/** Pages say later what stands there. */
+function isTemplate(value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  return 'templateVariableName' in value || Object.values(value).some(isTemplate);
 }
 
 /** What an entry, which begins with `first`, doesn't become. */

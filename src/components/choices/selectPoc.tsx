@@ -22,6 +22,7 @@ const SelectPocDefinition = record('SelectPocDefinition', {
   title: text(''),
   /** Without effect. */
   subTextLabel: text(),
+  /** Gets the "id" of the chosen one as "pocId". */
   action: action(),
   /** Without effect. */
   semanticTitle: text(),

@@ -11,6 +11,7 @@ import css from './flexibleSpaceBar.module.css';
 const FlexibleSpaceBarDefinition = record('FlexibleSpaceBarDefinition', {
   ...header,
   centerTitle: bound.truth(),
+  /** It ends in the bar, on top of the bar's own title and logo: leave the one empty, and hide the other. */
   title: bound.node(),
   background: bound.node(),
   /** Whether the picture goes with the page, more slowly, or stays. */

@@ -13,6 +13,7 @@ import { useAround } from './useModel';
 
 const ProductsActionDispatcherDefinition = record('ProductsActionDispatcherDefinition', {
   ...header,
+  /** Gets the list's "identifier", the products as "itemIdentifiers": "cola,tea", and how many of each: cola=2. */
   action: action(),
   enabled: required(node()),
   disabled: required(node()),

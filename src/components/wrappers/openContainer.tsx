@@ -38,6 +38,7 @@ const OpenContainerDefinition = record('OpenContainerDefinition', {
   transitionType: bound.oneOf(openContainerTransition)('fade'),
   /** Without effect. */
   useRootNavigator: bound.truth(false),
+  /** Its parameters are the page: {"type": "page", "parameters": {"body": [...]}}. */
   openChild: required(node()),
   closedChild: required(node()),
 });

@@ -40,7 +40,7 @@ export const OverlayMessage = record(
     type: text(''),
     /** Of a banner: "info", "warning", "error" or "success". */
     style: text(''),
-    /** Its buttons: two, or one on a short note. In a dialog the second stands out. */
+    /** Its buttons: two, or one on a short note. In a dialog the second stands out, and one alone has "Dismiss" beside it. */
     actions: listOf(ButtonItem)([]),
     maxLines: integer(4),
     /** So long a banner stays. */

@@ -25,7 +25,8 @@ const page = (space: Readonly<Record<string, unknown>>, scrolling = {}): PageDoc
 const background = node('image', { path: '/api/pictures/banner_cold_drinks.svg', fill: 'fill' });
 const title = heading('Cold drinks', { maxLines: 1 });
 
-export const about = 'A picture and a title behind a top bar, which go as the bar collapses.';
+export const about =
+  'A picture and a title behind a top bar. As the bar collapses the picture goes, and the title gets smaller.';
 
 export const examples: Examples = {
   'The title gets smaller, and the picture stays behind': page({ background, title }),
