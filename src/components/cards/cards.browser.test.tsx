@@ -90,6 +90,14 @@ test('a header follows the direction of the page', () => {
   remove();
 });
 
+test('beside a long text the title of a header has room for its words', () => {
+  const title = { ...label('Order'), key: 'title' };
+  const { find, remove } = draw('header', { title, info: label('Arrives between 18:40 and 18:55 at your door') });
+  expect(find('title').scrollWidth).toBeLessThanOrEqual(find('title').offsetWidth);
+  expect(find('title').offsetHeight).toBeLessThan(30);
+  remove();
+});
+
 test('the icons of a list item act by themselves', () => {
   const { find, urls, remove } = draw('listItem', {
     text: 'Cola',

@@ -39,7 +39,7 @@ export const header = component(
     const heading = { ...self.root, role: 'heading', 'aria-level': 2 };
     const box = look({ padding: contentPadding, backgroundColor: background });
     // Rows of a document run from the left in every language, headers follow the page.
-    const row = `${layout.row} ${layout.wide} ${look({ flexDirection: 'row' })}`;
+    const row = `${layout.row} ${layout.wide} ${look({ flexDirection: 'row', '--least': 'min(5rem, 50%)' })}`;
     const start = indicator && (
       <div className={look({ marginInlineEnd: style.paddingRightIndicator })}>
         <NodeView node={indicator} />
@@ -56,7 +56,7 @@ export const header = component(
           {start}
           {middle}
           {info && (
-            <div className={look({ marginTop: style.paddingTopInfo })}>
+            <div className={`${layout.box} ${look({ marginTop: style.paddingTopInfo })}`}>
               <NodeView node={info} />
             </div>
           )}
