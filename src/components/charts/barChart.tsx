@@ -87,7 +87,8 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
                 }
               >
                 {properties.xAxisLabel === 'on' && (
-                  <Label style={style} testId={self.part(`title_${category}`)}>
+                  // The bars need the rest of the height. A press, and the legend, tell the whole name.
+                  <Label style={style} testId={self.part(`title_${category}`)} maxLines={3}>
                     {category}
                   </Label>
                 )}{' '}
@@ -168,12 +169,14 @@ function Numbers({ lines, style, self }: NumbersProps): ReactNode {
 interface LabelProps {
   readonly style: DataVisBarChartStyle;
   readonly testId: string | undefined;
+  readonly maxLines?: number;
   readonly children: string;
 }
 
-function Label({ style, testId, children }: LabelProps): ReactNode {
+function Label({ style, testId, maxLines, children }: LabelProps): ReactNode {
   return (
     <Text
+      maxLines={maxLines}
       color={style.labelColor}
       fontFamily={style.labelFontFamily}
       fontSize={style.labelFontSize}

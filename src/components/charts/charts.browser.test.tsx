@@ -58,6 +58,11 @@ test('names of two words under the bars are whole', () => {
   expect(name.getBoundingClientRect().bottom).toBeLessThanOrEqual(chart.bottom);
 });
 
+test('a long name under a bar leaves the bars their height', () => {
+  draw('barChart', { groups: [bar('Bread from the harbour '.repeat(9), 1)] });
+  expect(bars()[0]?.offsetHeight).toBeGreaterThan(100);
+});
+
 test('a tap on a section tells what it stands for; it goes with the next thing that the shopper does', async () => {
   draw('donutChart', { sections: [section('Fruit', 75), section('Bread', 25)] });
   const ring = drawn.find('chart_pie_chart');
