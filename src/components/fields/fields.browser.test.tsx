@@ -72,6 +72,19 @@ test('A password is nowhere to be seen, and its names are secret', async () => {
   remove();
 });
 
+const words = 'Where do I find the number of my card, and what is it for?';
+const widget = { type: 'text', parameters: { text: words } };
+
+test.each([{ prefixWidget: widget }, { suffixWidget: widget }, { obscure: true, showPasswordText: words }])(
+  'Many words in a field leave room to type: %o',
+  (parameters) => {
+    const { element, input, remove } = draw('inputText', parameters);
+    expect(input.offsetWidth).toBeGreaterThan(150);
+    expect(element.scrollWidth).toBe(390);
+    remove();
+  },
+);
+
 test('A search is told when typing rests, once and with all of it', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const parameters = { formId: 'words', onChanged: { url: '/typed' }, onSubmitted: { url: '/entered' } };
