@@ -1,7 +1,8 @@
-import { type ColorToken, color } from '../../design/tokens';
+import { color } from '../../design/tokens';
 import { bound } from '../../engine/nodes/fields';
+import type { Settled } from '../../engine/nodes/settle';
 import { real } from '../../records/kinds';
-import { nested, record } from '../../records/record';
+import { nested, type Of, record } from '../../records/record';
 
 const ShadowOffset = record('ShadowOffset', {
   dx: real(0),
@@ -15,15 +16,9 @@ export const BoxShadowOverrides = record('BoxShadowOverrides', {
   color: bound.oneOf(color)(),
 });
 
-/** A shadow as page documents give it. */
-interface ShadowOverrides {
-  readonly blurRadius?: number | undefined;
-  readonly spreadRadius?: number | undefined;
-  readonly offset?: { readonly dx: number; readonly dy: number } | undefined;
-  readonly color?: ColorToken | undefined;
-}
+type Shadow = Settled<Of<typeof BoxShadowOverrides>>;
 
 /** For `look({ boxShadow })`. A shadow without any value is a black outline. */
-export function boxShadow({ offset, blurRadius = 0, spreadRadius = 1, color }: ShadowOverrides): string {
+export function boxShadow({ offset, blurRadius = 0, spreadRadius = 1, color }: Shadow): string {
   return `${offset?.dx ?? 0}px ${offset?.dy ?? 0}px ${blurRadius}px ${spreadRadius}px ${color ?? '#000'}`;
 }
