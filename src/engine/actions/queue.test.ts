@@ -102,6 +102,19 @@ describe('while a change is on its way,', () => {
     expect(loadAgain).toHaveBeenCalledTimes(next.type === 'get' && waits > 0 ? 1 : 0);
   });
 
+  test('an order is not sent after an amount that has failed; what a page asks by itself is', async () => {
+    const { run, sent, answer, delivered } = backend();
+    run({ ...call('post', 'amount'), onCall });
+    run(call('post', 'order'));
+    run({ ...call('post', 'show'), inBackground: true });
+    await answer(0, new Error('No answer.'));
+    await vi.advanceTimersByTimeAsync(patience);
+    expect([sent(), delivered]).toEqual([
+      ['amount', 'show'],
+      ['amount failed', 'order failed'],
+    ]);
+  });
+
   test('what still waits when the shopper leaves for another shop does not go there', async () => {
     const { run, sent, answer, delivered } = backend();
     for (const id of ['a', 'b']) {

@@ -84,7 +84,9 @@ export class Turn {
       );
       await Promise.all([...amounts, ...others]);
       if (this.isReplaced) return emptyResult;
-      const failure = call.onCall ? undefined : (await Promise.all(amounts)).find(({ failed }) => failed);
+      // What the page asks by itself is no order, and may be what shows how things are now.
+      if (call.onCall || call.inBackground) return undefined;
+      const failure = (await Promise.all(amounts)).find(({ failed }) => failed);
       return failure && { ...failedResult, unanswered: failure.unanswered };
     }
     const results = Promise.all(earlier.map((other) => other.result));

@@ -264,6 +264,17 @@ test('a polling without an answer runs again when the network may be back, unles
   expect(sent()).toHaveLength(2);
 });
 
+test('a page that could not be brought up to date when the shopper came back loads again with the network', async () => {
+  const show = TimedAction.read({ action: '/api/show', type: 'post' });
+  const { page, answer, sent } = await opened(document('home'), { onPageResumed: [show] });
+  page.pause();
+  page.resume();
+  await answer('/api/show', unansweredResult);
+  expect(sent()).toEqual([]);
+  page.retryParts();
+  expect(sent()).toEqual([['action:reload_page', {}]]);
+});
+
 test('more of the page is added once, whatever else the page sends meanwhile', async () => {
   const { page, sent, answer } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   page.loadMore(() => {});

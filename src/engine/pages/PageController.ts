@@ -193,7 +193,10 @@ export class PageController {
   signal(moment: LifecycleMoment): void {
     // The phone may end the app at any time now.
     if (moment === 'onAppPaused') this.unsentChanges.sendAll();
-    for (const item of this.lifecycle.at(moment)) this.runInBackground(item);
+    // What brings the page up to date, and gets lost itself, is made up for by loading all of it.
+    const isBack = moment === 'onAppResumed' || moment === 'onPageResumed';
+    const askAgain = isBack ? () => this.loadAgain() : undefined;
+    for (const item of this.lifecycle.at(moment)) this.runInBackground(itemCall(item, this.scope.states), askAgain);
   }
 
   /** Another page covers this one. */
@@ -245,15 +248,14 @@ export class PageController {
     return actionCall({ type: 'navigation', url }, {}, this.scope.states);
   }
 
-  private runInBackground(action: ActionItem): void {
-    void this.run({ ...itemCall(action, this.scope.states), inBackground: true });
+  private runInBackground(call: ActionCall, askAgain?: () => void): void {
+    void this.run({ ...call, inBackground: true, askAgain });
   }
 
   /** Without an answer nothing would ask for the next one, and an order would stand still on the screen. */
   private poll(action: ActionItem): void {
     const call = itemCall(action, this.scope.states);
-    const askAgain = changesSomething(call) ? undefined : () => this.poll(action);
-    void this.run({ ...call, inBackground: true, askAgain });
+    this.runInBackground(call, changesSomething(call) ? undefined : () => this.poll(action));
   }
 
   private openPage(...[document, { id, view, onClose }]: Parameters<NodeScope['openPage']>): void {
