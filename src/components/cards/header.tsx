@@ -39,14 +39,14 @@ export const header = component(
     const heading = { ...self.root, role: 'heading', 'aria-level': 2 };
     const box = look({ padding: contentPadding, backgroundColor: background });
     // Rows of a document run from the left in every language, headers follow the page.
-    const row = `${layout.row} ${layout.wide} ${look({ flexDirection: 'row', '--least': 'min(5rem, 50%)' })}`;
+    const row = `${layout.row} ${layout.wide} ${look({ flexDirection: 'row' })}`;
     const start = indicator && (
       <div className={look({ marginInlineEnd: style.paddingRightIndicator })}>
         <NodeView node={indicator} />
       </div>
     );
     const middle = (
-      <div className={layout.share}>
+      <div className={`${layout.share} ${look({ minWidth: 'min(5rem, 50%)' })}`}>
         <NodeView node={title} />
       </div>
     );
