@@ -110,6 +110,16 @@ test('a button shows all pins with room around them; a single one leaves the map
   expect(tipOf('map_pin_0')[0]).toBe(165);
 });
 
+test('a long text on the button that confirms leaves the one beside it free', () => {
+  draw({
+    mapType: 'edit',
+    confirmButtonText: 'Bring everything to this place, please',
+    onPositionConfirm: { url: '/a' },
+  });
+  const [center, confirm] = ['map_center', 'map_confirm'].map((name) => drawn.find(name).getBoundingClientRect());
+  expect(center?.bottom).toBeLessThanOrEqual(confirm?.top ?? 0);
+});
+
 test('a shopper who moves the map below the pin confirms the place that it marks', async () => {
   draw({
     center: { latitude: 0, longitude: 7 },

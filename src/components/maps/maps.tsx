@@ -170,7 +170,7 @@ function Buttons({ box, map, isDrawn, isChoice, properties, provider, self }: Bu
   return (
     <>
       {enableCenterButton && (
-        <div className={css.center}>
+        <div className={`${css.center} ${look({ '--confirm': isChoice ? style.confirmButtonHeight : undefined })}`}>
           <IconButton
             icon={{ name: style.centerIconName, family: style.centerIconFontFamily }}
             size={style.centerButtonSize}
