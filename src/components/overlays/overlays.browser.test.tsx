@@ -276,6 +276,16 @@ test('a dialog asks its question also without a title or a description', () => {
   ]);
 });
 
+test('the answers of a dialog can be reached below a very long question', () => {
+  const question = { title: 'What shall we do? '.repeat(70), description: 'You decide.', primaryButtonLabel: 'Go on' };
+  drawn = drawNodes([node('dialog', 'ask', question)]);
+  const answer = drawn.find('ask_primary_button');
+  answer.scrollIntoView();
+  const box = answer.closest('section')?.getBoundingClientRect();
+  expect(box?.height).toBeLessThan(innerHeight);
+  expect(answer.getBoundingClientRect().bottom).toBeLessThanOrEqual(box?.bottom ?? 0);
+});
+
 test('a snackbar has neither icon nor close button, and tells once how far it was swiped', async () => {
   const onDismissStart = go('/start');
   const alert = { message: 'Saved', alertType: 'error', dismissable: 'on', onDismissStart, onDismissEnd: go('/end') };
