@@ -48,7 +48,7 @@ function emptying({ origin }: Call): PageNode {
   });
 }
 
-/** POST /api/cart/change, /show, /empty, /delivery, /day and /order. */
+/** POST /api/cart/change, /add, /show, /empty, /delivery, /day and /order. */
 export function changeCart(call: Call): Answer | undefined {
   switch (call.name) {
     case 'empty':
@@ -76,6 +76,11 @@ export function changeCart(call: Call): Answer | undefined {
           partialUpdates: [chosenDay(call), chosenTime(call), ...orderParts(call)].map(again),
         },
       };
+    case 'add':
+      // A page that the shopper has just come back to may not know yet that the cart has some.
+      for (const { identifier = '' } of changesIn(call))
+        put(call, identifier, Math.max(1, cartOf(call).get(identifier) ?? 0));
+      return { action: { partialUpdates: shownAgain(call), ...changed(call) } };
     case 'change':
       for (const { identifier = '', quantity } of changesIn(call))
         put(call, identifier, Number(quantity || Number.NaN));

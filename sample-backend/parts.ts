@@ -198,7 +198,7 @@ export function amount(call: Call, product: Product, size: 'small' | 'large' = '
   const count = cartOf(call).get(product.id) ?? 0;
   const nodeId = amountId(product, size);
   // In a queue no change is lost, however quickly they follow each other.
-  const change = { ...send(`${call.origin}/api/cart/change`), queue: 'cart' };
+  const change = (name: string) => ({ ...send(`${call.origin}/api/cart/${name}`), queue: 'cart' });
   if (count > 0) {
     return node('quantity', {
       nodeId,
@@ -208,7 +208,7 @@ export function amount(call: Call, product: Product, size: 'small' | 'large' = '
       initialValue: count,
       end: most,
       debounceMs: 300,
-      onChanged: change,
+      onChanged: change('change'),
     });
   }
   return node('button', {
@@ -221,8 +221,8 @@ export function amount(call: Call, product: Product, size: 'small' | 'large' = '
     variant: size === 'small' ? 'secondary' : 'primary',
     shrinkWrapText: false,
     onTap: {
-      ...change,
-      parameters: { identifier: product.id, quantity: '1' },
+      ...change('add'),
+      parameters: { identifier: product.id },
       reactions: [set(nodeId, 'loading', true)],
       reactionsFallback: [set(nodeId, 'loading', false)],
     },

@@ -69,6 +69,15 @@ test('a change of the cart reaches what the pages show of it', () => {
   expect(shown).toEqual(expect.arrayContaining([...changed, ...order]));
 });
 
+test('"Add" takes nothing out of a cart that has more than its page knows', () => {
+  const amountAfter = (name: string) => {
+    changeCart(call(name, { identifier: 'cola', quantity: '5' }));
+    changeCart(call('add', { identifier: 'cola' }));
+    return JSON.stringify(shopPage(call('cart'))).match(/(?<="initialValue":)\d+/)?.[0];
+  };
+  expect([amountAfter('empty'), amountAfter('change')]).toEqual(['1', '5']);
+});
+
 test.each([
   ['', 'Often bought'],
   ['COLA', 'One product'],
