@@ -24,6 +24,7 @@ const ScaffoldDefinition = record('ScaffoldDefinition', {
   resizeToAvoidBottomInset: bound.truth(true),
   backgroundColor: bound.oneOf(color)('qx-color-neutral-10'),
   extendBody: bound.truth(false),
+  /** Gets whether the drawer is open now as "isOpened". */
   onDrawerChanged: action(),
 });
 

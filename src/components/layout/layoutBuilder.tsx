@@ -13,7 +13,9 @@ import { measureTogether } from './measureTogether';
 const LayoutBuilderDefinition = record('LayoutBuilderDefinition', {
   ...header,
   child: required(bound.node()),
+  /** Gets the pixels as "height"; "Infinity" where the page scrolls. */
   heightCallback: action(),
+  /** Gets them as "width". */
   widthCallback: action(),
   /** Without effect. */
   constrainChild: bound.truth(false),

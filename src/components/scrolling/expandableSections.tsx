@@ -36,6 +36,7 @@ const ExpandableSectionsDefinition = record('ExpandableSectionsDefinition', {
   title: required(bound.text()),
   semanticLabel: bound.text(),
   state: bound.oneOf(expandableState)('collapsed'),
+  /** Gets whether the card is open now as "isExpanded". */
   onHeaderTap: action(),
   durationAnimation: bound.integer(300),
   styleOverrides: nested(ExpandableSectionsStyleOverrides)(),

@@ -11,7 +11,8 @@ const question = {
   secondaryButtonOnPressed: close,
 };
 
-export const about = 'A question or a message that wants an answer.';
+export const about =
+  'A question or a message that wants an answer, in the page or a tray. Over the page ask "action:action_confirmation" and the "overlayMessage" of an answer.';
 
 export const examples: Examples = {
   'Two answers': node('dialog', question),
