@@ -119,7 +119,9 @@ test('a page that opens has to be among the routes, once they are there', async 
   };
   expect(await advisor.adviceOn(page)).toEqual([]);
   const route = { path: '/menu', url: '/menu', processedUrl: '/api/menu', private: false, type: 'core' };
-  await advisor.adviceOn({ action: { save: { routes: [route] } } });
+  expect(await advisor.adviceOn({ action: { save: { routes: [route], initialPublic: '/start' } } })).toEqual([
+    'There is no route "/start".',
+  ]);
   expect(await advisor.adviceOn(page)).toEqual(['There is no route "/api/secret".']);
 });
 

@@ -13,6 +13,7 @@ import { PageScaffold } from '../engine/pages/scaffold';
 import { assignments } from '../engine/state/operators';
 import { AppConfiguration } from '../network/configuration';
 import { licensesPath } from '../network/routes';
+import { neededRoutes } from '../network/specialRoutes';
 import { isMap, type JsonMap, map } from '../records/kinds';
 import { type Fields, type RecordType, tableOf } from '../records/record';
 import { equal, parseJson } from '../records/values';
@@ -47,6 +48,7 @@ export class Advisor {
     const { save, ...rest } = isMap(action) ? action : {};
     const routes = isMap(save) && Array.isArray(save.routes) ? save.routes.filter(isMap) : [];
     for (const { path } of routes) this.routes.add(path);
+    const first = isMap(save) ? neededRoutes.flatMap((key) => this.lostRoute({ url: save[key] })) : [];
     const frame = this.idle(ActionResponse as never, { ...answer, action: rest, render: null }, 'the answer');
     const configuration = isMap(save) ? this.idle(AppConfiguration as never, save, '"save"') : [];
     const themes = isMap(save) && Array.isArray(save.themes) ? save.themes.filter(isMap) : [];
@@ -56,7 +58,7 @@ export class Advisor {
     ]);
     // An answer may change the state of pages that are not open, and do nothing on all others.
     const nodes = await this.within([{ ...rest, reactions: undefined }, save, render]);
-    return [...new Set([...frame, ...configuration, ...looks, ...this.inPages(render), ...nodes])];
+    return [...new Set([...frame, ...configuration, ...first, ...looks, ...this.inPages(render), ...nodes])];
   }
 
   private inPages(render: unknown): readonly string[] {

@@ -238,15 +238,15 @@ test.each<[name: string, answers: readonly Partial<ActionResult>[]]>([
   ['always wants to be loaded again', [{ reload: true }, { reload: true }]],
   ['has something else done first', [{ pollings: [again(1000)] }, {}]],
   ['asks again and again', [1000, 1000, 1000, 9999].map((time) => ({ pollings: [again(time)] }))],
-])('a first page that %s ends with a way on', async (_, answers) => {
+])('a first page that %s ends with a way on, and a report', async (_, answers) => {
   const follow = async ({ reload }: ActionResult) => (reload ? page.reload() : undefined);
-  const { page, answer, sent } = openPage({ follow });
+  const { page, answer, sent, problems } = openPage({ follow });
   for (const result of answers) {
     expect(keys(page)).toBeUndefined();
     await answer(sent()[0]?.[0] ?? '', result);
     await vi.advanceTimersByTimeAsync(1000);
   }
-  expect([keys(page), sent()]).toEqual([['sorry'], []]);
+  expect([keys(page), sent(), problems.length]).toEqual([['sorry'], [], 1]);
 });
 
 test('a polling without an answer runs again when the network may be back, unless it changes something', async () => {

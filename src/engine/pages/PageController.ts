@@ -348,7 +348,10 @@ export class PageController {
     const { page, paused } = this.content;
     if (page || paused || this.requests.areOpen) return;
     this.emptyAnswers++;
-    if (!this.pollings.areWaiting || this.emptyAnswers > mostEmptyAnswers) this.giveUp();
+    if (this.pollings.areWaiting && this.emptyAnswers <= mostEmptyAnswers) return;
+    if (!hasFailed && !answer.render)
+      this.options.report({ type: 'page', error: new Error('Its answer has no page.') });
+    this.giveUp();
   }
 
   private whatCounts(answer: ActionResult, { url, loadMore }: ActionCall): ActionResult {
