@@ -87,6 +87,18 @@ test('a top bar keeps its title beside a badge', () => {
   remove();
 });
 
+test('what stands below the title of a top bar is no wider than the bar', () => {
+  const text = 'Search among everything that the shops around the harbour have today';
+  const bottom = { type: 'button', key: 'search', parameters: { text, onTap: { url: '/search' } } };
+  const bar = (type: string) => ({ type, parameters: { title: 'Shops', bottom } });
+  const pages = [{ appBar: bar('topNavigation'), body: [] }, { body: [bar('sliverTopNavigation')] }];
+  for (const page of pages) {
+    const { find, remove } = drawPage(page);
+    expect(find('search_button').getBoundingClientRect().right).toBeLessThanOrEqual(390 - 16);
+    remove();
+  }
+});
+
 test('title and arrow of a top bar open its choices, and the one tapped is told', async () => {
   const selectorItems = [label('Home'), { type: 'button', parameters: { text: 'Office', onTap: { url: '/no' } } }];
   const parameters = { title: 'To', selectorItems, selectorAction: { url: '/to' } };
