@@ -125,6 +125,19 @@ test('a page that opens has to be among the routes, once they are there', async 
   expect(await advisor.adviceOn(page)).toEqual(['There is no route "/api/secret".']);
 });
 
+test('an answer is told what it changes and opens in vain', async () => {
+  const advisor = new Advisor();
+  await advisor.adviceOn({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
+  const expression = { operation: 'set', value: 'secret' };
+  const reactions = ['price', 'size', 'unknown'].map((path) => ({ targetId: 'order', path, expression }));
+  const pollings = [{ action: '/later', type: 'post', parameters: { openPageSuccess: 'thanks' } }];
+  expect(await advisor.adviceOn({ action: { goTo: 'cart', reactions, pollings } })).toEqual([
+    'There is no route "cart": they begin with "/".',
+    'The entry "price" takes no value of that kind.',
+    'There is no route "thanks": they begin with "/".',
+  ]);
+});
+
 test('what a template leaves to pages is no fault', async () => {
   const onPressed = { type: 'navigation', url: { templateVariableName: 'url' } };
   const value = { type: 'listItem', parameters: { text: { templateVariableName: 'name' }, onPressed, txt: 'secret' } };

@@ -24,6 +24,8 @@ const paddings = ['padding', 'paddingTop', 'paddingBottom', 'paddingLeft', 'padd
 const common = ['context', 'nodeId', 'stateObservers', ...paddings];
 /** All that counts beside the parameters of a node. */
 const beside = ['type', 'key', 'uniqueKey', 'scrollKey', 'parameters', 'template', 'enableTemplates'];
+/** By these answers and actions open pages. */
+const opening = ['goTo', 'openPageSuccess', 'openPageFail', 'openPageUnsure', 'openPageFinish'];
 const tokenNames = new Set(Object.values(tokenValues).flatMap((family) => Object.keys(family).map(memberName)));
 
 /**
@@ -48,7 +50,7 @@ export class Advisor {
     const { save, ...rest } = isMap(action) ? action : {};
     const routes = isMap(save) && Array.isArray(save.routes) ? save.routes.filter(isMap) : [];
     for (const { path } of routes) this.routes.add(path);
-    const first = isMap(save) ? neededRoutes.flatMap((key) => this.lostRoute({ url: save[key] })) : [];
+    const first = isMap(save) ? neededRoutes.flatMap((key) => this.lostRoute(save[key])) : [];
     const frame = this.idle(ActionResponse as never, { ...answer, action: rest, render: null }, 'the answer');
     const configuration = isMap(save) ? this.idle(AppConfiguration as never, save, '"save"') : [];
     const themes = isMap(save) && Array.isArray(save.themes) ? save.themes.filter(isMap) : [];
@@ -57,7 +59,9 @@ export class Advisor {
       ...this.idle(ThemeDocument as never, theme, `theme "${theme.name}"`),
     ]);
     // An answer may change the state of pages that are not open, and do nothing on all others.
-    const nodes = await this.within([{ ...rest, reactions: undefined }, save, render]);
+    const changes = Array.isArray(rest.reactions) ? rest.reactions.filter(isMap) : [];
+    const reactions = changes.filter(({ targetId, path }) => this.states.get(targetId)?.has(path));
+    const nodes = await this.within([{ ...rest, reactions }, save, render]);
     return [...new Set([...frame, ...configuration, ...first, ...looks, ...this.inPages(render), ...nodes])];
   }
 
@@ -84,13 +88,11 @@ export class Advisor {
 
   private async within(value: unknown): Promise<readonly string[]> {
     if (typeof value !== 'object' || value === null) return [];
-    // What a web page has as its "url" opens nothing.
-    const mayOpen = isMap(value) && !this.properties.has(value);
     const own = isMap(value)
       ? [
           ...(await this.inNode(value)),
           ...(await inAction(value)),
-          ...(mayOpen ? this.lostRoute(value) : []),
+          ...this.lostRoutes(value),
           ...this.inTarget(value),
           ...lostIcon(value),
         ]
@@ -186,9 +188,16 @@ export class Advisor {
     });
   }
 
-  private lostRoute({ type = 'navigation', url }: JsonMap): readonly string[] {
-    if (type !== 'navigation' || typeof url !== 'string') return [];
-    const [path = ''] = url.split(/[?#]/);
+  private lostRoutes(value: JsonMap): readonly string[] {
+    const { type = 'navigation', url } = value;
+    // What a web page has as its "url" opens nothing.
+    const opensUrl = type === 'navigation' && !this.properties.has(value);
+    return [opensUrl ? url : undefined, ...opening.map((key) => value[key])].flatMap((page) => this.lostRoute(page));
+  }
+
+  private lostRoute(page: unknown): readonly string[] {
+    if (typeof page !== 'string') return [];
+    const [path = ''] = page.split(/[?#]/);
     if (/^[\w-]+$/.test(path)) return [`There is no route "${path}": they begin with "/".`];
     const isLost = /^\/./.test(path) && path !== licensesPath && this.routes.size > 0 && !this.routes.has(path);
     return isLost ? [`There is no route "${path}".`] : [];
