@@ -181,13 +181,16 @@ test('only what fetches gives way to something newer, and a failure is always ta
   expect(keys(page)).toEqual(['undone', 'b']);
 });
 
-test('the second tap of a trembling finger orders nothing again when the first has just failed', async () => {
+test.each([
+  ['failed', { ...failedResult, unsure: true }],
+  ['succeeded', { message: 'We have your order' }],
+])('the second tap of a trembling finger orders nothing again when the first has just %s', async (_, result) => {
   const { page, sent, answer } = openPage();
   await answer('action:load_page', { render: document('home') });
   const order = () => page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/order' }), {});
   const orders = () => sent().filter(([url]) => url === '/api/order').length;
   order();
-  await answer('/api/order', { ...failedResult, unsure: true });
+  await answer('/api/order', result);
   order();
   expect(orders()).toBe(0);
   await vi.advanceTimersByTimeAsync(1000);
