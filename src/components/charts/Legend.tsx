@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { lettering } from '../../design/lettering';
 import { letterSize } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { DataVisLegendStyle } from '../../design/styles/charts';
@@ -46,14 +47,7 @@ export function Legend({ items, direction, space, testId }: Props): ReactNode {
             className={`${css.square} ${look({ ...square, backgroundColor: color })}`}
             {...named(colorName, 'img')}
           />
-          <Text
-            color={style.itemNameColor}
-            fontFamily={style.itemNameFontFamily}
-            fontSize={style.itemNameFontSize}
-            fontWeight={style.itemNameFontWeight}
-            lineHeight={style.itemNameLineHeight}
-            testId={partName(testId, `name_${index}`)}
-          >
+          <Text {...lettering(style, 'itemName')} testId={partName(testId, `name_${index}`)}>
             {name}
           </Text>
         </li>

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { onOff } from '../../design/enumerations';
+import { lettering } from '../../design/lettering';
 import { letterSize } from '../../design/letterSize';
 import { type Declarations, look } from '../../design/look';
 import { DataVisBarChartStyle } from '../../design/styles/charts';
@@ -94,14 +95,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
                 )}{' '}
                 <span className={css.space}>
                   {properties.value === 'on' && (
-                    <Text
-                      color={style.tooltipColor}
-                      fontFamily={style.tooltipFontFamily}
-                      fontSize={style.tooltipFontSize}
-                      fontWeight={style.tooltipFontWeight}
-                      lineHeight={style.tooltipLineHeight}
-                      className={css.value}
-                    >
+                    <Text {...lettering(style, 'tooltip')} className={css.value}>
                       {valueLabel}
                     </Text>
                   )}
@@ -175,16 +169,7 @@ interface LabelProps {
 
 function Label({ style, testId, maxLines, children }: LabelProps): ReactNode {
   return (
-    <Text
-      maxLines={maxLines}
-      color={style.labelColor}
-      fontFamily={style.labelFontFamily}
-      fontSize={style.labelFontSize}
-      fontWeight={style.labelFontWeight}
-      lineHeight={style.labelLineHeight}
-      className={css.label}
-      testId={testId}
-    >
+    <Text {...lettering(style, 'label')} maxLines={maxLines} className={css.label} testId={testId}>
       {children}
     </Text>
   );

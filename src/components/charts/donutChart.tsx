@@ -1,5 +1,6 @@
 import type { KeyboardEvent, SyntheticEvent } from 'react';
 import { onOff } from '../../design/enumerations';
+import { lettering } from '../../design/lettering';
 import { look } from '../../design/look';
 import { DataVisDonutChartStyle } from '../../design/styles/charts';
 import { useStyle } from '../../design/ThemeScope';
@@ -94,13 +95,9 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
           <div className={css.center} data-testid="h_data_vis_donut_chart_center">
             {totalLabel && (
               <Text
+                {...lettering(style, 'totalLabel')}
                 maxLines={1}
                 align="center"
-                color={style.totalLabelColor}
-                fontFamily={style.totalLabelFontFamily}
-                fontSize={style.totalLabelFontSize}
-                fontWeight={style.totalLabelFontWeight}
-                lineHeight={style.totalLabelLineHeight}
                 isHeading={false}
                 testId={self.part('total_label')}
               >
@@ -108,15 +105,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
               </Text>
             )}
             {centerLabel && (
-              <Text
-                align="center"
-                color={style.centerLabelColor}
-                fontFamily={style.centerLabelFontFamily}
-                fontSize={style.centerLabelFontSize}
-                fontWeight={style.centerLabelFontWeight}
-                lineHeight={style.centerLabelLineHeight}
-                testId={self.part('center_label')}
-              >
+              <Text {...lettering(style, 'centerLabel')} align="center" testId={self.part('center_label')}>
                 {centerLabel}
               </Text>
             )}

@@ -1,4 +1,5 @@
 import { type ReactNode, type SyntheticEvent, useEffect, useState } from 'react';
+import { lettering } from '../../design/lettering';
 import { type Declarations, look } from '../../design/look';
 import { DataVisTooltipStyle } from '../../design/styles/charts';
 import { useStyle } from '../../design/ThemeScope';
@@ -64,24 +65,10 @@ function TipBox({ category, value, color, x, y }: Tip): ReactNode {
   });
   return (
     <div className={`${css.tip} ${box}`} role="tooltip" style={{ '--x': `${x}px`, '--y': `${y}px` } as Declarations}>
-      <Text
-        isHeading={false}
-        color={style.categoryColor}
-        fontFamily={style.categoryFontFamily}
-        fontSize={style.categoryFontSize}
-        fontWeight={style.categoryFontWeight}
-        lineHeight={style.categoryLineHeight}
-      >
+      <Text {...lettering(style, 'category')} isHeading={false}>
         {category}
       </Text>
-      <Text
-        wrapWords={false}
-        color={style.valueColor}
-        fontFamily={style.valueFontFamily}
-        fontSize={style.valueFontSize}
-        fontWeight={style.valueFontWeight}
-        lineHeight={style.valueLineHeight}
-      >
+      <Text {...lettering(style, 'value')} wrapWords={false}>
         {value}
       </Text>
     </div>

@@ -1,4 +1,5 @@
 import { type ReactNode, type RefObject, useRef, useState } from 'react';
+import { lettering } from '../../design/lettering';
 import { look } from '../../design/look';
 import { CheckboxFieldStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
@@ -133,11 +134,9 @@ export function Checkbox({
         gap={style.spaceBetweenIconAndText}
         padding={style.topErrorPadding}
         letters={{
+          ...lettering(style, 'textError'),
           maxLines: 2,
           textOverflow: 'ellipsis',
-          color: style.textErrorColor,
-          fontFamily: style.textErrorFontFamily,
-          fontSize: style.textErrorFontSize,
         }}
         testId={partName(testId, 'label_error_container')}
       >

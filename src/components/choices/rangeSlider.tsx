@@ -1,4 +1,5 @@
 import { type MouseEvent, type ReactNode, useId, useRef, useState } from 'react';
+import { lettering } from '../../design/lettering';
 import { rem } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { RangeSliderStyle } from '../../design/styles/choices';
@@ -170,11 +171,8 @@ export const rangeSlider = component(
             <Text
               // biome-ignore lint/suspicious/noArrayIndexKey: there are always two
               key={index}
+              {...lettering(style, 'label')}
               align={index === 0 ? 'start' : 'end'}
-              color={style.labelColor}
-              fontFamily={style.labelFontFamily}
-              fontSize={style.labelFontSize}
-              lineHeight={style.labelLineHeight}
             >
               {label}
             </Text>

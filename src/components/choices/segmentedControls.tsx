@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useId, useRef } from 'react';
+import { lettering } from '../../design/lettering';
 import { look } from '../../design/look';
 import { SegmentedControlsStyle } from '../../design/styles/choices';
 import { useStyle } from '../../design/ThemeScope';
@@ -70,14 +71,11 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
             aria-label={item}
           />
           <Text
+            {...lettering(style, 'item')}
             maxLines={1}
             align={style.itemTextAlign}
             textOverflow={style.itemTextOverflow}
             color={index === chosen ? style.selectedItemFontColor : style.unselectedItemFontColor}
-            fontFamily={style.itemFontFamily}
-            fontSize={style.itemFontSize}
-            fontWeight={style.itemFontWeight}
-            lineHeight={style.itemLineHeight}
             testId={self.part(`text_${index}`)}
           >
             {item}

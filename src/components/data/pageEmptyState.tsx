@@ -1,3 +1,4 @@
+import { lettering } from '../../design/lettering';
 import { look } from '../../design/look';
 import { PageEmptyStatesStyle } from '../../design/styles/pages';
 import { useStyle } from '../../design/ThemeScope';
@@ -53,11 +54,8 @@ export const pageEmptyState = component(PageEmptyStateDefinition, (properties, s
       />
       {headerText && (
         <Text
+          {...lettering(style, 'header')}
           align={style.headerAlign}
-          fontFamily={style.headerFontFamily}
-          fontSize={style.headerFontSize}
-          fontWeight={style.headerFontWeight}
-          lineHeight={style.headerLineHeight}
           maxLines={style.headerMaxLines}
           minFontSize={own?.minHeaderFontSize}
           className={look({ marginTop: style.headerTopPadding })}
@@ -68,11 +66,8 @@ export const pageEmptyState = component(PageEmptyStateDefinition, (properties, s
       )}
       {text && (
         <Text
+          {...lettering(style, 'text')}
           align={style.textAlign}
-          fontFamily={style.textFontFamily}
-          fontSize={style.textFontSize}
-          fontWeight={style.textFontWeight}
-          lineHeight={style.textLineHeight}
           maxLines={style.textMaxLines}
           minFontSize={own?.minTextFontSize}
           className={look({ marginTop: style.textTopPadding, width: style.textWidth })}

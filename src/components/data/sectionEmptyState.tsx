@@ -1,3 +1,4 @@
+import { lettering } from '../../design/lettering';
 import { look } from '../../design/look';
 import { SectionEmptyStatesStyle } from '../../design/styles/feedback';
 import { useStyle } from '../../design/ThemeScope';
@@ -37,12 +38,8 @@ export const sectionEmptyState = component(SectionEmptyStateDefinition, ({ text,
       />
       {text && (
         <Text
+          {...lettering(style, 'text')}
           align={style.textAlign}
-          fontFamily={style.textFontFamily}
-          fontSize={style.textFontSize}
-          fontWeight={style.textFontWeight}
-          lineHeight={style.textLineHeight}
-          color={style.textColor}
           className={look({ marginTop: style.textTopPadding, width: style.textWidth })}
           testId={self.part('text')}
         >

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { leftOrRight, onOff } from '../../design/enumerations';
+import { lettering } from '../../design/lettering';
 import { look } from '../../design/look';
 import { TableCellStyle } from '../../design/styles/lists';
 import { useStyle } from '../../design/ThemeScope';
@@ -70,13 +71,7 @@ export const tableCell = component(TableCellDefinition, ({ key, ...properties },
       )}
       <div className={css.labels}>
         {isDouble && topLabel && (
-          <Text
-            {...line}
-            fontFamily={style.topLabelFontFamily}
-            fontSize={style.topLabelFontSize}
-            lineHeight={style.topLabelLineHeight}
-            fontWeight={style.topLabelFontWeight}
-          >
+          <Text {...lettering(style, 'topLabel')} {...line}>
             {topLabel}
           </Text>
         )}

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { lettering } from '../../design/lettering';
 import { look } from '../../design/look';
 import type { CalendarStyle } from '../../design/styles/dates';
 import type { SpaceToken } from '../../design/tokens';
@@ -43,15 +44,7 @@ export function Head({ title, back, forth, language, style, space, name }: HeadP
           aria-live="polite"
           data-testid={partName(name, 'header_title')}
         >
-          <Text
-            maxLines={1}
-            align="center"
-            color={style.headerTitleColor}
-            fontFamily={style.headerTitleFontFamily}
-            fontSize={style.headerTitleFontSize}
-            fontWeight={style.headerTitleFontWeight}
-            lineHeight={style.headerTitleLineHeight}
-          >
+          <Text {...lettering(style, 'headerTitle')} maxLines={1} align="center">
             {title}
           </Text>
         </div>
@@ -68,13 +61,9 @@ export function Head({ title, back, forth, language, style, space, name }: HeadP
         {week.map((day) => (
           <Text
             key={day}
+            {...lettering(style, 'daysOfWeek')}
             maxLines={1}
             align="center"
-            color={style.daysOfWeekColor}
-            fontFamily={style.daysOfWeekFontFamily}
-            fontSize={style.daysOfWeekFontSize}
-            fontWeight={style.daysOfWeekFontWeight}
-            lineHeight={style.daysOfWeekLineHeight}
             testId={partName(name, 'dayOfWeek')}
           >
             {writeDay(day, isLong ? 'initial' : 'weekday', language)}

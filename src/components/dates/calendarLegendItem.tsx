@@ -1,4 +1,5 @@
 import { eventVariant } from '../../design/enumerations';
+import { lettering } from '../../design/lettering';
 import { look } from '../../design/look';
 import { CalendarLegendItemStyle, EventMarkerStyle } from '../../design/styles/dates';
 import { useStyle } from '../../design/ThemeScope';
@@ -60,14 +61,7 @@ export const calendarLegendItem = component(
         <div className={`${css.day} ${day}`}>
           <span className={marker} data-testid={self.part('event_marker')} />
         </div>
-        <Text
-          color={style.labelColor}
-          fontFamily={style.labelFontFamily}
-          fontSize={style.labelFontSize}
-          fontWeight={style.labelFontWeight}
-          lineHeight={style.labelLineHeight}
-          testId={self.part('text')}
-        >
+        <Text {...lettering(style, 'label')} testId={self.part('text')}>
           {label}
         </Text>
       </div>

@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react';
+import { lettering } from '../../design/lettering';
 import { look } from '../../design/look';
 import { InputTextLabelStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
@@ -59,28 +60,14 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
       <div data-testid={props.labelTestId}>
         {label && (
           <label id={`${id}-label`} htmlFor={id}>
-            <Text
-              className={css.word}
-              {...copy<Letters>(
-                { fontSize: style.labelFontSize, fontWeight: style.labelFontWeight },
-                looks.label ?? {},
-              )}
-              {...alarm}
-            >
+            <Text className={css.word} {...copy<Letters>(lettering(style, 'label'), looks.label)} {...alarm}>
               {label}
             </Text>
             {props.optionalText !== undefined && ' '}
             {props.optionalText !== undefined && (
               <Text
                 className={css.word}
-                {...copy<Letters>(
-                  {
-                    fontSize: style.optionalTextFontSize,
-                    fontWeight: style.optionalTextFontWeight,
-                    color: style.optionalTextColor,
-                  },
-                  looks.optional ?? {},
-                )}
+                {...copy<Letters>(lettering(style, 'optionalText'), looks.optional)}
                 {...alarm}
               >
                 {`(${props.optionalText})`}
@@ -90,18 +77,7 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
         )}
         {hint && (
           <div id={`${id}-hint`}>
-            <Text
-              {...copy<Letters>(
-                {
-                  fontSize: style.hintTextFontSize,
-                  lineHeight: style.hintTextLineHeight,
-                  color: style.hintTextColor,
-                },
-                looks.hint ?? {},
-              )}
-            >
-              {hint}
-            </Text>
+            <Text {...copy<Letters>(lettering(style, 'hintText'), looks.hint)}>{hint}</Text>
           </div>
         )}
         {/* Always there, so that it is read out when a text comes in */}
@@ -116,20 +92,10 @@ export function FieldFrame({ id, label, hint, error, looks = {}, children, ...pr
                     size: style.errorIconSize,
                     color: errorColor,
                   },
-                  looks.errorIcon ?? {},
+                  looks.errorIcon,
                 )}
               />
-              <Text
-                {...copy<Letters>(
-                  {
-                    fontSize: style.errorTextFontSize,
-                    fontWeight: style.errorTextFontWeight,
-                    lineHeight: style.errorTextLineHeight,
-                  },
-                  looks.error ?? {},
-                )}
-                {...alarm}
-              >
+              <Text {...copy<Letters>(lettering(style, 'errorText'), looks.error)} {...alarm}>
                 {error}
               </Text>
             </div>

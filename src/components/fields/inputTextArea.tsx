@@ -1,5 +1,6 @@
 import { type ReactNode, useId, useSyncExternalStore } from 'react';
 import { iconSize } from '../../design/enumerations';
+import { lettering } from '../../design/lettering';
 import { look } from '../../design/look';
 import { InputTextAreaStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
@@ -141,11 +142,8 @@ export const inputTextArea = component(
             borderWidth: style.inputTextAreaTextFielTextBorderSide,
             borderRadius: style.inputTextAreaTextFielTextBorderRadius,
             background: style.inputTextAreaTextFieldFillColor,
-            color: disabled ? 'qx-color-interface-label-secondary' : style.inputTextAreaTextFieldContentColor,
-            fontFamily: style.inputTextAreaTextFieldContentFontFamily,
-            fontSize: style.inputTextAreaTextFieldContentFontSize,
-            fontWeight: style.inputTextAreaTextFieldContentFontWeight,
-            lineHeight: style.inputTextAreaTextFieldContentLineHeight,
+            ...lettering(style, 'inputTextAreaTextFieldContent'),
+            ...(disabled && { color: 'qx-color-interface-label-secondary' }),
             '--placeholder': style.inputTextAreaTextFieldPlaceholderColor,
             '--placeholder-weight': style.inputTextAreaTextFieldPlaceholderFontWeight,
             '--placeholder-family': style.inputTextAreaTextFieldPlaceholderFontFamily,
@@ -199,11 +197,9 @@ function Counter({ typed, most, style }: CounterProps): ReactNode {
   const text = useSyncExternalStore(typed.subscribe, typed.current);
   return (
     <Text
+      {...lettering(style, 'inputTextAreaTextFieldCounter')}
       className={look({ paddingBottom: style.inputTextAreaTextFieldCounterBottomSpace })}
       align="end"
-      fontSize={style.inputTextAreaTextFieldCounterFontSize}
-      lineHeight={style.inputTextAreaTextFieldCounterLineHeight}
-      color={style.inputTextAreaTextFieldCounterColor}
     >
       {`${characters(text).length}/${most}`}
     </Text>
@@ -212,31 +208,10 @@ function Counter({ typed, most, style }: CounterProps): ReactNode {
 
 function looksOf(style: InputTextAreaStyle): FieldLooks {
   return {
-    label: {
-      fontSize: style.inputTextAreaLabelTextFontSize,
-      fontWeight: style.inputTextAreaLabelTextFontWeight,
-      lineHeight: style.inputTextAreaLabelTextLineHeight,
-      color: style.inputTextAreaLabelTextColor,
-    },
-    optional: {
-      fontSize: style.inputTextAreaLabelTextOptionalTextFontSize,
-      fontWeight: style.inputTextAreaLabelTextOptionalTextFontWeight,
-      lineHeight: style.inputTextAreaLabelTextOptionalTextLineHeight,
-      color: style.inputTextAreaLabelTextOptionalTextColor,
-    },
-    hint: {
-      fontFamily: style.inputTextAreaTextFieldHintTextFontFamily,
-      fontSize: style.inputTextAreaTextFieldHintTextFontSize,
-      fontWeight: style.inputTextAreaTextFieldHintTextFontWeight,
-      lineHeight: style.inputTextAreaTextFieldHintTextLineHeight,
-      color: style.inputTextAreaTextFieldHintTextColor,
-    },
-    error: {
-      fontFamily: style.inputTextAreaLabelTextErrorFontFamily,
-      fontSize: style.inputTextAreaLabelTextErrorFontSize,
-      fontWeight: style.inputTextAreaLabelTextErrorFontWeight,
-      lineHeight: style.inputTextAreaLabelTextErrorLineHeight,
-    },
+    label: lettering(style, 'inputTextAreaLabelText'),
+    optional: lettering(style, 'inputTextAreaLabelTextOptionalText'),
+    hint: lettering(style, 'inputTextAreaTextFieldHintText'),
+    error: lettering(style, 'inputTextAreaLabelTextError'),
     errorColor: style.inputTextAreaLabelTextErrorColor,
     errorIcon: {
       name: style.inputTextAreaLabelErrorIconName,

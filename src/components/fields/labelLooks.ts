@@ -1,4 +1,5 @@
 import { iconFontFamily, iconSize } from '../../design/enumerations';
+import { lettering } from '../../design/lettering';
 import type { InputTextLabelStyleOverrides as StyleOverrides } from '../../design/styles/inputs';
 import { color, fontSize, fontWeight, lineHeight, space } from '../../design/tokens';
 import { bound } from '../../engine/nodes/fields';
@@ -30,18 +31,10 @@ export const InputTextLabelStyleOverrides = record('InputTextLabelStyleOverrides
 /** How a document or a theme changes the texts around a text field. */
 export function labelLooks(own: StyleOverrides | Settled<Of<typeof InputTextLabelStyleOverrides>>): FieldLooks {
   return {
-    label: { fontSize: own.labelFontSize, fontWeight: own.labelFontWeight },
-    optional: {
-      fontSize: own.optionalTextFontSize,
-      fontWeight: own.optionalTextFontWeight,
-      color: own.optionalTextColor,
-    },
-    hint: { fontSize: own.hintTextFontSize, lineHeight: own.hintTextLineHeight, color: own.hintTextColor },
-    error: {
-      fontSize: own.errorTextFontSize,
-      fontWeight: own.errorTextFontWeight,
-      lineHeight: own.errorTextLineHeight,
-    },
+    label: lettering(own, 'label'),
+    optional: lettering(own, 'optionalText'),
+    hint: lettering(own, 'hintText'),
+    error: lettering(own, 'errorText'),
     errorColor: own.errorTextColor,
     errorIcon: { name: own.errorIconName, family: own.errorIconFontFamily, size: own.errorIconSize },
     iconGap: own.iconRightMargin,

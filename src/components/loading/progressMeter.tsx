@@ -1,4 +1,5 @@
 import { smallOrLarge } from '../../design/enumerations';
+import { lettering } from '../../design/lettering';
 import { look } from '../../design/look';
 import { ProgressMeterStyle } from '../../design/styles/feedback';
 import { useStyle } from '../../design/ThemeScope';
@@ -66,11 +67,8 @@ export const progressMeter = component(
               </span>
             )}
             <Text
+              {...lettering(style, 'message')}
               color={style[`message${state}Color`]}
-              fontSize={style.messageFontSize}
-              fontWeight={style.messageFontWeight}
-              fontFamily={style.messageFontFamily}
-              lineHeight={style.messageLineHeight}
               testId={self.part('text_to_show')}
             >
               {message}

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { onOff } from '../../design/enumerations';
+import { lettering } from '../../design/lettering';
 import { letterScale } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { AlertsButtonStyle } from '../../design/styles/buttons';
@@ -97,13 +98,9 @@ export function Alert(props: AlertProps): ReactNode {
           </div>
         )}
         <Text
+          {...lettering(style, 'message')}
           className={css.message}
-          color={style.messageColor}
-          fontFamily={style.messageFontFamily}
-          fontSize={style.messageFontSize}
           minFontSize={style.messageFontSize}
-          fontWeight={style.messageFontWeight}
-          lineHeight={style.messageLineHeight}
           textOverflow={style.messageTextOverflow}
           // Large letters need more lines for the same words.
           maxLines={Math.ceil((props.maxLines ?? 4) * Math.max(1, letterScale()))}

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
 import { iconFontFamily } from '../../design/enumerations';
+import { lettering } from '../../design/lettering';
 import { look } from '../../design/look';
 import { DialogStyle } from '../../design/styles/overlays';
 import { useStyle } from '../../design/ThemeScope';
@@ -112,10 +113,8 @@ export function Dialog(props: DialogProps): ReactNode {
         )}
         <div className={css.head}>
           <Text
+            {...lettering(style, 'title')}
             className={css.title}
-            fontFamily={style.titleFontFamily}
-            fontSize={style.titleFontSize}
-            lineHeight={style.titleLineHeight}
             wrapWords={false}
             testId={partName(testId, 'title')}
           >

@@ -1,4 +1,5 @@
 import { assetUrl } from '../../design/assets';
+import { lettering } from '../../design/lettering';
 import { look } from '../../design/look';
 import { FileUploaderStyle } from '../../design/styles/inputs';
 import { useStyle } from '../../design/ThemeScope';
@@ -76,14 +77,7 @@ export const fileUploader = component(FileUploaderDefinition, ({ hasError, ...pr
           marginBottom: style.imageBottomPadding,
         })}
       />
-      <Text
-        align={style.textAlign}
-        fontFamily={style.textFontFamily}
-        fontSize={style.textFontSize}
-        fontWeight={style.textFontWeight}
-        lineHeight={style.textLineHeight}
-        testId={self.part('boxText')}
-      >
+      <Text {...lettering(style, 'text')} align={style.textAlign} testId={self.part('boxText')}>
         {properties.boxText}
       </Text>
       <div className={look({ paddingTop: style.buttonTopPadding })}>
