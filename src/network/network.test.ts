@@ -417,7 +417,8 @@ test.each([
     () => json(error, 500),
   ]);
   await request(home);
-  expect((await request(home, { preferNew: true })).render?.key).toBe(key);
+  const result = await request(home, { preferNew: true });
+  expect([result.render?.key, result.outdated]).toEqual([key, key === 'kept']);
 });
 
 test('a new resource version is told once, and no version says nothing', async () => {

@@ -125,7 +125,7 @@ async function request(given: BackendCall, parts: NetworkParts, { renewed }: Dou
     return { ...result, message, overlayMessage, goTo: undefined, customAppAlert: undefined, reactions: [] };
   }
   // What a state was told to do is done once.
-  return fresh ? result : { ...result, reactions: [] };
+  return fresh ? result : { ...result, outdated: asking !== undefined, reactions: [] };
 }
 
 /** So many milliseconds the backend has until the cache's answer will do. */

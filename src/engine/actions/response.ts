@@ -146,6 +146,8 @@ export interface ActionResult extends Omit<ActionParameters, 'cleanAllCache' | '
   readonly versionChanged: boolean;
   /** `render` is a stored page that stands in while there is no connection. */
   readonly offline: boolean;
+  /** The phone has kept the answer from another time, and the backend has not said yet how things are now. */
+  readonly outdated: boolean;
   readonly failed: boolean;
   /** Failed because there was no answer, or none that can be read. */
   readonly unanswered: boolean;
@@ -177,6 +179,7 @@ export function toActionResult(response: ActionResponse, versionChanged: boolean
     render: response.render?.[0],
     versionChanged,
     offline: false,
+    outdated: false,
     failed: response.responseCode < 200 || response.responseCode >= 300,
     unanswered: false,
     unsure: false,

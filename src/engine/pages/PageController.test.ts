@@ -35,6 +35,15 @@ test('a page is loaded by its path and shown', async () => {
   expect(keys(page)).toEqual(['home']);
 });
 
+test('a page as the phone had kept it stands in for what the backend has now', async () => {
+  const { page, answer } = openPage();
+  await answer('action:load_page', { render: document('home'), outdated: true });
+  expect([keys(page), page.isStandIn]).toEqual([['home'], true]);
+  page.reload({ inBackground: true });
+  await answer('action:reload_page', { render: document('home') });
+  expect(page.isStandIn).toBe(false);
+});
+
 test('a placeholder stands in while an answer takes its time, and never flashes', async () => {
   const arrivals: (() => void)[] = [];
   const follow = ({ goTo }: ActionResult) =>

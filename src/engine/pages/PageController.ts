@@ -382,14 +382,14 @@ export class PageController {
 
   private show(
     document: JsonMap,
-    { offline, failed, cacheKey }: ActionResult,
+    { offline, outdated, failed, cacheKey }: ActionResult,
     call: ActionCall,
     question: Question,
   ): void {
     if (call.loadMore && !offline) {
       this.content.append(document, question);
     } else if (this.content.isOlderThan(question)) {
-      this.standsIn = offline;
+      this.standsIn = offline || outdated;
       this.cacheKey = cacheKey;
       // A page that only stands in for a failed one gives way to an older answer too.
       this.content.show(document, offline || failed ? undefined : question);
