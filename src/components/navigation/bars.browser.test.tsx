@@ -140,6 +140,15 @@ test('tabs follow the finger and the keys, and are as high as the page that show
   remove();
 });
 
+test('titles that scroll can be seen beside a very long one', () => {
+  const titles = ['New', 'Everything that the shops around the harbour have today, and what comes tomorrow'];
+  const parameters = { titles, horizontalScroll: 'on', contents: [label('A'), label('B')] };
+  const { find, remove } = drawNodes([{ type: 'tabs', key: 'x', parameters }]);
+  expect(find('x_tab_1').getBoundingClientRect().left).toBeLessThan(300);
+  expect(find('x_tab_1').scrollWidth).toBeLessThan(300);
+  remove();
+});
+
 test('a menu counts the places of its footer on, and one that can not be read costs no other', async () => {
   const place = (title?: string) => ({ type: 'item', parameters: { title, icon: { iconName: 'home' } } });
   const lists = { body: [place('Home'), place(), place('Orders')], footer: [place('Settings')] };

@@ -53,7 +53,10 @@ export const tabs = component(
       '--count': String(titles.length),
       paddingInlineStart: isScrolled ? (own?.spacer ?? style[leads[spacer]]) : undefined,
     });
-    const width = isScrolled ? look({ fontSize: style.titleFontSize, minWidth: `${longest * 0.5}em` }) : '';
+    // One long title would push the short ones out of sight.
+    const width = isScrolled
+      ? look({ fontSize: style.titleFontSize, minWidth: `min(${longest * 0.5}em, 60vw)`, maxWidth: '60vw' })
+      : '';
     return (
       <div {...self.root} className={css.tabs}>
         <div ref={row} className={`${css.bar} ${surface}`}>
