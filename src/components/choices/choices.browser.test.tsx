@@ -365,7 +365,7 @@ test('whoever is quick applies the range that is on the screen, and after it was
   await userEvent.keyboard('{ArrowRight}');
   find('apply_button').click();
   const price = '{start: 2.0, end: 4.0}';
-  expect(host.sent()).toMatchObject([
+  await expect.poll(host.sent).toMatchObject([
     ['/count', { price }],
     ['/apply', { price }],
   ]);
