@@ -139,6 +139,16 @@ interface Entry {
 let page: Opened | undefined;
 afterEach(() => page?.close());
 
+/** Sends all that is on the page. Each order is another one, so that none counts as the second tap of a finger. */
+function orders({ host, run }: ReturnType<typeof openOnScreen>) {
+  let count = 0;
+  return () => {
+    const url = `/order/${++count}`;
+    run({ type: 'post', url });
+    return host.answer(url, {});
+  };
+}
+
 test.each([1, 2, 3, 4])(
   'whatever is set, moved, hidden and loaded again, requests carry what the screen shows (seed %i)',
   async (seed) => {
@@ -159,6 +169,7 @@ test.each([1, 2, 3, 4])(
     );
     page = openOnScreen();
     const { host, element, run } = page;
+    const order = orders(page);
     let lines = 0;
     const steps: string[] = [];
     const content = () => {
@@ -191,9 +202,7 @@ test.each([1, 2, 3, 4])(
         Object.fromEntries(shown.map((entry) => [entry.name, value(entry)]));
       const read = () => all((entry) => (controlsOf(entry)[0] ? entry.kind.read(controlsOf(entry)) : 'nothing'));
       await expect.poll(read, { message, interval: 10 }).toEqual(all(({ value }) => value));
-      run({ type: 'post', url: '/order' });
-      const [, sent = {}] = host.sent().at(-1) ?? [];
-      await host.answer('/order', {});
+      const sent = await order();
       const isSent = ({ isSet, isInForm }: Pick<Entry, 'isSet' | 'isInForm'>) => isSet || isInForm;
       expect(
         all((entry) => isSent(entry) && (sent[entry.name] ?? '').replace(/^\[(.*)]$/, '$1')),
@@ -277,7 +286,8 @@ test.each(['inputText', 'inputTextArea', 'search'])(
 
 test('what was chosen in a tray is sent as long as the page has that tray, open or closed', async () => {
   page = openOnScreen();
-  const { host, element, run } = page;
+  const { host, element } = page;
+  const order = orders(page);
   const render = (title: string, ...trays: object[]) => ({
     render: { body: [{ type: 'text', parameters: { text: title } }, ...trays] },
   });
@@ -286,12 +296,7 @@ test('what was chosen in a tray is sent as long as the page has that tray, open 
     type: 'tray',
     parameters: { child: { type: 'text', parameters: { text } }, content: structuredClone(box) },
   });
-  const gift = async () => {
-    run({ type: 'post', url: '/order' });
-    const [, sent] = host.sent().at(-1) ?? [];
-    await host.answer('/order', {});
-    return sent?.gift;
-  };
+  const gift = async () => (await order()).gift;
   const input = () => document.querySelector<HTMLInputElement>('input[type=checkbox]');
   const open = async (text = 'Wishes') => {
     [...element.querySelectorAll('span')].find(({ textContent }) => textContent === text)?.click();

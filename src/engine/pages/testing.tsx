@@ -129,11 +129,16 @@ export function openPage(options: Partial<PageOptions> = {}) {
     followed,
     /** The calls that wait for an answer. */
     sent: () => waiting.map(({ call: { url, parameters } }) => [url, parameters] as const),
+    /** Tells what was sent. */
     async answer(url: string, result: Partial<ActionResult>) {
+      // A tap first sends what has waited until then.
+      await undefined;
       const place = waiting.findIndex(({ call }) => call.url === url);
-      if (place < 0) throw new Error(`Nobody has called ${url}.`);
-      waiting.splice(place, 1)[0]?.resolve({ ...emptyResult, ...result });
+      const [asked] = place < 0 ? [] : waiting.splice(place, 1);
+      if (!asked) throw new Error(`Nobody has called ${url}.`);
+      asked.resolve({ ...emptyResult, ...result });
       for (let turn = 0; turn < 10; turn++) await undefined;
+      return asked.call.parameters;
     },
   };
 }
