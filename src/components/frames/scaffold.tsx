@@ -7,6 +7,7 @@ import { component, type Self, useNodeScope } from '../../engine/nodes/component
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition, node } from '../../engine/nodes/node';
+import { isTyping } from '../../engine/overlays/focus';
 import { Drawer } from '../../engine/pages/Drawer';
 import { Frame, type FrameProps } from '../../engine/pages/Frame';
 import { watchSize } from '../../platform/watchSize';
@@ -103,8 +104,7 @@ export function MeasuredBody({ className, known, onHeight, children }: BodyProps
   const told = useRef(known);
   const tell = useEffectEvent((height: number) => {
     // While the shopper types, it is the keyboard that takes the height.
-    const isTyping = document.activeElement?.matches('input, textarea');
-    if (isTyping || height === told.current) return;
+    if (isTyping() || height === told.current) return;
     told.current = height;
     if (height !== known) onHeight?.(real.text(height));
   });

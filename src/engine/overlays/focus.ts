@@ -6,6 +6,10 @@ interface FocusedPlace {
   readonly index: number;
 }
 
+export function isTyping(): boolean {
+  return document.activeElement?.matches('input, textarea') ?? false;
+}
+
 export function focusedPlace(): FocusedPlace {
   const element = document.activeElement;
   const name = element?.closest<HTMLElement>('[data-testid]')?.dataset.testid;

@@ -35,6 +35,20 @@ test('a page is loaded by its path and shown', async () => {
   expect(keys(page)).toEqual(['home']);
 });
 
+test('a page that loads again by itself takes the keyboard from nobody who types', async () => {
+  const { page, answer } = openPage({ placeholder: async () => document('skeleton') });
+  await answer('action:load_page', { render: document('home') });
+  const covers = async (isTyping: boolean) => {
+    Object.assign(globalThis.document, { activeElement: { matches: () => isTyping } });
+    page.reload();
+    await vi.advanceTimersByTimeAsync(200);
+    const { placeholder } = page.content.current();
+    await answer('action:reload_page', { render: document('home') });
+    return placeholder !== undefined;
+  };
+  expect([await covers(true), await covers(false)]).toEqual([false, true]);
+});
+
 test('a page as the phone had kept it stands in for what the backend has now', async () => {
   const { page, answer } = openPage();
   await answer('action:load_page', { render: document('home'), outdated: true });

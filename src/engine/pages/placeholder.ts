@@ -2,6 +2,7 @@ import type { JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 import type { ActionCall } from '../actions/call';
 import type { NodeScope } from '../nodes/scope';
+import { isTyping } from '../overlays/focus';
 import { loadComponents } from './loadComponents';
 import type { PageContent } from './PageContent';
 import type { Request, Requests } from './requests';
@@ -33,6 +34,8 @@ export class Placeholder {
       const document = await this.options.placeholder(request.call);
       await loadComponents(this.options.components, document);
       if (!document || !this.requests.has(request)) return;
+      // Whoever types would lose the keyboard to a page that only loads again, and their next letters with it.
+      if (this.content.page && !request.call.tap && isTyping()) return;
       this.standsFor = request;
       if (equal(document, this.document)) return;
       this.document = document;
