@@ -49,6 +49,18 @@ test('a page that loads again by itself takes the keyboard from nobody who types
   expect([await covers(true), await covers(false)]).toEqual([false, true]);
 });
 
+test('a page loads again when the answers to two changes come in another order than those have left', async () => {
+  const { page, answer, sent } = await opened(document('cart'));
+  const change = (url: string) => page.run({ ...call(url), type: 'post' });
+  void change('/code');
+  void change('/amount');
+  await vi.advanceTimersByTimeAsync(5000);
+  await answer('/amount', {});
+  expect(sent()).toEqual([['/code', {}]]);
+  await answer('/code', {});
+  expect(sent()).toEqual([['action:reload_page', {}]]);
+});
+
 test('a page as the phone had kept it stands in for what the backend has now', async () => {
   const { page, answer } = openPage();
   await answer('action:load_page', { render: document('home'), outdated: true });

@@ -318,6 +318,7 @@ export class PageController {
     const isOvertaken = this.requests.isOvertaken(request);
     this.requests.end(request);
     if (this.more === question) this.more = undefined;
+    const isCrossed = this.timeline.isCrossed(question) && !answer.failed && !call.inBackground;
     this.timeline.answer(question, answer.failed && !answer.unanswered && !answer.unsure);
     if (call.url === 'action:reload_page' && answer.unanswered) this.standsIn = true;
     request.onAnswer?.(answer);
@@ -328,7 +329,7 @@ export class PageController {
     if (call.askAgain && hasNotCome(answer)) this.lost = [...this.lost, request];
     // Nobody knows what it has changed, or the page has gone on from what was refused. Amounts ask by themselves.
     const isUnsure = answer.unsure || (answer.failed && question.isChange && this.requests.haveChange);
-    if (isUnsure && !call.onCall) this.loadAgain();
+    if (isCrossed || (isUnsure && !call.onCall)) this.loadAgain();
     if (isOvertaken) return this.placeholder.remove();
 
     const result = this.whatCounts(answer, call);

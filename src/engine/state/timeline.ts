@@ -116,6 +116,8 @@ export class Timeline {
   /** What has brought the parts that came after the page. */
   private readonly broughtBy = new WeakMap<object, Moment>();
   private latestAnswer = 0;
+  /** When the latest of those calls had left. */
+  private latestChange = 0;
   private answered: Question | undefined;
 
   get now(): number {
@@ -148,10 +150,20 @@ export class Timeline {
     return question;
   }
 
+  /**
+   * The answer to a change that left later has come before. The backend may have taken them in either order, and nobody can
+   * tell which answer is the newer one.
+   */
+  isCrossed({ isChange, leftAt }: Question): boolean {
+    return isChange && leftAt < this.latestChange;
+  }
+
   answer(question: Question, isRefused: boolean): void {
     this.answered = question;
     question.end(isRefused);
-    if (question.isChange) this.latestAnswer = latest;
+    if (!question.isChange) return;
+    this.latestAnswer = latest;
+    this.latestChange = Math.max(this.latestChange, question.leftAt);
   }
 
   /** `tell` has the page drawn with what `source` has brought. What is drawn later is as old as the page. */
