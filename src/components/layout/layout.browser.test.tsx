@@ -1,9 +1,9 @@
 import { afterEach, expect, test } from 'vitest';
 import { tap as press } from '../../../tests/finger';
-import { type Drawn, drawNodes } from '../testing';
+import { type Drawn, drawNodes, openOnScreen } from '../testing';
 
 let drawn: Drawn;
-afterEach(() => drawn.remove());
+afterEach(() => drawn?.remove());
 
 /** What stands on the page, and where: [left, top, width, height]. */
 type Places = Readonly<Record<string, readonly [x: number, y: number, width: number, height: number]>>;
@@ -389,6 +389,27 @@ test.each<[type: string, more: object]>([
     Object.values(placesOf(rows(part).map(({ key }) => key))).map(([x, , width, height]) => [x, width, height]),
   );
   expect(last).toEqual(first);
+});
+
+test('a box that wants all the width keeps its margins within the page, and within the parts that hold it', async () => {
+  const { host, element, close } = openOnScreen();
+  const words = { type: 'text', parameters: { text: 'x' } };
+  const box = (key: string) => ({ ...wrapped('container', words, { alignment: 'center', margin: '12' }), key });
+  const body = [
+    box('page'),
+    { type: 'tabs', parameters: { titles: ['a'], contents: [box('tab')] } },
+    wrapped('refreshIndicator', box('pulled'), { onRefresh: { url: '/new' } }),
+    wrapped('optionSelect', box('option'), { shrinkWrap: false }),
+    { type: 'expansionTile', parameters: { title: box('title') } },
+  ];
+  await host.answer('action:load_page', { render: { body } });
+  const room = (key: string) => {
+    const place = element.querySelector(`[data-testid="${key}"]`);
+    return (place?.parentElement?.getBoundingClientRect().right ?? 0) - (place?.getBoundingClientRect().right ?? 0);
+  };
+  const keys = ['page', 'tab', 'pulled', 'option', 'title'];
+  await expect.poll(() => keys.map(room)).toEqual(keys.map(() => 12));
+  close();
 });
 
 test('texts follow the letter size of the phone only as far as the document allows', () => {
