@@ -266,6 +266,15 @@ test('nobody takes for the failure of an order what became of the address that t
   expect(isTold()).toBe(true);
 });
 
+test('a button that counts at the backend counts each tap after an answer without a word', async () => {
+  const { page, sent, answer } = await opened(document('home'));
+  const add = () => page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/plus' }), {});
+  add();
+  await answer('/api/plus', {});
+  add();
+  expect(sent()).toEqual([['/api/plus', {}]]);
+});
+
 function again(timeInMilliseconds: number) {
   return TimedAction.read({ action: 'action:reload_page', timeInMilliseconds });
 }

@@ -307,8 +307,9 @@ export class PageController {
       : await new Promise<ActionResult>((resolve) => queues.run(request.call, resolve, () => this.loadAgain()));
     if (isBlind) this.loadAgain();
     await this.answer(request, result).catch((error) => report({ type: 'page', error }));
-    // Whoever orders again at once has not seen yet what has become of the first one.
-    if (request.question.isChange) await after(glance);
+    // Whoever orders again at once has not read yet what has become of the first one.
+    const { failed, message, overlayMessage } = result;
+    if (request.question.isChange && (failed || message || overlayMessage)) await after(glance);
   }
 
   /** Does what an answer says. One that comes late never undoes what a newer one has brought. */
