@@ -27,6 +27,10 @@ export interface ActionCall {
   readonly secretKeys: readonly string[];
   /** What it is about: its own parameters, and what the shopper has entered. */
   readonly content: object;
+  /** What of that the shopper has entered. */
+  readonly subject: object;
+  /** The node that was pressed and says nothing itself, where answers can put another one in its place. */
+  readonly nodeId: string | undefined;
   /** The entries of the states that it takes along. */
   readonly context: object;
   /** The placeholder to show meanwhile; "" for none. */
@@ -101,6 +105,8 @@ export function actionCall(action: Source, own: Given, states: ContextDataStore,
     filledIn,
     secretKeys,
     content: { ...page.subject, ...own },
+    subject: page.subject,
+    nodeId: undefined,
     context: { ...entries, contextData: parameters.contextData },
     skeleton: steering.skeleton,
     paginated: typeof own.index === 'string' && !isOwn,

@@ -6,6 +6,8 @@ import type { ActionResult } from './response';
 export interface ActionEvent {
   /** The id of the component's own context. */
   readonly contextId?: string | undefined;
+  /** The node that says it, where answers can put another one in its place. */
+  readonly nodeId?: string | undefined;
   /** What the action's operators may take as their input. */
   readonly input?: string | undefined;
   /** Texts that join the page's parameters. */

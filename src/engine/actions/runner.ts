@@ -151,13 +151,14 @@ export class ActionRunner {
     const index = tap.event.values?.index;
     // What has a value of its own is set by the shopper, and not pressed to send the rest.
     const isFilledIn = input !== undefined;
+    const nodeId = isFilledIn || tap.event.values ? undefined : tap.event.nodeId;
     const isMending = !isFromForm && this.page.saveForm(isFilledIn);
     const made = actionCall(action, own, this.engine.states, this.inputValues);
     // It steers the call, but the entry of a menu that was chosen is also what the backend asks about.
     const parameters = typeof index === 'string' ? { ...made.parameters, index } : made.parameters;
     // A placeholder would cover the field that is to be mended, and put the keyboard away.
     const skeleton = isMending ? '' : made.skeleton;
-    const known = { isFilledIn, onCall, askAgain, isByItself, typedIn, ground, tap: tap.deed };
+    const known = { nodeId, isFilledIn, onCall, askAgain, isByItself, typedIn, ground, tap: tap.deed };
     const call = { ...made, parameters, skeleton, ...known };
     // Whatever waits in a queue is sent in any case, and so is what the shopper has set.
     const isRepeated = !action.queue && !onCall && this.isOnItsWay(call);
@@ -188,6 +189,10 @@ export class ActionRunner {
 function isRepeated(call: ActionCall, other: ActionCall): boolean {
   if (other.type !== call.type || other.url !== call.url) return false;
   const { at = 0 } = other.tap ?? {};
-  const isSameContext = equal(other.context, call.context) || !call.deeds.some((deed) => deed.at > at);
-  return (isSameContext && equal(other.content, call.content)) || equal(other.parameters, call.parameters);
+  const isChanged = call.deeds.some((deed) => deed.at > at);
+  const isSameContent = equal(other.content, call.content) && (equal(other.context, call.context) || !isChanged);
+  // An answer may have brought the button anew meanwhile, with another total or key.
+  const isSameButton = call.nodeId !== undefined && call.nodeId === other.nodeId && changesSomething(other);
+  const isBroughtAnew = isSameButton && !isChanged && equal(other.subject, call.subject);
+  return isSameContent || isBroughtAnew || equal(other.parameters, call.parameters);
 }

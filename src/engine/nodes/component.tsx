@@ -104,8 +104,9 @@ class LiveRecord implements Surroundings {
   }
 
   trigger(action: Parameters<NodeScope['run']>[0]): Trigger {
+    const { context, nodeId } = this.record;
     const run: Trigger = (values, input, more) =>
-      this.scope.run(action, { contextId: this.record.context?.id, cause: this.cause, input, values, ...more });
+      this.scope.run(action, { contextId: context?.id, nodeId, cause: this.cause, input, values, ...more });
     return Object.assign(run, { parameters: action.parameters });
   }
 }

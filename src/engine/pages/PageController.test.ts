@@ -266,6 +266,23 @@ test('nobody takes for the failure of an order what became of the address that t
   expect(isTold()).toBe(true);
 });
 
+test('an order stays one order when an answer brings its button anew, with another total, before it has gone', async () => {
+  const { page, sent, answer } = await opened(document('cart'));
+  const press = (total: string, nodeId = 'order') =>
+    page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/order', parameters: { total } }), { nodeId });
+  void page.run({ ...call('/api/amount'), type: 'post', onCall: () => () => {} });
+  press('27');
+  press('31');
+  await answer('/api/amount', {});
+  expect(sent()).toEqual([['/api/order', { total: '27' }]]);
+  press('31');
+  press('5', 'another');
+  page.scope.inputValues.note({ quantity: '2' });
+  press('40');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(sent().map(([, { total }]) => total)).toEqual(['27', '5', '40']);
+});
+
 test('a button that counts at the backend counts each tap after an answer without a word', async () => {
   const { page, sent, answer } = await opened(document('home'));
   const add = () => page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/plus' }), {});
