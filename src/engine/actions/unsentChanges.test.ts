@@ -76,6 +76,16 @@ test.each<[what: string, leave: (opened: Awaited<ReturnType<typeof pageWithNumbe
   expect(opened.calls()).toEqual(next);
 });
 
+test('what one tap sets off in a row goes out in that order, after what has waited', async () => {
+  const { set, run, calls, tell, answer } = await pageWithNumber();
+  set(1);
+  run('/first');
+  run('/second');
+  await tell();
+  await answer('/first', {});
+  expect(calls()).toEqual(['/second']);
+});
+
 test('what had no answer is told again with the next thing that the page sends; a refusal is final', async () => {
   const { set, run, calls, tell, heard, page } = await pageWithNumber();
   set(1);

@@ -24,6 +24,7 @@ export interface Message {
 export class UnsentChanges {
   private readonly waiting = new Set<UnsentChange>();
   private isSending = false;
+  private isNews = false;
   private isElsewhere = false;
 
   /** `askAgain` is for when nobody can know what has arrived: it loads the page once more. */
@@ -43,12 +44,18 @@ export class UnsentChanges {
     this.isElsewhere = false;
   }
 
-  /** False when there was nothing to send. */
+  /** True when something has been sent just now, and nobody has seen yet what that has changed on the page. */
   sendAll(): boolean {
     // What a change runs sends no other ones.
-    const changes = this.isSending ? [] : [...this.waiting];
-    for (const change of changes) change.send();
-    return changes.length > 0;
+    if (this.isSending) return false;
+    if (this.waiting.size > 0) {
+      this.isNews = true;
+      queueMicrotask(() => {
+        this.isNews = false;
+      });
+    }
+    for (const change of [...this.waiting]) change.send();
+    return this.isNews;
   }
 
   wait(change: UnsentChange, isWaiting: boolean): void {
