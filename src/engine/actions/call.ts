@@ -4,7 +4,7 @@ import type { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
 import type { Deed, Question } from '../state/timeline';
 import { CallParameters } from './callParameters';
-import type { OnCall } from './event';
+import type { ActionEvent, OnCall } from './event';
 import { InputValues } from './inputValues';
 import {
   type ActionDefinition,
@@ -29,8 +29,8 @@ export interface ActionCall {
   readonly content: object;
   /** What of that the shopper has entered. */
   readonly subject: object;
-  /** The node that was pressed and says nothing itself, where answers can put another one in its place. */
-  readonly nodeId: string | undefined;
+  /** What was pressed and says nothing itself. */
+  readonly button: Pick<ActionEvent, 'nodeId' | 'cause'> | undefined;
   /** The entries of the states that it takes along. */
   readonly context: object;
   /** The placeholder to show meanwhile; "" for none. */
@@ -106,7 +106,7 @@ export function actionCall(action: Source, own: Given, states: ContextDataStore,
     secretKeys,
     content: { ...page.subject, ...own },
     subject: page.subject,
-    nodeId: undefined,
+    button: undefined,
     context: { ...entries, contextData: parameters.contextData },
     skeleton: steering.skeleton,
     paginated: typeof own.index === 'string' && !isOwn,

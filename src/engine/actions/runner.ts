@@ -2,7 +2,7 @@ import type { Of } from '../../records/record';
 import { equal } from '../../records/values';
 import type { StateObserver } from '../nodes/node';
 import type { StateEngine, Variables } from '../state/engine';
-import { Deed } from '../state/timeline';
+import { Deed, Question } from '../state/timeline';
 import { type ActionCall, actionCall, changesSomething, isInternal } from './call';
 import { ScrollParameters, SearchParameters } from './callParameters';
 import type { ActionEvent } from './event';
@@ -147,18 +147,18 @@ export class ActionRunner {
       const { 'Galvor:minCharToSearch': least, minCharToSearch } = SearchParameters.read(values, this.page.report);
       if ((tap.event.values?.searchString ?? '').length < (least ?? minCharToSearch)) return;
     }
-    const { input, onCall, askAgain, isByItself = false, typedIn, isFromForm, ground } = tap.event;
-    const index = tap.event.values?.index;
+    const { input, values: chosen, onCall, askAgain, isByItself = false, typedIn, isFromForm, ground } = tap.event;
+    const index = chosen?.index;
     // What has a value of its own is set by the shopper, and not pressed to send the rest.
     const isFilledIn = input !== undefined;
-    const nodeId = isFilledIn || tap.event.values ? undefined : tap.event.nodeId;
+    const button = isFilledIn || chosen ? undefined : tap.event;
     const isMending = !isFromForm && this.page.saveForm(isFilledIn);
     const made = actionCall(action, own, this.engine.states, this.inputValues);
     // It steers the call, but the entry of a menu that was chosen is also what the backend asks about.
     const parameters = typeof index === 'string' ? { ...made.parameters, index } : made.parameters;
     // A placeholder would cover the field that is to be mended, and put the keyboard away.
     const skeleton = isMending ? '' : made.skeleton;
-    const known = { nodeId, isFilledIn, onCall, askAgain, isByItself, typedIn, ground, tap: tap.deed };
+    const known = { button, isFilledIn, onCall, askAgain, isByItself, typedIn, ground, tap: tap.deed };
     const call = { ...made, parameters, skeleton, ...known };
     // Whatever waits in a queue is sent in any case, and so is what the shopper has set.
     const isRepeated = !action.queue && !onCall && this.isOnItsWay(call);
@@ -191,8 +191,14 @@ function isRepeated(call: ActionCall, other: ActionCall): boolean {
   const { at = 0 } = other.tap ?? {};
   const isChanged = call.deeds.some((deed) => deed.at > at);
   const isSameContent = equal(other.content, call.content) && (equal(other.context, call.context) || !isChanged);
-  // An answer may have brought the button anew meanwhile, with another total or key.
-  const isSameButton = call.nodeId !== undefined && call.nodeId === other.nodeId && changesSomething(other);
-  const isBroughtAnew = isSameButton && !isChanged && equal(other.subject, call.subject);
-  return isSameContent || isBroughtAnew || equal(other.parameters, call.parameters);
+  const isSameOrder = changesSomething(other) && !isChanged && equal(other.subject, call.subject);
+  return isSameContent || (isSameOrder && isBroughtAnew(call, other)) || equal(other.parameters, call.parameters);
+}
+
+/** An answer has brought the button once more since the other tap, maybe with another total or key. */
+function isBroughtAnew({ button }: ActionCall, { button: other }: ActionCall): boolean {
+  const { nodeId, cause } = button ?? {};
+  const isSame = nodeId !== undefined && nodeId === other?.nodeId;
+  // Several orders of one tap, or of rows whose buttons are called the same, are orders of their own.
+  return isSame && cause instanceof Question && cause.at > (other.cause?.at ?? 0);
 }

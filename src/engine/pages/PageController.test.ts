@@ -14,7 +14,7 @@ import { NodeContext } from '../nodes/node';
 import type { DrawnComponent } from '../nodes/registry';
 import { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
-import { Deed } from '../state/timeline';
+import { Deed, Question } from '../state/timeline';
 import type { PageController } from './PageController';
 import { boxes, openPage } from './testing';
 
@@ -268,10 +268,14 @@ test('nobody takes for the failure of an order what became of the address that t
 
 test('an order stays one order when an answer brings its button anew, with another total, before it has gone', async () => {
   const { page, sent, answer } = await opened(document('cart'));
-  const press = (total: string, nodeId = 'order') =>
-    page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/order', parameters: { total } }), { nodeId });
+  let cause = new Question(false);
+  const press = (total: string, nodeId = 'order') => {
+    const order = ActionDefinition.read({ type: 'post', url: '/api/order', parameters: { total } });
+    page.scope.run(order, { nodeId, cause });
+  };
   void page.run({ ...call('/api/amount'), type: 'post', onCall: () => () => {} });
   press('27');
+  cause = new Question(true);
   press('31');
   await answer('/api/amount', {});
   expect(sent()).toEqual([['/api/order', { total: '27' }]]);
@@ -331,9 +335,11 @@ test('a polling without an answer runs again when the network may be back, unles
 test('a page that could not be brought up to date when the shopper came back loads again with the network', async () => {
   const show = TimedAction.read({ action: '/api/show', type: 'post' });
   const { page, answer, sent } = await opened(document('home'), { onPageResumed: [show] });
-  page.pause();
-  page.resume();
-  await answer('/api/show', unansweredResult);
+  for (let visit = 0; visit < 2; visit++) {
+    page.pause();
+    page.resume();
+    await answer('/api/show', unansweredResult);
+  }
   expect(sent()).toEqual([]);
   page.retryParts();
   expect(sent()).toEqual([['action:reload_page', {}]]);

@@ -183,10 +183,10 @@ export class PageController {
 
   /** The network may be back. */
   retryParts(): void {
-    const { lost } = this;
-    this.lost = [];
     // A page that has come since has asked for its parts itself.
-    for (const { call, question } of lost) if (this.content.wasThere(question)) call.askAgain?.();
+    const lost = this.lost.filter(({ question }) => this.content.wasThere(question));
+    this.lost = [];
+    for (const askAgain of new Set(lost.map(({ call }) => call.askAgain))) askAgain?.();
   }
 
   /** The app goes away or comes back, or the shopper leaves the page. */
@@ -195,7 +195,7 @@ export class PageController {
     if (moment === 'onAppPaused') this.unsentChanges.sendAll();
     // What brings the page up to date, and gets lost itself, is made up for by loading all of it.
     const isBack = moment === 'onAppResumed' || moment === 'onPageResumed';
-    const askAgain = isBack ? () => this.loadAgain() : undefined;
+    const askAgain = isBack ? this.loadAgain : undefined;
     for (const item of this.lifecycle.at(moment)) this.runInBackground(itemCall(item, this.scope.states), askAgain);
   }
 
@@ -229,13 +229,13 @@ export class PageController {
   }
 
   /** What the page shows may be outdated. */
-  private loadAgain(): void {
+  private readonly loadAgain = (): void => {
     this.isOutdated = this.content.paused;
     if (this.isOutdated || this.closed || this.again?.isWaiting) return;
     const request = this.begin({ ...this.callOf('action:reload_page'), inBackground: true });
     this.again = request.question;
     void this.send(request);
-  }
+  };
 
   /** Nothing more is coming for the page. */
   private giveUp(): void {
@@ -304,7 +304,7 @@ export class PageController {
     const isBlind = this.content.lacksAmount && isOrder(request);
     const result = isBlind
       ? failedResult
-      : await new Promise<ActionResult>((resolve) => queues.run(request.call, resolve, () => this.loadAgain()));
+      : await new Promise<ActionResult>((resolve) => queues.run(request.call, resolve, this.loadAgain));
     if (isBlind) this.loadAgain();
     await this.answer(request, result).catch((error) => report({ type: 'page', error }));
     // Whoever orders again at once has not read yet what has become of the first one.

@@ -107,6 +107,27 @@ test('a tap that takes back an amount at once, before the page’s state has it,
   await expect.poll(amount).toBe('0');
 });
 
+test('buttons of one name are one order when an answer brings theirs anew, and several when they stand side by side', async () => {
+  const { host, element } = show(new ContextDataStore());
+  const button = (key: string, nodeId: string) => {
+    const onTap = { type: 'post', url: '/order', parameters: { key } };
+    return { type: 'button', key, parameters: { nodeId, text: key, onTap } };
+  };
+  const body = [button('cola', 'add'), button('beer', 'add'), button('27', 'pay')];
+  await host.answer('action:load_page', { render: { body } });
+  const press = async (key: string) => {
+    const find = () => element.querySelector<HTMLElement>(`[data-testid="${key}_button"]`);
+    await expect.poll(find).toBeTruthy();
+    find()?.click();
+  };
+  host.page.scope.run(ActionDefinition.read({ type: 'get', url: '/sum' }), {});
+  for (const key of ['cola', 'beer', '27']) await press(key);
+  await host.answer('/sum', { partialUpdates: [{ targetNodeId: 'pay', widget: button('31', 'pay') }] });
+  await press('31');
+  for (const key of ['cola', 'beer', '27']) expect(await host.answer('/order', {})).toEqual({ key });
+  expect(host.sent()).toEqual([]);
+});
+
 class Shop {
   readonly rows = new Map<string, Row>();
   private sum = 0;
