@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { ContextDataStore } from '../state/contextData';
+import { Deed } from '../state/timeline';
 import { type ActionCall, actionCall } from './call';
 import { ActionQueues, type Execute } from './queue';
 import { ActionDefinition } from './records';
@@ -129,6 +130,17 @@ describe('while a change is on its way,', () => {
       ['a', 'other shop', 'c'],
       ['a', 'b failed'],
     ]);
+  });
+
+  test('the backend hears of the other shop by the tap that leads there, however long an amount takes', async () => {
+    const { run, sent, answer } = backend();
+    const tap = new Deed();
+    run(call('post', 'amount'));
+    run({ ...call('post', 'choice'), tap });
+    run({ ...call('navigation', 'other shop', undefined, 'action:save_selected_poc'), tap });
+    await vi.advanceTimersByTimeAsync(1000);
+    await answer(0);
+    expect(sent()).toEqual(['amount', 'other shop', 'choice']);
   });
 
   test('an amount that is set after an order does not reach the backend before it', async () => {

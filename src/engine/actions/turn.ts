@@ -96,7 +96,9 @@ export class Turn {
       if (call.question) call.question.lacksAmount = amounts.length > 0;
       void results.then(loadAgain);
     }
-    if (leavesShop(call)) for (const other of earlier) other.isTooLate = true;
+    // What the same tap tells the backend may be where the shopper goes.
+    const isLeft = ({ call: { tap } }: Turn) => tap === undefined || tap !== call.tap;
+    if (leavesShop(call)) for (const other of earlier.filter(isLeft)) other.isTooLate = true;
     return undefined;
   }
 
