@@ -116,6 +116,12 @@ test('a page that loads is not loaded again by its own answer, and pages that le
   expect([led[0], led.at(-1)]).toEqual([true, false]);
 });
 
+test('a covered page that loads again by itself, and leads elsewhere, does so when the shopper is back', async () => {
+  const reload = { page: 1, type: 'navigation', action: 'action:reload_page', inBackground: true } as const;
+  const { navigation, paths } = await follow(abc, { goTo: '/offer' }, reload);
+  expect([paths(), navigation.pages.map(({ valid }) => valid)]).toEqual([abc, [true, false, true]]);
+});
+
 test('a reload runs on the page, or waits until a covered page is seen again', async () => {
   const top = await follow(abc, { reload: true });
   expect(top.runOnPage).toHaveBeenCalledWith({

@@ -162,8 +162,10 @@ async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<vo
   const isLoad = call.url === 'action:load_page' || call.url === 'action:reload_page';
   const loading = isLoad ? navigation.find(page) : undefined;
   // Nobody who has opened a page since is taken off it by what they had only looked for.
-  const isLate = !changesSomething(call) && !call.inBackground && (isLoad || !isInternal(call.url));
+  const isLate = !changesSomething(call) && (isLoad || !(call.inBackground || isInternal(call.url)));
   const mayOpen = !isLate || !navigation.find(page) || navigation.current?.id === page;
+  // It asks again where it leads when they are back.
+  if (isLoad && goTo && !mayOpen) navigation.update(page, { valid: false });
   // What may have gone well has not failed yet.
   const next = !failed ? openPageSuccess : unsure ? '' : openPageFail;
   for (const url of [goTo, next, openPageFinish]) {
