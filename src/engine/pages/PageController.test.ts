@@ -239,11 +239,16 @@ test('nobody orders from a page that came without an amount set before it, until
   page.reload();
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: document('one bottle') });
-  const order = () => page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/order' }), {});
+  const order = (url = '/api/order', event = {}) => page.scope.run(ActionDefinition.read({ type: 'post', url }), event);
+  // What the page tells by itself is none.
+  order('/api/seen', { isByItself: true });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(followed.at(-1)?.[0]).not.toEqual(failedResult);
   order();
   await vi.advanceTimersByTimeAsync(1000);
   expect(followed.at(-1)?.[0]).toEqual(failedResult);
   await answer('/api/amount', {});
+  await answer('/api/seen', {});
   expect(sent()).toEqual([['action:reload_page', {}]]);
   await answer('action:reload_page', { render: document('two bottles') });
   order();
@@ -258,6 +263,12 @@ test('nobody takes for the failure of an order what became of the address that t
   press('/address', '7 Mill Lane');
   await answer('/address', failedResult);
   expect(isTold()).toBe(true);
+  // Amounts are no order.
+  press('/address', '7a Mill Lane');
+  void page.run({ ...call('/amount'), onCall: () => () => {} });
+  await answer('/address', failedResult);
+  expect(isTold()).toBe(true);
+  await answer('/amount', {});
   press('/address', '8 Mill Lane');
   press('/order');
   await answer('/address', failedResult);

@@ -16,7 +16,7 @@ import { PageForm } from './form';
 import { interactionName, type Locale } from './interactionName';
 import { PageContent } from './PageContent';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
-import { type Request, Requests } from './requests';
+import { isOrder, type Request, Requests } from './requests';
 import { showsAnything } from './scaffold';
 
 export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground'> {
@@ -301,6 +301,7 @@ export class PageController {
 
   private async send(request: Request): Promise<void> {
     const { queues, report } = this.options;
+    // It would take along other amounts than the page shows.
     const isBlind = this.content.lacksAmount && isOrder(request);
     const result = isBlind
       ? failedResult
@@ -397,11 +398,6 @@ export class PageController {
       this.content.show(document, offline || failed ? undefined : question);
     }
   }
-}
-
-/** It takes along all amounts that the shopper has set, and must not when the page shows others. */
-function isOrder({ call, question }: Request): boolean {
-  return question.isChange && !call.onCall && call.tap !== undefined;
 }
 
 /** There was no answer, or one that puts nothing in the place of what was asked for. */

@@ -12,6 +12,11 @@ export interface Request {
   readonly onAnswer: ((answer: ActionResult) => void) | undefined;
 }
 
+/** The shopper has pressed something like "Order". It takes along all that they have set. */
+export function isOrder({ call, question }: Request): boolean {
+  return question.isChange && !(call.onCall || call.isFilledIn || call.isByItself || call.inBackground);
+}
+
 /** What a page waits for. */
 export class Requests {
   private open: readonly Request[] = [];
@@ -30,11 +35,9 @@ export class Requests {
     return this.open.some(({ question }) => question.isChange);
   }
 
-  /** The shopper has pressed something like "Order", and takes whatever is said for its answer. */
+  /** The shopper takes whatever is said for the answer to it. */
   get haveOrder(): boolean {
-    const isPressed = ({ isFilledIn, isByItself, inBackground }: ActionCall) =>
-      !(isFilledIn || isByItself || inBackground);
-    return this.open.some(({ call, question }) => question.isChange && isPressed(call));
+    return this.open.some(isOrder);
   }
 
   /** The latest call that names a placeholder. */
