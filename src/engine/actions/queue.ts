@@ -94,7 +94,7 @@ export class ActionQueues {
     const refusal = first?.turn.mustWait ? await first.turn.wait(first.loadAgain) : undefined;
     if (first?.turn.isTooLate) return [];
     if (refusal) return batch.map(() => refusal);
-    for (const { turn } of batch) turn.leave();
+    for (const { turn } of batch) turn.leave(first?.turn);
     try {
       return await this.execute(batch.map(({ call }) => call));
     } catch (error) {

@@ -48,9 +48,9 @@ export class Turn {
     return this.earlier.length > 0;
   }
 
-  /** The call goes out. */
-  leave(): void {
-    this.call.question?.leave();
+  /** The call goes out, maybe together with others. */
+  leave(first?: Turn): void {
+    this.call.question?.leave(first?.call.question);
     this.tellLeft();
   }
 

@@ -61,6 +61,15 @@ test('a page loads again when the answers to two changes come in another order t
   expect(sent()).toEqual([['action:reload_page', {}]]);
 });
 
+test('changes that go out together cross nobody, and the page stays as they have left it', async () => {
+  const { page, sent, answer } = await opened(document('cart'));
+  for (const delta of ['1', '2'])
+    void page.run({ ...call('/api/cart'), type: 'post', queue: 'cart', parameters: { delta } });
+  await answer('/api/cart', {});
+  await answer('/api/cart', {});
+  expect(sent()).toEqual([]);
+});
+
 test('a page as the phone had kept it stands in for what the backend has now', async () => {
   const { page, answer } = openPage();
   await answer('action:load_page', { render: document('home'), outdated: true });

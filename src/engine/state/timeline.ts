@@ -54,6 +54,8 @@ const wayToBackend = 5;
 export class Question {
   readonly at = ++latest;
   private sentAt = this.at;
+  /** When it left, or the first one of those that went out together with it. */
+  departure = this.at;
   /** Whatever leaves later is answered by a backend that knows of it. */
   private knownFrom: number;
   readonly distance: number;
@@ -82,8 +84,9 @@ export class Question {
     return this.sentAt === this.at;
   }
 
-  leave(): void {
+  leave(first: Question = this): void {
     this.sentAt = ++latest;
+    this.departure = first === this ? this.sentAt : first.departure;
     if (!this.isChange) this.knownFrom = this.sentAt;
   }
 
@@ -154,8 +157,8 @@ export class Timeline {
    * The answer to a change that left later has come before. The backend may have taken them in either order, and nobody can
    * tell which answer is the newer one.
    */
-  isCrossed({ isChange, leftAt }: Question): boolean {
-    return isChange && leftAt < this.latestChange;
+  isCrossed({ isChange, departure }: Question): boolean {
+    return isChange && departure < this.latestChange;
   }
 
   answer(question: Question, isRefused: boolean): void {
@@ -163,7 +166,7 @@ export class Timeline {
     question.end(isRefused);
     if (!question.isChange) return;
     this.latestAnswer = latest;
-    this.latestChange = Math.max(this.latestChange, question.leftAt);
+    this.latestChange = Math.max(this.latestChange, question.departure);
   }
 
   /** `tell` has the page drawn with what `source` has brought. What is drawn later is as old as the page. */
