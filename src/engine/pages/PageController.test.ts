@@ -493,6 +493,14 @@ test('whoever has left the page sees what became of an order, but is taken to no
   expect(keys(page)).toEqual(['a']);
 });
 
+test('whoever has left the page is told that an order has failed, though nothing is left to sign them out', async () => {
+  const { page, answer, followed } = await opened(document('a'));
+  void page.run({ ...call('/api/order'), type: 'post' });
+  page.close();
+  await answer('/api/order', { ...logoutResult, failed: true });
+  expect(followed.at(-1)?.[0]).toEqual(failedResult);
+});
+
 test('every clock is stopped once: by its own answer, by that of a newer call, or by the end of the page', async () => {
   const running: string[] = [];
   const measure = (name: string) => {

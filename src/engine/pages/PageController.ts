@@ -372,7 +372,8 @@ export class PageController {
 
   /** Whoever has left the page still sees what became of an order, but no page that was only looked for. */
   private followAfterwards(result: ActionResult, call: ActionCall): Promise<void> {
-    if (changesSomething(call) && !call.inBackground) return this.follow(result, call);
+    // Its pollings end with the page. What says nothing but those says nothing at all.
+    if (changesSomething(call) && !call.inBackground) return this.follow({ ...result, pollings: [] }, call);
     const { message, overlayMessage, versionChanged, invalidateStack } = result;
     const rest = { ...emptyResult, message, overlayMessage, versionChanged, invalidateStack };
     return this.options.follow(rest, { ...call, parameters: {} });
