@@ -192,7 +192,7 @@ test('an order by somebody whose session is over has failed, and they read so wh
   };
   const refused = 'This did not work. Please try again later.';
   expect(await said({ method: 'post' })).toEqual([true, refused]);
-  expect(await said({ method: 'post', inBackground: true })).toEqual([true, '']);
+  expect(await said({ method: 'post', inBackground: true })).toEqual([false, '']);
   expect(await said({})).toEqual([false, '']);
   expect(await said({ opensPage: true })).toEqual([false, '']);
 });

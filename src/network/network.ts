@@ -103,9 +103,10 @@ async function request(given: BackendCall, parts: NetworkParts, { renewed }: Dou
   if (Object.hasOwn(document, 'exception')) {
     if (isRefused(document)) {
       if (call.opensPage) return logoutResult;
-      const message = hasBody(call.method) && !call.inBackground ? ownText('refusedMessage') : '';
+      if (!wasSignedIn) return failedResult;
       // A part of a page that failed would say so in its place, and the shopper stay signed in.
-      return wasSignedIn ? { ...logoutFor(message), failed: hasBody(call.method) } : failedResult;
+      const failed = hasBody(call.method) && !call.inBackground;
+      return { ...logoutFor(failed ? ownText('refusedMessage') : ''), failed };
     }
     // An error is an answer in whatever words it comes: to tell the change once more leads nowhere.
     const code = hasBody(call.method) ? Number(document.responseCode) : 0;

@@ -50,6 +50,12 @@ test.each<[name: string, parameters: Record<string, string>]>([
   expect(app.paths()).toEqual(['/home', '/b']);
 });
 
+test('nobody waits for what a part of the page tells or asks by itself', async () => {
+  const app = await testApp();
+  for (const isByItself of [false, true]) await app.run('https://backend.example/seen', {}, 'post', { isByItself });
+  expect(app.asked().map(({ inBackground }) => inBackground)).toEqual([false, true]);
+});
+
 test('events are sent before, after a success and after a failure; the backend sees only the last one', async () => {
   const app = await testApp({ bad: { failed: true } });
   const event = (name: string) => JSON.stringify({ name, data: { a: 1 } });

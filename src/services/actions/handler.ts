@@ -23,6 +23,8 @@ export interface ActionRequest {
   /** The answer is a page that isn't there yet. */
   readonly opensPage?: boolean | undefined;
   readonly inBackground?: boolean;
+  /** A part of the page has come into view. */
+  readonly isByItself?: boolean;
   /** The action waited in a queue: the backend expects what follows from it in a list, too. */
   readonly inList?: boolean;
   /** Another call follows at once, and loads the page again. */
