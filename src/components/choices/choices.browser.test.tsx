@@ -261,6 +261,18 @@ test('when the backend refuses a single option, the one from before is chosen ag
   expect(host.sent()).toMatchObject([['/order', { pay: 'cash' }]]);
 });
 
+test('an option shows that it is chosen unless it is out of use, whatever stands in it', () => {
+  const buttons = [true, false].map((enabled) => node('button', { text: 'More', enabled, onTap: go('/more') }));
+  const chosen = { value: 'a', selectedValue: 'a', kind: 'positive' };
+  const option = (child: object, enabled: boolean) => node('optionSelect', { ...chosen, child, enabled }, `${enabled}`);
+  for (const button of buttons) {
+    drawn?.remove();
+    drawn = drawNodes([option(button, true), option(button, false)]);
+    expect(getComputedStyle(drawn.find('true_option_select_positive')).visibility).toBe('visible');
+    expect(getComputedStyle(drawn.find('false_option_select_positive')).visibility).toBe('hidden');
+  }
+});
+
 test('a range is told when it rests, and its ends neither pass each other nor leave the line', async () => {
   drawn = drawNodes([node('rangeSlider', { ...range(1), formId: 'f', styleOverrides: { debounceDurationMs: 50 } })]);
   const [from, to] = drawn.element.querySelectorAll('input');

@@ -143,6 +143,7 @@ export const optionSelect = component(
         {/* biome-ignore lint/a11y/noLabelWithoutControl: it holds a check box or a radio */}
         <label
           className={`${css.option} ${frame}`}
+          data-enabled={enabled || undefined}
           data-chosen={isChosen || undefined}
           data-testid={self.part('gesture_detector')}
         >
