@@ -21,6 +21,8 @@ export interface ActionPage {
   scrollTo(target: Of<typeof ScrollParameters>): void;
   /** Whether the shopper had this page before them, and none that has gone since. */
   wasThere(tap: Deed | undefined): boolean;
+  /** Whether more than one of its nodes has this id. */
+  hasSeveral(nodeId: string): boolean;
   /** It ends when all is done that the answer asks for. */
   send(call: ActionCall): Promise<void>;
   report(error: unknown): void;
@@ -180,25 +182,25 @@ export class ActionRunner {
   /** What an earlier page has asked for comes too late for this one, but an order stays an order. */
   private isOnItsWay(call: ActionCall): boolean {
     return this.onTheirWay.some(
-      (other) => isRepeated(call, other) && (changesSomething(other) || this.page.wasThere(other.tap)),
+      (other) => isRepeated(call, other, this.page) && (changesSomething(other) || this.page.wasThere(other.tap)),
     );
   }
 }
 
 /** Only what the shopper has changed meanwhile makes another order of it, and nothing that the backend has. */
-function isRepeated(call: ActionCall, other: ActionCall): boolean {
+function isRepeated(call: ActionCall, other: ActionCall, page: ActionPage): boolean {
   if (other.type !== call.type || other.url !== call.url) return false;
   const { at = 0 } = other.tap ?? {};
   const isChanged = call.deeds.some((deed) => deed.at > at);
   const isSameContent = equal(other.content, call.content) && (equal(other.context, call.context) || !isChanged);
   const isSameOrder = changesSomething(other) && !isChanged && equal(other.subject, call.subject);
-  return isSameContent || (isSameOrder && isBroughtAnew(call, other)) || equal(other.parameters, call.parameters);
+  return isSameContent || (isSameOrder && isBroughtAnew(call, other, page)) || equal(other.parameters, call.parameters);
 }
 
 /** An answer has brought the button once more since the other tap, maybe with another total or key. */
-function isBroughtAnew({ button }: ActionCall, { button: other }: ActionCall): boolean {
+function isBroughtAnew({ button }: ActionCall, { button: other }: ActionCall, page: ActionPage): boolean {
   const { nodeId, cause } = button ?? {};
-  const isSame = nodeId !== undefined && nodeId === other?.nodeId;
+  if (nodeId === undefined || nodeId !== other?.nodeId) return false;
   // Several orders of one tap, or of rows whose buttons are called the same, are orders of their own.
-  return isSame && cause instanceof Question && cause.at > (other.cause?.at ?? 0);
+  return cause instanceof Question && cause.at > (other.cause?.at ?? 0) && !page.hasSeveral(nodeId);
 }

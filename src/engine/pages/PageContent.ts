@@ -128,6 +128,14 @@ export class PageContent {
     return at > this.cameAt;
   }
 
+  /** Whether more than one node has this id. */
+  hasSeveral(targetNodeId: string): boolean {
+    const { page } = this.latest;
+    const take = (from: PageScaffold) => replaceNode(from, { targetNodeId, widget: {} }, this.scope.templates);
+    const rest = page && take(page);
+    return rest !== undefined && take(rest) !== rest;
+  }
+
   /**
    * An older answer doesn't replace what a newer one has written. The result is false when just the same nodes were there
    * before.

@@ -55,10 +55,18 @@ test('a page loads again when the answers to two changes come in another order t
   void change('/code');
   void change('/amount');
   await vi.advanceTimersByTimeAsync(5000);
-  await answer('/amount', {});
+  await answer('/amount', { partialUpdates: [update('cart', '$10')] });
   expect(sent()).toEqual([['/code', {}]]);
   await answer('/code', {});
   expect(sent()).toEqual([['action:reload_page', {}]]);
+});
+
+test('a quick answer that brings nothing to see makes no other one older, and the page does not load again', async () => {
+  const { page, sent, answer } = await opened(document('cart'));
+  for (const url of ['/cart', '/log']) void page.run({ ...call(url), type: 'post', queue: url });
+  await answer('/log', {});
+  await answer('/cart', { partialUpdates: [update('cart', '$10')] });
+  expect(sent()).toEqual([]);
 });
 
 test('changes that go out together cross nobody, and the page stays as they have left it', async () => {

@@ -90,6 +90,7 @@ export class PageController {
       replaceNodes: (replacements, by) => content.replace(replacements, by),
       scrollTo: (target) => content.scrollTo(target),
       wasThere: (deed) => deed !== undefined && content.wasThere(deed),
+      hasSeveral: (nodeId) => content.hasSeveral(nodeId),
       send: async (call) => {
         // What a remembered page wants may be outdated.
         if (content.isRemembered) await content.arrival();
@@ -320,7 +321,7 @@ export class PageController {
     const isOvertaken = this.requests.isOvertaken(request);
     this.requests.end(request);
     if (this.more === question) this.more = undefined;
-    const isCrossed = this.timeline.isCrossed(question) && !answer.failed && !call.inBackground;
+    const isCrossed = !answer.failed && !call.inBackground && this.timeline.isCrossed(question, bringsAnything(answer));
     this.timeline.answer(question, answer.failed && !answer.unanswered && !answer.unsure);
     if (call.url === 'action:reload_page' && answer.unanswered) this.standsIn = true;
     request.onAnswer?.(answer);
@@ -399,6 +400,11 @@ export class PageController {
       this.content.show(document, offline || failed ? undefined : question);
     }
   }
+}
+
+/** Something that the page shows, such as a sum. */
+function bringsAnything({ render, partialUpdates, reactions }: ActionResult): boolean {
+  return render !== undefined || partialUpdates.length > 0 || reactions.length > 0;
 }
 
 /** There was no answer, or one that puts nothing in the place of what was asked for. */

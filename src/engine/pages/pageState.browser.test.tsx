@@ -113,7 +113,7 @@ test('buttons of one name are one order when an answer brings theirs anew, and s
     const onTap = { type: 'post', url: '/order', parameters: { key } };
     return { type: 'button', key, parameters: { nodeId, text: key, onTap } };
   };
-  const body = [button('cola', 'add'), button('beer', 'add'), button('27', 'pay')];
+  const body = [button('cola', 'add'), button('beer', 'add'), button('27', 'pay'), button('more', 'rest')];
   await host.answer('action:load_page', { render: { body } });
   const press = async (key: string) => {
     const find = () => element.querySelector<HTMLElement>(`[data-testid="${key}_button"]`);
@@ -122,9 +122,12 @@ test('buttons of one name are one order when an answer brings theirs anew, and s
   };
   host.page.scope.run(ActionDefinition.read({ type: 'get', url: '/sum' }), {});
   for (const key of ['cola', 'beer', '27']) await press(key);
-  await host.answer('/sum', { partialUpdates: [{ targetNodeId: 'pay', widget: button('31', 'pay') }] });
+  const widgets = { pay: button('31', 'pay'), rest: button('wine', 'add') };
+  const partialUpdates = Object.entries(widgets).map(([targetNodeId, widget]) => ({ targetNodeId, widget }));
+  await host.answer('/sum', { partialUpdates });
   await press('31');
-  for (const key of ['cola', 'beer', '27']) expect(await host.answer('/order', {})).toEqual({ key });
+  await press('wine');
+  for (const key of ['cola', 'beer', '27', 'wine']) expect(await host.answer('/order', {})).toEqual({ key });
   expect(host.sent()).toEqual([]);
 });
 

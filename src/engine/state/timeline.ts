@@ -119,7 +119,7 @@ export class Timeline {
   /** What has brought the parts that came after the page. */
   private readonly broughtBy = new WeakMap<object, Moment>();
   private latestAnswer = 0;
-  /** When the latest of those calls had left. */
+  /** When the latest of those calls had left whose answers have brought something. */
   private latestChange = 0;
   private answered: Question | undefined;
 
@@ -155,18 +155,18 @@ export class Timeline {
 
   /**
    * The answer to a change that left later has come before. The backend may have taken them in either order, and nobody can
-   * tell which answer is the newer one.
+   * tell which answer is the newer one. One that brings nothing to see makes no other one older.
    */
-  isCrossed({ isChange, departure }: Question): boolean {
-    return isChange && departure < this.latestChange;
+  isCrossed({ isChange, departure }: Question, bringsAnything: boolean): boolean {
+    const isCrossed = isChange && departure < this.latestChange;
+    if (isChange && bringsAnything) this.latestChange = Math.max(this.latestChange, departure);
+    return isCrossed;
   }
 
   answer(question: Question, isRefused: boolean): void {
     this.answered = question;
     question.end(isRefused);
-    if (!question.isChange) return;
-    this.latestAnswer = latest;
-    this.latestChange = Math.max(this.latestChange, question.departure);
+    if (question.isChange) this.latestAnswer = latest;
   }
 
   /** `tell` has the page drawn with what `source` has brought. What is drawn later is as old as the page. */
