@@ -215,6 +215,20 @@ describe('two taps on the same thing, the second while the first is on its way',
   });
 });
 
+test('a name that is put back after another one was saved is saved again, while both are on their way', async () => {
+  const { run, runner, sent, host } = page();
+  host.send.mockImplementation((call) => {
+    sent.push(call);
+    return new Promise(() => {});
+  });
+  for (const name of ['Ann', 'Anna', 'Ann', 'Ann']) {
+    runner.inputValues.note({ name });
+    runner.inputValues.follow({ isShown: true, deed: new Deed(), sent: () => ({ name }) });
+    await run({ type: 'post', url: '/save' });
+  }
+  expect(sent.map(({ parameters }) => parameters.name)).toEqual(['Ann', 'Anna', 'Ann']);
+});
+
 test('operators can use what the event brought', () => {
   const { run, state, sent } = page({ query: '' });
   run({ type: 'internal', reactions: [set('query', '[var:system:inputResult]')] }, { input: 'beer' });

@@ -181,7 +181,10 @@ export class ActionRunner {
 
   /** What an earlier page has asked for comes too late for this one, but an order stays an order. */
   private isOnItsWay(call: ActionCall): boolean {
-    return this.onTheirWay.some(
+    const others = this.onTheirWay.filter(({ type, url }) => type === call.type && url === call.url);
+    // Whoever has saved "Ann", then "Anna", and now "Ann" again, wants the last of them to hold.
+    const isLatestAlone = isChangedSince(others.at(-1), call);
+    return (isLatestAlone ? others.slice(-1) : others).some(
       (other) => isRepeated(call, other, this.page) && (changesSomething(other) || this.page.wasThere(other.tap)),
     );
   }
@@ -189,12 +192,15 @@ export class ActionRunner {
 
 /** Only what the shopper has changed meanwhile makes another order of it, and nothing that the backend has. */
 function isRepeated(call: ActionCall, other: ActionCall, page: ActionPage): boolean {
-  if (other.type !== call.type || other.url !== call.url) return false;
-  const { at = 0 } = other.tap ?? {};
-  const isChanged = call.deeds.some((deed) => deed.at > at);
+  const isChanged = isChangedSince(other, call);
   const isSameContent = equal(other.content, call.content) && (equal(other.context, call.context) || !isChanged);
   const isSameOrder = changesSomething(other) && !isChanged && equal(other.subject, call.subject);
   return isSameContent || (isSameOrder && isBroughtAnew(call, other, page)) || equal(other.parameters, call.parameters);
+}
+
+function isChangedSince(other: ActionCall | undefined, { deeds }: ActionCall): boolean {
+  const { at = 0 } = other?.tap ?? {};
+  return deeds.some((deed) => deed.at > at);
 }
 
 /** An answer has brought the button once more since the other tap, maybe with another total or key. */
