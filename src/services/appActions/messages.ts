@@ -15,8 +15,8 @@ export const actions = {
       message: parameter.text(''),
       /** "info", "warning", "error" or "success". */
       style: parameter.text(),
-      /** How many seconds a banner or a snackbar stays: one at least, and no more where none are given. */
-      duration: parameter.integer(0),
+      /** How many seconds a banner or a snackbar stays: 8 and 2 when not given. */
+      duration: parameter.integer(),
       maxLines: parameter.integer(4),
       /** What the button says that agrees. */
       confirmationLabel: parameter.text(''),

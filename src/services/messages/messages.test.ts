@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ButtonItem } from '../../engine/actions/response';
 import { Navigation } from '../navigation/navigation';
+import { testApp } from '../testing';
 import { Messages } from './messages';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -56,6 +57,15 @@ test('the notes of one answer are read one after the other; a later one comes at
   await undefined;
   say('Removed');
   expect([read(), read()]).toEqual(['Removed', undefined]);
+});
+
+test.each([
+  ['banner', 8000],
+  ['snackbar', 2000],
+])('whoever is asked by a %s has the time to answer', async (messageType, lifetime) => {
+  const app = await testApp();
+  await app.run('action:action_confirmation', { messageType, message: 'Empty the cart?', confirmationLabel: 'Yes' });
+  expect(app.messages.current()?.lifetime).toBe(lifetime);
 });
 
 test('a notice goes with its page, unless it came with the tap that left the page', () => {
