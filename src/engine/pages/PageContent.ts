@@ -8,7 +8,7 @@ import type { NodeScope } from '../nodes/scope';
 import { type Listener, Listeners } from '../state/listeners';
 import { Deed, type Moment, type Question } from '../state/timeline';
 import { loadComponents } from './loadComponents';
-import { replaceNode } from './replace';
+import { hasSeveral, replaceNode } from './replace';
 import { type Content, type InitialScrollPosition, type PageScaffold, readPage } from './scaffold';
 
 /** What a page shows. A document that can't be read is reported and changes nothing. */
@@ -129,11 +129,9 @@ export class PageContent {
   }
 
   /** Whether more than one node has this id. */
-  hasSeveral(targetNodeId: string): boolean {
+  hasSeveral(nodeId: string): boolean {
     const { page } = this.latest;
-    const take = (from: PageScaffold) => replaceNode(from, { targetNodeId, widget: {} }, this.scope.templates);
-    const rest = page && take(page);
-    return rest !== undefined && take(rest) !== rest;
+    return page !== undefined && hasSeveral(page, nodeId, this.scope.templates);
   }
 
   /**

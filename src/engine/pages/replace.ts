@@ -16,7 +16,7 @@ export function replaceNode(
 ): PageScaffold {
   const replacement = NodeDefinition.read(widget);
   const read = (node: unknown) => (node === widget ? replacement : node);
-  const put = placing(widget, targetNodeId, templates);
+  const put = placing(() => widget, targetNodeId, templates);
   for (const part of partsFromTheEnd) {
     const changed = put(page[part]);
     if (changed === page[part]) continue;
@@ -27,12 +27,27 @@ export function replaceNode(
   return page;
 }
 
+/** Whether more than one node has this id, copies of templates included. */
+export function hasSeveral(page: PageScaffold, id: string, templates: readonly StoredTemplate[]): boolean {
+  let count = 0;
+  const look = placing(
+    (node) => {
+      count++;
+      return node;
+    },
+    id,
+    templates,
+  );
+  for (const part of partsFromTheEnd) look(page[part]);
+  return count > 1;
+}
+
 /** Of several nodes with the same id the last one counts; in the copies of a template, that of each. */
 const partsFromTheEnd = ['floatingActionButton', 'bottomBar', 'body', 'appBar', 'drawer', 'loadMoreType'] as const;
 const topBars: ReadonlySet<unknown> = new Set(['topNavigation', 'topNavigationBackgroundSliver']);
 
-/** Gives a value with the widget in it, or the value itself when no node in it has the id. */
-function placing(widget: JsonMap, id: string, templates: readonly StoredTemplate[]) {
+/** Gives a value with another node in the place of the one that has the id, or the value itself when none has it. */
+function placing(change: (node: JsonMap) => JsonMap, id: string, templates: readonly StoredTemplate[]) {
   return function put<V>(value: V): V {
     if (typeof value !== 'object' || value === null) return value;
     if (Array.isArray(value)) {
@@ -53,7 +68,7 @@ function placing(widget: JsonMap, id: string, templates: readonly StoredTemplate
       if (made !== inner) changed = { ...map, [key]: made };
     }
     if (changed !== map) return changed as V;
-    return (isMap(map.parameters) && map.parameters.nodeId === id && !isAction(map) ? widget : map) as V;
+    return (isMap(map.parameters) && map.parameters.nodeId === id && !isAction(map) ? change(map) : map) as V;
   };
 }
 
