@@ -262,10 +262,13 @@ test('a backend that knows the shopper no longer leads to the first page, also f
   await page.evaluate(() => localStorage.setItem('pending_refresh_token', 'false'));
   const configuration = page.waitForResponse('**/config/core');
   await page.route('**/api/cart/**', (route) => route.fulfill({ status: 401, contentType: 'text/plain' }));
-  await page.getByRole('button', { name: 'Add Ground coffee', exact: true }).tap();
+  const add = page.getByRole('button', { name: 'Add Ground coffee', exact: true });
+  const before = await add.elementHandle();
+  await add.tap();
   await configuration;
   await page.getByRole('status').getByText('This did not work.').waitFor();
-  await page.getByRole('button', { name: 'Add Ground coffee', exact: true }).click({ trial: true });
+  await expect.poll(() => before?.evaluate(({ isConnected }) => isConnected)).toBe(false);
+  await add.click({ trial: true });
   expect(await address.isVisible()).toBe(true);
 });
 
