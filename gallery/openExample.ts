@@ -2,6 +2,7 @@ import type { Examples, PageDocument } from '../sample-backend/nodes';
 import type { ActionCall } from '../src/engine/actions/call';
 import { ActionQueues } from '../src/engine/actions/queue';
 import { emptyResult } from '../src/engine/actions/response';
+import { roles } from '../src/engine/actions/roles';
 import { TestOverlays } from '../src/engine/overlays/testing';
 import type { PageController } from '../src/engine/pages/PageController';
 import { openPage } from '../src/engine/pages/testing';
@@ -19,7 +20,7 @@ export function openExample(example: Examples[string], onCall: (call: ActionCall
   const answer = (call: ActionCall) => {
     if (call.url === 'action:load_page') return { ...emptyResult, render: document };
     if (call.url === 'action:close_page') overlays.closeAll();
-    if (!call.inBackground) onCall(call);
+    if (roles[call.role].failure !== 'never') onCall(call);
     return emptyResult;
   };
   const queues = new ActionQueues(async (calls) => calls.map(answer), console.error);

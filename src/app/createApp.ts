@@ -95,7 +95,7 @@ export function createApp(connection: Connection): App {
           messages.show({ type: 'banner', message: ownText('offlineMessageDescription') });
       },
       follow(result, call) {
-        if (hasNothingToShow(result) || pages.top?.isStandIn) secondTries.expect();
+        if (hasNothingToShow(result) || pages.top?.isUpToDate === false) secondTries.expect();
         return followResult({ result, call, page: id }, app);
       },
       seeAgain: (cacheKey) => void device.cache.read(cacheKey).catch(report),

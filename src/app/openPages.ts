@@ -52,14 +52,12 @@ export class OpenPages {
 
   /** The network is back, or may be. What could not be loaded is tried again, below the page on top when it is next seen. */
   retry(): void {
-    for (const { id, valid } of [...this.waiting, ...this.pages]) {
+    for (const { id } of [...this.waiting, ...this.pages]) {
       const controller = this.controllers.get(id);
       if (!controller) continue;
       controller.scope.unsentChanges.sendAll();
       controller.retryParts();
-      if (valid && !controller.isStandIn) continue;
-      if (controller === this.top) controller.reload({ inBackground: true });
-      else this.navigation.update(id, { valid: false });
+      if (!controller.isUpToDate) controller.reload('quietly');
     }
   }
 
@@ -84,6 +82,9 @@ export class OpenPages {
       const enters = !before.some(({ id }) => id === to.id);
       this.move = enters ? { upper: to, lower: from, enters } : { upper: from, lower: to, enters };
     }
+    for (const { id, valid } of [...this.waiting, ...this.pages]) {
+      if (!valid) this.controllers.get(id)?.outdate('visibly');
+    }
     const still = new Set([...this.waiting, ...this.pages].map(({ id }) => id));
     const closed = [...waited, ...before].filter(({ id }) => !still.has(id));
     const changed = from?.id !== to?.id;
@@ -105,10 +106,9 @@ export class OpenPages {
     const known = this.controllers.get(page.id);
     const controller = known ?? this.create(page);
     this.controllers.set(page.id, controller);
+    if (hasWaited) controller.outdate('quietly');
     if (known) controller.resume();
     else controller.start();
-    if (known && !page.valid) controller.reload();
-    else if (known?.content.page && hasWaited) controller.reload({ inBackground: true });
   }
 
   private close({ id }: OpenPage, popped: boolean): void {

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
+import { byItself } from '../engine/actions/byItself';
 import { whenInFront } from '../platform/inFront';
 import { watchVisibility } from './watchVisibility';
 
@@ -21,7 +22,7 @@ export function useByItself(element: RefObject<Element | null>, pause: number | 
       stop();
       stop = whenInFront(() => {
         wait();
-        if (isSeen && !box.matches(taken)) runNow();
+        if (isSeen && !box.matches(taken)) byItself(runNow);
       }, pause);
     };
     wait();

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
+import { byItself } from '../engine/actions/byItself';
 import { whenInFront } from '../platform/inFront';
 
 /**
@@ -14,7 +15,7 @@ export function useWhenReached(element: RefObject<Element | null>, delay: number
     let stop: (() => void) | undefined;
     const finish = () => {
       observer.disconnect();
-      runNow();
+      byItself(runNow);
     };
     const look = () => {
       if (!place.closest('[inert]')) {

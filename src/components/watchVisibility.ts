@@ -1,3 +1,5 @@
+import { byItself } from '../engine/actions/byItself';
+
 /**
  * Tells whether such a part of an element is on screen (0: any part), at first and whenever that changes. One that is
  * larger than the screen needs to fill that part of the screen.
@@ -14,7 +16,7 @@ export function watchVisibility(
     const whole = Math.min(box.width, innerWidth) * Math.min(box.height, innerHeight);
     // Sizes are rounded to the phone's pixels, so almost all of an element counts as all.
     const isSeen = isIntersecting && whole > 0 && seen.width * seen.height >= Math.min(part, 0.99) * whole;
-    if (isSeen !== wasSeen) tell(isSeen);
+    if (isSeen !== wasSeen) byItself(() => tell(isSeen));
     wasSeen = isSeen;
   };
   const observer = new IntersectionObserver(look, { threshold: part > 0 ? hundredSteps : 0 });

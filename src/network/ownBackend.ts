@@ -1,5 +1,5 @@
-import { isInternal } from '../engine/actions/call';
 import { steers } from '../engine/actions/callParameters';
+import { isInternal } from '../engine/actions/roles';
 import { readAddress } from '../records/address';
 import { isMap, type JsonMap } from '../records/kinds';
 import { localAddress, withoutSteering } from './address';

@@ -1,6 +1,7 @@
 import { type ReactNode, use, useEffect, useEffectEvent, useRef } from 'react';
 import { imageFill } from '../../design/enumerations';
 import { look } from '../../design/look';
+import { byItself } from '../../engine/actions/byItself';
 import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
@@ -48,15 +49,15 @@ export function Animation(props: AnimationProps): ReactNode {
   const box = useRef<HTMLDivElement>(null);
   const scope = use(NodeScopeContext);
 
-  const loaded = useEffectEvent(() => props.onLoaded?.());
-  const finished = useEffectEvent(() => props.onFinished?.());
-  const warning = useEffectEvent((message: string) => props.onWarning?.(message));
+  const loaded = useEffectEvent(() => byItself(() => props.onLoaded?.()));
+  const finished = useEffectEvent(() => byItself(() => props.onFinished?.()));
+  const warning = useEffectEvent((message: string) => byItself(() => props.onWarning?.(message)));
   const failed = useEffectEvent((cause: unknown) => {
     scope?.report({
       type: 'imageAnimation',
       error: new Error(`The animation ${shortly(path)} can't be shown.`, { cause }),
     });
-    props.onError?.();
+    byItself(() => props.onError?.());
   });
 
   useEffect(() => {

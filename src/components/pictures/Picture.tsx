@@ -4,6 +4,7 @@ import type { imageFill } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { ImageStyle, NoImagePlaceHolderStyle } from '../../design/styles/pictures';
 import { useStyle } from '../../design/ThemeScope';
+import { byItself } from '../../engine/actions/byItself';
 import { NodeScopeContext } from '../../engine/nodes/scope';
 import { PictureQueueContext } from '../../engine/pages/pictureQueue';
 import { forgetPicture } from '../../platform/pictureCache';
@@ -73,7 +74,7 @@ export function Picture(props: PictureProps): ReactNode {
       onLoad={({ currentTarget }) => {
         if (width === undefined && ratio === undefined) keepSize(currentTarget);
         if (fit === 'fitWidth' || fit === 'fitHeight') fitSide(currentTarget, fit);
-        onFinished?.();
+        byItself(() => onFinished?.());
       }}
       onError={({ currentTarget }) => {
         void forgetPicture(currentTarget.src);
@@ -115,7 +116,7 @@ function Missing({ path, refused, fallback, onFinished, label, element }: Missin
     // An empty address is one that the page's state doesn't know yet.
     const problem = refused ? 'has an address that is not allowed' : "can't be loaded";
     if (path) scope?.report({ type: 'image', error: new Error(`The picture ${shortly(path)} ${problem}.`) });
-    onFinished?.();
+    byItself(() => onFinished?.());
   });
   useEffect(() => tell(), []);
   if (!path) return null;

@@ -1,5 +1,4 @@
-import type { OnCall } from '../../engine/actions/event';
-import { UnsentChange } from '../../engine/actions/unsentChanges';
+import { type Message, UnsentChange } from '../../engine/actions/unsentChanges';
 import type { Settled, Trigger } from '../../engine/nodes/settle';
 import type { Listener } from '../../engine/state/listeners';
 import type { Of } from '../../records/record';
@@ -86,7 +85,7 @@ export class AddModel {
     const telling = together(this.amounts.map((amount) => amount.promising()));
     this.page.inputValues.follow(this.picker);
     if (!onAddPressed) return;
-    const run = (onCall: OnCall) => onAddPressed(values, values.quantity, { onCall });
+    const run: Message['run'] = (amount) => onAddPressed(values, values.quantity, { amount });
     this.adding.tell({ run, ...telling });
   }
 
@@ -100,7 +99,7 @@ export class AddModel {
     this.page.inputValues.follow(this.picker);
     if (!action) return;
     const { shown } = amount;
-    const run = (onCall: OnCall) => action(values, String(shown), { onCall });
+    const run: Message['run'] = (amount) => action(values, String(shown), { amount });
     this.changing.tell({ run, isOver: () => amount.shown !== shown }, pause);
   }
 

@@ -1,7 +1,6 @@
 import { useSyncExternalStore } from 'react';
-import type { OnCall } from '../../engine/actions/event';
 import { action } from '../../engine/actions/records';
-import { UnsentChange } from '../../engine/actions/unsentChanges';
+import { type Message, UnsentChange } from '../../engine/actions/unsentChanges';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
@@ -35,7 +34,7 @@ export const productsActionDispatcher = component(
       unsentChanges.sendAll();
       const { values, telling } = list.send();
       if (!action) return;
-      const run = (onCall: OnCall) => action(values, undefined, { isAlone: true, onCall });
+      const run: Message['run'] = (amount) => action(values, undefined, { isAlone: true, amount });
       new UnsentChange(unsentChanges).tell({ run, ...telling });
     };
     return (

@@ -71,7 +71,7 @@ export class QuantityModel {
     this.page.inputValues.follow(this.picker);
     const values = { ...this.sent(), oldQuantity: String(this.properties.initialValue) };
     this.change.tell(
-      { run: (onCall) => action(values, values.quantity, { onCall }), ...this.picker.amount.telling() },
+      { run: (amount) => action(values, values.quantity, { amount }), ...this.picker.amount.telling() },
       debounceMs,
     );
   }

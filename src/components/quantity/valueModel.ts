@@ -1,5 +1,4 @@
-import type { OnCall } from '../../engine/actions/event';
-import { UnsentChange } from '../../engine/actions/unsentChanges';
+import { type Message, UnsentChange } from '../../engine/actions/unsentChanges';
 import type { Settled } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
 import type { QuantifierDefinition, ScrollableQuantifierDefinition } from './definitions';
@@ -36,7 +35,7 @@ export class ValueModel {
     const { onChanged } = this.properties;
     if (!onChanged) return;
     const value = String(amount);
-    const run = (onCall: OnCall) => onChanged({ value }, value, { onCall });
+    const run: Message['run'] = (amount) => onChanged({ value }, value, { amount });
     this.change.tell({ run, ...this.picker.amount.telling() });
   }
 }

@@ -1,4 +1,5 @@
 import { use, useEffect, useEffectEvent, useReducer, useRef } from 'react';
+import { byItself } from '../../engine/actions/byItself';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -30,13 +31,11 @@ export const contentFragment = component(
     const round = use(RoundContext);
     const asked = JSON.stringify(self.document?.event);
     const [tries, askAgain] = useReducer((count: number) => count + 1, 0);
-    const ask = useEffectEvent(() =>
-      event({ page_load_interaction: 'true' }, undefined, { askAgain, isByItself: true }),
-    );
+    const ask = useEffectEvent(() => event({ page_load_interaction: 'true' }, undefined, { askAgain }));
     // biome-ignore lint/correctness/useExhaustiveDependencies: once for each thing to ask for, whatever the answer changes
     useEffect(() => {
       if (!loading) return;
-      if (threshold <= 0) return ask();
+      if (threshold <= 0) return byItself(ask);
       const end = watchVisibility(box.current, threshold, (isSeen) => {
         if (!isSeen) return;
         end?.();

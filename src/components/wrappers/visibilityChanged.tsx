@@ -23,8 +23,8 @@ export const visibilityChanged = component(
     const box = useRef<HTMLDivElement>(null);
     const wasSeen = useRef(false);
     const tell = useEffectEvent((isSeen: boolean) => {
-      if (isSeen) onAppear?.({}, undefined, { isByItself: true });
-      else if (wasSeen.current || !visible) onDisappear?.({}, undefined, { isByItself: true });
+      if (isSeen) onAppear?.();
+      else if (wasSeen.current || !visible) onDisappear?.();
       wasSeen.current = isSeen;
     });
     // biome-ignore lint/correctness/useExhaustiveDependencies: what is hidden or shown again is looked at anew

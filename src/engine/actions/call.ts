@@ -4,7 +4,7 @@ import type { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
 import type { Deed, Question } from '../state/timeline';
 import { CallParameters } from './callParameters';
-import type { ActionEvent, OnCall } from './event';
+import type { Actor, AmountOnPage } from './event';
 import { InputValues } from './inputValues';
 import {
   type ActionDefinition,
@@ -14,6 +14,7 @@ import {
   type NodeReplacement,
 } from './records';
 import type { ActionItem } from './response';
+import { isInternal, type Origin, type Role, roleOf } from './roles';
 
 /** An action on its way to the backend or to one of the app's own handlers. */
 export interface ActionCall {
@@ -29,8 +30,6 @@ export interface ActionCall {
   readonly content: object;
   /** What of that the shopper has entered. */
   readonly subject: object;
-  /** What was pressed and says nothing itself. */
-  readonly button: Pick<ActionEvent, 'nodeId' | 'cause'> | undefined;
   /** The entries of the states that it takes along. */
   readonly context: object;
   /** The placeholder to show meanwhile; "" for none. */
@@ -49,22 +48,17 @@ export interface ActionCall {
   readonly page: string | undefined;
   /** The dialog or tray that sends it; none for the page itself. */
   readonly ground: Ground | undefined;
-  /** Nobody has asked for it and waits for its answer: a polling, or a step in the life of a page. */
-  readonly inBackground: boolean;
-  /** By it the shopper has set something on the page. What they press next says it once more. */
-  readonly isFilledIn: boolean;
-  /** A part of the page has set it off by coming into view, and not the shopper. */
-  readonly isByItself: boolean;
+  /** What it is for. All that this means for it, and for others, stands in the table of the roles. */
+  readonly role: Role;
+  /** The component that has set it off, and the amount that it tells. */
+  readonly by: Actor | undefined;
+  readonly amount: AmountOnPage | undefined;
   /** What the shopper did that has set it off; none for what the page or the app does by itself. */
   readonly tap: Deed | undefined;
   /** What they did before, as far as it goes along. */
   readonly deeds: readonly Deed[];
   /** Its place in what happens on the page that sends it. */
   readonly question: Question | undefined;
-  /** The name of the field in which the shopper is typing. */
-  readonly typedIn: string | undefined;
-  /** It tells what the shopper has set. Whatever is asked for after it waits for its answer. */
-  readonly onCall: OnCall | undefined;
   /** It is for a part of the page that loads by itself, and asks for that once more when there was no answer. */
   readonly askAgain: (() => void) | undefined;
 }
@@ -79,7 +73,13 @@ type Given = Readonly<Record<string, string | null>>;
  * Makes a call of an action. One to the backend carries all that the page has gathered, as it is now; what the app does
  * itself gets that apart from what it is given.
  */
-export function actionCall(action: Source, own: Given, states: ContextDataStore, page = new InputValues()): ActionCall {
+export function actionCall(
+  action: Source,
+  own: Given,
+  states: ContextDataStore,
+  origin: Origin = 'press',
+  page = new InputValues(),
+): ActionCall {
   const { url = '' } = action;
   const steering = CallParameters.read(own, () => {});
   const sentStates = steering.fromContext.flatMap((id) => states.find(id) ?? []);
@@ -98,51 +98,47 @@ export function actionCall(action: Source, own: Given, states: ContextDataStore,
     parameters.contextData = JSON.stringify(states.all().map(contextDocument));
     if (secretKeys.length > 0) secretKeys.push('contextData');
   }
+  const paginated = typeof own.index === 'string' && !isOwn;
+  const pageLoadingInteraction = steering.pageLoadingInteraction || parameters.page_load_interaction === 'true';
+  const type = action.type === 'search' ? (url.startsWith('/') ? 'navigation' : 'get') : action.type;
+  const role = roleOf({ type, url }, own, origin);
   return {
-    type: action.type === 'search' ? (url.startsWith('/') ? 'navigation' : 'get') : action.type,
+    type,
     url,
     parameters,
     filledIn,
     secretKeys,
     content: { ...page.subject, ...own },
     subject: page.subject,
-    button: undefined,
     context: { ...entries, contextData: parameters.contextData },
     skeleton: steering.skeleton,
-    paginated: typeof own.index === 'string' && !isOwn,
+    paginated,
     loadMore: steering.loadMore,
-    pageLoadingInteraction: steering.pageLoadingInteraction || parameters.page_load_interaction === 'true',
+    pageLoadingInteraction,
     queue: action.queue || undefined,
     reactions: action.reactionsFallback ?? [],
     partialUpdates: action.partialUpdatesFallback ?? [],
     page: undefined,
     ground: undefined,
-    inBackground: false,
-    isFilledIn: false,
-    isByItself: false,
+    // The parts of a page come each by itself, whoever has asked for them.
+    role: role === 'look' && (paginated || pageLoadingInteraction) ? 'part' : role,
+    by: undefined,
+    amount: undefined,
     tap: undefined,
     deeds: [...sentStates, page].flatMap(({ deeds }) => deeds),
     question: undefined,
-    typedIn: undefined,
-    onCall: undefined,
     askAgain: undefined,
   };
 }
 
 /** Makes a call of the short form in which answers and the app's own code name actions. */
-export function itemCall({ action, type, parameters }: ActionItem, states: ContextDataStore): ActionCall {
+export function itemCall(
+  { action, type, parameters }: ActionItem,
+  states: ContextDataStore,
+  origin?: Origin,
+): ActionCall {
   const known = actionTypes.find((name) => name === type) ?? 'get';
-  return actionCall({ type: known, url: action }, parameters, states);
-}
-
-/** At the backend. */
-export function changesSomething({ type }: ActionCall): boolean {
-  return type === 'post' || type === 'put' || type === 'patch' || type === 'delete';
-}
-
-/** The app does it itself; it has no address. */
-export function isInternal(url: string): boolean {
-  return url.startsWith('action:') || url.startsWith('Galvor:');
+  return actionCall({ type: known, url: action }, parameters, states, origin);
 }
 
 /** A state's entries join what is sent, except the hidden ones. */

@@ -6,31 +6,40 @@ import type { ActionResult } from './response';
 export interface ActionEvent {
   /** The id of the component's own context. */
   readonly contextId?: string | undefined;
-  /** The node that says it, where answers can put another one in its place. */
-  readonly nodeId?: string | undefined;
+  /** The component that says it. */
+  readonly by?: Actor | undefined;
+  /** What has brought the component as it is. */
+  readonly cause?: Moment | undefined;
   /** What the action's operators may take as their input. */
   readonly input?: string | undefined;
   /** Texts that join the page's parameters. */
   readonly values?: Readonly<Record<string, string | null>> | undefined;
   /** The shopper has chosen the values, and no input holds them. */
   readonly isChoice?: boolean | undefined;
+  /** The input is a text, and the shopper may be typing on. */
+  readonly isTyped?: boolean | undefined;
+  /** The event tells this amount. */
+  readonly amount?: AmountOnPage | undefined;
+  /** It happens without a tap: see `byItself`. */
+  readonly isByItself?: boolean | undefined;
   /** The dialog or tray that the component is in; none on the page itself. */
   readonly ground?: Ground | undefined;
-  /** What has brought the component as it is. */
-  readonly cause?: Moment | undefined;
-  /** A part of the page has come into view. What comes of that must not read like an answer to what the shopper does. */
-  readonly isByItself?: boolean | undefined;
   /** Asks once more for what has not come, when the network may be back. */
   readonly askAgain?: (() => void) | undefined;
-  /** For whoever wants to know what becomes of the event. */
-  readonly onCall?: OnCall | undefined;
-  /** The name of the field in which the shopper is typing, or has typed. Of what waits to be told of it only the latest is. */
-  readonly typedIn?: string | undefined;
   /** Only the action's own parameters and the event's values are sent, and nothing else is done. */
   readonly isAlone?: boolean | undefined;
   /** The page's form has set it off itself, and isn't looked at again before its requests. */
   readonly isFromForm?: boolean | undefined;
 }
 
-/** Is told of each call that an event sets off. What it gives back is told the answer, before the page is. */
-export type OnCall = (question: Question) => (result: ActionResult) => void;
+/** A component on the page. It stays the same when its node comes anew, with another total or in another row. */
+export interface Actor {
+  /** When its latest node has come, in the order of all that happens in the app. */
+  changedAt: number;
+}
+
+/** An amount that the shopper sets. Nothing that they order goes ahead of it, or without it. */
+export interface AmountOnPage {
+  /** It is told of each call that tells it. What that gives back is told the answer, before the page is. */
+  ask(question: Question): (result: ActionResult) => void;
+}

@@ -5,9 +5,10 @@ import { type ActionCall, actionCall } from './call';
 import { ActionQueues, type Execute } from './queue';
 import { ActionDefinition } from './records';
 import { type ActionResult, emptyResult } from './response';
+import type { Origin, Role } from './roles';
 
-function call(type: string, id: string, queue?: string, url = '/cart'): ActionCall {
-  return actionCall(ActionDefinition.read({ type, url, queue }), { id }, new ContextDataStore());
+function call(type: string, id: string, queue?: string, url = '/cart', origin?: Origin): ActionCall {
+  return actionCall(ActionDefinition.read({ type, url, queue }), { id }, new ContextDataStore(), origin);
 }
 
 /** A backend that answers when the test says so. */
@@ -64,54 +65,95 @@ test('a queue gathers calls of one type to one address, and sends one batch at a
   expect(delivered).toEqual(['b', 'a', 'c', 'e', 'd']);
 });
 
+/** One call of each role. */
+const calls: Readonly<Record<Role, ActionCall>> = {
+  order: call('post', 'order'),
+  amount: call('post', 'amount', undefined, '/cart', 'amount'),
+  choice: call('post', 'choice', undefined, '/cart', 'choice'),
+  typing: call('post', 'typing', undefined, '/cart', 'typing'),
+  notice: call('post', 'notice', undefined, '/cart', 'page'),
+  look: call('get', 'look'),
+  part: call('get', 'part', undefined, '/cart', 'part'),
+  page: call('get', 'page', undefined, 'action:load_page'),
+  refresh: call('get', 'refresh', undefined, 'action:reload_page', 'page'),
+  polling: call('get', 'polling', undefined, '/cart', 'page'),
+  farewell: call('get', 'farewell', undefined, 'action:logout'),
+  opening: call('navigation', 'opening'),
+  own: call('get', 'own', undefined, 'action:close_page'),
+};
+
 describe('while a change is on its way,', () => {
   const patience = 5000;
-  const onCall = () => () => {};
+  const { amount, notice } = calls;
+  const cola = { ask: () => () => {} };
+  const beer = { ask: () => () => {} };
   beforeEach(() => void vi.useFakeTimers());
   afterEach(() => void vi.useRealTimers());
 
-  test.each<[what: string, first: Partial<ActionCall>, next: ActionCall, waits: number]>([
-    ['the next one waits', {}, call('post', 'next'), patience],
-    ['one from a queue waits', {}, call('post', 'next', 'cart'), patience],
-    ['a page waits a little', {}, call('get', 'next', undefined, 'action:load_page'), 1000],
-    ['a sign-out waits a little', { onCall }, call('navigation', 'next', undefined, 'action:logout'), 1000],
-    ['another shop waits a little', {}, call('navigation', 'next', undefined, 'action:save_selected_poc'), 1000],
-    ['a page waits longer for an amount', { onCall }, call('get', 'next', undefined, 'action:load_page'), patience],
-    ['an order waits for an amount until it has arrived', { onCall }, call('post', 'next'), Number.POSITIVE_INFINITY],
-    [
-      'an amount waits for that of another product',
-      { onCall },
-      { ...call('post', 'next'), onCall: () => () => {} },
-      patience,
-    ],
-    ['what is typed waits for an amount', { onCall }, { ...call('post', 'next'), typedIn: 'street' }, patience],
-    ['an amount waits for an older one', { onCall }, { ...call('post', 'next'), onCall }, Number.POSITIVE_INFINITY],
-    ['what the app does itself goes on', {}, call('get', 'next', undefined, 'action:close_page'), 0],
-    ['nobody waits for what happens in the background', { inBackground: true }, call('post', 'next'), 0],
-  ])('%s', async (_, first, next, waits) => {
-    const { run, sent, answer, loadAgain } = backend();
-    run({ ...call('post', 'first'), ...first });
+  /** For so many seconds. */
+  async function waits(first: ActionCall, next: ActionCall): Promise<number> {
+    const { run, sent } = backend();
+    run(first);
     run(next);
-    await vi.advanceTimersByTimeAsync(Math.max(0, Math.min(waits, 60_000) - 1));
-    expect(sent()).toEqual(waits > 0 ? ['first'] : ['first', 'next']);
-    await vi.advanceTimersByTimeAsync(1);
-    expect(sent()).toEqual(waits <= 60_000 ? ['first', 'next'] : ['first']);
+    let seconds = 0;
+    for (const until of [0, 1, 5, 60]) {
+      await vi.advanceTimersByTimeAsync((until - seconds) * 1000);
+      if (sent().length > 1) return until;
+      seconds = until;
+    }
+    return Number.POSITIVE_INFINITY;
+  }
+
+  const always = Number.POSITIVE_INFINITY;
+  test.each<[first: Role, next: Partial<Record<Role, number>>]>([
+    [
+      'order',
+      { order: 5, amount: 5, choice: 5, typing: 5, notice: 5, look: 1, part: 1, page: 1, polling: 1, farewell: 1 },
+    ],
+    [
+      'amount',
+      { order: always, choice: 5, typing: 5, notice: always, look: 5, part: 5, page: 5, polling: 5, farewell: 1 },
+    ],
+    ['typing', { order: 5, amount: 5, choice: 5, notice: 5, look: 1, part: 1, page: 1, refresh: 1, farewell: 1 }],
+    ['notice', { order: 0, look: 0 }],
+    ['look', { order: 0, look: 0, page: 0, farewell: 0 }],
+    ['opening', { order: 0, own: 0 }],
+  ])('after "%s" the next one waits for so many seconds', async (first, next) => {
+    const seconds: Partial<Record<Role, number>> = {};
+    for (const role of Object.keys(next) as Role[]) seconds[role] = await waits(calls[first], calls[role]);
+    expect({ ...seconds, opening: await waits(calls[first], calls.opening) }).toEqual({ opening: 0, ...next });
+  });
+
+  test('an amount waits for the one before it of the same product', async () => {
+    const set = (product: typeof cola, page = 'list') => ({ ...amount, amount: product, page });
+    expect(await waits(set(cola), set(cola))).toBe(always);
+    expect(await waits(set(cola), set(beer))).toBe(5);
+    // It may be the same one.
+    expect(await waits(set(cola), set(beer, 'cart'))).toBe(always);
+  });
+
+  test.each([
+    ['page', 1],
+    ['look', 0],
+  ] as const)('a "%s" that was written without the change is loaded again: %i', async (role, times) => {
+    const { run, answer, loadAgain } = backend();
+    run(calls.order);
+    run(calls[role]);
+    await vi.advanceTimersByTimeAsync(patience);
     expect(loadAgain).not.toHaveBeenCalled();
     await answer(0);
-    expect(sent()).toEqual(['first', 'next']);
-    // It has been written without the change.
-    expect(loadAgain).toHaveBeenCalledTimes(next.type === 'get' && waits > 0 ? 1 : 0);
+    expect(loadAgain).toHaveBeenCalledTimes(times);
   });
 
   test('an order is not sent after an amount that has failed; what a page asks by itself is', async () => {
     const { run, sent, answer, delivered } = backend();
-    run({ ...call('post', 'amount'), onCall });
+    run(amount);
     run(call('post', 'order'));
-    run({ ...call('post', 'show'), inBackground: true });
+    run(notice);
     await answer(0, new Error('No answer.'));
     await vi.advanceTimersByTimeAsync(patience);
     expect([sent(), delivered]).toEqual([
-      ['amount', 'show'],
+      ['amount', 'notice'],
       ['amount failed', 'order failed'],
     ]);
   });
@@ -145,7 +187,7 @@ describe('while a change is on its way,', () => {
 
   test('an amount that is set after an order does not reach the backend before it', async () => {
     const { run, sent, answer } = backend();
-    const set = (id: string) => run({ ...call('post', id, 'cart'), onCall });
+    const set = (id: string) => run(call('post', id, 'cart', '/cart', 'amount'));
     set('a');
     await vi.advanceTimersByTimeAsync(0);
     set('b');
@@ -161,7 +203,7 @@ describe('while a change is on its way,', () => {
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['a']);
     queues.hurry(true);
-    run({ ...call('post', 'amount'), onCall });
+    run(amount);
     run(call('post', 'order'));
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['a', 'b', 'c', 'amount']);
@@ -175,44 +217,30 @@ describe('while a change is on its way,', () => {
 
   test('only the latest of what is typed follows', async () => {
     const { run, sent, answer } = backend();
-    const type = (typedIn: string, text: string) => run({ ...call('post', text), typedIn });
-    type('price', '1');
-    type('price', '12');
-    type('note', 'a');
-    type('price', '125');
+    const field = () => ({ changedAt: 0 });
+    const [price, note] = [field(), field()];
+    const type = (by: typeof price, text: string) => run({ ...call('post', text, undefined, '/cart', 'typing'), by });
+    type(price, '1');
+    type(price, '12');
+    type(note, 'a');
+    type(price, '125');
     for (const place of [0, 1]) await answer(place);
     expect(sent()).toEqual(['1', 'a', '125']);
   });
 
-  test.each([
-    [
-      'an amount is lost, and no order goes out without it',
-      { onCall },
-      call('post', 'next'),
-      ['first'],
-      ['first failed', 'next failed'],
-    ],
-    [
-      'an amount is lost, and an address arrives all the same',
-      { onCall },
-      { ...call('post', 'next'), typedIn: 'street' },
-      ['first', 'next'],
-      ['first failed'],
-    ],
-    [
-      'an amount is lost, and a page opens all the same',
-      { onCall },
-      call('get', 'next'),
-      ['first', 'next'],
-      ['first failed'],
-    ],
-    ['a heart is lost, and the order is placed', {}, call('post', 'next'), ['first', 'next'], ['first failed']],
-  ])('%s', async (_, first, next, went, became) => {
+  test.each<[first: Role, next: Role, sent: boolean]>([
+    ['amount', 'order', false],
+    ['amount', 'choice', true],
+    ['amount', 'typing', true],
+    ['amount', 'look', true],
+    ['order', 'order', true],
+  ])('%s is lost, and %s goes out all the same: %s', async (first, next, isSent) => {
     const { run, sent, answer, delivered } = backend();
-    run({ ...call('post', 'first'), ...first });
-    run(next);
+    run(calls[first]);
+    run(calls[next]);
     await answer(0, new Error('lost'));
-    expect([sent(), delivered]).toEqual([went, became]);
+    expect(sent().slice(1)).toEqual(isSent ? [next] : []);
+    expect(delivered).toEqual(isSent ? [`${first} failed`] : [`${first} failed`, `${next} failed`]);
   });
 });
 

@@ -1,5 +1,6 @@
 import type { ActionCall } from './call';
 import { type ActionResult, failedResult } from './response';
+import { roles } from './roles';
 import { Turn } from './turn';
 
 /**
@@ -25,11 +26,17 @@ export class ActionQueues {
   private readonly waiting = new Map<string, Entry[]>();
   private open: readonly Turn[] = [];
   private isAway = false;
+  private changes = 0;
 
   constructor(
     private readonly execute: Execute,
     private readonly report: (error: unknown) => void,
   ) {}
+
+  /** How many times the shopper has told the backend something. */
+  get told(): number {
+    return this.changes;
+  }
 
   get areBusy(): boolean {
     return this.open.length > 0;
@@ -46,7 +53,8 @@ export class ActionQueues {
    * the answer when that has been written without a change that the shopper had made before.
    */
   run(call: ActionCall, deliver: Deliver, loadAgain = () => {}): void {
-    const { queue } = call;
+    const { queue, role } = call;
+    if (roles[role].tells === 'shopper') this.changes++;
     const turn = new Turn(call, this.open);
     this.open = [...this.open, turn];
     if (this.isAway) turn.hurry();

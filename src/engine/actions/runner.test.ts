@@ -20,7 +20,6 @@ function page(values: Record<string, unknown> = {}) {
     replaceNodes: vi.fn((_: readonly NodeReplacement[]) => false),
     scrollTo: vi.fn(),
     wasThere: () => true,
-    hasSeveral: () => false,
     send: vi.fn(async (call: ActionCall) => void sent.push(call)),
     report: vi.fn(),
   } satisfies ActionPage;

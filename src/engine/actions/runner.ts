@@ -3,11 +3,12 @@ import { equal } from '../../records/values';
 import type { StateObserver } from '../nodes/node';
 import type { StateEngine, Variables } from '../state/engine';
 import { Deed, Question } from '../state/timeline';
-import { type ActionCall, actionCall, changesSomething, isInternal } from './call';
+import { type ActionCall, actionCall } from './call';
 import { ScrollParameters, SearchParameters } from './callParameters';
 import type { ActionEvent } from './event';
 import { InputValues } from './inputValues';
 import type { ActionDefinition, NodeReplacement } from './records';
+import { isInternal, type Origin, roles } from './roles';
 
 /** What the runner needs of its page. */
 export interface ActionPage {
@@ -21,8 +22,6 @@ export interface ActionPage {
   scrollTo(target: Of<typeof ScrollParameters>): void;
   /** Whether the shopper had this page before them, and none that has gone since. */
   wasThere(tap: Deed | undefined): boolean;
-  /** Whether more than one of its nodes has this id. */
-  hasSeveral(nodeId: string): boolean;
   /** It ends when all is done that the answer asks for. */
   send(call: ActionCall): Promise<void>;
   report(error: unknown): void;
@@ -149,28 +148,25 @@ export class ActionRunner {
       const { 'Galvor:minCharToSearch': least, minCharToSearch } = SearchParameters.read(values, this.page.report);
       if ((tap.event.values?.searchString ?? '').length < (least ?? minCharToSearch)) return;
     }
-    const { input, values: chosen, onCall, askAgain, isByItself = false, typedIn, isFromForm, ground } = tap.event;
-    const index = chosen?.index;
-    // What has a value of its own is set by the shopper, and not pressed to send the rest.
-    const isFilledIn = input !== undefined;
-    const button = isFilledIn || chosen ? undefined : tap.event;
-    const isMending = !isFromForm && this.page.saveForm(isFilledIn);
-    const made = actionCall(action, own, this.engine.states, this.inputValues);
+    const { event, deed } = tap;
+    const { by, amount, askAgain, ground, isFromForm } = event;
+    const index = event.values?.index;
+    const isMending = !isFromForm && this.page.saveForm(event.input !== undefined);
+    const made = actionCall(action, own, this.engine.states, originOf(event), this.inputValues);
     // It steers the call, but the entry of a menu that was chosen is also what the backend asks about.
     const parameters = typeof index === 'string' ? { ...made.parameters, index } : made.parameters;
     // A placeholder would cover the field that is to be mended, and put the keyboard away.
     const skeleton = isMending ? '' : made.skeleton;
-    const known = { button, isFilledIn, onCall, askAgain, isByItself, typedIn, ground, tap: tap.deed };
-    const call = { ...made, parameters, skeleton, ...known };
+    const call = { ...made, parameters, skeleton, by, amount, askAgain, ground, tap: deed };
     // Whatever waits in a queue is sent in any case, and so is what the shopper has set.
-    const isRepeated = !action.queue && !onCall && this.isOnItsWay(call);
+    const isRepeated = !action.queue && !amount && this.isOnItsWay(call, event);
     if (isRepeated && !tap.changedPage) tap.repeated.push(call);
     else void this.send(call);
   }
 
   private async sendAlone({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {
-    const call = actionCall({ type, url }, { ...parameters, ...event.values }, this.engine.states);
-    await this.page.send({ ...call, onCall: event.onCall, ground: event.ground });
+    const call = actionCall({ type, url }, { ...parameters, ...event.values }, this.engine.states, originOf(event));
+    await this.page.send({ ...call, amount: event.amount, ground: event.ground });
   }
 
   private async send(call: ActionCall): Promise<void> {
@@ -180,22 +176,30 @@ export class ActionRunner {
   }
 
   /** What an earlier page has asked for comes too late for this one, but an order stays an order. */
-  private isOnItsWay(call: ActionCall): boolean {
+  private isOnItsWay(call: ActionCall, event: ActionEvent): boolean {
     const others = this.onTheirWay.filter(({ type, url }) => type === call.type && url === call.url);
     // Whoever has saved "Ann", then "Anna", and now "Ann" again, wants the last of them to hold.
     const isLatestAlone = isChangedSince(others.at(-1), call);
     return (isLatestAlone ? others.slice(-1) : others).some(
-      (other) => isRepeated(call, other, this.page) && (changesSomething(other) || this.page.wasThere(other.tap)),
+      (other) => isRepeated(call, other, event) && (roles[other.role].tells || this.page.wasThere(other.tap)),
     );
   }
 }
 
+function originOf({ amount, isByItself, isTyped, input }: ActionEvent): Origin {
+  if (amount) return 'amount';
+  if (isByItself) return 'part';
+  if (isTyped) return 'typing';
+  // What has a value of its own is set by the shopper, and not pressed to send the rest.
+  return input === undefined ? 'press' : 'choice';
+}
+
 /** Only what the shopper has changed meanwhile makes another order of it, and nothing that the backend has. */
-function isRepeated(call: ActionCall, other: ActionCall, page: ActionPage): boolean {
+function isRepeated(call: ActionCall, other: ActionCall, event: ActionEvent): boolean {
   const isChanged = isChangedSince(other, call);
   const isSameContent = equal(other.content, call.content) && (equal(other.context, call.context) || !isChanged);
-  const isSameOrder = changesSomething(other) && !isChanged && equal(other.subject, call.subject);
-  return isSameContent || (isSameOrder && isBroughtAnew(call, other, page)) || equal(other.parameters, call.parameters);
+  const isSameOrder = call.role === 'order' && !isChanged && equal(other.subject, call.subject);
+  return isSameContent || (isSameOrder && isBroughtAnew(event, other)) || equal(other.parameters, call.parameters);
 }
 
 function isChangedSince(other: ActionCall | undefined, { deeds }: ActionCall): boolean {
@@ -203,10 +207,10 @@ function isChangedSince(other: ActionCall | undefined, { deeds }: ActionCall): b
   return deeds.some((deed) => deed.at > at);
 }
 
-/** An answer has brought the button once more since the other tap, maybe with another total or key. */
-function isBroughtAnew({ button }: ActionCall, { button: other }: ActionCall, page: ActionPage): boolean {
-  const { nodeId, cause } = button ?? {};
-  if (nodeId === undefined || nodeId !== other?.nodeId) return false;
-  // Several orders of one tap, or of rows whose buttons are called the same, are orders of their own.
-  return cause instanceof Question && cause.at > (other.cause?.at ?? 0) && !page.hasSeveral(nodeId);
+/**
+ * It is the same button for the finger on it: since the other tap an answer has brought it once more, maybe with another
+ * total. What chooses a value is no button.
+ */
+function isBroughtAnew({ by, cause, values }: ActionEvent, { by: other, tap }: ActionCall): boolean {
+  return by !== undefined && by === other && !values && cause instanceof Question && by.changedAt > (tap?.at ?? 0);
 }

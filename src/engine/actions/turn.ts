@@ -1,11 +1,7 @@
 import { after } from '../../platform/timeLimits';
-import { type ActionCall, changesSomething, isInternal } from './call';
+import type { ActionCall } from './call';
 import { type ActionResult, emptyResult, failedResult } from './response';
-
-/** So many milliseconds a change waits for one that has gone out before it. Nobody orders without the amounts, though. */
-const patience = 5000;
-/** So long whatever only fetches waits for a change; for an amount as long as others. */
-const shortPatience = 1000;
+import { roles } from './roles';
 
 /**
  * A call's place among all others. What the shopper changes goes out in turn, and ahead of what they ask for next, on
@@ -32,7 +28,7 @@ export class Turn {
     open: readonly Turn[],
   ) {
     for (const other of open) other.giveWay(call);
-    this.earlier = asksBackend(call) || leavesShop(call) ? open.filter((other) => other.goesAhead(call)) : [];
+    this.earlier = roles[call.role].waits > 0 ? open.filter((other) => other.goesAhead(call)) : [];
     this.hasLeft = new Promise((resolve) => {
       this.tellLeft = resolve;
     });
@@ -64,11 +60,11 @@ export class Turn {
    * before that.
    */
   goesWith(first: Turn): boolean {
-    const { type, url, queue } = this.call;
+    const { type, url, queue, role } = this.call;
     const between = this.earlier.filter((other) => !other.isOver && !first.earlier.includes(other));
-    const hasOrderBetween = isChange(this.call) && between.some(({ call }) => !call.onCall && call.queue !== queue);
+    const hasOrderBetween = between.some(({ call }) => call.role !== 'amount' && call.queue !== queue);
     const isAlike = type === first.call.type && url === first.call.url && this.isTooLate === first.isTooLate;
-    return isAlike && !hasOrderBetween;
+    return isAlike && !(roles[role].tells && hasOrderBetween);
   }
 
   /**
@@ -77,78 +73,54 @@ export class Turn {
    */
   async wait(loadAgain: () => void): Promise<ActionResult | undefined> {
     const { call, earlier } = this;
-    const amounts = earlier.filter((other) => other.isNeededBy(call)).map((other) => other.result);
-    if (isChange(call)) {
-      const others = earlier.map((other) =>
-        Promise.race([other.result, other.hasLeft.then(() => this.pause(patience))]),
-      );
-      await Promise.all([...amounts, ...others]);
+    const { tells, waits, waitsForAmounts, needsAmounts, bringsPage } = roles[call.role];
+    const amounts = earlier.filter((other) => other.isAmountFor(call));
+    if (tells) {
+      await Promise.all(earlier.map((other) => this.until(other, amounts.includes(other) ? waitsForAmounts : waits)));
       if (this.isReplaced) return emptyResult;
-      // What the page asks by itself is no order, and may be what shows how things are now.
-      if (call.onCall || call.inBackground) return undefined;
-      const failure = (await Promise.all(amounts)).find(({ failed }) => failed);
+      if (!needsAmounts) return undefined;
+      const failure = (await Promise.all(amounts.map((other) => other.result))).find(({ failed }) => failed);
       return failure && { ...failedResult, unanswered: failure.unanswered };
     }
-    const results = Promise.all(earlier.map((other) => other.result));
-    const limit = amounts.length > 0 ? patience : shortPatience;
-    const isLate = await Promise.race([results.then(() => false), this.pause(limit).then(() => true)]);
-    if (isLate && bringsPage(call)) {
+    const answers = Promise.all(earlier.map((other) => other.result));
+    const limit = this.pause(amounts.length > 0 ? waitsForAmounts : waits);
+    const isLate = await Promise.race([answers.then(() => false), limit.then(() => true)]);
+    if (isLate && bringsPage) {
       if (call.question) call.question.lacksAmount = amounts.length > 0;
-      void results.then(loadAgain);
+      void answers.then(loadAgain);
     }
     // What the same tap tells the backend may be where the shopper goes.
     const isLeft = ({ call: { tap } }: Turn) => tap === undefined || tap !== call.tap;
-    if (leavesShop(call)) for (const other of earlier.filter(isLeft)) other.isTooLate = true;
+    if (call.role === 'farewell') for (const other of earlier.filter(isLeft)) other.isTooLate = true;
     return undefined;
+  }
+
+  /** The other one has its answer, or has been gone for so long. */
+  private async until(other: Turn, milliseconds: number): Promise<void> {
+    const hasTime = milliseconds === Number.POSITIVE_INFINITY;
+    await (hasTime ? other.result : Promise.race([other.result, other.hasLeft.then(() => this.pause(milliseconds))]));
   }
 
   private pause(milliseconds: number): Promise<void> {
     return Promise.race([after(milliseconds), this.isUrgent]);
   }
 
-  /**
-   * An order needs all amounts, and an amount the one before it of the same product, maybe on another page. What is typed
-   * needs none, nor does whoever leaves.
-   */
-  private isNeededBy(call: ActionCall): boolean {
-    const { onCall, page, typedIn } = call;
-    if (typedIn !== undefined || leavesShop(call)) return false;
-    const isSame = !onCall || this.call.onCall === onCall || this.call.page !== page;
-    return this.call.onCall !== undefined && isSame;
+  /** For another amount that is only the one before it of the same product, maybe on another page. */
+  private isAmountFor({ role, amount, page }: ActionCall): boolean {
+    const { call } = this;
+    return call.role === 'amount' && (role !== 'amount' || call.amount === amount || call.page !== page);
   }
 
-  /** Nobody has to hear of a few letters when the next ones are there. */
   private giveWay(next: ActionCall): void {
-    const { typedIn, queue, page, type, url } = this.call;
-    const isSame = typedIn === next.typedIn && page === next.page && type === next.type && url === next.url;
-    if (typedIn && queue === undefined && isSame) this.isReplaced = true;
+    const { role, queue, by, type, url } = this.call;
+    const isSame = by === next.by && type === next.type && url === next.url;
+    if (roles[role].givesWay === 'unsent' && queue === undefined && isSame) this.isReplaced = true;
   }
 
-  /** What happens in the background keeps nobody waiting, and queues of their own are for what need not wait. */
-  private goesAhead(call: ActionCall): boolean {
-    const { queue, inBackground } = this.call;
-    const isApart = isChange(call) && queue !== undefined && call.queue !== undefined && queue !== call.queue;
-    return isChange(this.call) && !inBackground && !isApart;
+  /** Queues of their own are for what need not wait. */
+  private goesAhead({ role, queue }: ActionCall): boolean {
+    const own = this.call;
+    const isApart = roles[role].tells && own.queue !== undefined && queue !== undefined && queue !== own.queue;
+    return roles[own.role].tells === 'shopper' && !isApart;
   }
-}
-
-/** At the backend. */
-function isChange(call: ActionCall): boolean {
-  return call.onCall !== undefined || (changesSomething(call) && asksBackend(call));
-}
-
-function asksBackend(call: ActionCall): boolean {
-  return bringsPage(call) || !(isInternal(call.url) || call.type === 'navigation');
-}
-
-/**
- * Everything that is sent from then on is for another account, country or point of contact. What the shopper has changed
- * before is not, but may still wait in a queue.
- */
-function leavesShop({ url }: ActionCall): boolean {
-  return /^action:(logout|change_locale|change_country|save_selected_poc)$/.test(url);
-}
-
-function bringsPage({ url }: ActionCall): boolean {
-  return /^action:(load_page|reload_page|fetch_or_reload|update_page_parameters)$/.test(url);
 }

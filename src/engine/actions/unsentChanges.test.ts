@@ -27,7 +27,7 @@ async function pageWithNumber() {
       change.tell(
         {
           deeds: [deed],
-          run: (onCall) => run('/number', { onCall, values: { number: String(number) } }),
+          run: (amount) => run('/number', { amount, values: { number: String(number) } }),
           onArrived: () => heard.push(`${number} arrived`),
           onRefused: () => heard.push(`${number} refused`),
         },

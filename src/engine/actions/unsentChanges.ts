@@ -1,11 +1,11 @@
-import type { Deed } from '../state/timeline';
-import type { OnCall } from './event';
+import type { Deed, Question } from '../state/timeline';
+import type { AmountOnPage } from './event';
 import type { ActionResult } from './response';
 
 /** What a component tells the backend. */
 export interface Message {
-  /** Runs the action. Its event takes `onCall` along. */
-  run(onCall: OnCall): void;
+  /** Runs the action. Its event takes the amount along. */
+  run(amount: AmountOnPage): void;
   /** What the shopper has done, where the backend hears of it by this. */
   readonly deeds?: readonly Deed[];
   /** Something newer holds by now, so nobody needs to hear of it. */
@@ -63,10 +63,10 @@ export class UnsentChanges {
     else this.waiting.delete(change);
   }
 
-  run(message: Message, onCall: OnCall): void {
+  run(message: Message, amount: AmountOnPage): void {
     const wasSending = this.isSending;
     this.isSending = true;
-    message.run(onCall);
+    message.run(amount);
     this.isSending = wasSending;
   }
 }
@@ -75,7 +75,7 @@ export class UnsentChanges {
  * One thing that the shopper may change several times in a row. Only the latest is told, after a pause and the answer to
  * the one before it. What had no answer is told again together with whatever the page sends next.
  */
-export class UnsentChange {
+export class UnsentChange implements AmountOnPage {
   private next: Message | undefined;
   private onItsWay: Message | undefined;
   private openCalls = 0;
@@ -95,14 +95,14 @@ export class UnsentChange {
     else this.sendInTurn();
   }
 
-  /** Tells what waits at once. On their way such calls keep their order, as all of them have the same `onCall`. */
+  /** Tells what waits at once. On their way such calls keep their order, as all of them tell the same amount. */
   send(): void {
     const message = this.next;
     this.put(undefined);
     if (!message || message.isOver?.()) return;
     this.onItsWay = message;
     for (const deed of message.deeds ?? []) deed.tell();
-    this.page.run(message, this.onCall);
+    this.page.run(message, this);
   }
 
   private sendInTurn(): void {
@@ -110,7 +110,7 @@ export class UnsentChange {
     if (!this.isDue) this.send();
   }
 
-  private readonly onCall: OnCall = (question) => {
+  ask(question: Question): (result: ActionResult) => void {
     const message = this.onItsWay;
     this.openCalls++;
     for (const deed of message?.deeds ?? []) deed.tell(question);
@@ -118,7 +118,7 @@ export class UnsentChange {
       this.openCalls--;
       this.end(message, result);
     };
-  };
+  }
 
   private put(message: Message | undefined): void {
     clearTimeout(this.timer);

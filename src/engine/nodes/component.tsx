@@ -1,7 +1,9 @@
 // biome-ignore-all lint/correctness/noComponentHookFactories: called once for each component type, when its module loads
-import { type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react';
+import { type ReactNode, useContext, useMemo, useState, useSyncExternalStore } from 'react';
 import type { JsonMap } from '../../records/kinds';
 import type { Fields, Of, RecordType } from '../../records/record';
+import { happensByItself } from '../actions/byItself';
+import type { Actor } from '../actions/event';
 import type { ContextState } from '../state/contextState';
 import { endOfAll } from '../state/listeners';
 import type { Moment } from '../state/timeline';
@@ -50,7 +52,8 @@ export function component<F extends Fields>(
 
   function LiveView({ record, wrapped, document }: ViewProps) {
     const scope = useNodeScope();
-    const live = useMemo(() => new LiveRecord(record, scope), [record, scope]);
+    const [actor] = useState((): Actor => ({ changedAt: 0 }));
+    const live = useMemo(() => new LiveRecord(record, scope, actor), [record, scope, actor]);
     const settled = useSyncExternalStore(live.subscribe, live.current);
     const self = new Parts(record, keyText(settled as AnyDefinition), wrapped, document, live);
     return draw(settled as Properties, self as Self<Properties>);
@@ -79,10 +82,12 @@ class LiveRecord implements Surroundings {
   constructor(
     private readonly record: AnyDefinition,
     private readonly scope: NodeScope,
+    private readonly actor: Actor,
   ) {
     this.paths = [...pathsOf(record)];
     this.state = record.context && scope.states.find(record.context.id);
     this.cause = scope.timeline.source;
+    actor.changedAt = scope.timeline.now;
   }
 
   readonly subscribe = (listener: () => void): (() => void) => {
@@ -104,9 +109,11 @@ class LiveRecord implements Surroundings {
   }
 
   trigger(action: Parameters<NodeScope['run']>[0]): Trigger {
-    const { context, nodeId } = this.record;
-    const run: Trigger = (values, input, more) =>
-      this.scope.run(action, { contextId: context?.id, nodeId, cause: this.cause, input, values, ...more });
+    const { actor: by, record, scope } = this;
+    const run: Trigger = (values, input, more) => {
+      const isByItself = happensByItself();
+      scope.run(action, { contextId: record.context?.id, by, cause: this.cause, isByItself, input, values, ...more });
+    };
     return Object.assign(run, { parameters: action.parameters });
   }
 }

@@ -16,7 +16,7 @@ export class SiblingNames {
     const known = new Map(this.nameless.map(({ type }) => [type, [] as string[]]));
     for (const { type, name } of this.nameless) known.get(type)?.push(name);
     // The first of a type is still the first of that type.
-    const identities = nodes.map(identityOf);
+    const identities = nodes.map((node) => nameOf(node));
     const names = nodes.map(({ type }, index) => {
       const identity = identities[index];
       if (identity === undefined) return known.get(type)?.shift();
@@ -32,4 +32,10 @@ export class SiblingNames {
       .filter((_, index) => identities[index] === undefined);
     return all;
   }
+}
+
+/** By its id another node takes its place, maybe with another key. */
+function nameOf(node: NodeDefinition): string | undefined {
+  const { nodeId } = node.parameters;
+  return typeof nodeId === 'string' ? nodeId : identityOf(node);
 }

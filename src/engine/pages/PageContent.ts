@@ -8,7 +8,7 @@ import type { NodeScope } from '../nodes/scope';
 import { type Listener, Listeners } from '../state/listeners';
 import { Deed, type Moment, type Question } from '../state/timeline';
 import { loadComponents } from './loadComponents';
-import { hasSeveral, replaceNode } from './replace';
+import { replaceNode } from './replace';
 import { type Content, type InitialScrollPosition, type PageScaffold, readPage } from './scaffold';
 
 /** What a page shows. A document that can't be read is reported and changes nothing. */
@@ -24,6 +24,7 @@ export class PageContent {
   private broughtBy: Question | undefined;
   private saidAgainBy: Question | undefined;
   private cameAt = 0;
+  private isLonger = false;
   /** What has brought the latest change. */
   private changedBy: Moment | undefined;
   /** The latest replacement of each node. */
@@ -56,6 +57,11 @@ export class PageContent {
   /** It was written without an amount that the shopper had set before. */
   get lacksAmount(): boolean {
     return this.saidAgainBy?.lacksAmount ?? false;
+  }
+
+  /** Parts have been added at its end. */
+  get hasGrown(): boolean {
+    return this.isLonger;
   }
 
   readonly current = (): Content => this.drawn;
@@ -103,6 +109,7 @@ export class PageContent {
       const page = by ? this.withNewer(read, by) : read;
       for (const [id, other] of this.replaced) if (by?.knows(other.by)) this.replaced.delete(id);
       this.source = document;
+      this.isLonger = false;
       this.cameAt = this.scope.timeline.now;
       this.coming = isSame ? (this.coming ?? 'same') : 'another';
       const came = { page, remembered: undefined, round: read === remembered ? round : round + 1 };
@@ -118,6 +125,7 @@ export class PageContent {
       const { page } = this.latest;
       if (!page) return;
       const { body, loadMore, updatePageUrl } = this.read(document);
+      this.isLonger = true;
       this.bring(document, by);
       this.update({ page: copy(page, { body: [...page.body, ...body], loadMore, updatePageUrl }) }, by, document);
     });
@@ -126,12 +134,6 @@ export class PageContent {
   /** Whether this happened on the page as it is, and not on one before it. */
   wasThere({ at }: Moment): boolean {
     return at > this.cameAt;
-  }
-
-  /** Whether more than one node has this id. */
-  hasSeveral(nodeId: string): boolean {
-    const { page } = this.latest;
-    return page !== undefined && hasSeveral(page, nodeId, this.scope.templates);
   }
 
   /**

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonMap } from '../../records/kinds';
 import { type ActionCall, actionCall } from '../actions/call';
-import { ActionDefinition, ExpressionBinding } from '../actions/records';
+import { ActionDefinition, type ActionType, ExpressionBinding } from '../actions/records';
 import {
   type ActionResult,
   emptyResult,
@@ -10,6 +10,7 @@ import {
   TimedAction,
   unansweredResult,
 } from '../actions/response';
+import type { Origin } from '../actions/roles';
 import { NodeContext } from '../nodes/node';
 import type { DrawnComponent } from '../nodes/registry';
 import { ContextDataStore } from '../state/contextData';
@@ -51,7 +52,7 @@ test('a page that loads again by itself takes the keyboard from nobody who types
 
 test('a page loads again when the answers to two changes come in another order than those have left', async () => {
   const { page, answer, sent } = await opened(document('cart'));
-  const change = (url: string) => page.run({ ...call(url), type: 'post' });
+  const change = (url: string) => page.run(call(url, 'post'));
   void change('/code');
   void change('/amount');
   await vi.advanceTimersByTimeAsync(5000);
@@ -63,7 +64,7 @@ test('a page loads again when the answers to two changes come in another order t
 
 test('a quick answer that brings nothing to see makes no other one older, and the page does not load again', async () => {
   const { page, sent, answer } = await opened(document('cart'));
-  for (const url of ['/cart', '/log']) void page.run({ ...call(url), type: 'post', queue: url });
+  for (const url of ['/cart', '/log']) void page.run({ ...call(url, 'post'), queue: url });
   await answer('/log', {});
   await answer('/cart', { partialUpdates: [update('cart', '$10')] });
   expect(sent()).toEqual([]);
@@ -71,8 +72,7 @@ test('a quick answer that brings nothing to see makes no other one older, and th
 
 test('changes that go out together cross nobody, and the page stays as they have left it', async () => {
   const { page, sent, answer } = await opened(document('cart'));
-  for (const delta of ['1', '2'])
-    void page.run({ ...call('/api/cart'), type: 'post', queue: 'cart', parameters: { delta } });
+  for (const delta of ['1', '2']) void page.run({ ...call('/api/cart', 'post'), queue: 'cart', parameters: { delta } });
   await answer('/api/cart', {});
   await answer('/api/cart', {});
   expect(sent()).toEqual([]);
@@ -81,10 +81,10 @@ test('changes that go out together cross nobody, and the page stays as they have
 test('a page as the phone had kept it stands in for what the backend has now', async () => {
   const { page, answer } = openPage();
   await answer('action:load_page', { render: document('home'), outdated: true });
-  expect([keys(page), page.isStandIn]).toEqual([['home'], true]);
-  page.reload({ inBackground: true });
+  expect([keys(page), page.isUpToDate]).toEqual([['home'], false]);
+  page.reload('quietly');
   await answer('action:reload_page', { render: document('home') });
-  expect(page.isStandIn).toBe(false);
+  expect(page.isUpToDate).toBe(true);
 });
 
 test('a placeholder stands in while an answer takes its time, and never flashes', async () => {
@@ -176,8 +176,8 @@ test('an older answer never takes the place of a newer one, but that of a page w
   await answer('action:load_page', { render: document('home') });
   expect(keys(page)).toEqual(['home']);
 
-  page.run({ ...call('/first'), type: 'navigation' });
-  page.run({ ...call('/second'), type: 'navigation' });
+  page.run(call('/first', 'navigation'));
+  page.run(call('/second', 'navigation'));
   await answer('/second', { render: document('second') });
   await answer('/first', { render: document('first') });
   expect(keys(page)).toEqual(['second']);
@@ -186,7 +186,7 @@ test('an older answer never takes the place of a newer one, but that of a page w
 test('an older answer changes only what no newer one has written', async () => {
   const { page, answer } = await opened({ body: [{ ...box('list'), parameters: { child: box('a') } }, box('b')] });
   const texts = () => page.content.current().page?.body.map(({ parameters: { text, child } }) => child ?? text);
-  for (const url of ['/old', '/new']) page.run({ ...call(url), pageLoadingInteraction: true });
+  for (const url of ['/old', '/new']) page.run(call(url, 'get', 'part'));
   await answer('/new', { partialUpdates: [update('a', 'new')] });
   const list = { ...box('list'), parameters: { nodeId: 'list', child: box('a', 'old') } };
   await answer('/old', {
@@ -217,9 +217,9 @@ test('an older answer changes only what no newer one has written', async () => {
 
 test('only what fetches gives way to something newer, and a failure is always taken back', async () => {
   const { page, answer, followed } = await opened(document('a', 'b'));
-  const fragment = { ...call('/api/fragment'), pageLoadingInteraction: true };
+  const fragment = call('/api/fragment', 'get', 'part');
   const search = { ...call('/api/search'), partialUpdates: [replacement('a', 'undone')] };
-  const order = { ...call('/api/order'), type: 'post' } as const;
+  const order = call('/api/order', 'post');
   // One tap may look for several things.
   const tap = new Deed();
   const newer = ['/api/newer', '/api/newest'].map((url) => ({ ...call(url), tap }));
@@ -252,7 +252,7 @@ test.each([
 
 test('nobody orders from a page that came without an amount set before it, until it has come with it', async () => {
   const { page, sent, answer, followed } = await opened(document('cart'));
-  void page.run({ ...call('/api/amount'), onCall: () => () => {} });
+  void page.run(call('/api/amount', 'post', 'amount'));
   page.reload();
   await vi.advanceTimersByTimeAsync(5000);
   await answer('action:reload_page', { render: document('one bottle') });
@@ -276,13 +276,13 @@ test('nobody takes for the failure of an order what became of the address that t
   const { page, answer, followed } = await opened(document('checkout'));
   const press = (url: string, input?: string) =>
     page.scope.run(ActionDefinition.read({ type: 'post', url }), { input, values: { street: input ?? null } });
-  const isTold = () => followed.at(-1)?.[1].inBackground === false;
+  const isTold = () => followed.at(-1)?.[1].role !== 'notice';
   press('/address', '7 Mill Lane');
   await answer('/address', failedResult);
   expect(isTold()).toBe(true);
   // Amounts are no order.
   press('/address', '7a Mill Lane');
-  void page.run({ ...call('/amount'), onCall: () => () => {} });
+  void page.run(call('/amount', 'post', 'amount'));
   await answer('/address', failedResult);
   expect(isTold()).toBe(true);
   await answer('/amount', {});
@@ -296,19 +296,18 @@ test('nobody takes for the failure of an order what became of the address that t
 
 test('an order stays one order when an answer brings its button anew, with another total, before it has gone', async () => {
   const { page, sent, answer } = await opened(document('cart'));
-  let cause = new Question(false);
-  const press = (total: string, nodeId = 'order') => {
-    const order = ActionDefinition.read({ type: 'post', url: '/api/order', parameters: { total } });
-    page.scope.run(order, { nodeId, cause });
+  const order = { changedAt: 0 };
+  const press = (total: string, by = order, cause = new Question(true)) => {
+    by.changedAt = cause.at;
+    page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/order', parameters: { total } }), { by, cause });
   };
-  void page.run({ ...call('/api/amount'), type: 'post', onCall: () => () => {} });
+  void page.run(call('/api/amount', 'post', 'amount'));
   press('27');
-  cause = new Question(true);
   press('31');
   await answer('/api/amount', {});
   expect(sent()).toEqual([['/api/order', { total: '27' }]]);
   press('31');
-  press('5', 'another');
+  press('5', { changedAt: 0 });
   page.scope.inputValues.note({ quantity: '2' });
   press('40');
   await vi.advanceTimersByTimeAsync(10_000);
@@ -371,6 +370,32 @@ test('a page that could not be brought up to date when the shopper came back loa
   expect(sent()).toEqual([]);
   page.retryParts();
   expect(sent()).toEqual([['action:reload_page', {}]]);
+});
+
+const reload = { action: 'action:reload_page', type: 'get', parameters: {} };
+
+test.each<[name: string, loads: number, meanwhile: (page: PageController) => void, more?: Partial<ActionResult>]>([
+  ['after nothing', 0, () => {}],
+  ['after a look at something', 0, (page) => page.run(call('/api/look'))],
+  ['after a change', 1, (page) => page.run(call('/api/change', 'post'))],
+  ['after what the page tells by itself', 0, (page) => page.run(call('/api/seen', 'post', 'page'))],
+  ['after an answer that wants it', 1, (page) => page.outdate('visibly')],
+  ['when it asks for itself', 1, (page) => page.run(call('/api/change', 'post')), { onPageResumed: [reload] }],
+])('whoever comes back to a page %s gets it anew so many times: %i', async (_, loads, meanwhile, more) => {
+  const { page, sent, answer } = await opened(document('home'), more);
+  const visit = async () => {
+    page.pause();
+    void meanwhile(page);
+    page.resume();
+    for (const [url] of sent()) if (url !== reload.action) await answer(url, {});
+    return sent().length;
+  };
+  expect(await visit()).toBe(loads);
+  if (loads > 0) await answer(reload.action, { render: document('home') });
+  // It is as it is now.
+  page.pause();
+  page.resume();
+  expect(sent()).toHaveLength(more ? 1 : 0);
 });
 
 test('more of the page is added once, whatever else the page sends meanwhile', async () => {
@@ -491,8 +516,8 @@ test('whoever has left the page sees what became of an order, but is taken to no
   });
   const parameters = { openPageSuccess: '/thanks' };
   const result = { ...emptyResult, message: 'Done', goTo: '/order/1', render: document('b') };
-  page.run({ ...call('/api/find'), type: 'navigation', parameters });
-  page.run({ ...call('/api/order'), type: 'post', parameters });
+  page.run({ ...call('/api/find', 'navigation'), parameters });
+  page.run({ ...call('/api/order', 'post'), parameters });
   page.close();
   followed.length = 0;
   for (const url of ['/api/find', '/api/order', '/closed']) await answer(url, result);
@@ -503,7 +528,7 @@ test('whoever has left the page sees what became of an order, but is taken to no
 
 test('whoever has left the page is told that an order has failed, though nothing is left to sign them out', async () => {
   const { page, answer, followed } = await opened(document('a'));
-  void page.run({ ...call('/api/order'), type: 'post' });
+  void page.run(call('/api/order', 'post'));
   page.close();
   await answer('/api/order', { ...logoutResult, failed: true });
   expect(followed.at(-1)?.[0]).toEqual(failedResult);
@@ -559,8 +584,8 @@ function replacement(targetNodeId: string, key: string) {
   return { targetNodeId, widget: { type: 'box', key, parameters: { nodeId: targetNodeId } } };
 }
 
-function call(url: string): ActionCall {
-  return actionCall({ type: 'get', url }, {}, new ContextDataStore());
+function call(url: string, type: ActionType = 'get', origin?: Origin): ActionCall {
+  return actionCall({ type, url }, {}, new ContextDataStore(), origin);
 }
 
 function keys(page: PageController) {

@@ -1,10 +1,11 @@
 import { after, glance } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';
-import { type ActionCall, actionCall, changesSomething, itemCall } from '../actions/call';
+import { type ActionCall, actionCall, itemCall } from '../actions/call';
 import { LifecycleActions, type LifecycleMoment } from '../actions/lifecycle';
 import { Pollings } from '../actions/pollings';
 import type { ActionQueues } from '../actions/queue';
 import { type ActionItem, type ActionResult, emptyResult, failedResult } from '../actions/response';
+import { type Origin, roles } from '../actions/roles';
 import { ActionRunner } from '../actions/runner';
 import { UnsentChanges } from '../actions/unsentChanges';
 import { Memory } from '../nodes/memory';
@@ -16,7 +17,7 @@ import { PageForm } from './form';
 import { interactionName, type Locale } from './interactionName';
 import { PageContent } from './PageContent';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
-import { isOrder, type Request, Requests } from './requests';
+import { type Request, Requests } from './requests';
 import { showsAnything } from './scaffold';
 
 export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground'> {
@@ -43,6 +44,9 @@ export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states
   log?(message: string, name: string): void;
 }
 
+/** Whether the shopper waits for the page, and hears when it does not come. */
+type Loading = 'quietly' | 'visibly';
+
 /** An answer that comes within so many milliseconds needs no placeholder: it would only flash. */
 const patience = 150;
 /** Whoever has asked so often for a page, and got none, is told. */
@@ -62,10 +66,12 @@ export class PageController {
   private readonly lifecycle = new LifecycleActions();
   private readonly engine: StateEngine;
   private closed = false;
-  private isOutdated = false;
-  private standsIn = false;
-  /** The latest call by which the page has asked for itself once more. */
-  private again: Question | undefined;
+  /** How it is to load again before it shows things as they are: when the shopper is back, or the network. */
+  private loads: Loading | undefined;
+  /** The latest call that brings all of the page. */
+  private latestLoad: Question | undefined;
+  /** How much the shopper had told the backend when they went to another page. */
+  private toldBefore = 0;
   /** The call for the next part of the page, while it is on its way. */
   private more: Question | undefined;
   private emptyAnswers = 0;
@@ -90,7 +96,6 @@ export class PageController {
       replaceNodes: (replacements, by) => content.replace(replacements, by),
       scrollTo: (target) => content.scrollTo(target),
       wasThere: (deed) => deed !== undefined && content.wasThere(deed),
-      hasSeveral: (nodeId) => content.hasSeveral(nodeId),
       send: async (call) => {
         // What a remembered page wants may be outdated.
         if (content.isRemembered) await content.arrival();
@@ -139,9 +144,9 @@ export class PageController {
     return this.options.top;
   }
 
-  /** What it shows only stands in for a page that could not be loaded, or not again. */
-  get isStandIn(): boolean {
-    return this.standsIn;
+  /** It shows things as they are, as far as anybody knows. */
+  get isUpToDate(): boolean {
+    return this.loads === undefined;
   }
 
   /** Nothing is on its way, and nothing set that only the page knows. */
@@ -155,8 +160,17 @@ export class PageController {
     void this.run({ ...this.callOf('action:load_page'), parameters: { ...parameters, path } });
   }
 
-  reload({ inBackground = false } = {}): void {
-    if (!this.closed) void this.run({ ...this.callOf('action:reload_page'), inBackground });
+  /** What it shows is not what it should, and is to be loaded again when the shopper or the network is back. */
+  outdate(how: Loading): void {
+    if (this.loads !== 'visibly') this.loads = how;
+  }
+
+  /** Loads the page again, now or when the shopper is back. */
+  reload(how: Loading = 'visibly'): void {
+    this.outdate(how);
+    // One that has not gone out yet will bring what there is by then.
+    if (this.content.paused || this.closed || this.latestLoad?.isWaiting) return;
+    void this.run(this.callOf('action:reload_page', how === 'visibly' ? 'press' : 'page'));
   }
 
   /** Sends a call. It ends when all is done that its answer asks for. */
@@ -175,8 +189,8 @@ export class PageController {
     const { page } = this.content;
     if (!page || (this.more && this.content.wasThere(this.more))) return true;
     const action = { type: 'get', url: page.updatePageUrl } as const;
-    const asked = actionCall(action, { loadMore: 'true' }, this.scope.states);
-    const request = this.begin({ ...asked, askAgain, inBackground: true });
+    const asked = actionCall(action, { loadMore: 'true' }, this.scope.states, 'page');
+    const request = this.begin({ ...asked, askAgain });
     this.more = request.question;
     await this.send(request);
     return this.lost.includes(request);
@@ -197,7 +211,7 @@ export class PageController {
     // What brings the page up to date, and gets lost itself, is made up for by loading all of it.
     const isBack = moment === 'onAppResumed' || moment === 'onPageResumed';
     const askAgain = isBack ? this.loadAgain : undefined;
-    for (const item of this.lifecycle.at(moment)) this.runInBackground(itemCall(item, this.scope.states), askAgain);
+    for (const item of this.lifecycle.at(moment)) void this.run({ ...this.callByItself(item), askAgain });
   }
 
   /** Another page covers this one. */
@@ -206,17 +220,21 @@ export class PageController {
     this.content.pause(true);
     this.unsentChanges.leave();
     this.signal('onPagePaused');
+    this.toldBefore = this.options.queues.told;
   }
 
   resume(): void {
     if (!this.content.paused || this.closed) return;
+    const { latestLoad } = this;
+    // What the shopper has changed elsewhere may show here, too. A list that has grown would begin again from its top.
+    if (this.toldBefore < this.options.queues.told && !this.content.hasGrown) this.outdate('quietly');
     this.content.pause(false);
     this.unsentChanges.comeBack();
     if (this.cacheKey) this.options.seeAgain?.(this.cacheKey);
     this.placeholder.remove();
     if (this.content.page) this.signal('onPageResumed');
     else if (!this.requests.areOpen) this.start();
-    if (this.isOutdated) this.loadAgain();
+    if (this.loads && this.content.page && this.latestLoad === latestLoad) this.reload(this.loads);
   }
 
   close(): void {
@@ -229,34 +247,27 @@ export class PageController {
     this.placeholder.stop();
   }
 
-  /** What the page shows may be outdated. */
-  private readonly loadAgain = (): void => {
-    this.isOutdated = this.content.paused;
-    if (this.isOutdated || this.closed || this.again?.isWaiting) return;
-    const request = this.begin({ ...this.callOf('action:reload_page'), inBackground: true });
-    this.again = request.question;
-    void this.send(request);
-  };
+  private readonly loadAgain = () => this.reload('quietly');
 
   /** Nothing more is coming for the page. */
   private giveUp(): void {
-    this.standsIn = true;
+    this.loads = 'quietly';
     this.content.show(this.options.standIn());
     this.placeholder.remove();
   }
 
-  private callOf(url: string): ActionCall {
-    return actionCall({ type: 'navigation', url }, {}, this.scope.states);
+  private callOf(url: string, origin?: Origin): ActionCall {
+    return actionCall({ type: 'navigation', url }, {}, this.scope.states, origin);
   }
 
-  private runInBackground(call: ActionCall, askAgain?: () => void): void {
-    void this.run({ ...call, inBackground: true, askAgain });
+  private callByItself(item: ActionItem): ActionCall {
+    return itemCall(item, this.scope.states, 'page');
   }
 
   /** Without an answer nothing would ask for the next one, and an order would stand still on the screen. */
   private poll(action: ActionItem): void {
-    const call = itemCall(action, this.scope.states);
-    this.runInBackground(call, changesSomething(call) ? undefined : () => this.poll(action));
+    const call = this.callByItself(action);
+    void this.run({ ...call, askAgain: roles[call.role].tells ? undefined : () => this.poll(action) });
   }
 
   private openPage(...[document, { id, view, onClose }]: Parameters<NodeScope['openPage']>): void {
@@ -281,16 +292,16 @@ export class PageController {
 
   private begin(asked: ActionCall): Request {
     const { id, measure, locale } = this.options;
-    const isChange = changesSomething(asked) || asked.onCall !== undefined;
-    const question = this.timeline.ask(isChange, asked.deeds, asked.tap);
+    const question = this.timeline.ask(roles[asked.role].tells !== undefined, asked.deeds, asked.tap);
     const call = { ...asked, page: id, question };
+    if (roles[call.role].bringsPage) this.latestLoad = question;
     const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
     const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
     const clocks = kinds.map((kind) => measure(interactionName(call, kind, locale)));
     const request: Request = {
       call,
       question,
-      onAnswer: call.onCall?.(question),
+      onAnswer: call.amount?.ask(question),
       timer: setTimeout(() => this.placeholder.put(request), patience),
       stopClocks: () => {
         for (const stop of clocks) stop();
@@ -303,7 +314,7 @@ export class PageController {
   private async send(request: Request): Promise<void> {
     const { queues, report } = this.options;
     // It would take along other amounts than the page shows.
-    const isBlind = this.content.lacksAmount && isOrder(request);
+    const isBlind = this.content.lacksAmount && request.call.role === 'order';
     const result = isBlind
       ? failedResult
       : await new Promise<ActionResult>((resolve) => queues.run(request.call, resolve, this.loadAgain));
@@ -321,9 +332,10 @@ export class PageController {
     const isOvertaken = this.requests.isOvertaken(request);
     this.requests.end(request);
     if (this.more === question) this.more = undefined;
-    const isCrossed = !answer.failed && !call.inBackground && this.timeline.isCrossed(question, bringsAnything(answer));
+    const isTold = roles[call.role].tells === 'shopper';
+    const isCrossed = !answer.failed && isTold && this.timeline.isCrossed(question, bringsAnything(answer));
     this.timeline.answer(question, answer.failed && !answer.unanswered && !answer.unsure);
-    if (call.url === 'action:reload_page' && answer.unanswered) this.standsIn = true;
+    if (question === this.latestLoad && !answer.unanswered) this.loads = undefined;
     request.onAnswer?.(answer);
     this.engine.applyReactions(answer.reactions, question);
     if (hasFailed) this.engine.takeBack(call.reactions, question);
@@ -332,7 +344,7 @@ export class PageController {
     if (call.askAgain && hasNotCome(answer)) this.lost = [...this.lost, request];
     // Nobody knows what it has changed, or the page has gone on from what was refused. Amounts ask by themselves.
     const isUnsure = answer.unsure || (answer.failed && question.isChange && this.requests.haveChange);
-    if (isCrossed || (isUnsure && !call.onCall)) this.loadAgain();
+    if (isCrossed || (isUnsure && !call.amount)) this.loadAgain();
     if (isOvertaken) return this.placeholder.remove();
 
     const result = this.whatCounts(answer, call);
@@ -345,8 +357,8 @@ export class PageController {
       this.content.replace(result.partialUpdates, question);
     }
     // The order says once more what was filled in, and nobody is to take this failure for the order's.
-    const inBackground = call.inBackground || (call.isFilledIn && this.requests.haveOrder);
-    await this.follow(result, { ...call, inBackground });
+    const isSaidAgain = (call.role === 'choice' || call.role === 'typing') && this.requests.haveOrder;
+    await this.follow(result, isSaidAgain ? { ...call, role: 'notice' } : call);
     if (this.closed) return;
     this.placeholder.remove();
     const { page, paused } = this.content;
@@ -374,7 +386,7 @@ export class PageController {
   /** Whoever has left the page still sees what became of an order, but no page that was only looked for. */
   private followAfterwards(result: ActionResult, call: ActionCall): Promise<void> {
     // Its pollings end with the page. What says nothing but those says nothing at all.
-    if (changesSomething(call) && !call.inBackground) return this.follow({ ...result, pollings: [] }, call);
+    if (roles[call.role].tells === 'shopper') return this.follow({ ...result, pollings: [] }, call);
     const { message, overlayMessage, versionChanged, invalidateStack } = result;
     const rest = { ...emptyResult, message, overlayMessage, versionChanged, invalidateStack };
     return this.options.follow(rest, { ...call, parameters: {} });
@@ -394,7 +406,7 @@ export class PageController {
     if (call.loadMore && !offline) {
       this.content.append(document, question);
     } else if (this.content.isOlderThan(question)) {
-      this.standsIn = offline || outdated;
+      this.loads = offline || outdated ? 'quietly' : undefined;
       this.cacheKey = cacheKey;
       // A page that only stands in for a failed one gives way to an older answer too.
       this.content.show(document, offline || failed ? undefined : question);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { NodeDefinition } from '../nodes/node';
 import { expandInner, expandTemplate, StoredTemplate } from '../nodes/templates';
-import { hasSeveral, replaceNode as replaceIn } from './replace';
+import { replaceNode as replaceIn } from './replace';
 import type { PageScaffold } from './scaffold';
 import { readPage } from './scaffold';
 
@@ -89,8 +89,6 @@ test.each(['in the page', 'in a node that takes templates'])(
     const keys = (page: PageScaffold) =>
       copies(page).map(({ parameters: { price, note } }) => `${price.key} ${note.key}`);
     const page = readPage({ body: [isInner ? list : cards] }, fail);
-    expect(['price', 'a'].map((id) => hasSeveral(page, id, templates))).toEqual([true, false]);
-
     const priced = replaceNode(page, { targetNodeId: 'price', widget });
     expect([keys(page), keys(priced)]).toEqual([
       ['price a', 'price b'],

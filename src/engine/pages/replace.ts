@@ -27,21 +27,6 @@ export function replaceNode(
   return page;
 }
 
-/** Whether more than one node has this id, copies of templates included. */
-export function hasSeveral(page: PageScaffold, id: string, templates: readonly StoredTemplate[]): boolean {
-  let count = 0;
-  const look = placing(
-    (node) => {
-      count++;
-      return node;
-    },
-    id,
-    templates,
-  );
-  for (const part of partsFromTheEnd) look(page[part]);
-  return count > 1;
-}
-
 /** Of several nodes with the same id the last one counts; in the copies of a template, that of each. */
 const partsFromTheEnd = ['floatingActionButton', 'bottomBar', 'body', 'appBar', 'drawer', 'loadMoreType'] as const;
 const topBars: ReadonlySet<unknown> = new Set(['topNavigation', 'topNavigationBackgroundSliver']);

@@ -1,5 +1,6 @@
-import { type ActionCall, isInternal } from '../actions/call';
+import type { ActionCall } from '../actions/call';
 import type { ActionResult } from '../actions/response';
+import { roles } from '../actions/roles';
 import type { Question } from '../state/timeline';
 
 /** A call that has no answer yet. */
@@ -10,11 +11,6 @@ export interface Request {
   readonly timer: ReturnType<typeof setTimeout>;
   readonly stopClocks: () => void;
   readonly onAnswer: ((answer: ActionResult) => void) | undefined;
-}
-
-/** The shopper has pressed something like "Order". It takes along all that they have set. */
-export function isOrder({ call, question }: Request): boolean {
-  return question.isChange && !(call.onCall || call.isFilledIn || call.isByItself || call.inBackground);
 }
 
 /** What a page waits for. */
@@ -37,7 +33,7 @@ export class Requests {
 
   /** The shopper takes whatever is said for the answer to it. */
   get haveOrder(): boolean {
-    return this.open.some(isOrder);
+    return this.open.some(({ call }) => call.role === 'order');
   }
 
   /** The latest call that names a placeholder. */
@@ -76,8 +72,6 @@ export class Requests {
   }
 }
 
-/** Only what the shopper asks the backend for gives way to newer such calls; the parts of a page come each by itself. */
-function givesWay(call: ActionCall): boolean {
-  const isPart = call.paginated || call.pageLoadingInteraction;
-  return call.type === 'get' && !isInternal(call.url) && call.queue === undefined && !isPart && !call.inBackground;
+function givesWay({ role, queue }: ActionCall): boolean {
+  return roles[role].givesWay === 'unanswered' && queue === undefined;
 }

@@ -50,10 +50,10 @@ test.each<[name: string, parameters: Record<string, string>]>([
   expect(app.paths()).toEqual(['/home', '/b']);
 });
 
-test('nobody waits for what a part of the page tells or asks by itself', async () => {
+test('nobody waits for what the page tells by itself', async () => {
   const app = await testApp();
-  for (const isByItself of [false, true]) await app.run('https://backend.example/seen', {}, 'post', { isByItself });
-  expect(app.asked().map(({ inBackground }) => inBackground)).toEqual([false, true]);
+  for (const role of ['order', 'notice'] as const) await app.run('https://backend.example/seen', {}, 'post', { role });
+  expect(app.asked().map(({ inBackground }) => inBackground)).toEqual([undefined, true]);
 });
 
 test('events are sent before, after a success and after a failure; the backend sees only the last one', async () => {

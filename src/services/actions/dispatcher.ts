@@ -1,7 +1,8 @@
-import { type ActionCall, isInternal } from '../../engine/actions/call';
+import type { ActionCall } from '../../engine/actions/call';
 import { CompanionParameters } from '../../engine/actions/callParameters';
 import type { Execute } from '../../engine/actions/queue';
 import { type ActionResult, emptyResult, failedResult, unansweredResult } from '../../engine/actions/response';
+import { isInternal } from '../../engine/actions/roles';
 import { isMap, type JsonMap } from '../../records/kinds';
 import type { AppParts } from '../parts';
 import type { AppAction } from './action';

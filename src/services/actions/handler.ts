@@ -1,4 +1,5 @@
 import type { ActionResult } from '../../engine/actions/response';
+import type { Role } from '../../engine/actions/roles';
 import type { Texts } from '../../network/parts';
 import type { AppParts } from '../parts';
 
@@ -22,9 +23,8 @@ export interface ActionRequest {
   readonly preferNew?: boolean | undefined;
   /** The answer is a page that isn't there yet. */
   readonly opensPage?: boolean | undefined;
-  readonly inBackground?: boolean;
-  /** A part of the page has come into view. */
-  readonly isByItself?: boolean;
+  /** What it is for. */
+  readonly role?: Role;
   /** The action waited in a queue: the backend expects what follows from it in a list, too. */
   readonly inList?: boolean;
   /** Another call follows at once, and loads the page again. */

@@ -23,7 +23,7 @@ import { lookForNewer } from './resources';
 
 /** Asks the backend at the address that the action names. */
 export async function callBackend(request: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const { url = '', type: method = 'get', preferNew, opensPage, inBackground, isByItself } = request;
+  const { url = '', type: method = 'get', preferNew, opensPage, role } = request;
   // Only a body is read by nobody on the way.
   const parameters = hasBody(method) ? (request.parameters ?? {}) : withoutSecrets(request);
   const { forceUpdate: force, silentLogout } = RequestParameters.read(parameters, app.report);
@@ -34,7 +34,7 @@ export async function callBackend(request: ActionRequest, app: AppParts): Promis
     force,
     preferNew,
     opensPage,
-    inBackground: inBackground || isByItself,
+    inBackground: role === 'notice' || undefined,
     secretKeys: request.secretKeys,
     from: app.navigation.find(request.page)?.path,
   });

@@ -1,6 +1,6 @@
-import { isInternal } from '../../engine/actions/call';
 import { OpeningParameters } from '../../engine/actions/callParameters';
 import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
+import { isInternal } from '../../engine/actions/roles';
 import { withoutSecrets } from '../../network/parameters';
 import { findRoute } from '../../network/routes';
 import { isOpenToLinks, specialRoutes } from '../../network/specialRoutes';

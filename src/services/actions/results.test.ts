@@ -8,7 +8,6 @@ import {
   OverlayMessage,
   unansweredResult,
 } from '../../engine/actions/response';
-import { Deed } from '../../engine/state/timeline';
 import { after } from '../../platform/timeLimits';
 import { isPage } from '../navigation/navigation';
 import { testApp } from '../testing';
@@ -23,13 +22,13 @@ interface Options extends Partial<Omit<ActionCall, 'page'>> {
 async function follow(
   pages: readonly string[],
   result: Partial<ActionResult>,
-  { page = -1, parameters = {}, action = 'like', ...more }: Options = {},
+  { page = -1, parameters = {}, action = 'like', type = 'post', ...more }: Options = {},
 ) {
   const app = await testApp();
   // A busy machine takes its time to load what dialogs are made of.
   await import('../messages/MessageDialog');
   for (const path of pages) app.navigation.push({ path, address: path, parameters: {} });
-  const call = { ...itemCall({ action, type: 'post', parameters }, app.engine.states), ...more };
+  const call = { ...itemCall({ action, type, parameters }, app.engine.states), ...more };
   followResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.pages.at(page)?.id ?? 'gone' }, app);
   await new Promise((resolve) => setTimeout(resolve));
   expect(app.report).not.toHaveBeenCalled();
@@ -117,7 +116,7 @@ test('a page that loads is not loaded again by its own answer, and pages that le
 });
 
 test('a covered page that loads again by itself, and leads elsewhere, does so when the shopper is back', async () => {
-  const reload = { page: 1, type: 'navigation', action: 'action:reload_page', inBackground: true } as const;
+  const reload = { page: 1, type: 'navigation', action: 'action:reload_page', role: 'refresh' } as const;
   const { navigation, paths } = await follow(abc, { goTo: '/offer' }, reload);
   expect([paths(), navigation.pages.map(({ valid }) => valid)]).toEqual([abc, [true, false, true]]);
 });
@@ -155,28 +154,23 @@ test('the tabs of the first bottom bar stay', async () => {
 });
 
 const unsure = { ...unansweredResult, unsure: true };
-const amount = { onCall: () => () => {} };
+const amount = { role: 'amount', amount: { ask: () => () => {} } };
 const mayHaveArrived = 'This may have reached us. Please check before you try again.';
 
 test.each<[name: string, result: Partial<ActionResult>, more: object, told: string | undefined]>([
   ['A tap without a connection', unansweredResult, {}, 'Please check your data connection and try again.'],
   ['The same with a page for that', unansweredResult, { parameters: { openPageFail: '/a' } }, undefined],
-  ['A polling', unansweredResult, { inBackground: true }, undefined],
+  ['A polling', unansweredResult, { role: 'polling' }, undefined],
   ['An order whose answer is lost', unsure, {}, mayHaveArrived],
   ['The same with a page for failures', unsure, { parameters: { openPageFail: '/a' } }, mayHaveArrived],
   ['An amount without an answer', unsure, amount, 'Please check your data connection and try again.'],
   ['An amount that a gateway gave up on', { ...failedResult, unsure: true }, amount, mayHaveArrived],
   ['A refusal without a word', failedResult, {}, 'This did not work. Please try again later.'],
   ['An order for which there is no place', missingResult, {}, 'This did not work. Please try again later.'],
-  [
-    'A look at what is not there',
-    missingResult,
-    { type: 'get', tap: new Deed() },
-    'This did not work. Please try again later.',
-  ],
-  ['The same that nobody tapped for', missingResult, { type: 'get' }, undefined],
-  ['A part of the page that is refused', failedResult, { type: 'get', tap: new Deed(), isByItself: true }, undefined],
-  ['The same without a connection', unsure, { isByItself: true }, 'Please check your data connection and try again.'],
+  ['A look at what is not there', missingResult, { role: 'look' }, 'This did not work. Please try again later.'],
+  ['A part of the page that is refused', failedResult, { role: 'part' }, undefined],
+  ['The same without a connection', unsure, { role: 'part' }, 'Please check your data connection and try again.'],
+  ['What the page tells by itself', unsure, { role: 'notice' }, undefined],
   ['A refusal with a word', { ...failedResult, message: 'Sold out' }, {}, 'Sold out'],
 ])('%s is told as what it is', async (_, result, more, told) => {
   const { messages } = await follow(['/home'], result, more);

@@ -1,4 +1,4 @@
-import { type ActionCall, changesSomething, isInternal } from '../../engine/actions/call';
+import type { ActionCall } from '../../engine/actions/call';
 import {
   ActionParameters,
   type ActionResult,
@@ -6,6 +6,7 @@ import {
   failedResult,
   type OverlayMessage,
 } from '../../engine/actions/response';
+import { roles } from '../../engine/actions/roles';
 import { findRoute } from '../../network/routes';
 import { ownText } from '../../platform/texts/ownText';
 import { isMap, type JsonMap } from '../../records/kinds';
@@ -97,32 +98,27 @@ async function showMessages({ result, call }: Answer, { messages, device }: AppP
   if (offline) messages.hide();
   if (message) messages.show({ message });
   if (overlayMessage) messages.show(overlayMessage);
-  if (result.failed && !call.inBackground) tellOfFailure(result, call, { messages, device });
+  if (result.failed) tellOfFailure(result, call, { messages, device });
 }
 
 /** Whoever has placed an order must know whether it is for them to place it again. */
 function tellOfFailure(result: ActionResult, call: ActionCall, app: Pick<AppParts, 'messages' | 'device'>): void {
   const { isOnline } = app.device;
   const { openPageFail, openPageUnsure } = call.parameters;
+  const { tells, failure } = roles[call.role];
+  if (failure === 'never') return;
   const say = (name: Parameters<typeof ownText>[0], more: Partial<OverlayMessage> = {}) =>
     app.messages.show({ type: 'banner', message: ownText(name), ...more });
   // An amount without an answer is told once more.
-  if (result.unsure && !call.isByItself && !(call.onCall && result.unanswered)) {
+  if (result.unsure && tells && !(call.amount && result.unanswered)) {
     const look = { label: ownText('unsureButton'), action: openPageUnsure, type: 'navigation' };
     const actions = [{ label: ownText('dismiss') }, look].map((button) => ButtonItem.read(button));
     say('unsureMessage', openPageUnsure ? { type: 'dialog', actions, durationInSeconds: 30 } : {});
   } else if (result.unanswered && !openPageFail) {
     say(isOnline() ? 'offlineMessageDescription' : 'offlineMessageTitle');
-  } else if (isWaitedFor(call) && !openPageFail && saysNothing(result)) {
+  } else if (failure === 'always' && !openPageFail && saysNothing(result)) {
     say('refusedMessage', { style: 'error' });
   }
-}
-
-/** What the app does by itself may also fail because the shopper has thought better of it. */
-function isWaitedFor(call: ActionCall): boolean {
-  const { tap, type, url, isByItself } = call;
-  const hasAskedBackend = tap !== undefined && type !== 'navigation' && !isInternal(url);
-  return !isByItself && (changesSomething(call) || hasAskedBackend);
 }
 
 function saysNothing(result: ActionResult): boolean {
@@ -161,9 +157,8 @@ async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<vo
   const isInTray = call.ground !== undefined && call.ground.depth() >= 0;
   const isLoad = call.url === 'action:load_page' || call.url === 'action:reload_page';
   const loading = isLoad ? navigation.find(page) : undefined;
-  // Nobody who has opened a page since is taken off it by what they had only looked for.
-  const isLate = !changesSomething(call) && (isLoad || !(call.inBackground || isInternal(call.url)));
-  const mayOpen = !isLate || !navigation.find(page) || navigation.current?.id === page;
+  const isElsewhere = navigation.find(page) !== undefined && navigation.current?.id !== page;
+  const mayOpen = !(roles[call.role].isOnlyLookedFor && isElsewhere);
   // It asks again where it leads when they are back.
   if (isLoad && goTo && !mayOpen) navigation.update(page, { valid: false });
   // What may have gone well has not failed yet.

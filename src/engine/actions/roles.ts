@@ -1,0 +1,101 @@
+import type { ActionDefinition } from './records';
+
+/** What calls have to do with each other, and with whoever has set them off. Times are in milliseconds. */
+interface Rules {
+  /**
+   * It tells the backend of something, and goes out in turn. What the "shopper" tells goes ahead of all that they do next;
+   * nobody waits for what the "page" tells.
+   */
+  readonly tells?: 'shopper' | 'page';
+  /** So long it waits for what was told before it. */
+  readonly waits: number;
+  /** The same for the amounts of products. */
+  readonly waitsForAmounts: number;
+  /** It does not go out when one of them has failed. */
+  readonly needsAmounts?: boolean;
+  /** The next one of the same kind takes its place: while it is "unsent", or until it has an answer. */
+  readonly givesWay?: 'unsent' | 'unanswered';
+  /** It brings a page. One that went out too early is loaded again. */
+  readonly bringsPage?: boolean;
+  /** Its answer takes nobody off a page that they have opened since. */
+  readonly isOnlyLookedFor?: boolean;
+  /** Whether the shopper hears of its failure: "always", when it got "lost" on the way, or "never", as nobody waits for it. */
+  readonly failure: 'always' | 'lost' | 'never';
+}
+
+const [long, short, untilAnswered] = [5000, 1000, Number.POSITIVE_INFINITY];
+const telling = { tells: 'shopper', waits: long, waitsForAmounts: long, failure: 'always' } as const;
+const asking = { waits: short, waitsForAmounts: long, isOnlyLookedFor: true, failure: 'always' } as const;
+
+const table = {
+  /** The shopper presses what changes something: "Order", "Add", a heart. It takes along all that they have set. */
+  order: { ...telling, waitsForAmounts: untilAnswered, needsAmounts: true },
+  /** How many of a product the shopper wants. Of amounts it waits only for the one before it of the same product. */
+  amount: { ...telling, waitsForAmounts: untilAnswered },
+  /** What the shopper has chosen in a component that tells it at once. An order says it once more. */
+  choice: telling,
+  /** What the shopper types. Nobody has to hear of a few letters when the next ones are there. */
+  typing: { ...telling, givesWay: 'unsent' },
+  /** The page tells something by itself: that it was seen, or left. */
+  notice: { ...telling, tells: 'page', waitsForAmounts: untilAnswered, failure: 'never' },
+
+  /** The shopper wants to see something. */
+  look: { ...asking, givesWay: 'unanswered' },
+  /** A part of the page. Each comes by itself. */
+  part: { ...asking, failure: 'lost' },
+  /** A page that opens, or that the shopper loads again. */
+  page: { ...asking, bringsPage: true, failure: 'lost' },
+  /** A page that brings itself up to date. */
+  refresh: { ...asking, bringsPage: true, failure: 'never' },
+  /** The page asks by itself how things are. */
+  polling: { ...asking, isOnlyLookedFor: false, failure: 'never' },
+
+  /** The shopper leaves for another account, country or point of contact. What they have told before is not for that. */
+  farewell: { waits: short, waitsForAmounts: short, failure: 'lost' },
+  /** Another page of the app opens, or an address outside. */
+  opening: { waits: 0, waitsForAmounts: 0, isOnlyLookedFor: true, failure: 'lost' },
+  /** The app does it itself, at once. It may also fail because the shopper has thought better of it. */
+  own: { waits: 0, waitsForAmounts: 0, failure: 'lost' },
+} satisfies Readonly<Record<string, Rules>>;
+
+/** What a call is for. It is decided once, where the call is made. */
+export type Role = keyof typeof table;
+
+export const roles: Readonly<Record<Role, Rules>> = table;
+
+/** What has set a call off. What the app asks for by itself is like a press. */
+export type Origin = 'press' | 'choice' | 'typing' | 'amount' | 'part' | 'page';
+
+/** Who tells the backend of something has one of these roles, and who only asks has the other. */
+const byOrigin: Readonly<Record<Origin, readonly [tells: Role, asks: Role]>> = {
+  press: ['order', 'look'],
+  choice: ['choice', 'look'],
+  typing: ['typing', 'look'],
+  amount: ['amount', 'amount'],
+  part: ['notice', 'part'],
+  page: ['notice', 'polling'],
+};
+
+/** `own` is what the action is given itself. */
+export function roleOf(
+  { type, url = '' }: Pick<ActionDefinition, 'type' | 'url'>,
+  own: Readonly<Record<string, string | null>>,
+  origin: Origin,
+): Role {
+  if (/^action:(logout|change_locale|change_country|save_selected_poc)$/.test(url)) return 'farewell';
+  const mayAsk = /^action:(fetch_or_reload|update_page_parameters)$/.test(url);
+  const asked = mayAsk && own.url ? { type: own.type, url: own.url } : { type, url };
+  if ((mayAsk && asked.url === url) || /^action:(re)?load_page$/.test(url))
+    return origin === 'page' ? 'refresh' : 'page';
+  if (isInternal(asked.url)) return 'own';
+  if (asked.type === 'navigation') return 'opening';
+  const [tells, asks] = byOrigin[origin];
+  return changing.has(asked.type ?? '') ? tells : asks;
+}
+
+const changing: ReadonlySet<string> = new Set(['post', 'put', 'patch', 'delete']);
+
+/** The app does it itself; it has no address. */
+export function isInternal(url: string): boolean {
+  return url.startsWith('action:') || url.startsWith('Galvor:');
+}
