@@ -8,6 +8,7 @@ import { browserDevice } from '../platform/device';
 import type { KeyValueStore } from '../platform/keyValueStore';
 import { journeyAnswer, storedLocale, storeLocale } from '../platform/settings';
 import { after } from '../platform/timeLimits';
+import { isOwnMachine } from '../records/address';
 import { networkSettings } from '../services/configuration/networkSettings';
 import { Sections } from '../services/configuration/sections';
 import { serviceHeaders } from '../services/configuration/serviceHeaders';
@@ -19,12 +20,12 @@ import { askAhead } from '../services/start/firstAnswer';
 import { lastAddress } from '../services/start/lastFirstPage';
 
 /** Whoever writes a backend here reads in the console what in its documents does nothing. Pages come first. */
-const isWorkshop = location.hostname === 'localhost';
+const isWorkshop = isOwnMachine(location);
 const calm = 3000;
-const advise = async (answer: string) => {
+const advise = async (answer: string, { documents }: AppParts['device']) => {
   const advice = await import('../developer/advice').catch(() => undefined);
   // What is no document has a report of its own.
-  await advice?.advise(answer).catch(() => {});
+  await advice?.advise(answer, await documents.routes.all()).catch(() => {});
 };
 
 /** What it takes to ask the backend, and what comes of its answers. */
@@ -81,7 +82,7 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
     onExchange(exchange) {
       incidents.exchange(exchange);
       tools?.requests.record(exchange);
-      if (isWorkshop) setTimeout(() => advise(exchange.text), calm);
+      if (isWorkshop) setTimeout(() => advise(exchange.text, device), calm);
     },
     report,
   });

@@ -123,6 +123,8 @@ test('a page that opens has to be among the routes, once they are there', async 
     'There is no route "/start".',
   ]);
   expect(await advisor.adviceOn(page)).toEqual(['There is no route "/api/secret".']);
+  // On later visits the app knows them before its configuration comes.
+  expect(await new Advisor().adviceOn(page, [route])).toEqual(['There is no route "/api/secret".']);
 });
 
 test('an answer is told what it changes and opens in vain', async () => {

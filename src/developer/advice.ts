@@ -38,18 +38,19 @@ export class Advisor {
   private readonly states = new Map<unknown, Map<unknown, unknown>>();
   private readonly nodeIds = new Set<unknown>();
   /** Those of the configuration, once it has come. */
-  private readonly routes = new Set<unknown>();
+  private routes: ReadonlySet<unknown> = new Set();
   /** What has a "type", and yet is no node but a part of one's properties. */
   private readonly parts = new WeakSet<object>();
   /** The parameters of nodes. */
   private readonly properties = new WeakSet<object>();
 
-  async adviceOn(answer: JsonMap): Promise<readonly string[]> {
+  /** `kept` are the routes that the app knows already. */
+  async adviceOn(answer: JsonMap, kept: readonly JsonMap[] = []): Promise<readonly string[]> {
     this.learn(answer);
     const { action, render } = answer;
     const { save, ...rest } = isMap(action) ? action : {};
     const routes = isMap(save) && Array.isArray(save.routes) ? save.routes.filter(isMap) : [];
-    for (const { path } of routes) this.routes.add(path);
+    this.routes = new Set([...this.routes, ...[...kept, ...routes].map(({ path }) => path)]);
     const first = isMap(save) ? neededRoutes.flatMap((key) => this.lostRoute(save[key])) : [];
     const frame = this.idle(ActionResponse as never, { ...answer, action: rest, render: null }, 'the answer');
     const configuration = isMap(save) ? this.idle(AppConfiguration as never, save, '"save"') : [];
@@ -264,6 +265,6 @@ function lostTokens(theme: JsonMap): readonly string[] {
 const advisor = new Advisor();
 
 /** Tells the console what is idle in an answer of the backend. */
-export async function advise(answer: string): Promise<void> {
-  for (const advice of await advisor.adviceOn(map.read(parseJson(answer)))) console.warn(advice);
+export async function advise(answer: string, routes: readonly JsonMap[]): Promise<void> {
+  for (const advice of await advisor.adviceOn(map.read(parseJson(answer)), routes)) console.warn(advice);
 }

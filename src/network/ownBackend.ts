@@ -1,6 +1,6 @@
 import { steers } from '../engine/actions/callParameters';
 import { isInternal } from '../engine/actions/roles';
-import { readAddress } from '../records/address';
+import { isOwnMachine, readAddress } from '../records/address';
 import { isMap, type JsonMap } from '../records/kinds';
 import { localAddress, withoutSteering } from './address';
 import type { NetworkParts } from './parts';
@@ -21,7 +21,7 @@ export async function isOwnBackend({ host }: URL, parts: NetworkParts): Promise<
 
 /** Whether a request may carry the shopper's tokens and hidden text: nobody on the way can read along. */
 export async function mayKnowShopper(address: URL, parts: NetworkParts): Promise<boolean> {
-  const isSafe = address.protocol === 'https:' || address.hostname === 'localhost';
+  const isSafe = address.protocol === 'https:' || isOwnMachine(address);
   return isSafe && (await isOwnBackend(address, parts));
 }
 

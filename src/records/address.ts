@@ -6,3 +6,8 @@ export function readAddress(text: string, base?: string): URL | undefined {
     return undefined;
   }
 }
+
+/** Nobody is on the way to it. Servers print its address in several ways. */
+export function isOwnMachine({ hostname }: Pick<URL, 'hostname'>): boolean {
+  return /^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname);
+}

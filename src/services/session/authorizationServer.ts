@@ -9,6 +9,7 @@ import {
 import { fillAddress } from '../../network/address';
 import type { Texts } from '../../network/parts';
 import { timeLimits } from '../../platform/timeLimits';
+import { isOwnMachine } from '../../records/address';
 import { isMap, mapOf, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import type { SessionParts } from './parts';
@@ -100,6 +101,5 @@ export async function revoke({ server, client }: JourneyServer, tokens: TokenRec
 }
 
 function options({ issuer }: AuthorizationServer, limit: number) {
-  const isHere = new URL(issuer).hostname === 'localhost';
-  return { [allowInsecureRequests]: isHere, signal: AbortSignal.timeout(limit) };
+  return { [allowInsecureRequests]: isOwnMachine(new URL(issuer)), signal: AbortSignal.timeout(limit) };
 }
