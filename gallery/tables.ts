@@ -1,10 +1,10 @@
 import * as tokens from '../src/design/tokens';
 import { parameter } from '../src/engine/actions/parameters';
 import { ActionDefinition } from '../src/engine/actions/records';
-import { toInteger, toMap, toMilliseconds, toReal, toText, toTruth, toWords } from '../src/engine/nodes/convert';
+import { toInteger, toMap, toMilliseconds, toText, toTruth } from '../src/engine/nodes/convert';
 import { bound } from '../src/engine/nodes/fields';
 import type { Older, Rule } from '../src/engine/nodes/merge';
-import { header, NodeDefinition } from '../src/engine/nodes/node';
+import { header, NodeDefinition, wordsOrNode } from '../src/engine/nodes/node';
 import { anything, integer, type Kind, map, milliseconds, real, seconds, text, truth } from '../src/records/kinds';
 import { type Fields, type RecordType, tableOf } from '../src/records/record';
 import { aboutField, aboutTable } from './comments';
@@ -55,7 +55,8 @@ export function tablesOf(table: object, older?: Older, start = ''): readonly Tab
       // What stands for all other parameters of an action holds texts.
       takes: name === '*' ? { word: 'text' } : taken(field.kind),
       isRequired: field.required,
-      fallback: field.fallback === undefined ? undefined : field.kind.write(field.fallback),
+      // What is required has none to rely on.
+      fallback: field.required || field.fallback === undefined ? undefined : field.kind.write(field.fallback),
       followsState: hasState && field.kind.made?.[0] === 'bound',
       olderNames: [...(field.spellings ?? []), ...olderNames(older?.rules?.[within(path, name)])].filter(
         (key) => key !== name,
@@ -83,23 +84,20 @@ const pages = new Map([
 
 const words = new Map<unknown, string>([
   [toText, 'text'],
-  [toWords, 'text'],
   [text.read, 'text'],
-  [toReal, 'number'],
   [real.read, 'number'],
   [toInteger, 'whole number'],
   [integer.read, 'whole number'],
   [toMilliseconds, 'milliseconds'],
   [milliseconds.read, 'milliseconds'],
   [seconds.read, 'seconds'],
-  [toTruth, 'true or false'],
   [truth.read, 'true or false'],
+  [toTruth, 'true or false'],
   [parameter.truth.read, 'true or false'],
   [toMap, 'map'],
   [map.read, 'map'],
   [anything.read, 'any value'],
-  [innermost(bound.any).read, 'any value'],
-  [innermost(bound.offset).read, '{ "dx": number, "dy": number }'],
+  [wordsOrNode.read, 'text or node'],
 ]);
 
 /** Kinds of values that are told on the page of the design tokens. */
@@ -130,7 +128,7 @@ function taken(kind: Kind<unknown>): Takes {
     const token = tokenWords.get(what);
     return token ? { word: token, page: `tokens#${token}` } : { word: 'one of', members: what as readonly string[] };
   }
-  if (how === 'list') {
+  if (how === 'list' || how === 'places') {
     const inner = taken(what as Kind<unknown>);
     return { ...inner, lists: (inner.lists ?? 0) + 1 };
   }
@@ -168,11 +166,6 @@ function recordIn(kind: Kind<unknown>): RecordType<Fields> | undefined {
   } catch {
     return undefined;
   }
-}
-
-function innermost(kind: Kind<unknown>): Kind<unknown> {
-  const [how, what] = kind.made ?? [];
-  return how === 'bound' ? innermost(what as Kind<unknown>) : kind;
 }
 
 function olderNames({ from = [], first = [], each = [] }: Rule = {}): readonly string[] {

@@ -1,8 +1,7 @@
 import { resolveColorName } from '../design/colors';
 import { nearestFontSize, type SpaceToken, spaceFor } from '../design/tokens';
-import { parseReal } from '../engine/nodes/convert';
 import { type Bindable, ReactiveValue } from '../engine/nodes/reactive';
-import { integer, text } from '../records/kinds';
+import { integer, numberIn, text } from '../records/kinds';
 import { type Of, record } from '../records/record';
 import { IconDefinition } from './pictures/Icon';
 
@@ -16,7 +15,7 @@ export const LegacyIconProperties = record('LegacyIconProperties', {
 /** What the values of older documents are today. Undefined: the older value says nothing. */
 export const older = {
   color: resolveColorName,
-  space: (pixels: number | string): SpaceToken | undefined => spaceFor(parseReal(String(pixels)) ?? Number.NaN),
+  space: (pixels: number | string): SpaceToken | undefined => spaceFor(numberIn(pixels) ?? Number.NaN),
   fontSize: nearestFontSize,
   /** The font package of an older icon doesn't count. */
   icon: ({ iconCode, iconName, iconFontFamily }: Of<typeof LegacyIconProperties>) =>

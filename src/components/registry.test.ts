@@ -265,14 +265,14 @@ test.each<[type: string, parameters: JsonMap, record: JsonMap]>([
       paddingTop: 'qx-space-4',
       paddingLeft: 8,
       paddingRight: 85,
-      paddingBottom: { value: 16, reactivePath: 5 },
+      paddingBottom: { value: 16, reactivePath: {} },
     },
     {
       padding: undefined,
       paddingTop: 'qx-space-4',
       paddingLeft: 'qx-space-2',
       paddingRight: undefined,
-      paddingBottom: undefined,
+      paddingBottom: 'qx-space-4',
     },
   ],
   [
@@ -342,7 +342,7 @@ test('a form is read from the whole node', async () => {
 
 async function build(type: string, parameters: JsonMap, registry = createRegistry()): Promise<Built<unknown>> {
   await registry.load(type);
-  return buildNode(registry, NodeDefinition.read({ type, parameters }), []) as Built<unknown>;
+  return buildNode(registry, NodeDefinition.read({ type, parameters }), [], () => {}) as Built<unknown>;
 }
 
 async function attempt(type: string, parameters: JsonMap, registry: ReturnType<typeof createRegistry>) {

@@ -1,11 +1,18 @@
-import { useEffect } from 'react';
+import { useCallback, useEffect } from 'react';
 import { type Self, useNodeScope } from '../engine/nodes/component';
+import { reportFault } from '../engine/nodes/scope';
+import type { Report } from '../records/kinds';
 
-/** Reports once what is wrong in a document where the component is drawn all the same, as far as it can be. */
-export function useMistake(type: string, self: Self, message: string | undefined): void {
+/** Tells once, by the component's type and key, what is wrong in a document. */
+export function useReport({ node }: Self): Report {
   const scope = useNodeScope();
-  const key = self.root['data-testid'];
+  return useCallback((error) => node && reportFault(scope, node, error), [scope, node]);
+}
+
+/** The same for what makes no sense where the component is drawn all the same, as far as it can be. */
+export function useMistake(self: Self, message: string | undefined): void {
+  const report = useReport(self);
   useEffect(() => {
-    if (message !== undefined) scope.report({ type, key, error: new Error(message) });
-  }, [scope, type, key, message]);
+    if (message !== undefined) report(new Error(message));
+  }, [report, message]);
 }

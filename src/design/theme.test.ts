@@ -27,7 +27,7 @@ test.each([
   ],
   [{ styles: { alerts: { infoIcon: {} } } }, 'styles.alerts.infoIcon', 'missing: iconName'],
   [{ styles: { icon: 'x' } }, 'styles.icon', 'a map'],
-  [{ tokens: { spacing: { qxSpace4: '16' } } }, 'tokens.spacing.qxSpace4', 'a number'],
+  [{ tokens: { spacing: { qxSpace4: '16px' } } }, 'tokens.spacing.qxSpace4', 'a number'],
   [{ tokens: { modes: { Dark: {} } } }, 'tokens.modes', 'It is not one of the supported values: light, dark'],
   [{ tokens: { modes: { dark: { qxColorNeutral0: 'white' } } } }, 'tokens.modes.dark.qxColorNeutral0', 'a colour'],
   [{ mode: 'Dark' }, 'mode', 'It is not one of the supported values: light, dark, highContrast'],

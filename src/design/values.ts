@@ -22,7 +22,7 @@ export function style<F extends Fields>(name: string, table: () => F): RecordTyp
       return type().defaults;
     },
     read: (document, report) => type().read(document, report),
-    given: (document, pass) => type().given(document, pass),
+    given: (document, pass, report) => type().given(document, pass, report),
     write: (values) => type().write(values),
     text: (values) => type().text(values),
   };

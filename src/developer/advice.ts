@@ -117,7 +117,7 @@ export class Advisor {
     return [
       ...misplaced.map((key) => `${name}: "${key}" does nothing beside "parameters", only among them.`),
       ...this.lostPaths(parameters).map((fault) => `${name}: ${fault}`),
-      ...(component.handOver?.(parameters) ? [] : this.idleProperties(component, parameters, name)),
+      ...(component.handOver?.(parameters, () => {}) ? [] : this.idleProperties(component, parameters, name)),
       ...(type === 'openContainer' ? this.inPage(parameters.openChild, `${name}, the page`) : []),
     ];
   }
@@ -129,7 +129,7 @@ export class Advisor {
       if (!older || !(key in older.record.fields) || read[key] !== undefined) return false;
       if (definition.fields[key]?.required !== false) return true;
       const [all, rest] = [parameters, { ...parameters, [key]: undefined }].map((given) =>
-        readMerged(definition, older, given),
+        readMerged(definition, older, given, () => {}),
       );
       return !equal(all, rest);
     };
@@ -176,7 +176,9 @@ export class Advisor {
     const table = tableOf(inner);
     if (!table || !isMap(value) || table.name === 'NodeDefinition') return [];
     this.parts.add(value);
-    return this.idle(table, value, place);
+    // A node that only its parent draws is read from its parameters.
+    const isNode = isMap(value.parameters) && !table.fields.parameters;
+    return this.idle(table, isNode ? (value.parameters as JsonMap) : value, place);
   }
 
   /** The properties that follow the state of a node that has none, or an entry that it lacks. */

@@ -564,7 +564,7 @@ test('a route, a setting, a theme, a template or a skeleton that is broken costs
   const broken = {
     routes: [{ ...route, path: '/broken', type: undefined }, ...save.routes],
     preferences: { city: 'Cali', street: { name: 'secret' } },
-    themes: [{ name: 'sale', mode: 5 }, ...save.themes],
+    themes: [{ name: 'sale', mode: [] }, ...save.themes],
     payloadTemplates: [{ identity: {}, value: {} }, ...save.payloadTemplates],
     skeletons: ['list', ...save.skeletons],
   };

@@ -1,21 +1,22 @@
 /** A document that can't be read. `path` leads to the key that is to blame, from the record that was read. */
 export class ReadError extends Error {
   override name = 'ReadError';
-  path = '';
 
-  constructor(message: string) {
+  constructor(
+    message: string,
+    readonly path = '',
+  ) {
     // A stack would cost more than reading the whole component, and the fault is the document's.
     const limit = Error.stackTraceLimit;
     Error.stackTraceLimit = 0;
     super(message);
     Error.stackTraceLimit = limit;
+    // What a console prints.
+    if (path) this.stack = `${this.name}: ${path}: ${message}`;
   }
 
-  within(key: string | number): this {
-    this.path = this.path ? `${key}.${this.path}` : String(key);
-    // What a console prints.
-    this.stack = `${this.name}: ${this.path}: ${this.message}`;
-    return this;
+  within(key: string | number): ReadError {
+    return new ReadError(this.message, this.path ? `${key}.${this.path}` : String(key));
   }
 }
 

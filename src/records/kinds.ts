@@ -1,5 +1,5 @@
 import { notSupported, ReadError, wrongKind } from './errors';
-import { plainText } from './values';
+import { parseReal, plainText } from './values';
 
 /** Gets an error for each part of a document that is wrong. It tells the part's place, and never its value. */
 export type Report = (error: unknown) => void;
@@ -17,15 +17,16 @@ export interface Kind<T> {
   readonly made?: Made;
 }
 
-type Made = readonly ['one of', readonly string[]] | readonly ['bound' | 'written' | 'list' | 'map', Kind<unknown>];
+type Made =
+  readonly ['one of', readonly string[]] | readonly ['bound' | 'written' | 'list' | 'places' | 'map', Kind<unknown>];
 
 /** One row of a record's table: a kind, and what holds when the document leaves the key out. */
 export interface Field<T> {
   readonly kind: Kind<NonNullable<T>>;
   readonly fallback: T | undefined;
   readonly required: boolean;
-  /** Holds a required key that may be null. */
-  readonly nullable?: boolean;
+  /** A wrong value leaves nothing of the record. */
+  readonly isVital?: boolean;
   /** The keys under which documents give the field, best first, when it has more than its own name. */
   readonly spellings?: readonly string[];
 }
@@ -41,18 +42,20 @@ export function fieldKind<T>(kind: Kind<T>): FieldKind<T> {
   return Object.assign(make, { read: kind.read, write: kind.write, text: kind.text, made: kind.made }) as FieldKind<T>;
 }
 
-/** The document must hold the key; null passes only where the kind takes it. */
+/**
+ * The document must hold the key. With a fallback the record stands without it all the same; without one it makes no sense,
+ * and there is none.
+ */
 export function required<T>(field: Field<T>): Field<NonNullable<T>> {
-  return { ...field, required: true } as Field<NonNullable<T>>;
+  return { ...field, required: true, isVital: field.fallback === undefined } as Field<NonNullable<T>>;
 }
 
-/** The document must hold the key, but null is a value like any other. */
+/** The document must hold the key, but null is a value like any other, and the record stands without it. */
 export function present<T>(field: Field<T>): Field<T | undefined> {
   const { kind } = field;
   return {
     ...field,
     required: true,
-    nullable: true,
     kind: {
       ...kind,
       read: (value, report) => (value === null ? undefined : kind.read(value, report)) as NonNullable<T>,
@@ -60,27 +63,45 @@ export function present<T>(field: Field<T>): Field<T | undefined> {
   };
 }
 
-/** Documents spell the key in several ways; the first of these that holds a map counts. */
+/** Half of it would be worse than nothing: with one wrong part none of it counts. */
+export function complete<T>(kind: Kind<T>): FieldKind<T> {
+  return fieldKind({ ...kind, read: (value) => kind.read(value) });
+}
+
+/** The same, and the record makes no sense either: an amount that is counted with a step less, say. */
+export function vital<T>(field: Field<T>): Field<T> {
+  return { ...field, isVital: true, kind: complete(field.kind) };
+}
+
+/** Documents spell the key in several ways; the first of these that holds a map counts, or else the first that holds anything. */
 export function spelled<T>(field: Field<T>, ...spellings: readonly string[]): Field<T> {
   return { ...field, spellings };
 }
 
 export type JsonMap = Readonly<Record<string, unknown>>;
 
+/** Numbers and truth values count as their texts. */
 export const text = fieldKind<string>({
-  read: (value) => (typeof value === 'string' ? value : fail('a text', value)),
+  read(value) {
+    if (typeof value === 'string') return value;
+    return typeof value === 'boolean' || Number.isFinite(value) ? String(value) : fail('a text', value);
+  },
   write: same,
   text: same,
 });
 
+/** A text that is a number counts as that. */
 export const real = fieldKind<number>({
-  read: (value) => (Number.isFinite(value) ? (value as number) : fail('a number', value)),
+  read: (value) => numberIn(value) ?? fail('a number', value),
   write: same,
   text: (value) => (Number.isInteger(value) ? value.toFixed(1) : String(value)),
 });
 
 export const integer = fieldKind<number>({
-  read: (value) => (Number.isInteger(value) ? (value as number) : fail('a whole number', value)),
+  read(value) {
+    const number = numberIn(value);
+    return Number.isInteger(number) ? (number as number) : fail('a whole number', value);
+  },
   write: same,
   text: String,
 });
@@ -93,7 +114,10 @@ export const milliseconds = time(1);
 export const seconds = time(1000);
 
 export const truth = fieldKind<boolean>({
-  read: (value) => (typeof value === 'boolean' ? value : fail('a truth value', value)),
+  read(value) {
+    if (value === 'true' || value === 'false') return value === 'true';
+    return typeof value === 'boolean' ? value : fail('a truth value', value);
+  },
   write: same,
   text: String,
 });
@@ -129,15 +153,24 @@ export function oneOf<const N extends string>(names: readonly N[], type?: string
 }
 
 export function listOf<T>(item: Kind<T>): FieldKind<readonly T[]> {
+  const places = placesOf(item);
   return fieldKind<readonly T[]>({
+    ...places,
+    read: (value, report) => places.read(value, report).filter((entry) => entry !== undefined),
+    made: ['list', item],
+  });
+}
+
+/** A list in which each entry is known by its place: what can't be read leaves that empty. */
+export function placesOf<T>(item: Kind<T>): FieldKind<readonly (T | undefined)[]> {
+  return fieldKind<readonly (T | undefined)[]>({
     read(value, report) {
       if (!Array.isArray(value)) throw wrongKind('a list', value);
-      const read = value.map((entry, index) => readPart(item, entry, index, report) as T);
-      return report ? read.filter((entry) => entry !== undefined) : read;
+      return value.map((entry, index) => readPart(item, entry, index, report));
     },
-    write: (value) => value.map((entry) => item.write(entry)),
-    text: (value) => `[${value.map((entry) => item.text(entry)).join(', ')}]`,
-    made: ['list', item],
+    write: (value) => value.map((entry) => entry && item.write(entry)),
+    text: (value) => `[${value.map((entry) => entry && item.text(entry)).join(', ')}]`,
+    made: ['places', item],
   });
 }
 
@@ -163,8 +196,13 @@ export function isMap(value: unknown): value is JsonMap {
 }
 
 /** Reads each entry by itself: one that can't be read is reported and costs no other. */
-export function readEach<T, R>(entries: readonly T[], read: (entry: T) => R, report: Report): readonly R[] {
-  return entries.flatMap((entry, place) => readPart({ read: () => read(entry) }, entry, place, report) ?? []);
+export function readEach<T, R>(
+  entries: readonly T[],
+  read: (entry: T, report: Report) => R,
+  report: Report,
+): readonly R[] {
+  const part = { read: (entry: unknown, tell = report) => read(entry as T, tell) };
+  return entries.flatMap((entry, place) => readPart(part, entry, place, report) ?? []);
 }
 
 /** One part of something larger; undefined when it is wrong and there is a `report`. */
@@ -196,6 +234,12 @@ export function located(error: unknown, place: string | number): unknown {
 function time(unit: number): FieldKind<number> {
   const longest = Math.floor(longestTimer / unit);
   return fieldKind<number>({ ...integer, read: (value) => Math.min(integer.read(value), longest) });
+}
+
+/** The number that a value is, or that stands in a text. */
+export function numberIn(value: unknown): number | undefined {
+  const number = typeof value === 'string' ? parseReal(value) : value;
+  return Number.isFinite(number) ? (number as number) : undefined;
 }
 
 function same<T>(value: T): T {

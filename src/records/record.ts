@@ -30,7 +30,7 @@ export interface RecordType<F extends Fields> extends Kind<Values<F>> {
   /** The record that an empty document gives. */
   readonly defaults: Values<F>;
   /** Only the fields that the document gives, without the defaults of the others. */
-  given(document: unknown, pass?: Pass): Partial<Values<F>>;
+  given(document: unknown, pass?: Pass, report?: Report): Partial<Values<F>>;
 }
 
 /** Gets each key that is missing or can't be read. The others are read all the same, unless it throws. */
@@ -72,10 +72,10 @@ export function record<F extends Fields>(name: string, fields: F, options: Optio
       return plan().defaults as Values<F>;
     },
     read(document, report) {
-      const pass = report && unlessRequired(fields, report);
+      const pass = report && unlessVital(fields, report);
       return frozen(fill({ ...plan().template }, ordered(document), plan(), pass, report)) as Values<F>;
     },
-    given: (document, pass) => fill({}, ordered(document), plan(), pass) as Partial<Values<F>>,
+    given: (document, pass, report) => fill({}, ordered(document), plan(), pass, report) as Partial<Values<F>>,
 
     write(values) {
       const document: Record<string, unknown> = {};
@@ -136,17 +136,19 @@ function fill(
   report?: Report,
 ): Draft {
   if (!isMap(document)) throw wrongKind('a map', document);
-  if (required.length > 0) requireKeys(document, required, pass);
   const source = spelled.length > 0 ? respell(document, byKey, spelled) : document;
+  if (required.length > 0) requireKeys(source, required, pass);
   for (const key of Object.keys(source)) {
     const field = byKey.get(key);
     const value = source[key];
     if (!field || value === undefined || (value === null && !field.required)) continue;
+    const name = field.spellings?.find((spelling) => document[spelling] === value) ?? key;
     try {
-      const read = field.kind.read(value, report && reportFrom(key, report));
+      const read = field.kind.read(value, report && reportFrom(name, report));
       if (read !== undefined) values[key] = read;
+      else if (field.required && field.isVital) throw missingKeys([name]);
     } catch (error) {
-      pass(key, located(error, key));
+      pass(key, located(error, name));
     }
   }
   return values;
@@ -156,9 +158,8 @@ function refuse(_: string, error: unknown): never {
   throw error;
 }
 
-/** A record without a key that it needs is none. */
-function unlessRequired(fields: Fields, report: Report): Pass {
-  return (key, error) => (fields[key]?.required ? refuse(key, error) : report(error));
+function unlessVital(fields: Fields, report: Report): Pass {
+  return (key, error) => (fields[key]?.isVital ? refuse(key, error) : report(error));
 }
 
 /** The same record, read from documents that are put in order first. */
@@ -199,7 +200,9 @@ function frozen<T extends object>(values: T): T {
 function respell(document: JsonMap, byKey: Plan['byKey'], spelled: readonly string[]): JsonMap {
   const source = { ...document };
   for (const key of spelled) {
-    const given = byKey.get(key)?.spellings?.find((spelling) => isMap(document[spelling]));
+    const { spellings = [] } = byKey.get(key) ?? {};
+    const isGiven = (spelling: string) => (document[spelling] ?? undefined) !== undefined;
+    const given = spellings.find((spelling) => isMap(document[spelling])) ?? spellings.find(isGiven);
     source[key] = given === undefined ? undefined : document[given];
   }
   return source;

@@ -1,5 +1,21 @@
 import { expect, test } from 'vitest';
-import { anything, integer, listOf, mapOf, oneOf, present, real, required, spelled, text, truth } from './kinds';
+import type { ReadError } from './errors';
+import {
+  anything,
+  integer,
+  type Kind,
+  listOf,
+  mapOf,
+  oneOf,
+  placesOf,
+  present,
+  real,
+  required,
+  spelled,
+  text,
+  truth,
+  vital,
+} from './kinds';
 import { copy, nested, prepared, record } from './record';
 import { equal, hash } from './values';
 
@@ -28,12 +44,52 @@ test('reads what the document gives and the defaults of the rest', () => {
 test.each<[document: unknown, path: string, message: string]>([
   [{}, '', 'Required keys are missing: label, action.'],
   [{ ...plain, label: null }, 'label', 'Expected a text, found nothing.'],
-  [{ ...plain, tags: ['a', 5] }, 'tags.1', 'Expected a text, found a number.'],
+  [{ ...plain, tags: ['a', {}] }, 'tags.1', 'Expected a text, found a map.'],
   [{ ...plain, extra: { a: 1.5 } }, 'extra.a', 'Expected a whole number, found a number.'],
   [{ ...plain, styleOverrides: { side: 'up' } }, 'style.side', 'It is not one of the supported values: left, right'],
   ['Pay', '', 'Expected a map, found a text.'],
 ])('refuses %j and says where', (document, path, message) => {
   expect(() => Button.read(document)).toThrow(expect.objectContaining({ path, message }));
+});
+
+test.each<[kind: Kind<unknown>, taken: readonly (readonly [unknown, unknown])[], refused: readonly unknown[]]>([
+  [
+    text,
+    [
+      [11.5, '11.5'],
+      [true, 'true'],
+      ['', ''],
+    ],
+    [Number.POSITIVE_INFINITY, ['a'], {}, null],
+  ],
+  [
+    real,
+    [
+      ['11.5', 11.5],
+      [' 12 ', 12],
+      ['-1e3', -1000],
+    ],
+    ['', 'NaN', '1,5', '1 000', '1e999', Number.NaN, true],
+  ],
+  [
+    integer,
+    [
+      ['12', 12],
+      ['250.0', 250],
+    ],
+    ['12.5', 12.5, '', '0x1F'],
+  ],
+  [
+    truth,
+    [
+      ['true', true],
+      ['false', false],
+    ],
+    ['yes', 'True', 1, ''],
+  ],
+])('a number may be written as a text, and the other way round: %#', ({ read }, taken, refused) => {
+  expect(taken.map(([value]) => read(value))).toEqual(taken.map(([, expected]) => expected));
+  for (const value of refused) expect(() => read(value)).toThrow('Expected');
 });
 
 test('with a report, what is wrong counts as not given, and the rest holds', () => {
@@ -44,31 +100,41 @@ test('with a report, what is wrong counts as not given, and the rest holds', () 
       ...plain,
       style: 5,
       styleOverrides: { size: 'secret', side: 'right' },
-      tags: ['a', 5],
+      tags: ['a', []],
       extra: { a: 'secret', b: 2 },
     },
     { ...plain, label: { secret: true } },
     'secret',
-    { ...plain, action: 5 },
+    { ...plain, action: {} },
     plain,
   ];
   const shop = Shop.read({ name: ['secret'], side: 'secret', buttons }, (error) => told.push(error));
   expect(shop).toEqual(
     Shop.read({
-      buttons: [{ ...plain, styleOverrides: { side: 'right' }, tags: ['a'], extra: { b: 2 } }, plain],
+      buttons: [{ ...plain, styleOverrides: { side: 'right' }, tags: ['a'], extra: { b: 2 } }, plain, plain],
     }),
   );
   expect(told.map((error) => (error as Error).stack)).toEqual([
     'ReadError: name: Expected a text, found a list.',
     'ReadError: side: It is not one of the supported values: left, right',
     'ReadError: buttons.0.style.size: Expected a number, found a text.',
-    'ReadError: buttons.0.tags.1: Expected a text, found a number.',
+    'ReadError: buttons.0.tags.1: Expected a text, found a list.',
     'ReadError: buttons.0.extra.a: Expected a whole number, found a text.',
     'ReadError: buttons.1.label: Expected a text, found a map.',
     'ReadError: buttons.2: Expected a map, found a text.',
-    'ReadError: buttons.3.action: Expected a text, found a number.',
+    'ReadError: buttons.3.action: Expected a text, found a map.',
   ]);
   expect(() => Shop.read([], () => {})).toThrow('Expected a map, found a list.');
+});
+
+test('a wrong part takes with it only what makes no sense without it', () => {
+  const Step = record('Step', { by: vital(real(1)), next: vital(listOf(real)([])), note: text() });
+  const Sum = record('Sum', { steps: listOf(Step)([]), places: placesOf(text)([]), factor: required(real(2)) });
+  const told: unknown[] = [];
+  const steps = [{ by: 'x' }, { next: [1, 'x'] }, { note: {} }, {}];
+  const sum = Sum.read({ steps, places: ['a', {}, 'c'] }, (error) => told.push((error as ReadError).path));
+  expect(sum).toEqual(Sum.read({ steps: [{}, {}], places: ['a', null, 'c'], factor: 2 }, () => {}));
+  expect(told).toEqual(['', 'steps.0.by', 'steps.1.next.1', 'steps.2.note', 'places.1']);
 });
 
 test('writes the keys of its table in their order', () => {

@@ -48,6 +48,12 @@ export function exact(result: number, ...parts: readonly number[]): number {
   return decimals > 0 && decimals <= 100 ? Number(result.toFixed(decimals)) : result;
 }
 
+/** A decimal number in a text, or undefined; an empty text is no number. */
+export function parseReal(text: string): number | undefined {
+  const trimmed = text.trim();
+  return /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(trimmed) ? Number(trimmed) : undefined;
+}
+
 /** For what comes from outside: the browser's own words about broken JSON quote it, names and keys included. */
 export function parseJson(text: string): unknown {
   try {

@@ -6,7 +6,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { required, text } from '../../records/kinds';
+import { present, required, text } from '../../records/kinds';
 import { copy, nested, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { LegacyIconProperties, older } from '../older';
@@ -29,7 +29,7 @@ const GridTileStyleOverrides = record('GridTileStyleOverrides', {
 
 const GridTileDefinition = record('GridTileDefinition', {
   ...header,
-  text: required(bound.text()),
+  text: present(bound.text()),
   path: bound.text(),
   icon: nested(IconDefinition)(),
   semanticLabel: bound.text(),

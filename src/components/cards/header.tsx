@@ -6,7 +6,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header as common, node } from '../../engine/nodes/node';
-import { real, required, text, truth } from '../../records/kinds';
+import { present, real, required, text, truth } from '../../records/kinds';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';
@@ -14,7 +14,7 @@ import { older } from '../older';
 const HeaderDefinition = record('HeaderDefinition', {
   ...common,
   indicator: bound.node(),
-  title: required(bound.node()),
+  title: present(bound.node()),
   info: bound.node(),
   background: bound.oneOf(color)(),
   contentPadding: bound.real(0),

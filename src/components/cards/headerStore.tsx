@@ -5,7 +5,7 @@ import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { required, text } from '../../records/kinds';
+import { present, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { older } from '../older';
 import { Picture } from '../pictures/Picture';
@@ -21,8 +21,8 @@ const HeaderStoreStyleOverrides = record('HeaderStoreStyleOverrides', {
 
 const HeaderStoreDefinition = record('HeaderStoreDefinition', {
   ...header,
-  path: required(bound.text()),
-  title: required(bound.text()),
+  path: present(bound.text()),
+  title: present(bound.text()),
   description: bound.text(),
   package: bound.text(),
   styleOverrides: nested(HeaderStoreStyleOverrides)(),
@@ -50,15 +50,17 @@ export const headerStore = component(
     });
     return (
       <div {...self.root} className={`${css.header} ${box}`}>
-        <Picture
-          path={path}
-          package={properties.package}
-          fill="fill"
-          width={style.imageWidth}
-          height={style.imageHeight}
-          className={picture}
-          testId={self.part('image')}
-        />
+        {path !== undefined && (
+          <Picture
+            path={path}
+            package={properties.package}
+            fill="fill"
+            width={style.imageWidth}
+            height={style.imageHeight}
+            className={picture}
+            testId={self.part('image')}
+          />
+        )}
         <div className={css.texts}>
           <Text
             fontFamily="qx-font-family-heading"

@@ -7,8 +7,8 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { header, node } from '../../engine/nodes/node';
-import { anything, isMap, required, text } from '../../records/kinds';
+import { header, wordsOrNode } from '../../engine/nodes/node';
+import { present, required, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { LegacyIconProperties, older } from '../older';
@@ -28,8 +28,8 @@ const ListTileStyleOverrides = record('ListTileStyleOverrides', {
 
 const ListTileDefinition = record('ListTileDefinition', {
   ...header,
-  title: required(bound.text()),
-  text: anything(),
+  title: present(bound.text()),
+  text: wordsOrNode(),
   path: bound.text(),
   icon: nested(IconDefinition)(),
   boxBackground: bound.oneOf(color)('qx-custom-white'),
@@ -40,7 +40,7 @@ const ListTileDefinition = record('ListTileDefinition', {
 
 const ListTileLegacyProperties = record('ListTileLegacyProperties', {
   title: required(text()),
-  text: anything(),
+  text: wordsOrNode(),
   path: text(),
   icon: nested(LegacyIconProperties)(),
   boxBackground: text('light'),
@@ -94,8 +94,8 @@ export const listTile = component(
           >
             {title}
           </Text>
-          {isMap(text) ? (
-            <NodeView node={node.read(text)} />
+          {typeof text === 'object' ? (
+            <NodeView node={text} />
           ) : (
             text !== undefined && (
               <Text
@@ -103,7 +103,7 @@ export const listTile = component(
                 color={style.descriptionColor}
                 testId={self.part('text')}
               >
-                {String(text)}
+                {text}
               </Text>
             )
           )}

@@ -10,7 +10,7 @@ import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
-import { listOf, required } from '../../records/kinds';
+import { listOf, present, required } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { HeightLimit } from '../text/heightLimit';
@@ -19,14 +19,14 @@ import { useMistake } from '../useMistake';
 import css from './barChart.module.css';
 import { Legend } from './Legend';
 import { linesFor } from './lines';
-import { colorAt } from './parts';
+import { colorAt, isMissing } from './parts';
 import { useTip } from './useTip';
 
 const BarChartGroup = record('BarChartGroup', {
-  xAxisLabel: required(bound.text()),
+  xAxisLabel: required(bound.text('')),
   color: bound.oneOf(color)(),
   value: required(bound.real()),
-  valueLabel: required(bound.text()),
+  valueLabel: present(bound.text()),
   colorSemanticLabel: bound.text(),
 });
 
@@ -46,9 +46,11 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
   const { groups, legend, disabled } = properties;
   const style = useStyle(DataVisBarChartStyle);
   const tip = useTip();
-  useMistake('barChart', self, groups.length === 0 ? 'The chart has no bars.' : undefined);
-  const bars = groups.map(({ xAxisLabel, color, ...group }, index) => ({
+  useMistake(self, isMissing(self.document?.groups) ? 'The chart has no bars.' : undefined);
+  const bars = groups.map(({ xAxisLabel, color, value, valueLabel = String(value), ...group }, index) => ({
     ...group,
+    value,
+    valueLabel,
     category: xAxisLabel,
     color: disabled ? style.barDisabledColor : (color ?? colorAt(style.defaultBarColors, index)),
   }));

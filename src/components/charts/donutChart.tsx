@@ -7,21 +7,21 @@ import { useStyle } from '../../design/ThemeScope';
 import { color, tokenVar } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
-import { listOf, required } from '../../records/kinds';
+import { listOf, present, required } from '../../records/kinds';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { Text } from '../text/Text';
 import { useMistake } from '../useMistake';
 import css from './donutChart.module.css';
 import { Legend } from './Legend';
-import { colorAt, partsOf } from './parts';
+import { colorAt, isMissing, partsOf } from './parts';
 import { useTip } from './useTip';
 
 const DonutChartSection = record('DonutChartSection', {
-  categoryName: required(bound.text()),
+  categoryName: required(bound.text('')),
   color: bound.oneOf(color)(),
   value: required(bound.real()),
-  valueLabel: required(bound.text()),
+  valueLabel: present(bound.text()),
   colorSemanticLabel: bound.text(),
 });
 
@@ -39,23 +39,21 @@ const gap = 2;
 
 /** Parts of a whole, as sections of a ring. A press on one tells what it stands for. */
 export const donutChart = component(DonutChartDefinition, (properties, self) => {
-  const { center, legend, disabled, totalLabel, centerLabel } = properties;
+  const { sections: given, center, legend, disabled, totalLabel, centerLabel } = properties;
   const style = useStyle(DataVisDonutChartStyle);
   const tip = useTip();
-  const parts = partsOf(properties.sections.map(({ value }) => value));
-  const sections = properties.sections.map(({ categoryName, color, value, ...section }, index) => ({
+  const parts = partsOf(given.map(({ value }) => value));
+  const sections = given.map(({ categoryName, color, value, valueLabel = String(value), ...section }, index) => ({
     ...section,
+    valueLabel,
     category: categoryName,
     color: disabled ? style.sectionDisabledColor : (color ?? colorAt(style.defaultSectionColors, index)),
     ...parts[index],
   }));
   const isEmpty = parts.every(({ part }) => part === 0);
-  const isNegative = properties.sections.some(({ value }) => value < 0);
-  useMistake(
-    'donutChart',
-    self,
-    isNegative ? 'A section is less than nothing.' : isEmpty ? 'No section has a part of the ring.' : undefined,
-  );
+  const isNegative = given.some(({ value }) => value < 0);
+  const problem = isNegative ? 'A section is less than nothing.' : isEmpty && 'No section has a part of the ring.';
+  useMistake(self, ((given.length > 0 || isMissing(self.document?.sections)) && problem) || undefined);
   const { chartRadius: width, centerRadius } = style;
   const side = 2 * (width + centerRadius);
   const ring = { cx: side / 2, cy: side / 2, r: centerRadius + width / 2, strokeWidth: width };

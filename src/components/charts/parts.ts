@@ -16,3 +16,8 @@ export function partsOf(amounts: readonly number[]): readonly { readonly before:
     return place;
   });
 }
+
+/** Whether a document has no such list, or an empty one. What can't be read of it has been told. */
+export function isMissing(list: unknown): boolean {
+  return [list ?? []].flat().length === 0;
+}

@@ -36,7 +36,7 @@ const CheckboxStyleOverrides = record('CheckboxStyleOverrides', {
 const CheckboxDefinition = record('CheckboxDefinition', {
   ...header,
   text: bound.text(''),
-  formId: bound.name(''),
+  formId: bound.text(''),
   initialValue: bound.truth(false),
   enabled: bound.truth(true),
   tristate: bound.truth(false),

@@ -48,7 +48,7 @@ const ChipDefinition = record('ChipDefinition', {
   selected: bound.truth(false),
   semanticLabel: bound.text(),
   variant: bound.oneOf(oneOf(['nonRemovable', 'removable']))('nonRemovable'),
-  formId: bound.name(''),
+  formId: bound.text(''),
   styleOverrides: nested(ChipStyleOverrides)(),
 });
 

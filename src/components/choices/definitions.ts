@@ -3,7 +3,7 @@ import { color, fontWeight } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { bound, plain } from '../../engine/nodes/fields';
 import { header, nodes } from '../../engine/nodes/node';
-import { isMap, listOf, real, required, text, truth } from '../../records/kinds';
+import { isMap, placesOf, real, required, text, truth } from '../../records/kinds';
 import { nested, prepared, record } from '../../records/record';
 import { IconDefinition } from '../pictures/Icon';
 
@@ -51,7 +51,7 @@ export const SingleSelectionDropdownDefinition = record('SingleSelectionDropdown
   formId: text(''),
   placeholderButtonText: bound.text(),
   selectedIndex: bound.integer(),
-  children: listOf(DropdownOption)([]),
+  children: placesOf(DropdownOption)([]),
   label: bound.text(''),
   size: bound.oneOf(dropdownSize)(),
   enabled: bound.truth(true),

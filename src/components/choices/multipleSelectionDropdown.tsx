@@ -6,7 +6,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { integer, listOf, text } from '../../records/kinds';
+import { integer, listOf, placesOf, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { useTray } from '../overlays/useTray';
 import { IconDefinition } from '../pictures/Icon';
@@ -22,7 +22,7 @@ const MultipleSelectionDropdownDefinition = record('MultipleSelectionDropdownDef
   formId: text(''),
   placeholderButtonText: bound.text(),
   selectedIndexes: bound.integers(),
-  children: listOf(DropdownOption)([]),
+  children: placesOf(DropdownOption)([]),
   label: bound.text(''),
   size: bound.oneOf(dropdownSize)('medium'),
   enabled: bound.truth(true),
@@ -83,19 +83,23 @@ export const multipleSelectionDropdown = component(
         {tray.draw(
           <div className={look({ padding, paddingBottom: 0 })} data-testid={self.part('list')}>
             <TrayList>
-              {options.map(({ label, semanticLabel }, index) => (
-                // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is ticked
-                <div key={index} className={look({ paddingBottom: style.itemBottomPadding })}>
-                  <Checkbox
-                    label={label}
-                    semanticLabel={semanticLabel}
-                    maxLines={style.itemMaxLines}
-                    value={places().includes(index)}
-                    onPress={() => tick(index)}
-                    testId={self.part(`option_${index}`)}
-                  />
-                </div>
-              ))}
+              {options.flatMap((option, index) =>
+                option ? (
+                  // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is ticked
+                  <div key={index} className={look({ paddingBottom: style.itemBottomPadding })}>
+                    <Checkbox
+                      label={option.label}
+                      semanticLabel={option.semanticLabel}
+                      maxLines={style.itemMaxLines}
+                      value={places().includes(index)}
+                      onPress={() => tick(index)}
+                      testId={self.part(`option_${index}`)}
+                    />
+                  </div>
+                ) : (
+                  []
+                ),
+              )}
             </TrayList>
           </div>,
         )}

@@ -3,7 +3,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header, keyText } from '../../engine/nodes/node';
-import { listOf, required } from '../../records/kinds';
+import { listOf, present, required } from '../../records/kinds';
 import { record } from '../../records/record';
 import { useInput } from '../useInput';
 import css from './inputs.module.css';
@@ -13,7 +13,7 @@ import { useSaved } from './useSaved';
 const RadioGroupItem = record('RadioGroupItem', {
   ...header,
   /** Without effect: the group has the value that is chosen. */
-  selectedValue: required(bound.name()),
+  selectedValue: present(bound.name()),
   label: required(bound.text()),
   value: required(bound.name()),
   onChanged: action(),
@@ -24,7 +24,7 @@ const RadioGroupDefinition = record('RadioGroupDefinition', {
   ...header,
   radios: required(listOf(RadioGroupItem)()),
   groupValue: bound.name(''),
-  formId: bound.name(),
+  formId: bound.text(),
   onChanged: action(),
   onSaved: action(),
 });

@@ -11,7 +11,7 @@ import { component } from '../../engine/nodes/component';
 import { bound, written } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { isRightToLeft } from '../../platform/isRightToLeft';
-import { real, required } from '../../records/kinds';
+import { present, real } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { exact } from '../../records/values';
 import { plainDigits, wholeNumber } from '../fields/digits';
@@ -25,8 +25,8 @@ import css from './slider.module.css';
 import { useSaved } from './useSaved';
 
 const RangeSliderValue = record('RangeSliderValue', {
-  start: required(bound.real()),
-  end: required(bound.real()),
+  start: present(bound.real()),
+  end: present(bound.real()),
 });
 
 const RangeSliderStyleOverrides = record('RangeSliderStyleOverrides', {
@@ -42,13 +42,13 @@ const RangeSliderDefinition = record('RangeSliderDefinition', {
   semanticLabel: bound.text(),
   min: bound.real(0),
   max: bound.real(1),
-  initialValue: required(nested(RangeSliderValue)()),
+  initialValue: present(nested(RangeSliderValue)()),
   steps: bound.integer(1),
   startLabel: bound.text(),
   endLabel: bound.text(),
   minLabel: bound.text(),
   maxLabel: bound.text(),
-  onChanged: required(action()),
+  onChanged: present(action()),
   onSaved: action(),
   styleOverrides: nested(RangeSliderStyleOverrides)(),
 });
@@ -65,7 +65,7 @@ export const rangeSlider = component(
     const style = useStyle(RangeSliderStyle, own);
     const choice = useInput(
       self,
-      ({ initialValue: { start, end } }): Range => ({ start, end }),
+      (now): Range => ({ start: now.initialValue?.start ?? now.min, end: now.initialValue?.end ?? now.max }),
       // Backends read ranges in this form, which is no JSON.
       ({ start, end }) => ({ [formId]: `{start: ${real.text(start)}, end: ${real.text(end)}}` }),
     );
@@ -81,7 +81,7 @@ export const rangeSlider = component(
       return isBetween ? (number - min) / step : nearest;
     };
     const numberAt = (place: number) => (place === steps ? max : exact(min + place * step, min, max));
-    const rest = useRest(() => onChanged(choice.sent(), jsonOf(choice.current())));
+    const rest = useRest(() => onChanged?.(choice.sent(), jsonOf(choice.current())));
     const move = (next: Range) => {
       choice.set(next);
       rest.begin(style.debounceDurationMs);

@@ -40,7 +40,7 @@ const RatingDefinition = record('RatingDefinition', {
   lowRatingCallback: action(),
   highRatingCallback: action(),
   unselectedCallback: action(),
-  formId: bound.name(''),
+  formId: bound.text(''),
   allowUnselect: bound.truth(true),
   styleOverrides: nested(RatingStyleOverrides)(),
 });

@@ -1,9 +1,9 @@
 import { textOverflow } from '../../design/enumerations';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
-import { plain } from '../../engine/nodes/fields';
-import { header, keyText, nodes } from '../../engine/nodes/node';
-import { integer, required, text } from '../../records/kinds';
+import { parametersOf, plain } from '../../engine/nodes/fields';
+import { header, keyText } from '../../engine/nodes/node';
+import { integer, placesOf, required, text } from '../../records/kinds';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { useTray } from '../overlays/useTray';
@@ -15,10 +15,20 @@ import css from './selectPoc.module.css';
 import { TrayList } from './TrayList';
 import { TrayOption } from './TrayOption';
 
+const SelectPocItemDefinition = record('SelectPocItemDefinition', {
+  ...header,
+  id: required(text()),
+  poc: required(text()),
+  subText: text(),
+  textOverflow: plain(textOverflow)(),
+  semanticLabel: text(),
+  skeleton: text(),
+});
+
 const SelectPocDefinition = record('SelectPocDefinition', {
   ...header,
   selectedIndex: integer(),
-  children: required(nodes()),
+  children: required(placesOf(parametersOf(SelectPocItemDefinition))()),
   title: text(''),
   /** Without effect. */
   subTextLabel: text(),
@@ -30,22 +40,11 @@ const SelectPocDefinition = record('SelectPocDefinition', {
   semanticLabel: text(),
 });
 
-const SelectPocItemDefinition = record('SelectPocItemDefinition', {
-  ...header,
-  id: required(text()),
-  poc: required(text()),
-  subText: text(),
-  textOverflow: plain(textOverflow)(),
-  semanticLabel: text(),
-  skeleton: text(),
-});
-
 /** Where the order goes: the chosen delivery point, and a tray with all of them. */
 export const selectPoc = component(
   SelectPocDefinition,
-  ({ children, title, semanticClose, semanticLabel, action }, self) => {
-    const points = children.map(({ parameters }) => SelectPocItemDefinition.read(parameters));
-    const ids = points.map(({ id }) => id);
+  ({ children: points, title, semanticClose, semanticLabel, action }, self) => {
+    const ids = points.map((point) => point?.id ?? '');
     const choice = useInput(
       self,
       ({ selectedIndex: index = 0 }): Picked => ({ index }),
@@ -53,7 +52,7 @@ export const selectPoc = component(
     );
     const placeIn = (picked: Picked) => {
       const chosen = placeOf(picked, ids);
-      return points[chosen] ? chosen : 0;
+      return chosen in points ? chosen : 0;
     };
     const place = placeIn(choice.current());
     const tray = useTray({ trayType: 'fixedHeader', list: true, title, semanticClose, testId: self.part('tray') });
@@ -80,27 +79,32 @@ export const selectPoc = component(
             fontWeight="qx-font-weight-semibold"
             testId={self.part('poc')}
           >
-            {points[place]?.poc}
+            {/* Another place must not stand for one that can't be read. */}
+            {points[place]?.poc ?? title}
           </Text>
           {points.length > 1 && <Icon name="chevron_down" size="medium" testId={self.part('icon')} />}
         </PressArea>
         {tray.draw(
           <TrayList>
-            {points.map((point, index) => (
-              <TrayOption
-                // biome-ignore lint/suspicious/noArrayIndexKey: two places may have one id
-                key={index}
-                text={point.poc}
-                subText={point.subText}
-                leadingIcon={index === place ? check : undefined}
-                selected={index === place}
-                last={index === points.length - 1}
-                semanticLabel={point.semanticLabel}
-                textOverflow={point.textOverflow}
-                onChoose={() => choose(index)}
-                testId={keyText(point)}
-              />
-            ))}
+            {points.flatMap((point, index) =>
+              point ? (
+                <TrayOption
+                  // biome-ignore lint/suspicious/noArrayIndexKey: two places may have one id
+                  key={index}
+                  text={point.poc}
+                  subText={point.subText}
+                  leadingIcon={index === place ? check : undefined}
+                  selected={index === place}
+                  last={index === points.length - 1}
+                  semanticLabel={point.semanticLabel}
+                  textOverflow={point.textOverflow}
+                  onChoose={() => choose(index)}
+                  testId={keyText(point)}
+                />
+              ) : (
+                []
+              ),
+            )}
           </TrayList>,
         )}
       </>

@@ -52,20 +52,24 @@ export const singleSelectionDropdown = component(
         {tray.draw(
           <div className={look({ padding, paddingBottom: 0 })} data-testid={self.part('list')}>
             <TrayList>
-              {options.map(({ label, ...option }, index) => (
-                <TrayOption
-                  // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
-                  key={index}
-                  text={label}
-                  semanticLabel={option.semanticLabel}
-                  textOverflow={option.textOverflow}
-                  maxLines={style.itemMaxLines}
-                  selected={index === places()[0]}
-                  last={index === options.length - 1}
-                  onChoose={() => dropdown.choose([index], onItemSelected, String(index))}
-                  testId={keyText(option)}
-                />
-              ))}
+              {options.flatMap((option, index) =>
+                option ? (
+                  <TrayOption
+                    // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
+                    key={index}
+                    text={option.label}
+                    semanticLabel={option.semanticLabel}
+                    textOverflow={option.textOverflow}
+                    maxLines={style.itemMaxLines}
+                    selected={index === places()[0]}
+                    last={index === options.length - 1}
+                    onChoose={() => dropdown.choose([index], onItemSelected, String(index))}
+                    testId={keyText(option)}
+                  />
+                ) : (
+                  []
+                ),
+              )}
             </TrayList>
           </div>,
         )}

@@ -5,7 +5,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { real, required } from '../../records/kinds';
+import { present, real, required } from '../../records/kinds';
 import { record } from '../../records/record';
 import { exact } from '../../records/values';
 import { IconButton } from '../buttons/IconButton';
@@ -19,7 +19,7 @@ const SliderDefinition = record('SliderDefinition', {
   semanticLabel: bound.text(),
   semanticMinus: bound.text(),
   semanticPlus: bound.text(),
-  onChanged: required(action()),
+  onChanged: present(action()),
 });
 
 /** A number from 0 up, on a line and with a button for one step less or more. */
@@ -38,7 +38,7 @@ export const slider = component(
     const set = (wanted: number) => {
       const next = exact(wanted, range);
       choice.set(next);
-      onChanged(choice.sent(), real.text(next));
+      onChanged?.(choice.sent(), real.text(next));
     };
     const line = look({
       '--dot': style.sliderDotColor,

@@ -28,7 +28,7 @@ export function useDropdown<P extends Properties>(
   const [isLookedAt, setLookedAt] = useState(false);
   /** The document whose fault the shopper has seen to. */
   const [mended, setMended] = useState<object>();
-  const allValues = options.map(({ value }) => value);
+  const allValues = options.map((option) => option?.value ?? '');
   const placesOf = (chosen: readonly Picked[]) =>
     // Nobody has to choose the only option.
     kind === 'single' && options.length === 1

@@ -7,7 +7,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { integer, required, truth } from '../../records/kinds';
+import { integer, present, truth } from '../../records/kinds';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { Icon } from '../pictures/Icon';
@@ -17,8 +17,8 @@ import { Label } from './trackerLabel';
 
 const StepDefinition = record('StepDefinition', {
   ...header,
-  title: required(bound.text()),
-  subtitle: required(bound.text()),
+  title: present(bound.text()),
+  subtitle: present(bound.text()),
   isCompleted: bound.truth(false),
   isActive: bound.truth(false),
   size: bound.oneOf(smallOrLarge)('large'),

@@ -3,13 +3,13 @@ import { letterSize } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { useComingStates } from '../../engine/nodes/comingStates';
 import { component, useNodeScope } from '../../engine/nodes/component';
-import { asText, bound } from '../../engine/nodes/fields';
+import { bound } from '../../engine/nodes/fields';
 import { ScreensAhead, screenful } from '../../engine/nodes/growth';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition, nodes } from '../../engine/nodes/node';
 import type { NodeScope } from '../../engine/nodes/scope';
 import { expandTemplate } from '../../engine/nodes/templates';
-import { listOf, mapOf, required } from '../../records/kinds';
+import { listOf, mapOf, required, text } from '../../records/kinds';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { useMistake } from '../useMistake';
@@ -20,7 +20,7 @@ const TableDefinition = record('TableDefinition', {
   ...header,
   children: required(listOf(nodes)()),
   /** By the number of the column: "FixedColumn:120", "FractionColumn:0.5" or "IntrinsicColumn". */
-  columnWidths: mapOf(asText)(),
+  columnWidths: mapOf(text)(),
   semanticLabel: bound.text(),
 });
 
@@ -35,7 +35,7 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
   const unread = tracks.indexOf(undefined);
   const isUneven = lengths.some((length) => length !== count);
   const uneven = isUneven ? `The rows have ${Math.min(...lengths)} to ${count} cells.` : undefined;
-  useMistake('table', self, unread < 0 ? uneven : `The width of the column ${unread} can't be read.`);
+  useMistake(self, unread < 0 ? uneven : `The width of the column ${unread} can't be read.`);
   const columns = look({ gridTemplateColumns: tracks.map((track) => track ?? share).join(' ') });
   return (
     <div {...self.root} className={`${layout.wide} ${css.scroller}`}>

@@ -9,7 +9,7 @@ import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { oneOf, required } from '../../records/kinds';
+import { oneOf, present } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { Divider } from '../cards/Divider';
 import { named } from '../named';
@@ -37,7 +37,7 @@ const TableCellStyleOverrides = record('TableCellStyleOverrides', {
 
 const TableCellDefinition = record('TableCellDefinition', {
   ...header,
-  label: required(bound.text()),
+  label: present(bound.text()),
   topLabel: bound.text(),
   leftContent: bound.node(),
   semanticLabel: bound.text(),

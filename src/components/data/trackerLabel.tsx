@@ -4,15 +4,15 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Props } from '../../engine/nodes/settle';
-import { present, required } from '../../records/kinds';
+import { present } from '../../records/kinds';
 import { record } from '../../records/record';
 import { Text } from '../text/Text';
 import css from './tracker.module.css';
 
 const TrackerLabelDefinition = record('TrackerLabelDefinition', {
   ...header,
-  title: required(bound.text()),
-  subtitle: required(bound.text()),
+  title: present(bound.text()),
+  subtitle: present(bound.text()),
   size: present(bound.oneOf(smallOrLarge)('large')),
   orientation: present(bound.oneOf(axis)('vertical')),
 });

@@ -65,7 +65,7 @@ const names = { day: 'selectedDay', start: 'startRange', end: 'endRange' };
 /** Days to choose from: one, or the first and the last one of a range. */
 export const calendar = component(CalendarDefinition, (properties, self) => (
   <Calendar
-    days={useDays('calendar', self, properties, names)}
+    days={useDays(self, properties, names)}
     variant={properties.variant}
     isRange={properties.rangeEnabled}
     locale={properties.locale}

@@ -7,8 +7,8 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { integer, required, text, truth } from '../../records/kinds';
-import { nested, prepared, record } from '../../records/record';
+import { integer, present, required, spelled, text, truth } from '../../records/kinds';
+import { nested, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { Text } from '../text/Text';
 import css from './dateIndicator.module.css';
@@ -18,9 +18,9 @@ const DateIndicatorItemStyleOverrides = record('DateIndicatorItemStyleOverrides'
   fontColor: bound.oneOf(color)(),
 });
 
-const DateIndicatorItem = record('DateIndicatorItemDefinition', {
+const DateIndicatorItemDefinition = record('DateIndicatorItemDefinition', {
   ...header,
-  weekDay: required(bound.text()),
+  weekDay: spelled(present(bound.text()), 'weekDay', 'weekDayShort'),
   day: required(bound.integer()),
   dateItemHighlight: bound.oneOf(onOff)('off'),
   onTap: action(),
@@ -28,13 +28,7 @@ const DateIndicatorItem = record('DateIndicatorItemDefinition', {
   styleOverrides: nested(DateIndicatorItemStyleOverrides)(),
 });
 
-const DateIndicatorItemDefinition = prepared(DateIndicatorItem, ({ weekDayShort, ...item }) => ({
-  ...item,
-  weekDay: item.weekDay ?? weekDayShort,
-}));
-
 const DateIndicatorItemLegacyProperties = record('DateIndicatorItemLegacyProperties', {
-  weekDayShort: text(),
   day: integer(),
   hasItems: truth(),
   onTap: action(),

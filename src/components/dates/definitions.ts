@@ -3,7 +3,7 @@ import { color, fontFamily, fontSize, fontWeight, lineHeight, space } from '../.
 import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { anything, listOf } from '../../records/kinds';
+import { anything, placesOf, required } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 
 /** What happens on a day. Without its date or variant it is left out, and the calendar stands. */
@@ -11,9 +11,9 @@ export const CalendarEvent = record('CalendarEvent', {
   /** Screen readers say it with the day. */
   title: bound.text(),
   /** The colours of its day. */
-  variant: bound.oneOf(eventVariant)(),
+  variant: required(bound.oneOf(eventVariant)()),
   /** "2026-12-31". */
-  date: bound.text(),
+  date: required(bound.text()),
 });
 
 const PavoEventMarkerStyleOverrides = record('PavoEventMarkerStyleOverrides', {
@@ -68,7 +68,7 @@ export const CalendarDefinition = record('CalendarDefinition', {
   firstDay: bound.text(),
   lastDay: bound.text(),
   legendList: bound.nodes([]),
-  eventList: listOf(CalendarEvent)([]),
+  eventList: placesOf(CalendarEvent)([]),
   /** Gets "selectedDay": "2027-01-05T00:00:00.000Z". */
   onDaySelected: action(),
   /** Gets "startRange" for the first day, and with the last one "endRange", too. */

@@ -9,7 +9,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { languageOf } from '../../platform/language';
-import { listOf, required } from '../../records/kinds';
+import { placesOf, present } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { useTray } from '../overlays/useTray';
 import { WholePress } from '../overlays/WholePress';
@@ -27,7 +27,7 @@ const TrayDatePickerStyleOverrides = record('TrayDatePickerStyleOverrides', {
 
 const TrayDatePickerDefinition = record('TrayDatePickerDefinition', {
   ...header,
-  child: required(bound.node()),
+  child: present(bound.node()),
   calendarVariant: bound.oneOf(calendarVariant)('month'),
   legendEnabled: bound.truth(false),
   locale: bound.text(),
@@ -37,7 +37,7 @@ const TrayDatePickerDefinition = record('TrayDatePickerDefinition', {
   onRangeSelected: action(),
   rangeEnabled: bound.truth(false),
   legendList: bound.nodes([]),
-  eventList: listOf(CalendarEvent)([]),
+  eventList: placesOf(CalendarEvent)([]),
   /** "2027-01-04", or today when not given. Every day from then to the last can be chosen. */
   firstDay: bound.text(),
   lastDay: bound.text(),
@@ -52,7 +52,7 @@ export const trayDatePicker = component(
   (properties, self) => {
     const { child, rangeEnabled, locale, styleOverrides: own } = properties;
     const style = useStyle(TrayDatePickerStyle, own);
-    const days = useDays('trayDatePicker', self, properties, names);
+    const days = useDays(self, properties, names);
     const input = (which: keyof Chosen, name: string) => (
       <DateInput days={days} which={which} language={languageOf(locale)} testId={self.part(name)} />
     );

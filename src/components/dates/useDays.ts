@@ -42,7 +42,7 @@ export interface Days extends Limits {
   choose(chosen: Chosen, focused: Day): void;
 }
 
-export function useDays<P extends Properties>(type: string, self: Self<P>, properties: P, names: Names): Days {
+export function useDays<P extends Properties>(self: Self<P>, properties: P, names: Names): Days {
   const { firstDay, lastDay, eventList } = properties;
   const { dateBoundaryInterval } = useStyle(CalendarStyle);
   const today = useToday();
@@ -58,7 +58,7 @@ export function useDays<P extends Properties>(type: string, self: Self<P>, prope
   const current = () => offered(choice.current());
   const chosen = current();
   const { events, fault: eventFault } = useMemo(() => eventsOf(eventList), [eventList]);
-  useMistake(type, self, fault ?? eventFault);
+  useMistake(self, fault ?? eventFault);
   const [focused = chosen.day ?? chosen.start ?? today, focus] = useState<Day>();
   return {
     today,
@@ -105,13 +105,15 @@ function limitsOf(now: Day, firstDay = '', lastDay = '', length: number): Limits
   };
 }
 
-/** What happens on no day, or is of no kind, is left out: nobody must wait for it on a wrong one. */
+/** What happens on no day is left out: nobody must wait for it on a wrong one. */
 function eventsOf(eventList: Properties['eventList']) {
   const events = new Map<Day, DayEvent[]>();
   let fault: string | undefined;
-  for (const [place, { title = '', variant, date = '' }] of eventList.entries()) {
+  for (const [place, event] of eventList.entries()) {
+    if (!event) continue;
+    const { title = '', variant, date } = event;
     const day = readDay(date);
-    if (day === undefined || !variant) fault ??= `The event ${place} has no ${variant ? 'date' : 'variant'}.`;
+    if (day === undefined) fault ??= `The event ${place} has no date.`;
     else events.set(day, [...(events.get(day) ?? []), { title, variant }]);
   }
   return { events, fault };

@@ -54,13 +54,13 @@ const InputTextProperties = record('InputTextDefinition', {
   onChanged: action(),
   optionalText: bound.text(),
   /** The name under which requests carry the text. */
-  formId: bound.name(''),
+  formId: bound.text(''),
   initialValue: bound.text(''),
   textAlign: bound.oneOf(textAlign)('left'),
   inputAction: bound.oneOf(textInputAction)(),
   keyboardType: bound.oneOf(textInputType)('text'),
   /** What a field that is read only shows of the "productProvider" around it. */
-  keyProvider: bound.name(),
+  keyProvider: bound.text(),
   placeHolder: bound.text(),
   showPasswordText: bound.text(),
   hidePasswordText: bound.text(),

@@ -1,7 +1,18 @@
-import { integer, isMap, type JsonMap, mapOf, readEach, required, text } from '../../records/kinds';
+import {
+  integer,
+  isMap,
+  type JsonMap,
+  mapOf,
+  numberIn,
+  type Report,
+  readEach,
+  readPart,
+  required,
+  text,
+} from '../../records/kinds';
 import { record } from '../../records/record';
 import { besideZero, plainDigits } from './digits';
-import { maskFormatter } from './mask';
+import { Mask, maskFormatter } from './mask';
 import type { Format, Formatter } from './typing';
 
 interface Limits {
@@ -10,22 +21,16 @@ interface Limits {
 }
 
 /** The rules of a document: first the plain ones in their order, then all masks as one. One that can't be read is off. */
-export function formatOf(
-  rules: readonly JsonMap[] = [],
-  { allowEmoji, maxLength }: Limits,
-  report: (error: unknown) => void,
-): Format {
-  const isMask = (rule: JsonMap) => 'mask' in rule;
-  const kindOf = (rule: JsonMap) => Object.keys(kinds).find((kind) => kind in rule) as keyof typeof kinds | undefined;
-  const plain = rules.filter((rule) => !isMask(rule) && kindOf(rule));
-  const masks = readEach(rules.filter(isMask), ({ mask }) => Mask.read(mask), report);
+export function formatOf(rules: readonly JsonMap[] = [], { allowEmoji, maxLength }: Limits, report: Report): Format {
+  const made = readEach(rules, readRule, report);
+  const masks = made.filter((rule) => rule instanceof Mask);
   const formatters = [
-    ...readEach(plain, (rule) => kinds[kindOf(rule) ?? 'allow'](rule[kindOf(rule) ?? 'allow']), report),
-    ...readEach(masks.length > 0 ? [masks] : [], maskFormatter, report),
+    ...made.filter((rule) => typeof rule === 'function'),
+    ...(masks.length > 0 ? [maskFormatter(masks)] : []),
     ...(allowEmoji ? [] : [without(emoji)]),
     ...(maxLength === undefined ? [] : [atMost(maxLength)]),
   ];
-  const least = plain.flatMap(({ range }) => (isMap(range) && typeof range.min === 'number' ? range.min : []));
+  const least = rules.flatMap(({ range }) => (isMap(range) && numberIn(range.min)) || []);
   const written: Formatter = (now, before) => formatters.reduce((typed, format) => format(typed, before), now);
   return {
     whileTyping(now, before) {
@@ -35,16 +40,26 @@ export function formatOf(
       return hasForeign ? typed : written({ ...now, text: plainDigits(now.text) }, before);
     },
     atTheEnd: (typed) => least.reduce((number, min) => (Number(number) < min ? String(min) : number), typed),
-    takesPaste: !plain.some((rule) => kindOf(rule) === 'currency'),
+    takesPaste: !rules.some((rule) => kindOf(rule) === 'currency'),
   };
 }
 
-const Mask = record('Mask', { format: required(text()), filter: required(mapOf(text)()) });
+function kindOf(rule: JsonMap): keyof typeof kinds | undefined {
+  return (Object.keys(kinds) as (keyof typeof kinds)[]).find((kind) => kind in rule);
+}
+
+function readRule(rule: JsonMap, report: Report): Formatter | Mask | undefined {
+  const kind = kindOf(rule);
+  return kind && readPart<Formatter | Mask>({ read: kinds[kind] }, rule[kind], kind, report);
+}
+
+const MaskRule = record('Mask', { format: required(text()), filter: required(mapOf(text)()) });
 const Currency = record('Currency', { length: integer(3), format: required(text()), filter: text('[0-9]') });
 const Range = record('Range', { min: integer(), max: integer() });
 
 /** Of several keys in one rule the first of these counts. */
 const kinds = {
+  mask: (rule: unknown) => new Mask(MaskRule.read(rule)),
   currency: currencyFormatter,
   allow: (pattern: unknown): Formatter => only(new RegExp(text.read(pattern), 'g')),
   deny: (pattern: unknown): Formatter => without(new RegExp(text.read(pattern), 'g')),
@@ -80,8 +95,8 @@ const withoutLeadingZeros: Formatter = ({ text, caret }) => {
 };
 
 /** Whole numbers. The lower limit counts when the shopper leaves the field, or no number could be begun. */
-function rangeFormatter(rule: unknown): Formatter {
-  const { max = Number.POSITIVE_INFINITY } = Range.read(rule);
+function rangeFormatter(rule: unknown, report?: Report): Formatter {
+  const { max = Number.POSITIVE_INFINITY } = Range.read(rule, report);
   return (now, before) => {
     if (now.text === '') return { text: '0', caret: 1 };
     const isWhole = /^\s*[+-]?\d+\s*$/.test(now.text);
@@ -90,8 +105,8 @@ function rangeFormatter(rule: unknown): Formatter {
 }
 
 /** Amounts grow from the right: with "#.###,##" the keys 5, 3, 7 write 0,05, then 0,53, then 5,37. */
-function currencyFormatter(rule: unknown): Formatter {
-  const { length, format, filter } = Currency.read(rule);
+function currencyFormatter(rule: unknown, report?: Report): Formatter {
+  const { length, format, filter } = Currency.read(rule, report);
   const fits = new RegExp(filter);
   const places = format.split('#').length - 1;
   const digitsIn = (part: string) => [...part].filter((char) => !isFixed(char) && fits.test(char)).join('');

@@ -98,7 +98,7 @@ const InputTextAreaDefinition = record('InputTextAreaDefinition', {
   onFocusChange: action(),
   optionalText: bound.text(),
   initialValue: bound.text(),
-  formId: bound.name(''),
+  formId: bound.text(''),
   allowEmoji: bound.truth(false),
   styleOverrides: nested(InputTextAreaStyleOverrides)(),
 });

@@ -8,8 +8,8 @@ interface MaskRule {
 }
 
 /** Writes what is typed into the shortest of the masks that has room for it. */
-export function maskFormatter(rules: readonly MaskRule[]): Formatter {
-  const masks = rules.map((rule) => new Mask(rule)).sort((one, other) => one.format.length - other.format.length);
+export function maskFormatter(unsorted: readonly Mask[]): Formatter {
+  const masks = unsorted.toSorted((one, other) => one.format.length - other.format.length);
   const largest = masks.at(-1) as Mask;
   return (now, before) => {
     const old = masks.find((mask) => mask.holds(before.text));
@@ -43,7 +43,7 @@ function editOf(now: Typed, before: Typed): { from: number; to: number; added: s
   return { from, to, added: now.text.slice(from, now.caret) };
 }
 
-class Mask {
+export class Mask {
   readonly format: string;
   /** How many characters can be typed into it. */
   readonly places: number;

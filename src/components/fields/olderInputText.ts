@@ -1,7 +1,7 @@
 import { action } from '../../engine/actions/records';
 import { type Older, readMerged } from '../../engine/nodes/merge';
 import { writtenIn } from '../../engine/nodes/reactive';
-import { integer, type JsonMap, listOf, map, real, text, truth } from '../../records/kinds';
+import { integer, type JsonMap, listOf, map, type Report, real, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { IconDefinition } from '../pictures/Icon';
 import { InputTextDefinition } from './definitions';
@@ -43,8 +43,8 @@ export const olderInputText: Older = {
  * An "inputText" that searches is a search field, and one with several lines a text area. What is typed into a
  * field with "obscure" must stay hidden, which only the text field itself does.
  */
-export function handOver(parameters: JsonMap) {
-  const field = readMerged(InputTextDefinition, olderInputText, parameters);
+export function handOver(parameters: JsonMap, report: Report) {
+  const field = readMerged(InputTextDefinition, olderInputText, parameters, report);
   if (field.obscure) return undefined;
   if (field.onChanged?.type === 'search') return { type: 'search', parameters: searchParameters(field) };
   const several = writtenIn(field.keyboardType) === 'multiline' || (writtenIn(field.maxLines) ?? 1) > 1;

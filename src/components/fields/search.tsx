@@ -11,7 +11,7 @@ import { bound, plain } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Settled, Trigger } from '../../engine/nodes/settle';
 import { ownText } from '../../platform/texts/ownText';
-import { listOf, mapOf, required, text } from '../../records/kinds';
+import { mapOf, placesOf, required, text } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { older } from '../older';
@@ -52,7 +52,7 @@ const SearchStyleOverrides = record('SearchStyleOverrides', {
 
 const SearchDefinition = record('SearchDefinition', {
   ...header,
-  formId: bound.name(''),
+  formId: bound.text(''),
   text: bound.text(),
   size: bound.oneOf(smallOrLarge)('large'),
   disabled: bound.truth(false),
@@ -68,7 +68,7 @@ const SearchDefinition = record('SearchDefinition', {
   onSubmitted: action(),
   onFocusChange: action(),
   /** Where to search. */
-  options: listOf(SearchOption)(),
+  options: placesOf(SearchOption)(),
   styleOverrides: nested(SearchStyleOverrides)(),
   allowEmoji: bound.truth(false),
 });
@@ -225,16 +225,19 @@ function Options({ options, disabled, onItemSelected, self }: OptionsProps): Rea
         aria-label={options[0]?.semanticLabel ?? options[0]?.label}
         value={chosen.current()}
         onChange={({ target }) => {
-          chosen.set(target.selectedIndex);
-          onItemSelected?.(chosen.sent(), String(target.selectedIndex));
+          chosen.set(Number(target.value));
+          onItemSelected?.(chosen.sent(), target.value);
         }}
         data-testid={self.part('single_selection_dropdown')}
       >
-        {options.map(({ label, value, key }, index) => (
-          <option key={key ?? `${value} ${index}`} value={index}>
-            {label}
-          </option>
-        ))}
+        {options.map(
+          (option, index) =>
+            option && (
+              <option key={option.key ?? `${option.value} ${index}`} value={index}>
+                {option.label}
+              </option>
+            ),
+        )}
       </select>
       <Icon name="chevron_down" size="tiny" />
     </div>

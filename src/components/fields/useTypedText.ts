@@ -1,8 +1,9 @@
 import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
-import type { JsonMap } from '../../records/kinds';
+import { type JsonMap, reportFrom } from '../../records/kinds';
 import type { Sent } from '../input';
 import { useQuietInput } from '../useInput';
+import { useReport } from '../useMistake';
 import { checkOf } from './faults';
 import { formatOf } from './formatters';
 import { type TextRules, TypedText } from './typedText';
@@ -25,15 +26,12 @@ interface Options<P> extends Omit<TextRules, 'format' | 'check'> {
 export function useTypedText<P>(self: Self<P>, options: Options<P>): TypedText {
   const { property, provided, write, inputFormatters, validators, allowEmoji, maxLength, ...rest } = options;
   const scope = useNodeScope();
+  const report = useReport(self);
   const format = useMemo(
-    () =>
-      formatOf(inputFormatters, { allowEmoji, maxLength }, (error) => scope.report({ type: 'inputFormatters', error })),
-    [inputFormatters, allowEmoji, maxLength, scope],
+    () => formatOf(inputFormatters, { allowEmoji, maxLength }, reportFrom('inputFormatters', report)),
+    [inputFormatters, allowEmoji, maxLength, report],
   );
-  const check = useMemo(
-    () => checkOf(validators, (error) => scope.report({ type: 'validators', error })),
-    [validators, scope],
-  );
+  const check = useMemo(() => checkOf(validators, reportFrom('validators', report)), [validators, report]);
   const value = useQuietInput(self, (now) => provided ?? String(now[property] ?? ''), write);
   const rules = { ...rest, format, check };
   const [typed] = useState(() => new TypedText(value, rules));

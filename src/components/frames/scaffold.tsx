@@ -11,13 +11,13 @@ import { isTyping } from '../../engine/overlays/focus';
 import { Drawer } from '../../engine/pages/Drawer';
 import { Frame, type FrameProps } from '../../engine/pages/Frame';
 import { watchSize } from '../../platform/watchSize';
-import { isMap, real, required } from '../../records/kinds';
+import { isMap, present, real } from '../../records/kinds';
 import { record } from '../../records/record';
 import css from './scaffold.module.css';
 
 const ScaffoldDefinition = record('ScaffoldDefinition', {
   ...header,
-  body: required(bound.node()),
+  body: present(bound.node()),
   bottomNavigationBar: bound.node(),
   floatingActionButton: bound.node(),
   floatingActionButtonLocation: bound.oneOf(floatingActionButtonLocation)(),

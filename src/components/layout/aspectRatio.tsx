@@ -3,19 +3,23 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { required } from '../../records/kinds';
+import { present } from '../../records/kinds';
 import { record } from '../../records/record';
 import { HeightLimit } from '../text/heightLimit';
 import css from './layout.module.css';
 
 const AspectRatioDefinition = record('AspectRatioDefinition', {
   ...header,
-  aspectRatio: required(bound.real()),
+  /** Without it the box is as high as its child. */
+  aspectRatio: present(bound.real()),
   child: bound.node(),
 });
 
 export const aspectRatio = component(AspectRatioDefinition, ({ aspectRatio, child }, self) => (
-  <div {...self.root} className={`${css.ratio} ${look({ aspectRatio: String(aspectRatio) })}`}>
+  <div
+    {...self.root}
+    className={`${css.ratio} ${look({ aspectRatio: aspectRatio === undefined ? undefined : String(aspectRatio) })}`}
+  >
     <div className={`${css.box} ${css.limited}`}>
       <HeightLimit value="all">{child && <NodeView node={child} />}</HeightLimit>
     </div>

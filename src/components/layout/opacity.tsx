@@ -9,7 +9,7 @@ import css from './layout.module.css';
 
 const OpacityDefinition = record('OpacityDefinition', {
   ...header,
-  opacity: required(bound.real()),
+  opacity: required(bound.real(1)),
   alwaysIncludeSemantics: bound.truth(false),
   child: bound.node(),
 });

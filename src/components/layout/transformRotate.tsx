@@ -8,7 +8,7 @@ import { drawMoved, fixedPoint } from './transforms';
 
 const TransformRotateDefinition = record('TransformRotateDefinition', {
   ...header,
-  angle: required(bound.real()),
+  angle: required(bound.real(0)),
   origin: bound.offset(),
   alignment: bound.oneOf(alignment)('center'),
   /** Without effect. */

@@ -1,6 +1,6 @@
 import { filterQuality } from '../../design/enumerations';
 import { component } from '../../engine/nodes/component';
-import { bound } from '../../engine/nodes/fields';
+import { bound, Offset } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/kinds';
 import { record } from '../../records/record';
@@ -8,7 +8,7 @@ import { drawMoved } from './transforms';
 
 const TransformTranslateDefinition = record('TransformTranslateDefinition', {
   ...header,
-  offset: required(bound.offset()),
+  offset: required(bound.offset(Offset.defaults)),
   /** Without effect. */
   filterQuality: bound.oneOf(filterQuality)(),
   /** False: taps on the child still go to where it was before. */

@@ -38,7 +38,7 @@ const CircularProgressPavoStyleOverrides = record('CircularProgressPavoStyleOver
 
 const CircularProgressPavoDefinition = record('CircularProgressPavoDefinition', {
   ...header,
-  value: required(bound.real()),
+  value: required(bound.real(0)),
   child: bound.node(),
   goalIcon: bound.oneOf(onOff)('off'),
   trail: bound.oneOf(onOff)('off'),

@@ -23,7 +23,7 @@ export function MapPin({ pin: { asset, styleOverrides: own, semanticLabel: label
   const [missing, setMissing] = useState<string>();
   const url = asset && assetUrl(asset.path, asset.packageName);
   const picture = url === missing ? undefined : url;
-  useMistake('maps', self, asset && !picture ? `There is no picture ${shortly(asset.path)} for a pin.` : undefined);
+  useMistake(self, asset && !picture ? `There is no picture ${shortly(asset.path)} for a pin.` : undefined);
   const rim = useThemeMode() === 'dark' ? css.dark : '';
   if (picture) {
     return (

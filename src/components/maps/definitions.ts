@@ -1,9 +1,11 @@
 import { iconFontFamily, lightOrDark, onOff } from '../../design/enumerations';
 import { color } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
+import { toMap } from '../../engine/nodes/convert';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { listOf, mapOf, oneOf, required, text } from '../../records/kinds';
+import { bindable } from '../../engine/nodes/reactive';
+import { fieldKind, listOf, mapOf, oneOf, present, real, required, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 
 export const GoogleMapsProviderConfig = record('GoogleMapsProviderConfig', {
@@ -28,6 +30,9 @@ export const GeneralMapsProviderConfig = record('GeneralMapsProviderConfig', {
   /** Also "flingAnimation", and "rotate", which a browser can't do. */
   gestures: bound.texts(['pinchZoom', 'pinchMove', 'doubleTapZoom', 'drag']),
 });
+
+export const MapsCenter = record('MapsCenter', { latitude: real(0), longitude: real(0) });
+const center = bindable(fieldKind({ ...MapsCenter, read: (value, report) => MapsCenter.read(toMap(value), report) }));
 
 const MapsPoint = record('MapsPoint', {
   latitude: required(bound.real()),
@@ -79,8 +84,8 @@ export const MapsDefinition = record('MapsDefinition', {
   provider: bound.oneOf(oneOf(['general', 'google']))('general'),
   googleMapsProviderConfig: nested(GoogleMapsProviderConfig)(GoogleMapsProviderConfig.defaults),
   generalMapsProviderConfig: nested(GeneralMapsProviderConfig)(GeneralMapsProviderConfig.defaults),
-  /** A map with "latitude" and "longitude". */
-  center: required(bound.map()),
+  /** The first pin when not given. */
+  center: present(center()),
   pins: listOf(MapsPin)([]),
   zoom: bound.real(13),
   minZoom: bound.real(),

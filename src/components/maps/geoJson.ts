@@ -1,7 +1,6 @@
-import { parseReal } from '../../engine/nodes/convert';
 import { type Settled, settle } from '../../engine/nodes/settle';
 import { ReadError } from '../../records/errors';
-import { isMap, type JsonMap } from '../../records/kinds';
+import { isMap, type JsonMap, numberIn } from '../../records/kinds';
 import type { Of } from '../../records/record';
 import { parseJson } from '../../records/values';
 import { MapsPin } from './definitions';
@@ -59,7 +58,7 @@ function pinOf(point: Position, { asset, styleOverrides, name }: JsonMap): Pin {
 }
 
 /** A GeoJSON text stands by itself: nothing in it follows the page's state. */
-const noState = { stateValue: () => undefined, trigger: () => () => {} };
+const noState = { stateValue: () => undefined, trigger: () => () => {}, report() {} };
 
 function positions(value: unknown): readonly Position[] {
   return listIn(value).filter(Array.isArray).map(position);
@@ -72,7 +71,7 @@ function position(value: unknown): Position {
 }
 
 function degrees(value: unknown): number {
-  const number = parseReal(String(value));
+  const number = numberIn(value);
   if (number === undefined) throw new ReadError('A coordinate is no number.');
   return number;
 }

@@ -5,10 +5,9 @@ import { look } from '../../design/look';
 import { MapsStyle } from '../../design/styles/maps';
 import { ModeScope, tokenValue, useStyle, useThemeMode } from '../../design/ThemeScope';
 import { component, type Self } from '../../engine/nodes/component';
-import { parseReal } from '../../engine/nodes/convert';
 import type { Settled } from '../../engine/nodes/settle';
 import { SecondTries } from '../../platform/secondTries';
-import { type JsonMap, real } from '../../records/kinds';
+import { real } from '../../records/kinds';
 import type { Of } from '../../records/record';
 import { Button } from '../buttons/Button';
 import { IconButton } from '../buttons/IconButton';
@@ -17,11 +16,11 @@ import layout from '../layout/layout.module.css';
 import { named } from '../named';
 import { shortly } from '../pictures/pictureAddress';
 import { useMistake } from '../useMistake';
-import { MapsDefinition } from './definitions';
+import { MapsCenter, MapsDefinition } from './definitions';
 import type { Layers } from './geoJson';
 import { MapPin } from './MapPin';
 import css from './maps.module.css';
-import { isOnEarth, type Position } from './positions';
+import { isOnEarth } from './positions';
 import { type Provider, providerOf } from './providers';
 import type { TileMap } from './tileMap';
 import { useLayers } from './useLayers';
@@ -84,7 +83,7 @@ function Places(props: Props): ReactNode {
 
 /** Lets the shopper choose a place: the map moves below a pin that marks its centre. */
 function Choice(props: Props): ReactNode {
-  const point = positionIn(props.properties.center);
+  const point = props.properties.center ?? MapsCenter.defaults;
   return (
     <MapView {...props} isChoice layers={{ pins: [{ ...props.provider.chosenPin, point }], lines: [], areas: [] }} />
   );
@@ -96,26 +95,22 @@ interface ViewProps extends Props {
 }
 
 function MapView({ properties, provider, self, layers, isChoice = false }: ViewProps): ReactNode {
-  const { center, zoom, minZoom, maxZoom, pinPoint, locationRadius, semanticLabel } = properties;
+  const { zoom, minZoom, maxZoom, pinPoint, locationRadius, semanticLabel } = properties;
   const { tiles, gestures } = provider;
+  const center = properties.center ?? layers.pins[0]?.point ?? MapsCenter.defaults;
   const box = useRef<HTMLDivElement>(null);
   const [pinElements] = useState(() => new Elements());
   const [problem, setProblem] = useState<string>();
   const { map, isDrawn } = useTileMap(box, isChoice, pinElements, setProblem);
   const pins = pinPoint === 'on' ? layers.pins : [];
 
-  useMistake('maps', self, problem);
-  const positions = [
-    positionIn(center),
-    ...layers.pins.map(({ point }) => point),
-    ...layers.lines.flat(),
-    ...layers.areas.flat(2),
-  ];
+  useMistake(self, problem);
+  const positions = [center, ...layers.pins.map(({ point }) => point), ...layers.lines.flat(), ...layers.areas.flat(2)];
   const stray = positions.filter((position) => !isOnEarth(position)).length;
-  useMistake('maps', self, stray > 0 ? `Positions off the earth: ${stray}` : undefined);
+  useMistake(self, stray > 0 ? `Positions off the earth: ${stray}` : undefined);
   useEffect(() => {
     map?.show({
-      view: { center: positionIn(center), zoom, minZoom, maxZoom },
+      view: { center, zoom, minZoom, maxZoom },
       tiles,
       gestures,
       drawing: {
@@ -245,10 +240,4 @@ function useTileMap(
     };
   }, [box, isChoice, pins, onProblem]);
   return { map, isDrawn };
-}
-
-/** A missing number counts as 0. */
-function positionIn({ latitude, longitude }: JsonMap): Position {
-  const degrees = (value: unknown) => parseReal(String(value ?? 0)) ?? 0;
-  return { latitude: degrees(latitude), longitude: degrees(longitude) };
 }

@@ -11,7 +11,7 @@ export function useLayers({ geojsonString, pins, polylines }: Settled<Of<typeof 
   const read = useMemo(() => tryToRead(geojsonString), [geojsonString]);
   const [last, setLast] = useState<Layers>();
   if (read?.layers && read.layers !== last) setLast(read.layers);
-  useMistake('maps', self, read?.mistake);
+  useMistake(self, read?.mistake);
 
   // A text that can't be read leaves what the map has shown so far.
   const lists = { pins, lines: polylines.map(({ points }) => points), areas: [] };

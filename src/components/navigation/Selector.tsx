@@ -1,7 +1,6 @@
-import { type ReactNode, useMemo } from 'react';
+import type { ReactNode } from 'react';
 import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
-import { nodes } from '../../engine/nodes/node';
 import { Icon } from '../pictures/Icon';
 import type { Bar } from './definitions';
 import css from './Selector.module.css';
@@ -19,7 +18,7 @@ export function Selector({ bar, testId, children }: Props): ReactNode {
   const { styleOverrides: own } = bar;
   const style = useStyle(TopNavigationStyle, own);
   return (
-    <SelectorPress {...useSelection(bar)} testId={testId}>
+    <SelectorPress {...selectionIn(bar)} testId={testId}>
       <div className={css.selector}>
         {children}
         <Icon
@@ -34,9 +33,9 @@ export function Selector({ bar, testId, children }: Props): ReactNode {
 }
 
 /** What the shopper can choose from, and what a choice does. */
-export function useSelection({ selectorItems, selectorAction, ...bar }: Bar) {
+export function selectionIn({ selectorItems = [], selectorAction, ...bar }: Bar) {
   return {
-    items: useMemo(() => nodes.read(selectorItems ?? []), [selectorItems]),
+    items: selectorItems,
     header: bar.selectorHeader,
     content: bar.selectorContentOverride,
     willPopAfterSelect: bar.willPopAfterSelect,

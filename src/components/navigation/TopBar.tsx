@@ -5,10 +5,8 @@ import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
-import { node } from '../../engine/nodes/node';
 import { MenuContext } from '../../engine/pages/menu';
 import { ownText } from '../../platform/texts/ownText';
-import { isMap } from '../../records/kinds';
 import { Pressable } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
 import { Icon } from '../pictures/Icon';
@@ -85,7 +83,7 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
 }
 
 function Title({ bar: { title, styleOverrides }, self }: Props): ReactNode {
-  if (isMap(title)) return <NodeView node={node.read(title)} />;
+  if (typeof title === 'object') return <NodeView node={title} />;
   return (
     <Text
       fontFamily="qx-font-family-heading"
@@ -95,7 +93,7 @@ function Title({ bar: { title, styleOverrides }, self }: Props): ReactNode {
       maxLines={1}
       testId={self.part('title_text')}
     >
-      {String(title ?? '')}
+      {title}
     </Text>
   );
 }

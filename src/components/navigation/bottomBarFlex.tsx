@@ -4,11 +4,11 @@ import { BottomBarFlexStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
 import { color } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
-import { asText, bound } from '../../engine/nodes/fields';
+import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
 import type { Props } from '../../engine/nodes/settle';
-import { present, real, truth } from '../../records/kinds';
+import { present, real, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { older } from '../older';
@@ -31,8 +31,8 @@ const BottomBarFlexDefinition = record('BottomBarFlexDefinition', {
 const BottomBarFlexLegacyProperties = record('BottomBarFlexLegacyProperties', {
   horizontalPadding: real(),
   verticalPadding: real(),
-  backgroundColor: asText(),
-  backgroudColor: asText(),
+  backgroundColor: text(),
+  backgroudColor: text(),
   topBorder: truth(true),
   child: present(node()),
 });

@@ -2,9 +2,9 @@ import { alignment, brandSize, brandVariant, iconFontFamily } from '../../design
 import { color, space } from '../../design/tokens';
 import { action } from '../../engine/actions/records';
 import { plain } from '../../engine/nodes/fields';
-import { header, type NodeDefinition, node, nodes } from '../../engine/nodes/node';
+import { header, type NodeDefinition, node, nodes, wordsOrNode } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
-import { anything, listOf, present, real, text, truth } from '../../records/kinds';
+import { present, real, text, truth } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 
 export const TopNavigationStyleOverrides = record('TopNavigationStyleOverrides', {
@@ -23,7 +23,7 @@ export const TopNavigationStyleOverrides = record('TopNavigationStyleOverrides',
 
 export const TopNavigationDefinition = record('TopNavigationDefinition', {
   ...header,
-  title: present(anything()),
+  title: present(wordsOrNode()),
   actions: nodes([]),
   flexibleSpace: node(),
   bottom: node(),
@@ -32,7 +32,7 @@ export const TopNavigationDefinition = record('TopNavigationDefinition', {
   hideLogo: truth(false),
   logoAction: action(),
   selectorAction: action(),
-  selectorItems: listOf(anything)(),
+  selectorItems: nodes(),
   selectorHeader: node(),
   willPopAfterSelect: truth(true),
   styleOverrides: nested(TopNavigationStyleOverrides)(),

@@ -17,7 +17,7 @@ const IndicatorListStyleOverrides = record('IndicatorListStyleOverrides', {
 
 const IndicatorListDefinition = record('IndicatorListDefinition', {
   ...header,
-  current: required(bound.integer()),
+  current: required(bound.integer(0)),
   itemCount: required(bound.integer()),
   styleOverrides: nested(IndicatorListStyleOverrides)(),
 });

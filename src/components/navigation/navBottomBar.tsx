@@ -9,7 +9,7 @@ import { component, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { isMap, listOf, spelled } from '../../records/kinds';
+import { isMap, placesOf, spelled } from '../../records/kinds';
 import { nested, prepared, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { Counter, CounterStyleOverrides } from '../data/Counter';
@@ -21,7 +21,7 @@ const NavBottomBar = record('NavBottomBarDefinition', {
   ...header,
   selectedIndex: bound.integer(0),
   /** One for each child. Where it gives no "index" among its parameters, that is its place, from 0. */
-  actions: listOf(ActionDefinition)([]),
+  actions: placesOf(ActionDefinition)([]),
   /** "semanticLabel", "icon", "counter" and "styleOverrides" of each tab stand in its parameters. */
   children: bound.nodes([]),
 });

@@ -40,7 +40,8 @@ const PaginationDefinition = record('PaginationDefinition', {
   semanticLabel: bound.text(),
   semanticMinus: bound.text(),
   semanticPlus: bound.text(),
-  preposition: required(bound.text()),
+  /** Between the page and how many there are: "2 of 5". */
+  preposition: required(bound.text('/')),
   state: bound.oneOf(oneOf(['defaults', 'disabled', 'focus', 'filled']))('defaults'),
   onChanged: action(),
   styleOverrides: nested(PaginationStyleOverrides)(),

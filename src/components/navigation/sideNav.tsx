@@ -10,7 +10,7 @@ import { bound, plain } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, type NodeDefinition } from '../../engine/nodes/node';
 import { ownText } from '../../platform/texts/ownText';
-import { real, required, text } from '../../records/kinds';
+import { present, real, required, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { Pressable } from '../buttons/Pressable';
@@ -31,8 +31,8 @@ const SideNavStyleOverrides = record('SideNavStyleOverrides', {
 const SideNavDefinition = record('SideNavDefinition', {
   ...header,
   semanticLabel: bound.text(),
-  selectedIndex: required(bound.integer()),
-  body: required(bound.nodes()),
+  selectedIndex: required(bound.integer(-1)),
+  body: required(bound.nodes([])),
   footer: bound.nodes(),
   onChanged: action(),
   styleOverrides: nested(SideNavStyleOverrides)(),
@@ -55,7 +55,7 @@ const SideNavItemDefinition = record('SideNavItemDefinition', {
   /** Without effect. */
   semanticLabel: text(),
   title: required(text()),
-  icon: required(nested(IconDefinition)()),
+  icon: present(nested(IconDefinition)()),
   styleOverrides: nested(SideNavItemStyleOverrides)(),
 });
 
@@ -178,7 +178,7 @@ const sideNavItem = component(
         onPress={onPress}
         testId={testId}
       >
-        <Icon {...iconProps(icon)} size="large" color={undefined} label={undefined} />
+        <Icon {...(icon && iconProps(icon))} size="large" color={undefined} label={undefined} />
         <span className={`${css.text} ${place}`}>
           <Text
             fontFamily={style.itemFontFamily}

@@ -13,12 +13,12 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { header, node } from '../../engine/nodes/node';
-import { anything, isMap, listOf, present, real, required, text, truth } from '../../records/kinds';
+import { header, node, nodes, wordsOrNode } from '../../engine/nodes/node';
+import { present, real, required, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { CollapsingHead } from './CollapsingHead';
 import { olderActions, olderBackground, olderColor } from './olderKeys';
-import { useSelection } from './Selector';
+import { selectionIn } from './Selector';
 import { SelectorRow } from './SelectorRow';
 import css from './sliverTopNavigation.module.css';
 import { TopBar } from './TopBar';
@@ -40,7 +40,7 @@ const SliverTopNavigationStyleOverrides = record('SliverTopNavigationStyleOverri
 
 const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
   ...header,
-  title: present(anything()),
+  title: present(wordsOrNode()),
   actions: bound.nodes(),
   flexibleSpace: bound.node(),
   bottom: bound.node(),
@@ -60,7 +60,7 @@ const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
   hideLogo: bound.truth(false),
   logoAction: action(),
   selectorAction: action(),
-  selectorItems: listOf(anything)(),
+  selectorItems: nodes(),
   selectorContentOverride: bound.node(),
   selectorHeader: bound.node(),
   willPopAfterSelect: bound.truth(true),
@@ -74,7 +74,7 @@ const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
 });
 
 const SliverTopNavigationLegacyProperties = record('SliverTopNavigationLegacyProperties', {
-  title: present(anything()),
+  title: present(wordsOrNode()),
   color: text(),
   backgroundColor: text(),
   action: node(),
@@ -98,11 +98,11 @@ export const sliverTopNavigation = component(
     const { flexibleSpace, styleOverrides: own } = properties;
     const style = useStyle(TopNavigationStyle);
     const bar = { ...properties, actions: properties.actions ?? [] };
-    const selection = useSelection(bar);
+    const selection = selectionIn(bar);
     const canSelect = selection.items.length > 0 || selectorContentOverride !== undefined;
     const selectsBelow = selectorPosition === 'bottom' && bottomSelectorText !== undefined && canSelect;
     // A title of the document's own has no arrow.
-    const isPlain = selectorPosition === 'bottom' || isMap(title);
+    const isPlain = selectorPosition === 'bottom' || typeof title === 'object';
     const background = own?.backgroundColor ?? style.backgroundColor;
     const surface = look({
       backgroundColor: background,
@@ -130,7 +130,7 @@ export const sliverTopNavigation = component(
         <TopBar
           bar={isPlain ? { ...bar, selectorItems: undefined, selectorContentOverride: undefined } : bar}
           self={self}
-          isTitleWide={isMap(title)}
+          isTitleWide={typeof title === 'object'}
         />
         {selectsBelow && <SelectorRow {...selection} text={bottomSelectorText} testId={self.part('selector')} />}
       </CollapsingHead>

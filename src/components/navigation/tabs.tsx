@@ -9,7 +9,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { isRightToLeft } from '../../platform/isRightToLeft';
-import { listOf, oneOf, required, text } from '../../records/kinds';
+import { oneOf, placesOf, required, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { positionOf } from '../scrolling/pages';
@@ -28,9 +28,9 @@ const TabsDefinition = record('TabsDefinition', {
   ...header,
   semanticLabel: bound.text(),
   spacer: bound.oneOf(oneOf(['none', 'small', 'medium', 'large']))('none'),
-  titles: required(listOf(text)()),
+  titles: required(placesOf(text)()),
   horizontalScroll: bound.oneOf(onOff)('off'),
-  contents: required(bound.nodes()),
+  contents: required(bound.nodes([])),
   styleOverrides: nested(TabsStyleOverrides)(),
 });
 
@@ -38,19 +38,22 @@ const TabsDefinition = record('TabsDefinition', {
 export const tabs = component(
   TabsDefinition,
   (properties, self) => {
-    const { titles, contents, horizontalScroll, spacer, styleOverrides: own } = properties;
+    const { contents, horizontalScroll, spacer, styleOverrides: own } = properties;
+    const tabs = properties.titles.flatMap((title, place) =>
+      title === undefined ? [] : { title, page: contents[place] },
+    );
     const style = useStyle(TabsStyle);
     const id = useId();
-    const { row, pages, selected, select } = useSwipedPages(titles.length);
+    const { row, pages, selected, select } = useSwipedPages(tabs.length);
     const isScrolled = horizontalScroll === 'on';
-    const longest = Math.max(...titles.map((title) => title.length));
+    const longest = Math.max(...tabs.map(({ title }) => title.length));
     const surface = look({
       backgroundColor: style.backgroundTabColor,
       '--pressed': style.highlightColor,
       '--selected': style.selectedLabelColor,
       '--others': style.unselectedLabelColor,
       '--indicator': own?.indicatorColor ?? style.indicatorColor,
-      '--count': String(titles.length),
+      '--count': String(tabs.length),
       paddingInlineStart: isScrolled ? (own?.spacer ?? style[leads[spacer]]) : undefined,
     });
     // One long title would push the short ones out of sight.
@@ -66,14 +69,14 @@ export const tabs = component(
             className={`${css.row} ${isScrolled ? css.scrolled : ''}`}
             data-testid={self.part('tab_bar')}
             onKeyDown={(event) => {
-              const next = neighbour(event, selected, titles.length);
+              const next = neighbour(event, selected, tabs.length);
               if (next === undefined) return;
               event.preventDefault();
               select(next);
               event.currentTarget.querySelectorAll<HTMLElement>('[role=tab]')[next]?.focus();
             }}
           >
-            {titles.map((title, index) => (
+            {tabs.map(({ title }, index) => (
               <Pressable
                 // biome-ignore lint/suspicious/noArrayIndexKey: titles may come twice
                 key={index}
@@ -103,7 +106,7 @@ export const tabs = component(
           </div>
         </div>
         <div ref={pages} className={css.pages} data-testid={self.part('tab_bar_view')}>
-          {titles.map((_, index) => (
+          {tabs.map(({ page }, index) => (
             <div
               // biome-ignore lint/suspicious/noArrayIndexKey: each title has the page in its place
               key={index}
@@ -113,7 +116,7 @@ export const tabs = component(
               inert={index !== selected}
               className={css.page}
             >
-              {contents[index] && <NodeView node={contents[index]} />}
+              <NodeView node={page} />
             </div>
           ))}
         </div>

@@ -6,9 +6,9 @@ import { action } from '../../engine/actions/records';
 import { component, type Self } from '../../engine/nodes/component';
 import type { Older } from '../../engine/nodes/merge';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { node } from '../../engine/nodes/node';
+import { node, wordsOrNode } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
-import { anything, present, real, text, truth } from '../../records/kinds';
+import { present, real, text, truth } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import { TopNavigationDefinition } from './definitions';
 import { olderActions, olderBackground, olderColor } from './olderKeys';
@@ -16,7 +16,7 @@ import { TopBar } from './TopBar';
 import css from './topNavigation.module.css';
 
 const TopNavigationLegacyProperties = record('TopNavigationLegacyProperties', {
-  title: present(anything()),
+  title: present(wordsOrNode()),
   color: text(),
   backgroundColor: text(),
   action: node(),

@@ -33,12 +33,12 @@ const TopNavigationBackgroundSliverStyleOverrides = record('TopNavigationBackgro
 
 const TopNavigationBackgroundSliverDefinition = record('TopNavigationBackgroundSliverDefinition', {
   ...header,
-  title: required(bound.text()),
+  title: required(bound.text('')),
   selectorText: bound.text(),
   image: bound.text(),
   hideLogo: bound.truth(false),
   topNavigationType: bound.oneOf(topNavigationSliverType)('background'),
-  children: required(bound.nodes()),
+  children: required(bound.nodes([])),
   selectorItems: bound.nodes([]),
   selectorContentOverride: bound.node(),
   selectorHeader: bound.node(),

@@ -13,7 +13,7 @@ import { partName } from '../../engine/nodes/partName';
 import type { Props } from '../../engine/nodes/settle';
 import type { Ground } from '../../engine/overlays/ground';
 import { ownText } from '../../platform/texts/ownText';
-import { isMap, oneOf, text, truth } from '../../records/kinds';
+import { oneOf, type Report, readPart, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { Button } from '../buttons/Button';
 import { IconButton } from '../buttons/IconButton';
@@ -230,9 +230,9 @@ function labelOf(type: string) {
 }
 
 function actionOf(type: string) {
-  return (buttons: Answers) => {
+  return (buttons: Answers, report: Report) => {
     const given = parametersOf(buttons, type)?.action;
-    return isMap(given) ? ActionDefinition.read(given) : undefined;
+    return given === undefined ? undefined : readPart(ActionDefinition, given, 'actions', report);
   };
 }
 

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
-import type { NodeDefinition } from '../../engine/nodes/node';
+import { isEmpty, type NodeDefinition } from '../../engine/nodes/node';
 import css from './SelectorSheet.module.css';
 import { WholePress } from './WholePress';
 
@@ -20,18 +20,21 @@ export function SelectorSheet({ header, items, willPopAfterSelect, onSelect }: P
   return (
     <div className={css.sheet}>
       {header && <NodeView node={header} />}
-      {items.map((item, index) => (
-        <WholePress
-          // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
-          key={index}
-          onPress={() => {
-            onSelect?.(index);
-            if (willPopAfterSelect) close();
-          }}
-        >
-          <NodeView node={item} />
-        </WholePress>
-      ))}
+      {items.map(
+        (item, index) =>
+          !isEmpty(item) && (
+            <WholePress
+              // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
+              key={index}
+              onPress={() => {
+                onSelect?.(index);
+                if (willPopAfterSelect) close();
+              }}
+            >
+              <NodeView node={item} />
+            </WholePress>
+          ),
+      )}
     </div>
   );
 }

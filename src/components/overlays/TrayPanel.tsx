@@ -12,7 +12,7 @@ import { bindable } from '../../engine/nodes/reactive';
 import type { Props } from '../../engine/nodes/settle';
 import { Panel } from '../../engine/overlays/Panel';
 import { ownText } from '../../platform/texts/ownText';
-import { fieldKind, oneOf, required } from '../../records/kinds';
+import { fieldKind, oneOf, present, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { Pressable } from '../buttons/Pressable';
@@ -31,7 +31,7 @@ export const trayType = oneOf(['static', 'closable', 'pulldown', 'top', 'critica
 
 /** A tray of a type that nobody knows is pulled down to close it. */
 const anyTrayType = bindable(
-  fieldKind({ ...trayType, read: (name) => trayType.names.find((known) => known === name) ?? 'pulldown' }),
+  fieldKind({ ...trayType, read: (name) => trayType.names.find((known) => known === text.read(name)) ?? 'pulldown' }),
 );
 
 export const TrayDefinition = record('TrayDefinition', {
@@ -46,9 +46,9 @@ export const TrayDefinition = record('TrayDefinition', {
   disabled: bound.truth(false),
   /** The share of the screen that it takes, 1 being the highest tray; as much as its content needs when not given. */
   screenFraction: bound.real(),
-  child: required(bound.node()),
+  child: present(bound.node()),
   /** Without one that can be shown, nothing opens. */
-  content: bound.node(),
+  content: present(bound.node()),
   headerWidget: bound.node(),
   onClose: action(),
   onOpen: action(),

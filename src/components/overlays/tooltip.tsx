@@ -5,7 +5,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { useOverlay } from '../../engine/overlays/useOverlay';
 import { whenInFront } from '../../platform/inFront';
-import { oneOf, required } from '../../records/kinds';
+import { oneOf, present } from '../../records/kinds';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
@@ -14,7 +14,7 @@ import css from './tooltip.module.css';
 
 const TooltipDefinition = record('TooltipDefinition', {
   ...header,
-  tooltip: required(bound.text()),
+  tooltip: present(bound.text()),
   interaction: bound.oneOf(oneOf(['passive', 'active']))('passive'),
   position: bound.oneOf(oneOf(['bottom', 'top', 'left', 'right']))('bottom'),
   child: bound.node(),
@@ -40,6 +40,7 @@ export const tooltip = component(
       overlay.open({ passing: true });
     };
     const content = child && <NodeView node={child} />;
+    if (tooltip === undefined) return <div {...self.root}>{content}</div>;
     return (
       <div {...self.root} className={area} style={{ anchorName }}>
         {interaction === 'active' ? (

@@ -7,7 +7,6 @@ import { useShowable } from '../../engine/nodes/useShowable';
 import { milliseconds, real, required, text, truth } from '../../records/kinds';
 import { record } from '../../records/record';
 import { ProvidersContext } from '../text/providedValues';
-import { useMistake } from '../useMistake';
 import { useWhenReached } from '../useWhenReached';
 import { TrayDefinition } from './TrayPanel';
 import { useTray } from './useTray';
@@ -49,7 +48,6 @@ export const tray = component(
       openerTestId: self.root['data-testid'],
       testId: self.part('content'),
     });
-    useMistake('tray', self, content ? undefined : 'It has no "content" that can be read.');
     const [shown] = useShowable(useMemo(() => (content ? [content] : []), [content]));
     const open = shown && tray.open;
     return (

@@ -11,6 +11,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import type { Props } from '../../engine/nodes/settle';
+import { wrongKind } from '../../records/errors';
 import { isMap } from '../../records/kinds';
 import { nested, prepared, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
@@ -41,9 +42,9 @@ const IconProperties = record('IconDefinition', {
 export const IconDefinition = prepared(IconProperties, (document) => {
   const icon = Object.hasOwn(document, 'icon') ? document.icon : document;
   const { color, size } = document;
-  if (!isMap(icon) || icon.styleOverrides || (color === undefined && size === undefined)) return icon;
-  const styleOverrides = { color: resolveColorName(color), size: typeof size === 'number' ? size : undefined };
-  return { ...icon, styleOverrides };
+  if (!isMap(icon)) throw wrongKind('a map', icon).within('icon');
+  if (icon.styleOverrides || (color === undefined && size === undefined)) return icon;
+  return { ...icon, styleOverrides: { color: resolveColorName(color) ?? color, size } };
 });
 
 export interface IconProps {

@@ -43,7 +43,7 @@ export const barcode = component(
     const bars = barsOf(data);
     // Nothing is wrong with a text that the page's state doesn't know yet.
     const isWrong = !bars && data !== '';
-    useMistake('barcode', self, isWrong ? 'A barcode holds up to 1000 digits and signs of "-$:/.+".' : undefined);
+    useMistake(self, isWrong ? 'A barcode holds up to 1000 digits and signs of "-$:/.+".' : undefined);
     if (!bars) return null;
     return (
       <Code

@@ -7,7 +7,7 @@ import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { oneOf, required } from '../../records/kinds';
+import { oneOf, present } from '../../records/kinds';
 import { record } from '../../records/record';
 import { Button } from '../buttons/Button';
 import { named } from '../named';
@@ -19,9 +19,9 @@ import { objectFits } from './Picture';
 const FileUploaderDefinition = record('FileUploaderDefinition', {
   ...header,
   semanticLabel: bound.text(),
-  boxText: required(bound.text()),
+  boxText: present(bound.text()),
   onBrowsePressed: action(),
-  buttonText: required(bound.text()),
+  buttonText: present(bound.text()),
   variant: bound.oneOf(oneOf(['image', 'document', 'file']))('image'),
   hasError: bound.truth(false),
   errorText: bound.text(''),

@@ -3,9 +3,9 @@ import { ImageStyle } from '../../design/styles/pictures';
 import { useStyle } from '../../design/ThemeScope';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
-import { asText, bound } from '../../engine/nodes/fields';
+import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
-import { anything, fieldKind, isMap, required } from '../../records/kinds';
+import { fieldKind, isMap, required, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { Animation, ImageAnimationDefinition } from './Animation';
 import { warner } from './imageAnimation';
@@ -18,10 +18,10 @@ const ImageStyleOverrides = record('ImageStyleOverrides', {
 
 /** The package of a bundled picture is never bound; older documents give its former name. */
 const assetPackage = fieldKind<string>({
-  ...asText,
+  ...text,
   read(value) {
     const name = isMap(value) ? value.value : value;
-    return name === 'trelliq' ? 'trelliq_core' : asText.read(name);
+    return name === 'trelliq' ? 'trelliq_core' : text.read(name);
   },
 });
 
@@ -41,7 +41,7 @@ const ImageDefinition = record('ImageDefinition', {
 });
 
 const ImageLegacyProperties = record('ImageLegacyProperties', {
-  fit: anything(),
+  fit: text(),
 });
 
 export const image = component(
@@ -75,14 +75,14 @@ export const image = component(
   {
     older: {
       record: ImageLegacyProperties,
-      rules: { fill: { from: 'fit', as: (fit: unknown) => fills.get(fit), wins: true } },
+      rules: { fill: { from: 'fit', as: (fit: string) => fills.get(fit), wins: true } },
     },
     padding: 'no',
   },
 );
 
 /** The words of the older "fit" mean other things than those of "fill". */
-const fills = new Map<unknown, string>([
+const fills = new Map<string, string>([
   ['contain', 'fit'],
   ['cover', 'fill'],
   ['fill', 'stretch'],

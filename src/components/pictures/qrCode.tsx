@@ -30,7 +30,7 @@ const QrCodeDefinition = record('QrCodeDefinition', {
 export const qrCode = component(QrCodeDefinition, ({ data, roundEdges, semanticLabel, styleOverrides: own }, self) => {
   const style = useStyle(QrCodeStyle, own);
   const modules = useMemo(() => modulesOf(data), [data]);
-  useMistake('qrCode', self, modules ? undefined : 'The text is too long for a QR code.');
+  useMistake(self, modules ? undefined : 'The text is too long for a QR code.');
   if (!modules) return null;
   return (
     <Code

@@ -14,8 +14,8 @@ const QuantityAddSuggestedItem = record('QuantityAddSuggestedItem', {
 });
 
 const pickerFields = {
-  identifier: bound.name(''),
-  hType: bound.name(''),
+  identifier: bound.text(''),
+  hType: bound.text(''),
   /** Without effect. */
   additionalInfo: bound.textMap(),
   initialValue: amount(),
@@ -32,7 +32,7 @@ const pickerFields = {
   /** Without effect: what shoppers have set stays in any case. */
   keepAlive: bound.truth(false),
   semanticLabel: bound.text(),
-  replacementKey: bound.name(),
+  replacementKey: bound.text(),
 };
 
 const quantityAddFields = {

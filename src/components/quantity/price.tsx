@@ -4,27 +4,18 @@ import { PriceStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import type { ColorToken } from '../../design/tokens';
 import { component } from '../../engine/nodes/component';
-import { bound } from '../../engine/nodes/fields';
-import { header, type NodeDefinition, node } from '../../engine/nodes/node';
+import { bound, parametersOf } from '../../engine/nodes/fields';
+import { header } from '../../engine/nodes/node';
+import { bindable, bindableList } from '../../engine/nodes/reactive';
 import type { Settled } from '../../engine/nodes/settle';
-import { real, required, text } from '../../records/kinds';
+import { present, real, required, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { Text } from '../text/Text';
 import css from './price.module.css';
 import { useAround } from './useModel';
 
-const PriceDefinition = record('PriceDefinition', {
-  ...header,
-  label: bound.text(),
-  defaultPrice: required(bound.node()),
-  bestPrice: bound.node(),
-  priceRange: bound.nodes(),
-  semanticLabel: bound.text(),
-});
-
 const PriceValueDefinition = record('PriceValueDefinition', {
-  ...header,
   price: required(text()),
   priceColor: text(),
   priceColorDiscount: text(),
@@ -33,17 +24,27 @@ const PriceValueDefinition = record('PriceValueDefinition', {
 });
 
 const PriceRangeDefinition = record('PriceRangeDefinition', {
-  ...header,
   start: required(real()),
   end: required(real()),
-  price: required(node()),
+  price: required(parametersOf(PriceValueDefinition)()),
+});
+
+const priceValue = bindable(parametersOf(PriceValueDefinition));
+
+const PriceDefinition = record('PriceDefinition', {
+  ...header,
+  label: bound.text(),
+  defaultPrice: present(priceValue()),
+  bestPrice: priceValue(),
+  priceRange: bindableList(parametersOf(PriceRangeDefinition))([]),
+  semanticLabel: bound.text(),
 });
 
 /** What a product costs. In a "productProvider" it is the price for as many as the shopper wants. */
 export const price = component(PriceDefinition, (properties, self) => {
   const style = useStyle(PriceStyle);
   const { product } = useAround();
-  const priceFor = useMemo(() => readPrices(properties), [properties]);
+  const priceFor = useMemo(() => pricesIn(properties), [properties]);
   const value = useSyncExternalStore(product?.subscribe ?? never, () => priceFor(product?.quantity));
   if (!value) return null;
   const { price, originalPrice, ...colors } = value;
@@ -109,26 +110,15 @@ function Line({ text, color, isStruck, testId }: LineProps) {
 type Price = Of<typeof PriceValueDefinition>;
 
 /** The first tier that has the amount counts. None at all have the best price, which is the one to advertise. */
-function readPrices(
+function pricesIn(
   properties: Settled<Of<typeof PriceDefinition>>,
 ): (quantity: number | undefined) => Price | undefined {
-  const { defaultPrice, bestPrice, priceRange = [] } = properties;
-  const usual = readPrice(defaultPrice);
-  const best = bestPrice ? readPrice(bestPrice) : usual;
-  const tiers = priceRange.map(({ parameters }) => {
-    const { start, end, price } = PriceRangeDefinition.read(parameters);
-    return { start, end, price: readPrice(price) };
-  });
+  const { defaultPrice: usual, bestPrice: best = usual, priceRange: tiers } = properties;
   return (quantity) => {
     if (quantity === undefined) return usual;
     if (quantity === 0) return best;
     return tiers.find(({ start, end }) => start <= quantity && quantity <= end)?.price ?? usual;
   };
-}
-
-/** The page's state may hold none for a moment. */
-function readPrice(node: NodeDefinition | undefined): Price | undefined {
-  return node && PriceValueDefinition.read(node.parameters);
 }
 
 /** Outside a product there is one price for all amounts. */

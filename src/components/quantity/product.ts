@@ -41,7 +41,7 @@ export class Product {
   }
 
   get isSuggested(): boolean {
-    return this.values.suggested === true;
+    return String(this.values.suggested) === 'true';
   }
 
   /** A picker of it is on screen, and this is their amount. The result ends that. */

@@ -16,7 +16,7 @@ export type ListState = 'enabled' | 'update' | 'disabled' | 'pressed';
 
 /** The products have to be so many together, or must not be more. */
 interface Combination {
-  readonly identifiers: ReadonlySet<unknown>;
+  readonly identifiers: ReadonlySet<string>;
   readonly least: number;
   readonly pool: Pool;
 }
@@ -43,8 +43,8 @@ export class ProductList {
   constructor(data: JsonMap, timeline = new Timeline()) {
     this.values = { points: 0, maxPoints: 0, ...data };
     const { productsQuantity, maxPoints, enablePoints, combinations } = data;
-    if (enablePoints === true) this.budget = new Pool(countOf(maxPoints) ?? 0);
-    this.combinations = Array.isArray(combinations) ? combinations.filter(isMap).map(readCombination) : [];
+    if (String(enablePoints) === 'true') this.budget = new Pool(countOf(maxPoints) ?? 0);
+    this.combinations = Array.isArray(combinations) ? combinations.map(readCombination) : [];
     for (const [identifier, quantity] of Object.entries(isMap(productsQuantity) ? productsQuantity : {})) {
       const amount = countOf(quantity) ?? 0;
       this.add(identifier, new Amount(timeline, { amount, known: amount }));
@@ -143,8 +143,10 @@ function put<T>(set: Set<T>, item: T, isIn: boolean): void {
   else set.delete(item);
 }
 
-function readCombination({ products, minQuantity, maxQuantity }: JsonMap): Combination {
-  const identifiers = new Set(Array.isArray(products) ? products.filter(isMap).map(({ id }) => id) : []);
+/** Products name theirs by its place, so one that can't be read is there, too, and limits nothing. */
+function readCombination(combination: unknown): Combination {
+  const { products, minQuantity, maxQuantity } = isMap(combination) ? combination : {};
+  const identifiers = new Set(Array.isArray(products) ? products.filter(isMap).map(({ id }) => String(id)) : []);
   const most = countOf(maxQuantity) ?? 0;
   // Without a number above 0 there is no upper limit.
   return { identifiers, least: countOf(minQuantity) ?? 0, pool: new Pool(most > 0 ? most : undefined) };

@@ -2,10 +2,18 @@ import { useLayoutEffect, useState } from 'react';
 import { component } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
-import { map, required } from '../../records/kinds';
+import { integer, required, truth } from '../../records/kinds';
 import { record } from '../../records/record';
+import { valuesOf } from './limits';
 import { Provided } from './Provided';
 import { Product } from './product';
+
+const ProductValues = record('ProductValues', {
+  quantity: integer(),
+  suggested: truth(),
+  points: integer(),
+  groupIndex: integer(),
+});
 
 const ProductProviderDefinition = record('ProductProviderDefinition', {
   ...header,
@@ -14,7 +22,7 @@ const ProductProviderDefinition = record('ProductProviderDefinition', {
    * it is only a suggestion. In a "productsProvider", "points" is what one costs, and "groupIndex" the place of the
    * combination that limits the product.
    */
-  initialValues: map({}),
+  initialValues: valuesOf(ProductValues)({}),
   child: required(node()),
 });
 

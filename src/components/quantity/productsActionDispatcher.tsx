@@ -4,7 +4,7 @@ import { type Message, UnsentChange } from '../../engine/actions/unsentChanges';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
-import { required } from '../../records/kinds';
+import { present } from '../../records/kinds';
 import { record } from '../../records/record';
 import { WholePress } from '../overlays/WholePress';
 import { ProductList } from './productList';
@@ -14,10 +14,10 @@ const ProductsActionDispatcherDefinition = record('ProductsActionDispatcherDefin
   ...header,
   /** Gets the list's "identifier", the products as "itemIdentifiers": "cola,tea", and how many of each: cola=2. */
   action: action(),
-  enabled: required(node()),
-  disabled: required(node()),
-  update: required(node()),
-  pressed: required(node()),
+  enabled: present(node()),
+  disabled: present(node()),
+  update: present(node()),
+  pressed: present(node()),
 });
 
 const noList = new ProductList({});

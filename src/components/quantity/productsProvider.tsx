@@ -2,11 +2,25 @@ import { useState } from 'react';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
-import { map, required } from '../../records/kinds';
+import { integer, listOf, mapOf, required, text, truth } from '../../records/kinds';
 import { record } from '../../records/record';
 import { equal } from '../../records/values';
+import { valuesOf } from './limits';
 import { Provided } from './Provided';
 import { ProductList } from './productList';
+
+const ProductsData = record('ProductsData', {
+  productsQuantity: mapOf(integer)(),
+  enablePoints: truth(),
+  maxPoints: integer(),
+  combinations: listOf(
+    record('ProductCombination', {
+      products: listOf(record('CombinedProduct', { id: required(text()) }))(),
+      minQuantity: integer(),
+      maxQuantity: integer(),
+    }),
+  )(),
+});
 
 const ProductsProviderDefinition = record('ProductsProviderDefinition', {
   ...header,
@@ -14,7 +28,7 @@ const ProductsProviderDefinition = record('ProductsProviderDefinition', {
    * With "enablePoints" the products together cost no more than "maxPoints". Each of the "combinations" has "products" by
    * their "id", of which there are "minQuantity" to "maxQuantity".
    */
-  data: required(map()),
+  data: required(valuesOf(ProductsData)({})),
   child: required(node()),
 });
 

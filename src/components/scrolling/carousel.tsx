@@ -14,7 +14,7 @@ import { ReactiveValue } from '../../engine/nodes/reactive';
 import type { NodeScope } from '../../engine/nodes/scope';
 import type { Settled } from '../../engine/nodes/settle';
 import { useShowable } from '../../engine/nodes/useShowable';
-import { integer, listOf, oneOf, real, required, text, truth } from '../../records/kinds';
+import { integer, listOf, oneOf, real, required, text, truth, vital } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 import { IconButton } from '../buttons/IconButton';
 import { PressArea } from '../buttons/Pressable';
@@ -78,7 +78,10 @@ const CarouselLegacyProperties = record('CarouselLegacyProperties', {
   perPage: integer(1),
   indicator: truth(false),
   infiniteScroll: truth(true),
-  children: required(listOf(record('CarouselLegacyItem', { parameters: required(nested(CarouselLegacySlide)()) }))()),
+  /** Today's slides are none of these. */
+  children: vital(
+    required(listOf(record('CarouselLegacyItem', { parameters: required(nested(CarouselLegacySlide)()) }))()),
+  ),
 });
 
 /** No phone has room for more. */
@@ -229,7 +232,7 @@ function isContent({ type = '', parameters }: NodeDefinition, { components }: No
 
 function contentOf(slide: NodeDefinition, scope: NodeScope): NodeDefinition | undefined {
   if (isContent(slide, scope)) return slide;
-  const { child } = CarouselItemDefinition.read(slide.parameters);
+  const { child } = CarouselItemDefinition.read(slide.parameters, () => {});
   if (!child) throw new Error('The slide has no "child".');
   return child instanceof ReactiveValue ? undefined : child;
 }

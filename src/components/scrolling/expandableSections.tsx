@@ -10,7 +10,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { required } from '../../records/kinds';
+import { present } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
 import { BoxShadowOverrides } from '../cards/boxShadow';
@@ -32,8 +32,8 @@ const ExpandableSectionsStyleOverrides = record('ExpandableSectionsStyleOverride
 
 const ExpandableSectionsDefinition = record('ExpandableSectionsDefinition', {
   ...header,
-  content: required(bound.node()),
-  title: required(bound.text()),
+  content: present(bound.node()),
+  title: present(bound.text()),
   semanticLabel: bound.text(),
   state: bound.oneOf(expandableState)('collapsed'),
   /** Gets whether the card is open now as "isExpanded". */

@@ -6,7 +6,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { header, node, nodes } from '../../engine/nodes/node';
-import { required, text, truth } from '../../records/kinds';
+import { present, required, text, truth } from '../../records/kinds';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import { placing } from '../layout/align';
@@ -20,7 +20,7 @@ import fold from './Fold.module.css';
 
 const ExpansionTileDefinition = record('ExpansionTileDefinition', {
   ...header,
-  title: required(bound.node()),
+  title: present(bound.node()),
   leading: bound.node(),
   subtitle: bound.node(),
   children: bound.nodes([]),

@@ -9,7 +9,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { PullToRefresh } from '../../engine/pages/PullToRefresh';
 import { after } from '../../platform/timeLimits';
-import { required } from '../../records/kinds';
+import { present, required } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import css from './refreshIndicator.module.css';
 
@@ -19,7 +19,7 @@ const RefreshIndicatorStyleOverrides = record('RefreshIndicatorStyleOverrides', 
 
 const RefreshIndicatorDefinition = record('RefreshIndicatorDefinition', {
   ...header,
-  onRefresh: required(action()),
+  onRefresh: present(action()),
   child: required(bound.node()),
   styleOverrides: nested(RefreshIndicatorStyleOverrides)(),
 });

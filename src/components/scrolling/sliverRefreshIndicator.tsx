@@ -6,13 +6,13 @@ import { header } from '../../engine/nodes/node';
 import { PullControl } from '../../engine/pages/PullToRefresh';
 import { useTakenPull } from '../../engine/pages/pagePull';
 import { after } from '../../platform/timeLimits';
-import { required } from '../../records/kinds';
+import { present } from '../../records/kinds';
 import { record } from '../../records/record';
 
 const SliverRefreshIndicatorDefinition = record('SliverRefreshIndicatorDefinition', {
   ...header,
   /** Shows in the gap above what is pulled down. */
-  child: required(bound.node()),
+  child: present(bound.node()),
   onRefresh: action(),
   /** So far down, letting go refreshes. */
   refreshTriggerPullDistance: bound.real(64),

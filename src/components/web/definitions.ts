@@ -75,7 +75,7 @@ export const WebViewDefinition = record('WebViewDefinition', {
 
 function nextScript(): Field<WebViewScript | undefined> {
   return fieldKind<WebViewScript>({
-    read: (value) => WebViewScript.read(value),
+    read: (value, report) => WebViewScript.read(value, report),
     write: (script) => WebViewScript.write(script),
     text: (script) => WebViewScript.text(script),
   })();

@@ -26,7 +26,7 @@ export const webView = component(WebViewDefinition, (view, self) => {
   const { url, onNotAllowedWidget } = view;
   const address = webAddress(url);
   const hosts = hostsFor(view);
-  useMistake('webView', self, address ? unseenOf(view, address) : 'A web view shows addresses of the web only.');
+  useMistake(self, address ? unseenOf(view, address) : 'A web view shows addresses of the web only.');
   if (!address || !hosts.includes(address.hostname)) {
     return onNotAllowedWidget ? <NodeView node={onNotAllowedWidget} /> : null;
   }

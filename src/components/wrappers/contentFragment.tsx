@@ -6,7 +6,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
 import { RoundContext } from '../../engine/pages/round';
-import { required } from '../../records/kinds';
+import { present } from '../../records/kinds';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 import { watchVisibility } from '../watchVisibility';
@@ -14,9 +14,9 @@ import { watchVisibility } from '../watchVisibility';
 const ContentFragmentDefinition = record('ContentFragmentDefinition', {
   ...header,
   /** When it fails the skeleton stays, unless "partialUpdatesFallback" puts something in its place: a button, say. */
-  event: required(action()),
-  skeleton: required(node()),
-  child: required(node()),
+  event: present(action()),
+  skeleton: present(node()),
+  child: present(node()),
   visibilityThreshold: bound.real(0.3),
   loading: bound.truth(true),
   /** Without effect: what shoppers have set stays in any case. */
@@ -31,7 +31,7 @@ export const contentFragment = component(
     const round = use(RoundContext);
     const asked = JSON.stringify(self.document?.event);
     const [tries, askAgain] = useReducer((count: number) => count + 1, 0);
-    const ask = useEffectEvent(() => event({ page_load_interaction: 'true' }, undefined, { askAgain }));
+    const ask = useEffectEvent(() => event?.({ page_load_interaction: 'true' }, undefined, { askAgain }));
     // biome-ignore lint/correctness/useExhaustiveDependencies: once for each thing to ask for, whatever the answer changes
     useEffect(() => {
       if (!loading) return;

@@ -5,7 +5,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { focus } from '../../engine/overlays/focus';
-import { required } from '../../records/kinds';
+import { present, required } from '../../records/kinds';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
@@ -14,7 +14,7 @@ import css from './flipper.module.css';
 const FlipperDefinition = record('FlipperDefinition', {
   ...header,
   front: required(bound.node()),
-  back: required(bound.node()),
+  back: present(bound.node()),
   /** Without effect. */
   skew: bound.truth(false),
   /** Without effect: what shoppers have set stays in any case. */

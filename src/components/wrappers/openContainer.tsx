@@ -6,9 +6,9 @@ import { ActionDefinition, action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { header, node } from '../../engine/nodes/node';
+import { header, type NodeDefinition, node } from '../../engine/nodes/node';
 import { PageHost } from '../../engine/pages/PageHost';
-import { fieldKind, integer, map, real, required, text, truth } from '../../records/kinds';
+import { fieldKind, integer, map, present, real, required, text, truth } from '../../records/kinds';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
@@ -18,9 +18,9 @@ import css from './openContainer.module.css';
 /** An action of which only the request counts: its reactions don't, and it waits in no queue. */
 const request = fieldKind<ActionDefinition>({
   ...ActionDefinition,
-  read(value) {
+  read(value, report) {
     const { type, url, parameters, reactionsFallback, partialUpdatesFallback } = map.read(value);
-    return ActionDefinition.read({ type, url, parameters, reactionsFallback, partialUpdatesFallback });
+    return ActionDefinition.read({ type, url, parameters, reactionsFallback, partialUpdatesFallback }, report);
   },
 });
 
@@ -39,7 +39,7 @@ const OpenContainerDefinition = record('OpenContainerDefinition', {
   /** Without effect. */
   useRootNavigator: bound.truth(false),
   /** Its parameters are the page: {"type": "page", "parameters": {"body": [...]}}. */
-  openChild: required(node()),
+  openChild: present(node()),
   closedChild: required(node()),
 });
 
@@ -69,8 +69,8 @@ export const openContainer = component(
       '--middle-color': properties.middleColor,
     });
     const id = useId();
-    const open = () =>
-      scope.openPage(openChild.parameters, {
+    const open = ({ parameters }: NodeDefinition) =>
+      scope.openPage(parameters, {
         id,
         view: (page) => (
           <div className={`${css.page} ${looks}`} data-transition={properties.transitionType}>
@@ -83,7 +83,7 @@ export const openContainer = component(
     return (
       <PressArea
         className={`${layout.box} ${layout.clipped} ${css.box} ${box}`}
-        onPress={tappable ? open : undefined}
+        onPress={openChild && tappable ? () => open(openChild) : undefined}
         testId={self.root['data-testid']}
       >
         <NodeView node={closedChild} />

@@ -4,13 +4,13 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
-import { required } from '../../records/kinds';
-import { nested, record } from '../../records/record';
+import { complete, present, required } from '../../records/kinds';
+import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';
 
 const ThemeDefinition = record('ThemeDefinition', {
   ...header,
-  data: required(nested(ThemeDataOverride)()),
+  data: present(complete(ThemeDataOverride)()),
   child: required(bound.node()),
 });
 

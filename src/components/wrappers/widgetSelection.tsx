@@ -4,7 +4,7 @@ import { component, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, key, NodeContext } from '../../engine/nodes/node';
-import { required } from '../../records/kinds';
+import { present, required } from '../../records/kinds';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
@@ -12,7 +12,7 @@ import layout from '../layout/layout.module.css';
 const WidgetSelectionDefinition = record('WidgetSelectionDefinition', {
   ...header,
   child: required(bound.node()),
-  widgetKey: required(key()),
+  widgetKey: present(key()),
 });
 
 /** One of several parts of a page of which the shopper selects at most one. A second tap takes the choice back. */
@@ -26,7 +26,7 @@ export const widgetSelection = component(WidgetSelectionDefinition, ({ child, wi
     <PressArea
       className={`${layout.box} ${frame}`}
       current={isSelected}
-      onPress={() => select(isSelected ? '' : widgetKey)}
+      onPress={widgetKey === undefined ? undefined : () => select(isSelected ? '' : widgetKey)}
       testId={self.root['data-testid']}
       buttonTestId={self.part('gesture_detector')}
     >

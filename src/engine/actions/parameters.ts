@@ -1,10 +1,10 @@
-import { fieldKind, text } from '../../records/kinds';
-import { converted, toInteger, toMap, toReal, toTruth } from '../nodes/convert';
+import { fieldKind, real, text } from '../../records/kinds';
+import { converted, toInteger, toMap, toTruth } from '../nodes/convert';
 
 /** The kinds of what actions are given. Documents write all of it as texts. */
 export const parameter = {
   text,
-  real: fieldKind(converted(toReal)),
+  real,
   integer: fieldKind(converted(toInteger)),
   /** A JSON text. */
   map: fieldKind(converted(toMap)),

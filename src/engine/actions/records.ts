@@ -10,6 +10,7 @@ import {
   required,
   text,
   truth,
+  vital,
 } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 
@@ -67,13 +68,13 @@ const anyOperator = fieldKind<Operator>({
   read: (value) => operators.find((name) => name === text.read(value)) ?? 'invalid',
 });
 
-/** An operand and what to do with it; further steps follow in order. */
+/** An operand and what to do with it; further steps follow in order. With half of that the result would be wrong. */
 const stepFields = {
   value: anything(),
-  operation: operator(),
-  additionalOperations: furtherSteps(),
-  tempVarName: text(),
-  reverse: truth(false),
+  operation: vital(operator()),
+  additionalOperations: vital(furtherSteps()),
+  tempVarName: vital(text()),
+  reverse: vital(truth(false)),
 };
 export interface CalculationStep {
   readonly value: unknown;
@@ -86,20 +87,20 @@ export const CalculationStep = record('CalculationStep', stepFields);
 
 export const Calculation = record('Calculation', {
   ...stepFields,
-  targetId: text(),
-  path: text(),
+  targetId: vital(text()),
+  path: vital(text()),
   whenDone: action(),
 });
 export type Calculation = Of<typeof Calculation>;
 
 const conditionFields = {
-  targetId: text(),
-  path: text(),
+  targetId: vital(text()),
+  path: vital(text()),
   value: anything(),
-  operation: operator(),
-  additionalOperations: furtherConditions(),
-  tempVarName: text(),
-  reverse: truth(false),
+  operation: vital(operator()),
+  additionalOperations: vital(furtherConditions()),
+  tempVarName: vital(text()),
+  reverse: vital(truth(false)),
 };
 export interface LogicCondition {
   readonly targetId: string | undefined;
@@ -160,9 +161,9 @@ export const ActionDefinition = record(
   'ActionDefinition',
   {
     /** "get", "post", "put", "patch" and "delete" ask the backend, "navigation" opens a page, "internal" sends nothing. */
-    type: oneOf(actionTypes)('navigation'),
+    type: vital(oneOf(actionTypes)('navigation')),
     /** The address to ask, the route to open, or the name of something that the app does: "action:share_text". */
-    url: text(),
+    url: vital(text()),
     /** All of them are texts. */
     parameters: mapOf(textOrNull())({}),
     /** New values for the state of the page, at once. */
@@ -210,7 +211,7 @@ export function textOrNull(): Kind<string | null> {
 /** Records that hold each other: the table is looked up when it is used, not when it is declared. */
 function later<T>(type: () => Kind<T>): Kind<T> {
   return {
-    read: (value) => type().read(value),
+    read: (value, report) => type().read(value, report),
     write: (value) => type().write(value),
     text: (value) => type().text(value),
   };

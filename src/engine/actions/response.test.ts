@@ -52,6 +52,6 @@ test('an answer can be stored and read again', () => {
 });
 
 test('an answer with a part of the wrong kind names the place', () => {
-  const read = () => ActionResponse.read({ action: { onPageClosed: [{ parameters: { id: 1 } }] } });
+  const read = () => ActionResponse.read({ action: { onPageClosed: [{ parameters: { id: {} } }] } });
   expect(read).toThrow(expect.objectContaining({ path: 'action.onPageClosed.0.parameters.id' }));
 });

@@ -27,7 +27,7 @@ test.each<[what: string, node: unknown, problem: string]>([
     { type: 'text', parameters: ['Hi'] },
     'text, parameters: Expected a map, found a list.',
   ],
-  ['a type that is no text', { type: 5 }, 'a node without a type, type: Expected a text, found a number.'],
+  ['a type that is no text', { type: [] }, 'a node without a type, type: Expected a text, found a list.'],
 ])('%s makes an empty box and one report, and its siblings live', (_, node, problem) => {
   drawn = drawNodes([column(text('before'), node, text('after'))]);
   expect(drawn.element.textContent).toBe('beforeafter');
@@ -53,18 +53,27 @@ test.each<[what: string, node: unknown, shown: string, problems: string[]]>([
   expect(drawn.problems.map(problemText)).toEqual(problems.map((problem) => expect.stringContaining(problem)));
 });
 
-test('a node that can’t take a value of the page’s state comes back with the next value', () => {
-  const context = { id: 'page', contextData: [{ path: 'lines', value: 1 }] };
-  const bound = { maxLines: { value: 1, reactivePath: 'lines' }, context: { id: 'page' } };
-  drawn = drawNodes([{ type: 'column', parameters: { context, children: [text('Hi', bound)] } }]);
-  const set = (value: unknown) => flushSync(() => drawn.states.find('page')?.set('lines', value));
-
-  set('many');
-  expect(drawn.element.textContent).toBe('');
-  expect(drawn.problems.map(problemText)).toEqual(['text: Expected a whole number, found a text.']);
-  set(2);
-  expect(drawn.element.textContent).toBe('Hi');
-  expect(drawn.problems).toHaveLength(1);
+test('a value of the page’s state that a node can’t take costs only itself, and is told once', () => {
+  const context = { id: 'page', contextData: [{ path: 'held', value: 1 }] };
+  const held = { value: 1, reactivePath: 'held' };
+  const nodes = [text('Hi', { maxLines: held, context: { id: 'page' } }), text(held, { context: { id: 'page' } })];
+  drawn = drawNodes([{ type: 'column', parameters: { context, children: nodes } }]);
+  const set = (value: unknown) => flushSync(() => drawn.states.find('page')?.set('held', value));
+  for (const [value, shown] of [
+    ['many', 'Himany'],
+    [[], 'Hi'],
+    [2, 'Hi2'],
+    [{}, 'Hi'],
+    [null, 'Hi'],
+    [3, 'Hi3'],
+  ]) {
+    set(value);
+    expect(drawn.element.textContent).toBe(shown);
+  }
+  expect(drawn.problems.map(problemText)).toEqual([
+    'text, maxLines: Expected a whole number, found a text.',
+    'text, text: Expected a text, found a list.',
+  ]);
 });
 
 test('a node stays until the code for the one in its place is there', async () => {

@@ -8,16 +8,16 @@ import {
   useMemo,
   useState,
 } from 'react';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap, Report } from '../../records/kinds';
 import { useComingStates } from './comingStates';
 import { useNodeScope } from './component';
 import { screenful, useGrowth } from './growth';
-import { mistakeIn, type NodeDefinition, nodes } from './node';
+import { isEmpty, mistakesIn, type NodeDefinition, nodes } from './node';
 import { RestingRows } from './RestingRows';
 import { type AnyDefinition, buildNode, type DrawnComponent } from './registry';
 import { type RowGroup, RowGroups } from './rowGroups';
-import { ownFault, reportFault, Stateful } from './Stateful';
-import { type NodeScope, NodeScopeContext } from './scope';
+import { ownFault, Stateful } from './Stateful';
+import { type NodeScope, NodeScopeContext, reportFault } from './scope';
 import { isLive } from './settle';
 import { SiblingNames } from './siblingNames';
 import { expandTemplate, findTemplate, whenStored } from './templates';
@@ -96,8 +96,8 @@ interface State {
 }
 
 /**
- * Draws one node of a page document. A node that can't be read or drawn becomes an empty box and one report;
- * the page around it lives.
+ * Draws one node of a page document. What is wrong with it is reported and counts as not given; a node that makes no sense
+ * without that, or can't be drawn, becomes an empty box, and the page around it lives.
  */
 export class NodeView extends Component<Props, State> {
   static override contextType = NodeScopeContext;
@@ -121,7 +121,7 @@ export class NodeView extends Component<Props, State> {
 
   override render(): ReactNode {
     const { node, ...place } = this.props;
-    if (!node || this.state.fault !== undefined) return null;
+    if (!node || isEmpty(node) || this.state.fault !== undefined) return null;
     const view = draw(node, this.context, this.drawAgain, place);
     if (!isValidElement(view) || view.type !== UntilLoaded) {
       this.shown = view;
@@ -145,19 +145,20 @@ function draw(
   drawAgain: () => void,
   { as, ...rows }: Omit<Props, 'node'>,
 ): ReactNode {
+  const report = (error: unknown) => reportFault(scope, node, error);
+  const mistakes = mistakesIn(node);
+  for (const mistake of mistakes) report(mistake);
   try {
-    const mistake = mistakeIn(node);
-    if (mistake) throw mistake;
     if (node.template) {
-      return <NodeList nodes={nodes.read(expandTemplate(scope.templates, node))} {...rows} />;
+      return <NodeList nodes={nodes.read(expandTemplate(scope.templates, node), report)} {...rows} />;
     }
     const type = node.type ?? '';
     const loading = as ? undefined : scope.components.load(type);
     if (loading) return <UntilLoaded loading={loading} then={drawAgain} />;
-    const { component, record, padding } = buildNode(scope.components, node, scope.templates, as);
-    const own = viewOf(component, record, undefined, node.parameters);
+    const { component, record, padding } = buildNode(scope.components, node, scope.templates, report, as);
+    const own = viewOf(component, record, undefined, node);
     const view = padding ? (
-      <Wrapper type="padding" parameters={padding}>
+      <Wrapper type="padding" parameters={padding} report={report}>
         {own}
       </Wrapper>
     ) : (
@@ -172,18 +173,20 @@ function draw(
   } catch (error) {
     if (node.template && !findTemplate(scope.templates, node))
       return <UntilStored node={node} error={error} then={drawAgain} />;
-    return <EmptyBox node={node} error={error} />;
+    // What is missing then has been told.
+    return <EmptyBox node={node} error={mistakes[0] ?? error} />;
   }
 }
 
 interface WrapperProps {
   readonly type: string;
   readonly parameters: JsonMap;
+  readonly report: Report;
   readonly children: ReactNode;
 }
 
 /** Puts a component of this type around something: the padding that the parameters of another one ask for, say. */
-export function Wrapper({ type, parameters, children }: WrapperProps): ReactNode {
+export function Wrapper({ type, parameters, report, children }: WrapperProps): ReactNode {
   const { components } = useNodeScope();
   const wrapper = components.find(type);
   const [, drawAgain] = useState(false);
@@ -195,12 +198,17 @@ export function Wrapper({ type, parameters, children }: WrapperProps): ReactNode
         () => {},
       );
   }, [wrapper, components, type]);
-  return wrapper ? viewOf(wrapper, wrapper.definition.read(parameters) as AnyDefinition, children) : children;
+  return wrapper ? viewOf(wrapper, wrapper.definition.read(parameters, report) as AnyDefinition, children) : children;
 }
 
-function viewOf(component: DrawnComponent, record: AnyDefinition, wrapped?: ReactNode, document?: JsonMap): ReactNode {
+function viewOf(
+  component: DrawnComponent,
+  record: AnyDefinition,
+  wrapped?: ReactNode,
+  node?: NodeDefinition,
+): ReactNode {
   const View = isLive(record) ? component.LiveView : component.StillView;
-  return <View record={record} wrapped={wrapped} document={document} />;
+  return <View record={record} wrapped={wrapped} node={node} />;
 }
 
 interface FaultyProps {

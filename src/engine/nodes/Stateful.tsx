@@ -1,9 +1,9 @@
 import { Component, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import type { ContextState } from '../state/contextState';
 import { useNodeScope } from './component';
-import { keyText, type NodeContext, type NodeDefinition, type StateObserver } from './node';
+import type { NodeContext, NodeDefinition, StateObserver } from './node';
 import { MissingCode } from './registry';
-import { type NodeScope, NodeScopeContext } from './scope';
+import { type NodeScope, NodeScopeContext, reportFault } from './scope';
 
 interface StatefulProps {
   readonly node: NodeDefinition;
@@ -51,7 +51,6 @@ class Guard extends Component<GuardProps, GuardState> {
   static override contextType = NodeScopeContext;
   declare context: NodeScope;
   override state: GuardState = { children: this.props.children };
-  private reported = new Map<NodeDefinition, string>();
 
   static getDerivedStateFromError = ownFault;
 
@@ -60,10 +59,7 @@ class Guard extends Component<GuardProps, GuardState> {
   }
 
   override componentDidCatch(error: unknown): void {
-    const { node } = this.props;
-    // A node's fault is told once, however often the state brings it again.
-    if (this.reported.get(node) !== String(error)) reportFault(this.context, node, error);
-    this.reported = new Map([[node, String(error)]]);
+    reportFault(this.context, this.props.node, error);
   }
 
   override render(): ReactNode {
@@ -83,8 +79,4 @@ function UntilChange({ state, then }: { state: ContextState; then: () => void })
 export function ownFault(fault: unknown): { readonly fault: unknown } {
   if (fault instanceof MissingCode) throw fault;
   return { fault };
-}
-
-export function reportFault(scope: NodeScope, node: NodeDefinition, error: unknown): void {
-  scope.report({ type: node.type, key: keyText(node), error });
 }

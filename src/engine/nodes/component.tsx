@@ -7,11 +7,11 @@ import type { Actor } from '../actions/event';
 import type { ContextState } from '../state/contextState';
 import { endOfAll } from '../state/listeners';
 import type { Moment } from '../state/timeline';
-import { identityOf, keyText, type NodeContext } from './node';
+import { identityOf, keyText, type NodeContext, type NodeDefinition } from './node';
 import { partName } from './partName';
 import { ReactiveValue } from './reactive';
 import type { AnyDefinition, ComponentType, DrawnComponent, ViewProps } from './registry';
-import { type NodeScope, NodeScopeContext } from './scope';
+import { type NodeScope, NodeScopeContext, reportFault } from './scope';
 import { pathsOf, type Settled, type Surroundings, settle, type Trigger } from './settle';
 
 /** What a drawing function knows of its own node, besides its properties. */
@@ -29,6 +29,8 @@ export interface Self<Properties = unknown> {
   now(): Properties;
   /** What a component goes around that no document has written: a padding that another component asks for, say. */
   readonly wrapped?: ReactNode;
+  /** What the document has; none when no document has written it. */
+  readonly node?: NodeDefinition | undefined;
   /** The node's parameters as they came: the same map as long as the backend has not sent the node anew. */
   readonly document?: JsonMap | undefined;
 }
@@ -46,16 +48,16 @@ export function component<F extends Fields>(
 ): DrawnComponent {
   type Properties = Settled<Of<RecordType<F>>>;
 
-  function StillView({ record, wrapped, document }: ViewProps) {
-    return draw(record as Properties, new Parts(record, keyText(record), wrapped, document) as Self<Properties>);
+  function StillView({ record, wrapped, node }: ViewProps) {
+    return draw(record as Properties, new Parts(record, keyText(record), wrapped, node) as Self<Properties>);
   }
 
-  function LiveView({ record, wrapped, document }: ViewProps) {
+  function LiveView({ record, wrapped, node }: ViewProps) {
     const scope = useNodeScope();
     const [actor] = useState((): Actor => ({ changedAt: 0 }));
-    const live = useMemo(() => new LiveRecord(record, scope, actor), [record, scope, actor]);
+    const live = useMemo(() => new LiveRecord(record, scope, node, actor), [record, scope, node, actor]);
     const settled = useSyncExternalStore(live.subscribe, live.current);
-    const self = new Parts(record, keyText(settled as AnyDefinition), wrapped, document, live);
+    const self = new Parts(record, keyText(settled as AnyDefinition), wrapped, node, live);
     return draw(settled as Properties, self as Self<Properties>);
   }
 
@@ -82,6 +84,7 @@ class LiveRecord implements Surroundings {
   constructor(
     private readonly record: AnyDefinition,
     private readonly scope: NodeScope,
+    private readonly node: NodeDefinition | undefined,
     private readonly actor: Actor,
   ) {
     this.paths = [...pathsOf(record)];
@@ -108,6 +111,8 @@ class LiveRecord implements Surroundings {
     return this.state?.get(path);
   }
 
+  readonly report = (error: unknown): void => reportFault(this.scope, this.node ?? this.record, error);
+
   trigger(action: Parameters<NodeScope['run']>[0]): Trigger {
     const { actor: by, record, scope } = this;
     const run: Trigger = (values, input, more) => {
@@ -121,16 +126,18 @@ class LiveRecord implements Surroundings {
 class Parts implements Self {
   readonly root: Self['root'];
   readonly context: NodeContext | undefined;
+  readonly document: JsonMap | undefined;
 
   constructor(
     private readonly record: AnyDefinition,
     private readonly key: string | undefined,
     readonly wrapped: ReactNode,
-    readonly document: JsonMap | undefined,
+    readonly node: NodeDefinition | undefined,
     private readonly live?: LiveRecord,
   ) {
     this.root = key === undefined ? {} : { 'data-testid': key };
     this.context = record.context;
+    this.document = node?.parameters;
   }
 
   get identity(): string | undefined {

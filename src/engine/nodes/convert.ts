@@ -1,9 +1,9 @@
 import { wrongKind } from '../../records/errors';
-import { isMap, type JsonMap, type Kind, milliseconds } from '../../records/kinds';
+import { integer, isMap, type JsonMap, type Kind, milliseconds, truth } from '../../records/kinds';
 import { parseJson, plainText } from '../../records/values';
 
 /*
- * What a value of another kind becomes where a document or the page's state gives one.
+ * What else than numbers and texts becomes another kind where a document or the page's state gives it.
  * Each function returns the converted value or throws.
  */
 
@@ -26,16 +26,9 @@ export function toWords(value: unknown): string {
   return isSource || (typeof value === 'number' && !Number.isFinite(value)) ? '' : toText(value);
 }
 
-export function toReal(value: unknown): number {
-  const number = typeof value === 'string' ? parseReal(value) : value;
-  if (Number.isFinite(number)) return number as number;
-  throw wrongKind('a number', value);
-}
-
+/** Of a number the whole part counts, and of a text only a whole number. */
 export function toInteger(value: unknown): number {
-  if (typeof value === 'number' && Number.isFinite(value)) return Math.trunc(value);
-  if (typeof value === 'string' && /^\s*[+-]?\d+\s*$/.test(value)) return Number(value);
-  throw wrongKind('a whole number', value);
+  return integer.read(typeof value === 'number' ? Math.trunc(value) : value);
 }
 
 /** A time to wait. */
@@ -43,11 +36,9 @@ export function toMilliseconds(value: unknown): number {
   return milliseconds.read(toInteger(value));
 }
 
-/** Of all texts only "true" is true; a number is no truth value. */
+/** Of all texts only "true" is true. */
 export function toTruth(value: unknown): boolean {
-  if (typeof value === 'boolean') return value;
-  if (typeof value === 'string') return value === 'true';
-  throw wrongKind('a truth value', value);
+  return typeof value === 'string' ? value === 'true' : truth.read(value);
 }
 
 export function toMap(value: unknown): JsonMap {
@@ -59,10 +50,4 @@ export function toMap(value: unknown): JsonMap {
 export function toList(value: unknown): readonly unknown[] {
   if (Array.isArray(value)) return value;
   throw wrongKind('a list', value);
-}
-
-/** A decimal number in a text, or undefined; an empty text is no number. */
-export function parseReal(text: string): number | undefined {
-  const trimmed = text.trim();
-  return /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(trimmed) ? Number(trimmed) : undefined;
 }

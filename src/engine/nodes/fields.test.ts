@@ -14,9 +14,6 @@ const node = { type: 'text', parameters: { text: 'Hi' } };
 test.each<[kind: string, field: Field<unknown>, value: unknown, expected: unknown]>([
   ['text', bound.text(), 7, '7'],
   ['text', bound.text(), true, 'true'],
-  ['text', bound.text(), { a: 1 }, ''],
-  ['text', bound.text(), ['a', 1], ''],
-  ['text', bound.text(), Number.POSITIVE_INFINITY, ''],
   ['name', bound.name(), { a: 1 }, '{"a":1}'],
   ['name', bound.name(), ['a', 1], '[a, 1]'],
   ['real', bound.real(), '12.5', 12.5],
@@ -31,7 +28,6 @@ test.each<[kind: string, field: Field<unknown>, value: unknown, expected: unknow
   ['spacing', bound.spacing(), 'qx-space-4', 'qx-space-4'],
   ['spacing', bound.spacing(), 16, 'qx-space-4'],
   ['spacing', bound.spacing(), 86, undefined],
-  ['spacing', bound.spacing(), { a: 1 }, undefined],
 ])('a %s property %# reads %j', (_, field, value, expected) => {
   const found = read(field, value);
   if (typeof expected === 'object') expect(found).toMatchObject(expected as object);
@@ -39,6 +35,9 @@ test.each<[kind: string, field: Field<unknown>, value: unknown, expected: unknow
 });
 
 test.each<[kind: string, field: Field<unknown>, value: unknown]>([
+  ['text', bound.text(), { a: 1 }],
+  ['text', bound.text(), Number.POSITIVE_INFINITY],
+  ['spacing', bound.spacing(), { a: 1 }],
   ['integer', bound.integer(), '12.5'],
   ['real', bound.real(), ''],
   ['real', bound.real(), '1e999'],
@@ -49,7 +48,9 @@ test.each<[kind: string, field: Field<unknown>, value: unknown]>([
   ['bound text without a value', bound.text(), { reactivePath: 'a' }],
   ['bound list under "value"', bound.texts(), { value: ['a'], reactivePath: 'a' }],
 ])('a %s property refuses %j and says where', (_, field, value) => {
-  expect(() => read(field, value)).toThrow(expect.objectContaining({ name: 'ReadError', path: 'field' }));
+  expect(() => read(field, value)).toThrow(
+    expect.objectContaining({ name: 'ReadError', path: expect.stringMatching(/^field/) }),
+  );
 });
 
 test('a map is a binding only when it has a path, and state values are converted like written ones', () => {

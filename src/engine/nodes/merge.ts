@@ -1,4 +1,5 @@
-import { isMap, type JsonMap, type Kind } from '../../records/kinds';
+import { ReadError } from '../../records/errors';
+import { isMap, type JsonMap, type Kind, type Report } from '../../records/kinds';
 import { copy, type Fields, type Of, type RecordType, tableOf } from '../../records/record';
 
 type Values = Readonly<Record<string, unknown>>;
@@ -8,7 +9,7 @@ export interface Rule {
   /** The older key; of several, the first that has a value. Dots lead into a value. */
   readonly from?: string | readonly string[];
   /** Turns the older value into today's; undefined counts as no value. */
-  readonly as?: (value: never) => unknown;
+  readonly as?: (value: never, report: Report) => unknown;
   /** The value of the first older key that has one (a truth must be true). */
   readonly first?: readonly (readonly [key: string, value: unknown])[];
   /** The names of the older truths that are true. */
@@ -32,36 +33,47 @@ export interface Older {
 }
 
 /**
- * Reads a component's properties in their current and in their older form. Each key is read by itself, and what can't be
- * read in one form stands in the other: only when a required one fails in both, the component does.
+ * Reads a component's properties in their current and in their older form. What one of them lacks, or can't read, stands in
+ * the other.
  */
 export function readMerged<F extends Fields>(
   type: RecordType<F>,
   older: Older,
   parameters: JsonMap,
+  report: Report,
 ): Of<RecordType<F>> {
   const faults = new Map<string, unknown>();
-  const current: Values = type.given(parameters, (key, error) => faults.set(key, error));
+  const given: Values = type.given(parameters, (key, fault) => faults.set(key, fault), report);
   const counts = !older.onlyWith || older.onlyWith.some((key) => Object.hasOwn(parameters, key));
-  const before = counts || faults.size > 0 ? olderForm(older.record, parameters) : undefined;
+  const former = counts ? readOlder(older.record, parameters, type.fields) : { values: {}, faults: [] };
+  for (const fault of former.faults) report(fault);
 
-  const given = { ...sameNamed(type, older, faults.keys(), before ?? {}), ...current };
-  const merged: Record<string, unknown> = { ...type.defaults };
-  for (const key of Object.keys(given)) merged[key] = given[key] ?? merged[key];
-  if (before) for (const step of stepsOf(type, older)) fill(merged, step, older.style, given, before);
-  for (const [key, fault] of faults) if (type.fields[key]?.required && merged[key] === undefined) throw fault;
+  const merged: Record<string, unknown> = { ...type.defaults, ...given };
+  if (counts) for (const step of stepsOf(type, older)) fill(merged, step, older.style, given, former.values, report);
+  for (const [key, fault] of faults) {
+    const isMissing = parameters[key] === undefined;
+    // What is wrong with its older name has been told.
+    if (type.fields[key]?.isVital && merged[key] === undefined) throw (isMissing && former.faults[0]) || fault;
+    if (!isMissing || merged[key] === type.defaults[key]) report(fault);
+  }
   return merged as Of<RecordType<F>>;
 }
 
-/** What can't be read there holds its default. Without a key that the older form needs, none of its values count. */
-function olderForm(record: RecordType<Fields>, parameters: JsonMap): Values {
+/** Without a key that the older form needs, none of its values count. What is wrong with today's keys is told there. */
+function readOlder(record: RecordType<Fields>, parameters: JsonMap, today: Fields) {
+  const faults: unknown[] = [];
+  const tell = (fault: unknown) => {
+    const [key = ''] = fault instanceof ReadError ? fault.path.split('.') : [];
+    if (!(key in today)) faults.push(fault);
+  };
+  const pass = (key: string, fault: unknown) => {
+    if (parameters[key] === undefined) throw fault;
+    tell(fault);
+  };
   try {
-    const given = record.given(parameters, (key, error) => {
-      if (parameters[key] === undefined) throw error;
-    });
-    return { ...record.defaults, ...given };
+    return { values: { ...record.defaults, ...record.given(parameters, pass, tell) }, faults };
   } catch {
-    return {};
+    return { values: {}, faults: [] };
   }
 }
 
@@ -92,35 +104,36 @@ function fill(
   style: Older['style'],
   given: Values,
   before: Values,
+  report: Report,
 ): void {
   if (rule.when && !rule.when(before, given)) return;
   if (!inner) {
-    merged[key] = choose(rule, kind, given[key], before) ?? merged[key];
+    merged[key] = choose(rule, kind, given[key], before, report) ?? merged[key];
   } else if (!style || (style === 'if present') === (given[key] !== undefined)) {
     const looks = (merged[key] ?? kind?.read({})) as Values;
-    const value = choose(rule, tableOf(looks)?.fields[inner]?.kind, looks[inner], before);
+    const value = choose(rule, tableOf(looks)?.fields[inner]?.kind, looks[inner], before, report);
     if (value !== undefined) merged[key] = copy(looks, { [inner]: value });
   }
 }
 
-/** What the older form gives for keys that can't be read in the current one, where no rule says more. */
-function sameNamed(type: RecordType<Fields>, { rules = {} }: Older, faulty: Iterable<string>, before: Values): Values {
-  const keys = [...faulty].filter((key) => !(key in rules));
-  return Object.fromEntries(keys.map((key) => [key, fitted(type.fields[key]?.kind, before[key])]));
-}
-
-function choose(rule: Rule, kind: Kind<unknown> | undefined, current: unknown, before: Values): unknown {
-  const value = fitted(kind, olderValue(rule, before));
+function choose(
+  rule: Rule,
+  kind: Kind<unknown> | undefined,
+  current: unknown,
+  before: Values,
+  report: Report,
+): unknown {
+  const value = fitted(kind, olderValue(rule, before, report));
   return (rule.wins ? (value ?? current) : (current ?? value)) ?? rule.else;
 }
 
-function olderValue(rule: Rule, before: Values): unknown {
+function olderValue(rule: Rule, before: Values, report: Report): unknown {
   const found = rule.first?.find(([key]) => before[key] !== undefined && before[key] !== false);
   if (found) return found[1];
   if (rule.each) return rule.each.filter((key) => before[key] === true);
   const keys = typeof rule.from === 'string' ? [rule.from] : (rule.from ?? []);
   const value = keys.map((key) => lead(before, key)).find((candidate) => candidate !== undefined);
-  return value === undefined || !rule.as ? value : rule.as(value as never);
+  return value === undefined || !rule.as ? value : rule.as(value as never, report);
 }
 
 function lead(value: unknown, path: string): unknown {

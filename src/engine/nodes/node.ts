@@ -8,13 +8,14 @@ import {
   listOf,
   map,
   mapOf,
+  placesOf,
   present,
   readPart,
   required,
   text,
   truth,
 } from '../../records/kinds';
-import { copy, nested, type Of, record } from '../../records/record';
+import { nested, type Of, record } from '../../records/record';
 import { LogicReaction } from '../actions/records';
 import { toMap } from './convert';
 import { bindable, writtenIn } from './reactive';
@@ -50,13 +51,24 @@ function once<T>(read: (document: JsonMap) => T): (document: JsonMap) => T {
   };
 }
 
-const readContext = once(NodeContext.read);
-const context = fieldKind<NodeContext>({ ...NodeContext, read: (value) => readContext(map.read(value)) });
+const readContext = once((document) => {
+  const faults: unknown[] = [];
+  return { context: NodeContext.read(document, (fault) => faults.push(fault)), faults };
+});
+
+const context = fieldKind<NodeContext>({
+  ...NodeContext,
+  read(value, report = () => {}) {
+    const { context, faults } = readContext(map.read(value));
+    for (const fault of faults) report(fault);
+    return context;
+  },
+});
 
 /** The state that a part of a page declares. What is wrong with it is told when it is drawn. */
 export function contextIn(part: unknown): NodeContext | undefined {
   const declared = isMap(part) && isMap(part.context) ? part.context : undefined;
-  return declared && readPart(context, declared, 'context', () => {});
+  return declared && readContext(declared).context;
 }
 
 /** Conditions that are looked at when the node's state changes. */
@@ -72,8 +84,9 @@ export type TemplateIdentity = Of<typeof TemplateIdentity>;
 /** The node stands for a stored one, drawn once for each set of parameters. */
 const TemplateDefinition = record('TemplateDefinition', {
   identity: required(nested(TemplateIdentity)()),
-  parameters: required(listOf(map)()),
-  conditions: listOf(mapOf(text))(),
+  parameters: required(placesOf(map)()),
+  /** One for each set of parameters. */
+  conditions: placesOf(mapOf(text))(),
 });
 
 /** The fields that every component has besides its own. */
@@ -105,53 +118,53 @@ export const header = {
 export const NodeDefinition = record('NodeDefinition', { ...header }, { dropEmptyLists: true });
 export type NodeDefinition = Of<typeof NodeDefinition>;
 
-const readMap = once((document: JsonMap) => {
-  try {
-    return NodeDefinition.read(document);
-  } catch (mistake) {
-    return unreadable(document, mistake);
-  }
+const mistakes = Symbol('mistakes');
+
+const readNode = once((document) => {
+  const faults: unknown[] = [];
+  const read = NodeDefinition.read(document, (fault) => faults.push(fault));
+  return faults.length > 0 ? ({ ...read, [mistakes]: faults } as NodeDefinition) : read;
 });
 
-/**
- * A child: a node, or its JSON text. One that can't be read becomes an empty box on screen, and its siblings live.
- * Of a list, as the page's state may hold it, the first node counts.
- */
+/** What is wrong beside a node's parameters. It is told by the node's own name, when that is drawn. */
+export function mistakesIn(node: NodeDefinition): readonly unknown[] {
+  return Reflect.get(node, mistakes) ?? [];
+}
+
+/** A child: a node, or its JSON text. Of a list, as the page's state may hold it, the first node counts. */
 export const node: FieldKind<NodeDefinition> = fieldKind<NodeDefinition>({
   ...NodeDefinition,
   read(value) {
     if (Array.isArray(value)) return value.length > 0 ? node.read(value[0]) : (undefined as never);
-    return readMap(toMap(value));
+    return readNode(toMap(value));
   },
 });
 
-/** Several children. A list among them stands for its own nodes, and what is no node at all costs only itself. */
+/** Several children. A list among them stands for its own nodes, and what is no node at all leaves its place empty. */
 export const nodes = fieldKind<readonly NodeDefinition[]>({
   ...listOf(node),
-  read(value) {
+  read(value, report) {
     if (!Array.isArray(value)) throw wrongKind('a list', value);
-    return value.flat(Number.POSITIVE_INFINITY).map((item) => {
-      try {
-        return node.read(item);
-      } catch (mistake) {
-        return unreadable({}, mistake);
-      }
-    });
+    return value.flat(Number.POSITIVE_INFINITY).map((item, place) => readPart(node, item, place, report) ?? nothing());
   },
 });
 
-const mistakes = new WeakMap<NodeDefinition, unknown>();
+/** Words, or a node in their place. */
+export const wordsOrNode = fieldKind<string | NodeDefinition>({
+  read: (value) => (isMap(value) ? node.read(value) : text.read(value)),
+  write: (value) => (typeof value === 'string' ? value : node.write(value)),
+  text: (value) => (typeof value === 'string' ? value : node.text(value)),
+});
 
-function unreadable(document: JsonMap, mistake: unknown): NodeDefinition {
-  const type = typeof document.type === 'string' ? document.type : undefined;
-  const made = copy(NodeDefinition.defaults, { type, parameters: document });
-  mistakes.set(made, mistake);
-  return made;
+const empty = Symbol('empty');
+
+function nothing(): NodeDefinition {
+  return { ...NodeDefinition.defaults, [empty]: true } as NodeDefinition;
 }
 
-/** Why a node could not be read. */
-export function mistakeIn(node: NodeDefinition): unknown {
-  return mistakes.get(node);
+/** Whether it only keeps the place of what is no node. */
+export function isEmpty(node: NodeDefinition): boolean {
+  return empty in node;
 }
 
 /** The text by which a component is known. The scroll key wins when a document gives both. */

@@ -1,5 +1,4 @@
-import { wrongKind } from '../../records/errors';
-import { type FieldKind, fieldKind, isMap, type Kind, listOf } from '../../records/kinds';
+import { type FieldKind, fieldKind, isMap, type Kind, listOf, type Report, readPart, text } from '../../records/kinds';
 
 /**
  * A property that follows an entry of the page's state. `value` is what holds until the state has that entry.
@@ -10,7 +9,7 @@ export class ReactiveValue<T> {
     readonly value: T | undefined,
     readonly reactivePath: string,
     /** Turns a state value into the property's kind; throws when it can't. */
-    readonly convert: (value: unknown) => T | undefined,
+    readonly convert: (value: unknown, report?: Report) => T | undefined,
   ) {}
 }
 
@@ -24,13 +23,13 @@ export function writtenIn<T>(value: Bindable<T> | undefined): T | undefined {
 /** A kind whose values a document may write out, or bind with `{"value": ..., "reactivePath": "..."}`. */
 export function bindable<T>(kind: Kind<T>, valueKey: 'value' | 'values' = 'value'): FieldKind<Bindable<T>> {
   return fieldKind<Bindable<T>>({
-    read(value) {
-      if (!isBinding(value)) return kind.read(value);
-      const path = value.reactivePath;
-      const written = kind.read(value[valueKey]);
-      if (path === null || path === undefined) return written;
-      if (typeof path !== 'string') throw wrongKind('a text under "reactivePath"', path);
-      return new ReactiveValue(written, path, kind.read);
+    read(value, report) {
+      if (!isBinding(value)) return kind.read(value, report);
+      const { reactivePath, [valueKey]: written } = value;
+      const path = (reactivePath ?? undefined) && readPart(text, reactivePath, 'reactivePath', report);
+      if (path === undefined) return kind.read(written, report);
+      // Without a value that can be read it still follows the state.
+      return new ReactiveValue(readPart(kind, written, valueKey, report), path, kind.read);
     },
     write(value) {
       if (!(value instanceof ReactiveValue)) return kind.write(value);

@@ -1,5 +1,5 @@
 import type { ReactNode, ComponentType as ReactType } from 'react';
-import type { JsonMap } from '../../records/kinds';
+import type { JsonMap, Report } from '../../records/kinds';
 import { copy, type Fields, type Of, type RecordType } from '../../records/record';
 import { type Older, readMerged } from './merge';
 import type { header, NodeDefinition } from './node';
@@ -16,7 +16,7 @@ export interface ComponentType {
   /** Padding keys among the parameters put a padding around the component, unless this says no. */
   readonly padding?: 'no';
   /** Another type that draws nodes with these parameters. */
-  readonly handOver?: (parameters: JsonMap) => { type: string; parameters: JsonMap } | undefined;
+  readonly handOver?: (parameters: JsonMap, report: Report) => { type: string; parameters: JsonMap } | undefined;
   /** The record is read from the whole node, not from its parameters. */
   readonly wholeNode?: boolean;
 }
@@ -24,8 +24,8 @@ export interface ComponentType {
 export interface ViewProps {
   readonly record: AnyDefinition;
   readonly wrapped?: ReactNode;
-  /** The node's parameters as they came: the same map as long as the backend has not sent the node anew. */
-  readonly document?: JsonMap | undefined;
+  /** None when no document has written it: a padding that another component asks for, say. */
+  readonly node?: NodeDefinition | undefined;
 }
 
 export interface DrawnComponent extends ComponentType {
@@ -96,11 +96,15 @@ export interface Built<C> {
 
 const paddingKeys = ['padding', 'paddingRight', 'paddingLeft', 'paddingTop', 'paddingBottom'];
 
-/** The build step: from a node to its component and the record that it is drawn from. */
+/**
+ * The build step: from a node to its component and the record that it is drawn from. What is wrong with it is reported and
+ * counts as not given; it throws only where the component makes no sense without that.
+ */
 export function buildNode<C extends ComponentType>(
   registry: ComponentRegistry<C>,
   node: NodeDefinition,
   templates: readonly StoredTemplate[],
+  report: Report,
   /** Reads the node whatever type it names. */
   as?: C,
 ): Built<C> {
@@ -108,13 +112,13 @@ export function buildNode<C extends ComponentType>(
   const component = as ?? registry.find(type);
   if (!component) throw new Error(`There is no component of the type "${type}".`);
   const parameters = node.enableTemplates ? expandInner(templates, node.parameters) : node.parameters;
-  const other = component.handOver?.(parameters);
-  if (other) return buildNode(registry, copy(node, { ...other, enableTemplates: false }), templates);
+  const other = component.handOver?.(parameters, report);
+  if (other) return buildNode(registry, copy(node, { ...other, enableTemplates: false }), templates, report);
 
   const source = component.wholeNode ? { ...node, parameters } : parameters;
   const record = component.older
-    ? readMerged(component.definition, component.older, source)
-    : component.definition.read(source);
+    ? readMerged(component.definition, component.older, source, report)
+    : component.definition.read(source, report);
   return {
     component,
     record: copy(record as AnyDefinition, {

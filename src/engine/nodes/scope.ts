@@ -13,7 +13,7 @@ import type { ContextState } from '../state/contextState';
 import type { Listener } from '../state/listeners';
 import type { Timeline } from '../state/timeline';
 import { Memory } from './memory';
-import type { StateObserver } from './node';
+import { keyText, type NodeDefinition, type StateObserver } from './node';
 import type { ComponentRegistry, DrawnComponent } from './registry';
 import type { StoredTemplate } from './templates';
 
@@ -30,6 +30,22 @@ export function problemText({ type = 'a node without a type', key, error }: Prob
   const name = key ? `${type} "${key}"` : type;
   const place = error instanceof ReadError && error.path ? `, ${error.path}` : '';
   return `${name}${place}: ${error instanceof Error ? error.message : error}`;
+}
+
+const told = new WeakMap<object, Set<string>>();
+
+/** Tells what is wrong with a part of a document: each detail once, however often it is read and drawn. */
+export function reportFault(
+  { report }: Pick<NodeScope, 'report'>,
+  part: Pick<NodeDefinition, 'type' | 'key' | 'scrollKey'>,
+  error: unknown,
+): void {
+  const known = told.get(part) ?? new Set();
+  told.set(part, known);
+  const name = (error instanceof ReadError && error.path) || String(error);
+  if (known.has(name)) return;
+  known.add(name);
+  report({ type: part.type, key: keyText(part), error });
 }
 
 /** The page around a component, as far as components need it. */

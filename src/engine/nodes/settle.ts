@@ -1,5 +1,5 @@
 import { ReadError } from '../../records/errors';
-import type { Field } from '../../records/kinds';
+import { type Field, readPart } from '../../records/kinds';
 import { type Fields, type Of, type RecordType, tableOf } from '../../records/record';
 import type { ActionEvent } from '../actions/event';
 import { ActionDefinition } from '../actions/records';
@@ -50,6 +50,8 @@ type Given<V> = V extends Trigger | readonly unknown[]
 export interface Surroundings {
   /** The entry of the component's state, or undefined when it has none under the path. */
   stateValue(path: string): unknown;
+  /** Gets what is wrong with the values that the state holds. They count as not given. */
+  report(error: unknown): void;
   trigger(action: ActionDefinition): Trigger;
 }
 
@@ -79,24 +81,44 @@ export function settle<V>(value: V, around: Surroundings): Settled<V> {
   return settleValue(value, around) as Settled<V>;
 }
 
-function settleValue(value: unknown, around: Surroundings, field?: Field<unknown>): unknown {
+function settleValue(value: unknown, around: Surroundings, field?: Field<unknown>, place = ''): unknown {
   if (!isLive(value)) return value;
   if (value instanceof ReactiveValue) {
-    const held = around.stateValue(value.reactivePath);
-    if (held === undefined) return value.value ?? field?.fallback;
-    if (held === null && field?.required && !field.nullable)
-      throw new ReadError(`"${value.reactivePath}" holds nothing.`);
-    return (held === null ? undefined : value.convert(held)) ?? field?.fallback;
+    const settled = heldNow(value, around, place) ?? field?.fallback;
+    if (settled === undefined && field?.isVital) throw new ReadError(`"${value.reactivePath}" holds nothing.`, place);
+    return settled;
   }
-  if (Array.isArray(value)) return value.map((item) => settleValue(item, around));
+  if (Array.isArray(value)) {
+    const settled = value.map((item, index) => settlePart(item, around, undefined, `${place}.${index}`));
+    return field?.kind.made?.[0] === 'places' ? settled : settled.filter((item) => item !== undefined);
+  }
   const table = tableOf(value);
   if (table === anyTable(ActionDefinition)) return around.trigger(value as ActionDefinition);
   const settled = { ...(value as Record<string, unknown>) };
   for (const key of Object.keys(settled)) {
     const inner = settled[key];
-    if (typeof inner === 'object') settled[key] = settleValue(inner, around, table?.fields[key]);
+    if (typeof inner === 'object')
+      settled[key] = settlePart(inner, around, table?.fields[key], place ? `${place}.${key}` : key);
   }
   return settled;
+}
+
+/** What the state leaves without sense takes no more with it than what makes none without it. */
+function settlePart(value: unknown, around: Surroundings, field: Field<unknown> | undefined, place: string): unknown {
+  try {
+    return settleValue(value, around, field, place);
+  } catch (error) {
+    if (field?.isVital) throw error;
+    around.report(error);
+    return undefined;
+  }
+}
+
+/** The state's value. What it can't be counts as not given, like one that is null. */
+function heldNow({ value, reactivePath, convert }: ReactiveValue<unknown>, around: Surroundings, place: string) {
+  const held = around.stateValue(reactivePath);
+  if (held === undefined) return value;
+  return held === null ? undefined : readPart({ read: convert }, held, place, around.report);
 }
 
 function anyTable(type: unknown): RecordType<Fields> {

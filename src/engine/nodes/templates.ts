@@ -67,12 +67,13 @@ export function expandTemplate(stored: readonly StoredTemplate[], node: NodeDefi
   const { identity, parameters, conditions } = template;
   const found = findTemplate(stored, node);
   if (!found) throw new Error(`There is no template "${identity.name}" of the version "${identity.version}".`);
-  const made = parameters.map((variables, index) => {
+  const made = parameters.flatMap((variables, index): readonly JsonMap[] => {
+    if (!variables) return [];
     const within = usesAround.get(variables);
     const filling = { identity, variables, conditions: conditions?.[index] ?? {} };
     const use = { ...filling, mark: hash(filling), within, family: within?.family ?? { size: 0 } };
     refuseEndless(use);
-    return named(fillMap(found.value, use), node, index);
+    return [named(fillMap(found.value, use), node, index)];
   });
   expansions.set(node, made);
   return made;

@@ -1,9 +1,8 @@
 import { useEffect, useMemo } from 'react';
 import { useNodeScope } from './component';
-import { mistakeIn, type NodeDefinition } from './node';
+import { isEmpty, type NodeDefinition } from './node';
 import { buildNode } from './registry';
-import { reportFault } from './Stateful';
-import type { NodeScope } from './scope';
+import { type NodeScope, reportFault } from './scope';
 
 /** The node that shows in the place of another one; undefined while only the page's state knows it. */
 type ContentOf = (node: NodeDefinition, scope: NodeScope) => NodeDefinition | undefined;
@@ -15,7 +14,7 @@ type ContentOf = (node: NodeDefinition, scope: NodeScope) => NodeDefinition | un
 export function useShowable(nodes: readonly NodeDefinition[], contentOf?: ContentOf): readonly NodeDefinition[] {
   const scope = useNodeScope();
   const checked = useMemo(
-    () => nodes.map((node) => ({ node, error: faultOf(node, scope, contentOf) })),
+    () => nodes.filter((node) => !isEmpty(node)).map((node) => ({ node, error: faultOf(node, scope, contentOf) })),
     [nodes, scope, contentOf],
   );
   useEffect(() => {
@@ -27,11 +26,10 @@ export function useShowable(nodes: readonly NodeDefinition[], contentOf?: Conten
 function faultOf(node: NodeDefinition, scope: NodeScope, contentOf: ContentOf = (itself) => itself): unknown {
   const { components, templates } = scope;
   try {
-    const content = mistakeIn(node) ? node : contentOf(node, scope);
-    const mistake = content && mistakeIn(content);
-    if (mistake) throw mistake;
+    const content = contentOf(node, scope);
     const canTell = content && !content.template && !components.load(content.type ?? '');
-    if (canTell) buildNode(components, content, templates);
+    // What else is wrong is told when it is drawn.
+    if (canTell) buildNode(components, content, templates, () => {});
     return undefined;
   } catch (error) {
     return error;

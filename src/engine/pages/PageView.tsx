@@ -1,6 +1,7 @@
 import { memo, type ReactNode, use, useMemo } from 'react';
 import { writtenColor } from '../../design/colors';
 import { putKeyboardAway } from '../../platform/surroundings';
+import { useNodeScope } from '../nodes/component';
 import { ScreensAhead } from '../nodes/growth';
 import { NodeList, NodeView, Wrapper } from '../nodes/NodeView';
 import type { ShownPage } from '../nodes/scope';
@@ -27,6 +28,7 @@ interface PageProps {
 const landmark = { role: 'banner' };
 
 export const Page = memo(function Page({ page, onEnd, onPull, whole }: PageProps): ReactNode {
+  const { report } = useNodeScope();
   const { themeDataOverride, concurrentImageRequests, backgroundColorLegacy: written } = page;
   const { productsProviderData: data = {} } = page;
   const pictures = useMemo(() => new PictureQueue(concurrentImageRequests), [concurrentImageRequests]);
@@ -53,7 +55,11 @@ export const Page = memo(function Page({ page, onEnd, onPull, whole }: PageProps
   return (
     <PictureQueueContext value={pictures}>
       {Object.keys(data).length > 0 ? (
-        <Wrapper type="productsProvider" parameters={{ data, child: {} }}>
+        <Wrapper
+          type="productsProvider"
+          parameters={{ data, child: {} }}
+          report={(error) => report({ type: 'page', error })}
+        >
           {ownLook}
         </Wrapper>
       ) : (

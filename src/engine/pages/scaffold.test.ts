@@ -35,20 +35,20 @@ test.each([
 });
 
 test('what has the wrong kind costs a page only itself, and is reported by its name', () => {
-  const body = [{ type: 'text' }, null, { type: 5 }];
+  const body = [{ type: 'text' }, null, { type: {} }];
   const wrong = {
     appBar: 5,
     bottomBar: 'x',
     loadMore: 'yes',
     context: 5,
     physics: {},
-    pullToRefreshAction: { url: 5 },
+    pullToRefreshAction: { url: {} },
   };
   const report = vi.fn();
   const page = readPage({ ...wrong, body, updatePageUrl: '/more' }, report);
-  expect(page).toEqual(readPage({ body, updatePageUrl: '/more' }, report));
+  expect(page).toEqual(readPage({ body, updatePageUrl: '/more' }, () => {}));
   expect(page).toMatchObject({ body: [{ type: 'text' }, {}, {}], updatePageUrl: '/more', loadMore: false });
-  const places = ['appBar', 'bottomBar', 'loadMore', 'context', 'pullToRefreshAction.url'];
+  const places = ['appBar', 'bottomBar', 'loadMore', 'context', 'physics', 'pullToRefreshAction.url', 'body.1'];
   expect(report.mock.calls.map(([{ path }]) => path)).toEqual(places);
 });
 

@@ -6,7 +6,7 @@ import { copy, nested, type Of, prepared, record } from '../../records/record';
 import { action } from '../actions/records';
 import { toInteger } from '../nodes/convert';
 import { plain } from '../nodes/fields';
-import { header, mistakeIn, type NodeDefinition, node, nodes } from '../nodes/node';
+import { header, isEmpty, type NodeDefinition, node, nodes } from '../nodes/node';
 import type { ComponentRegistry, ComponentType } from '../nodes/registry';
 
 /** A colour by its token or an older name. A name that means nothing counts as not given. */
@@ -91,13 +91,13 @@ export function showsAnything(document: JsonMap, components: Pick<ComponentRegis
   if (Array.isArray(body) && body.length === 0) return true;
   const isKnown = ({ type = '', template }: NodeDefinition) => template !== undefined || components.has(type);
   const seen = isSingleNode(document) ? document : [body, appBar, bottomBar, floatingActionButton];
-  return nodes.read([seen]).some((node) => !mistakeIn(node) && isKnown(node));
+  return nodes.read([seen], () => {}).some((node) => !isEmpty(node) && isKnown(node));
 }
 
 /** Reads a document that is drawn as a page. One of another type than "page" is a single node that fills the screen. */
 export function readPage(document: JsonMap, report: Report): PageScaffold {
   if (isSingleNode(document)) {
-    return copy(PageScaffold.defaults, { body: nodes.read([document]), physics: 'never', safeTop: false });
+    return copy(PageScaffold.defaults, { body: nodes.read([document], report), physics: 'never', safeTop: false });
   }
   const page = PageScaffold.read(document, report);
   const { appBar, body } = page;

@@ -1,7 +1,7 @@
-import { isMap, type JsonMap } from '../../records/kinds';
-import { exact } from '../../records/values';
+import { isMap, type JsonMap, real } from '../../records/kinds';
+import { exact, parseReal } from '../../records/values';
 import type { Operator } from '../actions/records';
-import { parseReal, toList, toMap, toReal, toText, toTruth } from '../nodes/convert';
+import { toList, toMap, toText, toTruth } from '../nodes/convert';
 import { tokenFamily } from './tokens';
 
 /** What an entry becomes; undefined leaves it as it is. */
@@ -117,7 +117,7 @@ function lengths(current: unknown, operand: unknown): [number, number] | undefin
 function inKindOf(model: unknown, value: unknown): unknown {
   try {
     if (typeof model === 'string') return toText(value);
-    if (typeof model === 'number') return toReal(value);
+    if (typeof model === 'number') return real.read(value);
     if (typeof model === 'boolean') return toTruth(value);
     if (Array.isArray(model)) return toList(value);
     return isMap(model) ? toMap(value) : undefined;

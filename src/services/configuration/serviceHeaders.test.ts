@@ -56,7 +56,7 @@ test.each([
   ['has no key', { device_certificate: '' }, 0],
   ['has no time', { expiration_time_in_seconds: 0 }, 0],
   ['has a broken key', { device_certificate: 'secret' }, 1],
-  ['is of the wrong kind', { min_version: 2 }, 1],
+  ['is of the wrong kind', { min_version: [2] }, 1],
 ])('a section that %s gives no token and stops no request', async (_, change, reports) => {
   const { token, report } = phone({ security: { ...security, ...change } });
   expect(await Promise.all([token(), token()])).toEqual([undefined, undefined]);

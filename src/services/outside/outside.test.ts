@@ -144,7 +144,7 @@ test('consent is needed where nobody can read in which countries it is', async (
 });
 
 test('what a section says wrongly about one event costs no other', async () => {
-  const odd = { purchaseEventInfo: { Sale: 5 }, eventRemapping: { Sale: [{ propertyName: 5 }], View: null } };
+  const odd = { purchaseEventInfo: { Sale: 5 }, eventRemapping: { Sale: [{ propertyName: [] }], View: null } };
   const { services } = await shopper({ all: { track: true, ...odd } }, true);
   await services.track('Sale', { total: 2 });
   await services.track('View', { page: 'cola' });
