@@ -59,5 +59,7 @@ async function keep(pictures: Cache, request: Request, answer: Response): Promis
 }
 
 function isFresh({ headers }: Response): boolean {
-  return Number(headers.get(keptAt)) > Date.now() - week;
+  const age = Date.now() - Number(headers.get(keptAt));
+  // One from the future was kept while the phone's clock was wrong.
+  return age >= 0 && age < week;
 }

@@ -44,7 +44,8 @@ export async function renewResources(app: Parts, since = Date.now(), force = tru
   const { device } = app;
   const running = loadings.get(device);
   await running;
-  if (routesToldAt(device.documents.routes) >= since) return true;
+  const toldAt = routesToldAt(device.documents.routes);
+  if (toldAt >= since && toldAt <= Date.now()) return true;
   const latest = loadings.get(device);
   return latest && latest !== running ? latest : loadResources(app, force, since);
 }

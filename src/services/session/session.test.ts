@@ -113,6 +113,17 @@ test.each([-50 * day, -3600, 3600, 50 * day])(
   },
 );
 
+test('tokens that came while the phone’s clock was ahead are renewed once it is right', async () => {
+  const today = Date.now();
+  vi.setSystemTime(today + 1000 * day);
+  const { session } = await phone(tokens('old', { iat: today / 1000, exp: today / 1000 + 3600 }));
+  vi.setSystemTime(today);
+  server.mockImplementation(() => answer(tokens('new', { iat: now() })));
+  for (let request = 0; request < 3; request++) await session.headers();
+  expect(server).toHaveBeenCalledTimes(1);
+  vi.useRealTimers();
+});
+
 test('a server that is down is not asked before each request', async () => {
   const { session } = await phone(tokens('old', { exp: now() - 180 }));
   server.mockImplementation(() => new Response('', { status: 503 }));
