@@ -87,7 +87,7 @@ export class Turn {
       // What the page asks by itself is no order, and may be what shows how things are now.
       if (call.onCall || call.inBackground) return undefined;
       const failure = (await Promise.all(amounts)).find(({ failed }) => failed);
-      return failure && { ...failedResult, unanswered: failure.unanswered };
+      return failure && { ...failedResult, unanswered: failure.unanswered, unreached: failure.unreached };
     }
     const results = Promise.all(earlier.map((other) => other.result));
     const limit = amounts.length > 0 ? patience : shortPatience;

@@ -111,9 +111,9 @@ function tellOfFailure(result: ActionResult, call: ActionCall, app: Pick<AppPart
     const look = { label: ownText('unsureButton'), action: openPageUnsure, type: 'navigation' };
     const actions = [{ label: ownText('dismiss') }, look].map((button) => ButtonItem.read(button));
     say('unsureMessage', openPageUnsure ? { type: 'dialog', actions, durationInSeconds: 30 } : {});
-  } else if (result.unanswered && !openPageFail) {
+  } else if (result.unanswered && !openPageFail && (result.unreached || !isOnline())) {
     say(isOnline() ? 'offlineMessageDescription' : 'offlineMessageTitle');
-  } else if (isWaitedFor(call) && !openPageFail && saysNothing(result)) {
+  } else if ((result.unanswered || isWaitedFor(call)) && !openPageFail && saysNothing(result)) {
     say('refusedMessage', { style: 'error' });
   }
 }
@@ -122,7 +122,7 @@ function tellOfFailure(result: ActionResult, call: ActionCall, app: Pick<AppPart
 function isWaitedFor(call: ActionCall): boolean {
   const { tap, type, url, isByItself } = call;
   const hasAskedBackend = tap !== undefined && type !== 'navigation' && !isInternal(url);
-  return !isByItself && (changesSomething(call) || hasAskedBackend);
+  return !isByItself && (changesSomething(call) || hasAskedBackend || url === 'action:reload_page');
 }
 
 function saysNothing(result: ActionResult): boolean {

@@ -11,16 +11,15 @@ export const loadingPage: JsonMap = {
   body: [node('sizedBox', { child: node('center', { child: node('loadingSpinner', {}) }) })],
 };
 
-/** For a page that could not be loaded although there is a network. */
-export function errorPage(): ActionResult {
+/** For a page that could not be loaded although there is a network. The shop itself has failed if it could be reached. */
+export function errorPage(isUnreached: boolean): ActionResult {
   const render = {
     extendBody: true,
     type: 'page',
     appBar: node('appBar', { title: ' ' }),
     body: [
       emptyState({
-        headerText: ownText('offlineMessageDescription'),
-        text: 'CONNECTION FAILED',
+        headerText: ownText(isUnreached ? 'offlineMessageDescription' : 'refusedMessage'),
         primaryButtonText: ownText('offlineRetryButton'),
         primaryButtonOnPressed: { url: 'action:reload_page', parameters: { skeleton: 'spinner' } },
       }),
