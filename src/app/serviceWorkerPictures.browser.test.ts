@@ -49,6 +49,8 @@ test.each<[what: string, days: number, then: Host, seen: unknown]>([
 test.each<[what: string, first: Host]>([
   ['a failure', { read: () => image('gone', 404) }],
   ['something else', { read: () => new Response('<html>') }],
+  ['something else that is called a picture', { read: () => image('<html>') }],
+  ['an empty picture', { read: () => image('') }],
   ['what only may be shown', { read: offline, show: () => Response.error() }],
 ])('%s is not kept', async (_, first) => {
   await show('https://b.example/lime.png', first);
