@@ -160,6 +160,18 @@ test.each([
   expect(JSON.stringify(render)).toContain(shown);
 });
 
+test.each([
+  [{ type: 'page', body: [{ type: 'text', parameters: { text: 'Call us' } }] }, 'Call us'],
+  [{}, 'No internet connection'],
+  [{ type: 'page', body: 'wrong' }, 'No internet connection'],
+])('without a network the page %j of the backend comes as "%s"', async (left, shown) => {
+  const app = await testApp({ 'backend:/offer': { failed: true } });
+  app.device.store.write('no_network_page', JSON.stringify(left));
+  app.device.isOnline.mockReturnValue(false);
+  const { render } = await app.run('action:load_page', { path: '/offer' });
+  expect(JSON.stringify(render)).toContain(shown);
+});
+
 test('routes that are new load the resources once, and their pages', async () => {
   const app = await testApp();
   await Promise.all(['/new', '/newer'].map((path) => app.run('action:load_page', { path, id: '1' })));
