@@ -153,7 +153,7 @@ test('on a bad network the way to the other tabs stays, and a page that could no
   await page.route('**/api/shop/categories**', (route) => route.abort());
   await page.route('**/api/shop/orders**', () => {});
   await tab('Categories').tap();
-  await shown.getByText('CONNECTION FAILED').waitFor();
+  await shown.getByText('Please check your data connection').waitFor();
   await tab('Your orders').tap();
   await expect.poll(place).toBe('/orders');
   await tab('Categories').tap();

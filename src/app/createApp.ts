@@ -39,7 +39,7 @@ export interface App extends AppParts {
 export function createApp(connection: Connection): App {
   const { incidents, tools, ...parts } = connection;
   const { device, navigation, templates, report } = parts;
-  const { store } = device;
+  const { store, isOnline } = device;
   const components = lateRegistry();
   const states = new ContextDataStore();
   const engine = new StateEngine(states, report);
@@ -92,7 +92,7 @@ export function createApp(connection: Connection): App {
       report(problem) {
         report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error }));
         if (problem.error instanceof MissingCode)
-          messages.show({ type: 'banner', message: ownText('offlineMessageDescription') });
+          messages.show({ type: 'banner', message: ownText(isOnline() ? 'refusedMessage' : 'offlineMessageTitle') });
       },
       follow(result, call) {
         if (hasNothingToShow(result) || pages.top?.isUpToDate === false) secondTries.expect();
@@ -104,7 +104,7 @@ export function createApp(connection: Connection): App {
         import('../services/messages/alertSheet').then(({ showAlert }) => showAlert(alert, here)).catch(report);
       },
       placeholder: (call) => placeholderFor(call, path, app),
-      standIn: () => standIn(app, path).render ?? {},
+      standIn: (answer) => standIn(app, path, answer).render ?? {},
       measure: incidents.measure,
     });
   });

@@ -8,7 +8,8 @@ export function failedStart(): HTMLElement {
   const page = document.createElement('main');
   page.className = 'failed-start';
   const text = document.createElement('p');
-  text.textContent = ownText('offlineMessageDescription');
+  // Browsers don't say why code has not come.
+  text.textContent = ownText(navigator.onLine ? 'refusedMessage' : 'offlineMessageTitle');
   const button = document.createElement('button');
   button.textContent = ownText('offlineRetryButton');
   button.onclick = () => {

@@ -11,7 +11,7 @@ import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
 
 /** Opens what the browser's address names: what was open before a reload, a page over the first one, or the first. */
-export async function openFirstPage(app: App, resources?: Promise<boolean>): Promise<void> {
+export async function openFirstPage(app: App, resources?: Promise<unknown>): Promise<void> {
   const { navigation } = app;
   const { store } = app.device;
   applyLocale(app.device).catch(app.report);

@@ -1,3 +1,5 @@
+import { isRecent } from '../platform/clock';
+
 /** So often an app that stays open asks for a newer one at most, in milliseconds. */
 const pause = 60 * 60 * 1000;
 
@@ -16,7 +18,7 @@ export function followReleases(isAtRest: () => boolean): () => Promise<void> {
   });
   return async () => {
     if (isOutdated && isAtRest()) return location.reload();
-    if (!serviceWorker || Date.now() - askedAt < pause) return;
+    if (!serviceWorker || isRecent(askedAt, pause)) return;
     askedAt = Date.now();
     await (await serviceWorker.getRegistration())?.update();
   };

@@ -22,7 +22,7 @@ const builds = 'app ';
 const ownCache = builds + build;
 /** Every address of the app is this one file. */
 const shell = '/';
-/** When a page of the build last started. */
+/** Marks the build whose page has started last. */
 const lastStart = '/last-start';
 /** Drawn where there is no network, so it can't wait until it is needed. */
 const offlinePicture = '/trelliq_zuvo/empty_states/empty_state_connection.svg';
@@ -115,20 +115,23 @@ async function fetchBuilt(path: string, integrity: string): Promise<Response> {
 
 /** Of the other builds the one that started last stays: pages that are still open may need more of it. */
 async function dropOldBuilds(): Promise<void> {
-  const others = (await caches.keys()).filter((name) => name.startsWith(builds) && name !== ownCache);
-  const starts = await Promise.all(
-    others.map(async (cacheName) => Number(await (await caches.match(lastStart, { cacheName }))?.text())),
-  );
-  const latest = Math.max(...starts.filter(Boolean));
-  await Promise.all(others.filter((_, index) => starts[index] !== latest).map((name) => caches.delete(name)));
+  const inUse = [ownCache, ...(await buildsWith(lastStart))];
+  const old = (await caches.keys()).filter((name) => name.startsWith(builds) && !inUse.includes(name));
+  await Promise.all(old.map((name) => caches.delete(name)));
 }
 
 /** The page may be older than this worker. */
 async function markStart(script: string): Promise<void> {
-  for (const name of await caches.keys()) {
-    const isItsBuild = name.startsWith(builds) && (await caches.match(script, { cacheName: name }));
-    if (isItsBuild) await (await caches.open(name)).put(lastStart, new Response(String(Date.now())));
-  }
+  const [started] = await buildsWith(script);
+  if (!started) return;
+  for (const name of await buildsWith(lastStart)) await (await caches.open(name)).delete(lastStart);
+  await (await caches.open(started)).put(lastStart, new Response());
+}
+
+async function buildsWith(file: string): Promise<readonly string[]> {
+  const names = (await caches.keys()).filter((name) => name.startsWith(builds));
+  const found = await Promise.all(names.map((cacheName) => caches.match(file, { cacheName })));
+  return names.filter((_, index) => found[index]);
 }
 
 /** The app starts as it is here, whatever the network does. */

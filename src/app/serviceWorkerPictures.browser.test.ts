@@ -38,6 +38,7 @@ afterEach(() => void vi.restoreAllMocks());
 test.each<[what: string, days: number, then: Host, seen: unknown]>([
   ['comes from the phone for a week', 6, { read: () => image('new') }, ['lime', 0]],
   ['is fetched anew after it', 8, { read: () => image('new') }, ['new', 1]],
+  ['is fetched anew when the clock was wrong that day', -1, { read: () => image('new') }, ['new', 1]],
   ['stays where it can not be fetched', 8, { read: offline }, ['lime', 2]],
   ['stays when its host fails', 8, { read: () => image('oops', 500) }, ['lime', 1]],
 ])('a picture that was seen %s', async (_, days, then, seen) => {
@@ -48,6 +49,8 @@ test.each<[what: string, days: number, then: Host, seen: unknown]>([
 test.each<[what: string, first: Host]>([
   ['a failure', { read: () => image('gone', 404) }],
   ['something else', { read: () => new Response('<html>') }],
+  ['something else that is called a picture', { read: () => image('<html>') }],
+  ['an empty picture', { read: () => image('') }],
   ['what only may be shown', { read: offline, show: () => Response.error() }],
 ])('%s is not kept', async (_, first) => {
   await show('https://b.example/lime.png', first);

@@ -52,12 +52,22 @@ async function fetchPicture(request: Request): Promise<Response> {
 }
 
 async function keep(pictures: Cache, request: Request, answer: Response): Promise<void> {
+  const content = await answer.blob();
+  if (!(await isShowable(content))) return;
   const headers = { 'content-type': answer.headers.get('content-type') ?? '', [keptAt]: String(Date.now()) };
-  await pictures.put(request, new Response(answer.body, { headers }));
+  await pictures.put(request, new Response(content, { headers }));
   const oldestFirst = await pictures.keys();
   await Promise.all(oldestFirst.slice(0, -mostPictures).map((key) => pictures.delete(key)));
 }
 
+/** For a picture that is missing, hosts send nothing, or their page for that, under the picture's own type. */
+async function isShowable(content: Blob): Promise<boolean> {
+  const start = await content.slice(0, 100).text();
+  return !/^\s*([<{]|$)/.test(start) || (await content.text()).includes('<svg');
+}
+
 function isFresh({ headers }: Response): boolean {
-  return Number(headers.get(keptAt)) > Date.now() - week;
+  const age = Date.now() - Number(headers.get(keptAt));
+  // One from the future was kept while the phone's clock was wrong.
+  return age >= 0 && age < week;
 }

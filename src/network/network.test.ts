@@ -183,6 +183,21 @@ test.each<[what: string, method: string, outcome: string, sent: number, answer: 
   expect(told.join()).not.toContain('secret');
 });
 
+test.each<[what: string, isUnreached: boolean, answer: () => Answer, url?: string]>([
+  ['no answer', true, () => new TypeError('Failed to fetch')],
+  [
+    'the page of a hotel',
+    true,
+    () => Object.defineProperty(other('<html>', 'text/html', 200), 'url', { value: 'https://hotel.example/' }),
+  ],
+  ['an error in HTML', false, () => other('<html>', 'text/html', 500)],
+  ['an error of the backend', false, () => json({}, 500)],
+  ['half a document', false, () => other('{"render": [', 'application/json', 200)],
+  ['an address that is none', false, () => json({}), 'ftp://shop.example/home'],
+])('whether the shopper’s connection may be to blame for %s: %s', async (_, isUnreached, answer, url = home) => {
+  expect(await phone([answer]).request(url)).toMatchObject({ failed: true, unreached: isUnreached });
+});
+
 test('an order by somebody whose session is over has failed, and they read so where the sign-out leads', async () => {
   const { request, store } = phone([() => other('No', 'text/plain', 401)]);
   store.write(sessionMark, 'false');

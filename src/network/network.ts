@@ -11,6 +11,7 @@ import {
 import { sessionMark } from '../platform/settings';
 import { ownText } from '../platform/texts/ownText';
 import { inTime } from '../platform/timeLimits';
+import { ReadError } from '../records/errors';
 import { integer, isMap, type JsonMap, map, readPart } from '../records/kinds';
 import { parseJson, plainText } from '../records/values';
 import { fillAddress, localAddress } from './address';
@@ -74,7 +75,7 @@ export function createNetwork(parts: NetworkParts): Network {
       };
       const result = await request(call, { ...parts, fetch }, doubt).catch((error) => {
         parts.report(error);
-        return unansweredResult;
+        return { ...unansweredResult, unreached: hasLeft && !(error instanceof ReadError) };
       });
       const unsure = result.unsure || (result.unanswered && hasLeft && hasBody(call.method));
       if (unsure) doubt.renewed = new Set();
@@ -110,7 +111,8 @@ async function request(given: BackendCall, parts: NetworkParts, { renewed }: Dou
     }
     // An error is an answer in whatever words it comes: to tell the change once more leads nowhere.
     const code = hasBody(call.method) ? Number(document.responseCode) : 0;
-    return code >= 400 ? { ...failedResult, unsure: code >= 500 } : unansweredResult;
+    if (code >= 400) return { ...failedResult, unsure: code >= 500 };
+    return { ...unansweredResult, unreached: document.responseCode === undefined };
   }
 
   const response = ActionResponse.read(document, parts.report);

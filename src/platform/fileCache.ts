@@ -1,3 +1,4 @@
+import { isRecent } from './clock';
 import { digestOf } from './digest';
 
 /** Texts that the app can fetch again, each kept for a time of its own. */
@@ -12,6 +13,9 @@ export interface FileCache {
 const cacheName = 'file_cache';
 const mostFiles = 150;
 const longestSeconds = 30 * 24 * 60 * 60;
+/** Headers that say when a file was written, in milliseconds since 1970, and for how many seconds it is good. */
+const writtenHeader = 'written-at';
+const lifetimeHeader = 'lifetime';
 
 export const browserFileCache: FileCache = {
   async read(key) {
@@ -23,14 +27,15 @@ export const browserFileCache: FileCache = {
     files.set(address, writtenAt);
     const cache = await caches.open(cacheName);
     const file = await cache.match(address);
-    if (Number(file?.headers.get('valid-until')) > Date.now()) return file?.text();
+    const numberIn = (header: string) => Number(file?.headers.get(header));
+    if (isRecent(numberIn(writtenHeader), numberIn(lifetimeHeader) * 1000)) return file?.text();
     files.delete(address);
     await cache.delete(address);
     return undefined;
   },
 
   async write(key, text, seconds, askedAt = Date.now()) {
-    if (askedAt < emptiedAt) return;
+    if (isRecent(emptiedAt, Date.now() - askedAt)) return;
     const writtenAt = Date.now();
     const address = await fileAddress(key);
     const files = await kept();
@@ -38,8 +43,9 @@ export const browserFileCache: FileCache = {
     // Whoever empties the cache meanwhile knows of it.
     files.set(address, writtenAt);
     const cache = await caches.open(cacheName);
-    const validUntil = writtenAt + Math.min(seconds, longestSeconds) * 1000;
-    await cache.put(address, new Response(text, { headers: { 'valid-until': String(validUntil) } }));
+    const lifetime = Math.min(seconds, longestSeconds);
+    const headers = { [writtenHeader]: String(writtenAt), [lifetimeHeader]: String(lifetime) };
+    await cache.put(address, new Response(text, { headers }));
     const leastUsed = [...files.keys()].slice(0, -mostFiles);
     for (const file of leastUsed) files.delete(file);
     await Promise.all(leastUsed.map((file) => cache.delete(file)));
@@ -48,7 +54,7 @@ export const browserFileCache: FileCache = {
   async clear(since) {
     emptiedAt = Math.max(emptiedAt, since ?? Date.now());
     const files = since === undefined ? new Map() : await kept();
-    const older = [...files.keys()].filter((address) => files.get(address) <= Number(since));
+    const older = [...files.keys()].filter((address) => !isRecent(files.get(address), Date.now() - Number(since)));
     if (older.length === files.size) {
       await caches.delete(cacheName);
       addresses = undefined;
@@ -79,21 +85,20 @@ function kept(): Promise<Map<string, number>> {
 }
 
 export function memoryFileCache(): FileCache {
-  const files = new Map<string, { readonly text: string; readonly writtenAt: number; readonly validUntil: number }>();
+  const files = new Map<string, { readonly text: string; readonly writtenAt: number; readonly seconds: number }>();
   let emptiedAt = 0;
   return {
     async read(key) {
       const file = files.get(key);
-      return file && file.validUntil > Date.now() ? file.text : undefined;
+      return file && isRecent(file.writtenAt, file.seconds * 1000) ? file.text : undefined;
     },
     async write(key, text, seconds, askedAt = Date.now()) {
-      if (askedAt < emptiedAt) return;
-      const writtenAt = Date.now();
-      files.set(key, { text, writtenAt, validUntil: writtenAt + seconds * 1000 });
+      if (isRecent(emptiedAt, Date.now() - askedAt)) return;
+      files.set(key, { text, writtenAt: Date.now(), seconds });
     },
     async clear(since = Number.POSITIVE_INFINITY) {
       emptiedAt = Math.min(since, Date.now());
-      for (const [key, { writtenAt }] of files) if (writtenAt <= since) files.delete(key);
+      for (const [key, { writtenAt }] of files) if (!isRecent(writtenAt, Date.now() - since)) files.delete(key);
     },
   };
 }

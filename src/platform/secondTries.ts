@@ -1,3 +1,5 @@
+import { isRecent } from './clock';
+
 /** In milliseconds, between two tries. */
 const shortest = 3000;
 const longest = 60_000;
@@ -18,8 +20,7 @@ export class SecondTries {
   /** Something had no answer. */
   readonly expect = (): void => {
     if (this.timer !== undefined) return;
-    const isNew = Date.now() - this.triedAt > sameTrouble;
-    this.pause = isNew ? shortest : Math.min(2 * this.pause, longest);
+    this.pause = isRecent(this.triedAt, sameTrouble) ? Math.min(2 * this.pause, longest) : shortest;
     this.timer = setTimeout(() => {
       this.timer = undefined;
       this.triedAt = Date.now();

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonMap } from '../records/kinds';
 import { browserDocumentStores } from './documentStores';
-import { browserFileCache as cache } from './fileCache';
+import { browserFileCache as cache, memoryFileCache } from './fileCache';
 import { browserKeyValueStore, tabKeyValueStore } from './keyValueStore';
 import { browserSecretStore } from './secretStore';
 
@@ -160,6 +160,20 @@ test('cached texts end with their time, and those that were used longest ago mak
   await cache.clear();
   await cache.write('late', 'text', 60, now);
   expect([await cache.read('new'), await cache.read('late')]).toEqual([undefined, undefined]);
+});
+
+test.each([
+  ['on the disk', cache],
+  ['in memory', memoryFileCache()],
+])('texts that were kept %s by a clock that was ahead are worth nothing once it is right', async (_, files) => {
+  const now = Date.now();
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(now + 86_400_000);
+  await files.clear();
+  await files.write('prices', 'old', 60);
+  clock.mockReturnValue(now);
+  expect(await files.read('prices')).toBeUndefined();
+  await files.write('prices', 'new', 60);
+  expect(await files.read('prices')).toBe('new');
 });
 
 /** Leaves room for a few characters at most. */

@@ -1,3 +1,5 @@
+import { isRecent } from './clock';
+
 interface WebPageOptions {
   readonly address: URL;
   /** The hosts whose pages may be shown. */
@@ -101,7 +103,7 @@ export class WebPage {
       if (source === page.contentWindow) options.onMessage(data, origin);
     });
     policed.addEventListener('securitypolicyviolation', () => {
-      const isAgain = Date.now() - this.refusedAt < 3000;
+      const isAgain = isRecent(this.refusedAt, 3000);
       this.refusedAt = Date.now();
       // The app's own pages stay where they are, unless they lead there by themselves.
       page.contentWindow?.location.replace((!isAgain && this.ownPage) || refused);

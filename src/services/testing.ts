@@ -53,7 +53,7 @@ export async function testApp(
     messages: new Messages({ navigation, run: runOnPage }),
     network: {
       request: vi.fn(async ({ url }: BackendCall) => ({ ...emptyResult, ...answers[url] })),
-      download: vi.fn(async () => new Response('content')),
+      download: vi.fn(async () => new Response('content', { headers: { 'content-type': 'application/pdf' } })),
     },
     sections,
     session: new Session({ device, sections, settings, report }),

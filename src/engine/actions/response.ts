@@ -151,6 +151,8 @@ export interface ActionResult extends Omit<ActionParameters, 'cleanAllCache' | '
   readonly failed: boolean;
   /** Failed because there was no answer, or none that can be read. */
   readonly unanswered: boolean;
+  /** Nothing at all has come back, so the shopper's connection may be to blame. */
+  readonly unreached: boolean;
   /** The backend may have done all the same what it was asked to change. */
   readonly unsure: boolean;
   /** Failed because the shop has no such page. */
@@ -182,6 +184,7 @@ export function toActionResult(response: ActionResponse, versionChanged: boolean
     outdated: false,
     failed: response.responseCode < 200 || response.responseCode >= 300,
     unanswered: false,
+    unreached: false,
     unsure: false,
     missing: response.responseCode === 404,
   };

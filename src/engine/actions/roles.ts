@@ -44,7 +44,7 @@ const table = {
   /** A part of the page. Each comes by itself. */
   part: { ...asking, failure: 'lost' },
   /** A page that opens, or that the shopper loads again. */
-  page: { ...asking, bringsPage: true, failure: 'lost' },
+  page: { ...asking, bringsPage: true },
   /** A page that brings itself up to date. */
   refresh: { ...asking, bringsPage: true, failure: 'never' },
   /** The page asks by itself how things are. */

@@ -80,7 +80,7 @@ export class Turn {
       if (this.isReplaced) return emptyResult;
       if (!needsAmounts) return undefined;
       const failure = (await Promise.all(amounts.map((other) => other.result))).find(({ failed }) => failed);
-      return failure && { ...failedResult, unanswered: failure.unanswered };
+      return failure && { ...failedResult, unanswered: failure.unanswered, unreached: failure.unreached };
     }
     const answers = Promise.all(earlier.map((other) => other.result));
     const limit = this.pause(amounts.length > 0 ? waitsForAmounts : waits);

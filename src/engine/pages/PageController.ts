@@ -34,7 +34,7 @@ export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states
   /** Does what an answer asks for beyond the page: messages, theme, navigation. It ends when the page it leads to is open. */
   follow(result: ActionResult, call: ActionCall): Promise<void>;
   /** The page for whoever would see none. It tells what is wrong and has a way on. */
-  standIn(): JsonMap;
+  standIn(answer: ActionResult): JsonMap;
   /** The shopper is back on a page whose answer is kept here. */
   seeAgain?(cacheKey: string): void;
   /** Shows an alert document over the page, in whose scope its nodes are drawn, or over the one that is there instead. */
@@ -250,9 +250,9 @@ export class PageController {
   private readonly loadAgain = () => this.reload('quietly');
 
   /** Nothing more is coming for the page. */
-  private giveUp(): void {
+  private giveUp(answer: ActionResult): void {
     this.loads = 'quietly';
-    this.content.show(this.options.standIn());
+    this.content.show(this.options.standIn(answer));
     this.placeholder.remove();
   }
 
@@ -367,7 +367,7 @@ export class PageController {
     if (this.pollings.areWaiting && this.emptyAnswers <= mostEmptyAnswers) return;
     if (!hasFailed && !answer.render)
       this.options.report({ type: 'page', error: new Error('Its answer has no page.') });
-    this.giveUp();
+    this.giveUp(answer);
   }
 
   private whatCounts(answer: ActionResult, { url, loadMore }: ActionCall): ActionResult {

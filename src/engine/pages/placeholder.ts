@@ -39,7 +39,7 @@ export class Placeholder {
       this.standsFor = request;
       if (equal(document, this.document)) return;
       this.document = document;
-      this.staysUntil = this.content.page ? Date.now() + shortest : 0;
+      this.staysUntil = this.content.page ? performance.now() + shortest : 0;
       this.content.putPlaceholder(document);
     } catch (error) {
       this.options.report({ type: 'page', error });
@@ -56,7 +56,7 @@ export class Placeholder {
     this.standsFor = this.requests.withPlaceholder;
     if (this.standsFor) return;
     this.stop();
-    const rest = this.staysUntil - Date.now();
+    const rest = this.staysUntil - performance.now();
     if (rest > 0) {
       this.timer = setTimeout(() => this.remove(), rest);
     } else {

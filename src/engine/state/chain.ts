@@ -18,7 +18,7 @@ export class Chain {
 
   /** What comes `patience` milliseconds later is no longer the work of its cause. */
   constructor(cause?: Chain, patience = 2 * pause) {
-    const now = Date.now();
+    const now = performance.now();
     const isNext = cause?.doing === doings && now - cause.time < patience;
     this.length = isNext ? cause.length + 1 : 0;
     this.time = isNext && this.isCircle ? Math.max(now, cause.time + pause) : now;
@@ -35,6 +35,6 @@ export class Chain {
 
   /** So many milliseconds its request has to wait. */
   get wait(): number {
-    return Math.max(0, this.time - Date.now());
+    return Math.max(0, this.time - performance.now());
   }
 }

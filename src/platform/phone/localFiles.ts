@@ -9,11 +9,17 @@ export const localFiles = {
   /** Ends when the shopper signs out. A file that they have asked for is nobody's then. */
   owner: (): AbortSignal => owner.signal,
 
-  /** Keeps the content as it arrives. The file stays empty until all of it is there. */
-  async save(name: string, content: ReadableStream<Uint8Array>, signal = owner.signal): Promise<void> {
+  /**
+   * Keeps the content as it arrives, if it comes as what its name says. The file stays empty until all of it is there.
+   */
+  async save(name: string, content: ReadableStream<Uint8Array>, type = '', signal = owner.signal): Promise<void> {
     const documents = await folder();
     const file = await documents.getFileHandle(checked(name), { create: true });
     try {
+      if (!isKindOf(await file.getFile(), type)) {
+        await content.cancel();
+        throw new Error(`The file has come as "${type}".`);
+      }
       await content.pipeTo(await file.createWritable(), { signal });
       signal.throwIfAborted();
       if ((await file.getFile()).size === 0) throw new Error('There is nothing in the file.');
@@ -51,9 +57,24 @@ let owner = new AbortController();
 /** Web pages and drawings with scripts would run as a part of the app. */
 const harmless = /^(application\/pdf|image\/(png|jpeg|gif|webp)|text\/plain)$/;
 
+/** Types under which anything may come. */
+const saysNothing = /^$|octet-stream|download/;
+
+/** The backend's refusal, or the page of a hotel's network, is no invoice. Browsers know the types of most endings. */
+function isKindOf({ name, type: usual }: File, given: string): boolean {
+  const type = given.replace(/;.*/s, '').trim().toLowerCase();
+  if (saysNothing.test(type)) return true;
+  if (saysNothing.test(usual)) return !/html|json/.test(type);
+  const [, ending = ''] = /\.(\w+)$/.exec(name.toLowerCase()) ?? [];
+  // "image/jpg", "application/x-pdf"
+  return type === usual || type.split(/\W/).slice(1).includes(ending);
+}
+
 async function folder(): Promise<FileSystemDirectoryHandle> {
   const root = await navigator.storage.getDirectory();
-  return root.getDirectoryHandle('documents', { create: true });
+  // Earlier versions of the app kept whatever had come, there.
+  await root.removeEntry('documents', { recursive: true }).catch(() => {});
+  return root.getDirectoryHandle('files', { create: true });
 }
 
 /** An empty file is none: its content has not come, and may never. */

@@ -26,6 +26,32 @@ test('a file is there whole or not at all, and its name leads to no other folder
   expect(await localFiles.has('invoice.pdf')).toBe(false);
 });
 
+test.each([
+  ['invoice.pdf', ['application/pdf', 'Application/X-PDF; v=1', 'binary/octet-stream', ''], ['image/png']],
+  ['photo.jpg', ['image/jpeg', 'image/jpg', 'application/force-download'], ['image/png']],
+  ['delivery.ics', ['text/calendar'], []],
+  ['receipt', ['application/pdf'], []],
+])('%s may come as %j, but not as the backend’s refusal or a hotel’s page', async (name, types, others) => {
+  for (const type of types) {
+    await localFiles.save(name, content('whole'), type);
+    await localFiles.clear();
+  }
+  for (const type of ['application/json', 'text/html; charset=utf-8', ...others]) {
+    await expect(localFiles.save(name, content('{"responseCode": 404}'), type), type).rejects.toThrow();
+  }
+  expect(await localFiles.has(name)).toBe(false);
+});
+
+test('what earlier versions of the app took for the file is gone', async () => {
+  const root = await navigator.storage.getDirectory();
+  const before = await root.getDirectoryHandle('documents', { create: true });
+  const writing = await (await before.getFileHandle('invoice.pdf', { create: true })).createWritable();
+  await writing.write('{"responseCode": 404}');
+  await writing.close();
+  expect(await localFiles.has('invoice.pdf')).toBe(false);
+  await expect(root.getDirectoryHandle('documents')).rejects.toThrow();
+});
+
 test('who signs out leaves no file behind, not even one that is still arriving', async () => {
   const { readable, writable } = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>();
   await localFiles.save('invoice.pdf', content('whole'));
@@ -36,7 +62,7 @@ test('who signs out leaves no file behind, not even one that is still arriving',
   await localFiles.clear();
   writer.close().catch(() => {});
   await broken;
-  await expect(localFiles.save('late.pdf', content('whole'), earlier)).rejects.toThrow();
+  await expect(localFiles.save('late.pdf', content('whole'), '', earlier)).rejects.toThrow();
   for (const name of ['invoice.pdf', 'slow.pdf', 'late.pdf']) expect(await localFiles.has(name), name).toBe(false);
 });
 

@@ -2,7 +2,8 @@ import type { Translations } from './english';
 
 /**
  * The app's own texts in each language; "pt_BR" has only those in which it differs from "pt". Hebrew and Indonesian stand
- * under their old codes, "iw" and "in".
+ * under their old codes, "iw" and "in". The app speaks to people in one way in each of them; a button is what they tell
+ * the app, which some languages say more briefly.
  */
 export const translations: Translations = {
   af: {
@@ -170,11 +171,11 @@ export const translations: Translations = {
     dismiss: 'Schließen',
     refresh: 'Aktualisieren',
     offlineMessageTitle: 'Keine Internetverbindung',
-    offlineMessageDescription: 'Bitte prüfe deine Datenverbindung und versuche es noch einmal.',
+    offlineMessageDescription: 'Bitte prüfen Sie Ihre Datenverbindung und versuchen Sie es noch einmal.',
     offlineRetryButton: 'Noch einmal versuchen',
     missingPageTitle: 'Diese Seite gibt es nicht',
     missingPageButton: 'Zur Startseite',
-    unsureMessage: 'Das ist vielleicht bei uns angekommen. Bitte nachsehen, bevor Sie es noch einmal versuchen.',
+    unsureMessage: 'Das ist vielleicht bei uns angekommen. Bitte sehen Sie nach, bevor Sie es noch einmal versuchen.',
     unsureButton: 'Nachsehen',
     refusedMessage: 'Das hat nicht geklappt. Bitte versuchen Sie es später noch einmal.',
     refusedPage: 'Diese Seite kann hier nicht angezeigt werden.',
@@ -189,7 +190,7 @@ export const translations: Translations = {
     missingPageButton: 'Μετάβαση στην αρχική σελίδα',
     unsureMessage: 'Ίσως έχει φτάσει σε εμάς. Ελέγξτε το πριν δοκιμάσετε ξανά.',
     unsureButton: 'Έλεγχος',
-    refusedMessage: 'Δεν τα κατάφερε. Δοκιμάστε ξανά αργότερα.',
+    refusedMessage: 'Κάτι πήγε στραβά. Δοκιμάστε ξανά αργότερα.',
     refusedPage: 'Δεν είναι δυνατή η εμφάνιση αυτής της σελίδας εδώ.',
   },
   en_BG: {
@@ -336,9 +337,9 @@ export const translations: Translations = {
     offlineRetryButton: 'Pokušaj ponovno',
     missingPageTitle: 'Stranica nije pronađena',
     missingPageButton: 'Idi na početnu stranicu',
-    unsureMessage: 'Ovo je možda stiglo do nas. Provjerite prije nego što pokušate ponovo.',
+    unsureMessage: 'Ovo je možda stiglo do nas. Provjerite prije nego što pokušate ponovno.',
     unsureButton: 'Provjeri',
-    refusedMessage: 'Nije uspjelo. Pokušajte ponovo poslije.',
+    refusedMessage: 'Nije uspjelo. Pokušajte ponovno poslije.',
     refusedPage: 'Ova se stranica ne može prikazati ovdje.',
   },
   hu: {
@@ -492,9 +493,9 @@ export const translations: Translations = {
     offlineRetryButton: '다시 시도',
     missingPageTitle: '페이지를 찾을 수 없음',
     missingPageButton: '홈으로 이동',
-    unsureMessage: '이미 전달되었을 수 있습니다. 다시 시도하기 전에 확인하세요.',
+    unsureMessage: '이미 전달되었을 수 있습니다. 다시 시도하기 전에 확인해 주세요.',
     unsureButton: '확인하기',
-    refusedMessage: '완료하지 못했습니다. 나중에 다시 시도하세요.',
+    refusedMessage: '완료하지 못했습니다. 나중에 다시 시도해 주세요.',
     refusedPage: '여기에서는 이 페이지를 표시할 수 없습니다.',
   },
   ky: {
@@ -554,7 +555,7 @@ export const translations: Translations = {
     refresh: 'Освежи',
     offlineMessageTitle: 'Нема интернет-врска',
     offlineMessageDescription: 'Проверете ја врската за податоци и обидете се повторно.',
-    offlineRetryButton: 'Обидете се повторно',
+    offlineRetryButton: 'Обиди се повторно',
     missingPageTitle: 'Страницата не е пронајдена',
     missingPageButton: 'Оди на почетната страница',
     unsureMessage: 'Ова можеби веќе стигна до нас. Проверете пред да се обидете повторно.',
@@ -735,7 +736,7 @@ export const translations: Translations = {
   },
   ro: {
     dismiss: 'Închide',
-    refresh: 'Actualizați',
+    refresh: 'Actualizează',
     offlineMessageTitle: 'Nu există conexiune la internet',
     offlineMessageDescription: 'Verifică conexiunea de date și încearcă din nou.',
     offlineRetryButton: 'Încearcă din nou',
@@ -806,9 +807,9 @@ export const translations: Translations = {
     offlineRetryButton: 'Provo përsëri',
     missingPageTitle: 'Faqja nuk u gjet',
     missingPageButton: 'Shko te faqja kryesore',
-    unsureMessage: 'Kjo mund të ketë arritur tek ne. Kontrolloni para se të provoni përsëri.',
+    unsureMessage: 'Kjo mund të ketë arritur tek ne. Kontrollo para se të provosh përsëri.',
     unsureButton: 'Kontrollo',
-    refusedMessage: 'Kjo nuk funksionoi. Provoni përsëri më vonë.',
+    refusedMessage: 'Kjo nuk funksionoi. Provo përsëri më vonë.',
     refusedPage: 'Kjo faqe nuk mund të shfaqet këtu.',
   },
   sr: {
@@ -852,7 +853,7 @@ export const translations: Translations = {
   },
   ta: {
     dismiss: 'மூடுக',
-    refresh: 'ரெஃப்ரெஷ் செய்யும்',
+    refresh: 'ரெஃப்ரெஷ் செய்க',
     offlineMessageTitle: 'இணைய இணைப்பு இல்லை',
     offlineMessageDescription: 'உங்கள் தரவு இணைப்பைச் சரிபார்த்து, மீண்டும் முயலவும்.',
     offlineRetryButton: 'மீண்டும் முயல்க',
@@ -865,7 +866,7 @@ export const translations: Translations = {
   },
   te: {
     dismiss: 'విస్మరించండి',
-    refresh: 'రిఫ్రెష్ చేయి',
+    refresh: 'రిఫ్రెష్ చేయండి',
     offlineMessageTitle: 'ఇంటర్నెట్ కనెక్షన్ లేదు',
     offlineMessageDescription: 'దయచేసి మీ డేటా కనెక్షన్‌ను చెక్ చేసి, మళ్లీ ట్రై చేయండి.',
     offlineRetryButton: 'మళ్లీ ట్రై చేయండి',

@@ -145,16 +145,30 @@ test('only the app itself opens inside the app', async () => {
 });
 
 test.each([
-  ['the network is there', true, '/offer', { failed: true }, 'CONNECTION FAILED'],
+  ['the shop is out of order', true, '/offer', { failed: true }, 'This did not work'],
+  ['the shop can not be reached', true, '/offer', { failed: true, unreached: true }, 'check your data connection'],
   ['the network is gone', false, '/offer', { failed: true }, 'No internet connection'],
   ['the backend has a page for it', true, '/offer', { failed: true, ...page }, '"body":[]'],
   ['the backend knows no such offer', true, '/offer', missingResult, 'Page not found'],
   ['the shop has no such page', true, '/nothing', {}, 'Page not found'],
-  ['nobody can tell whether there is such a page', true, '/nothing', { failed: true }, 'CONNECTION FAILED'],
+  ['nobody can tell whether there is such a page', true, '/nothing', { failed: true }, 'This did not work'],
+  ['nobody can be asked for it', true, '/nothing', { failed: true, unreached: true }, 'check your data connection'],
 ])('a page that fails while %s', async (_, online, path, answer, shown) => {
   const app = await testApp({ 'backend:/offer': answer, 'backend:configuration': answer });
   app.device.isOnline.mockReturnValue(online);
   const { render } = await app.run('action:load_page', { path });
+  expect(JSON.stringify(render)).toContain(shown);
+});
+
+test.each([
+  [{ type: 'page', body: [{ type: 'text', parameters: { text: 'Call us' } }] }, 'Call us'],
+  [{}, 'No internet connection'],
+  [{ type: 'page', body: 'wrong' }, 'No internet connection'],
+])('without a network the page %j of the backend comes as "%s"', async (left, shown) => {
+  const app = await testApp({ 'backend:/offer': { failed: true } });
+  app.device.store.write('no_network_page', JSON.stringify(left));
+  app.device.isOnline.mockReturnValue(false);
+  const { render } = await app.run('action:load_page', { path: '/offer' });
   expect(JSON.stringify(render)).toContain(shown);
 });
 

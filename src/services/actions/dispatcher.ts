@@ -44,8 +44,9 @@ export class ActionDispatcher {
     if (handler === callBackend && last.queue !== undefined) {
       const result = await this.runOne(together(calls), handler);
       // What the answer asks for is done once.
-      const { failed, unanswered, unsure, offline } = result;
-      return calls.map((call) => (call === last ? result : { ...emptyResult, failed, unanswered, unsure, offline }));
+      const { failed, unanswered, unreached, unsure, offline } = result;
+      const rest = { ...emptyResult, failed, unanswered, unreached, unsure, offline };
+      return calls.map((call) => (call === last ? result : rest));
     }
     const results: ActionResult[] = [];
     for (const call of calls) results.push(await this.runOne(call, handler, call !== last));

@@ -9,7 +9,7 @@ import { openPage } from './opening';
 /** Loads a part of a page, or the page of a tab. */
 export async function loadFragment(request: ActionRequest, app: AppParts): Promise<ActionResult> {
   const result = await askForFragment(request, app);
-  return hasNothingToShow(result) ? standIn(app, app.navigation.find(request.page)?.path ?? '') : result;
+  return hasNothingToShow(result) ? standIn(app, app.navigation.find(request.page)?.path ?? '', result) : result;
 }
 
 async function askForFragment(request: ActionRequest, app: AppParts) {

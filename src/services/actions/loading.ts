@@ -19,7 +19,7 @@ import { clearSession, signOut } from '../session/signOut';
 import { isStillRight } from '../start/startRoute';
 import type { ActionRequest } from './handler';
 import { runPageChecks } from './pageChecks';
-import { lookForNewer } from './resources';
+import { latestAnswer, lookForNewer } from './resources';
 
 /** Asks the backend at the address that the action names. */
 export async function callBackend(request: ActionRequest, app: AppParts): Promise<ActionResult> {
@@ -55,7 +55,7 @@ export async function loadPage(path: string, parameters: Texts, app: AppParts): 
     return failedResult;
   });
   const result = await orMissingPage(answer, app);
-  return hasNothingToShow(result) ? standIn(app, path) : result;
+  return hasNothingToShow(result) ? standIn(app, path, result) : result;
 }
 
 /** Loads the page that asks for it again, past the cache. One that asks while it closes means the page below. */
@@ -72,8 +72,7 @@ export async function reloadPage(id: string | undefined, app: AppParts): Promise
   if (page) navigation.update(page.id, { valid: true });
   const route = await resolveRoute(page?.path ?? '/', app);
   const parameters = { ...page?.parameters, forceUpdate: 'true', reload: 'true' };
-  const failure = route === null ? missingResult : unansweredResult;
-  const result = route?.url ? await callBackend({ url: route.url, parameters }, app) : failure;
+  const result = route?.url ? await callBackend({ url: route.url, parameters }, app) : await withoutAddress(route, app);
   // It comes when the network is back.
   if (page && result.unanswered) navigation.update(page.id, { valid: false });
   return orMissingPage(result, app);
@@ -107,12 +106,11 @@ async function askForPage(path: string, parameters: Texts, app: AppParts): Promi
   if (path === licensesPath) return (await import('../pages/licencesPage')).licencesPage(app.navigation.current?.theme);
   await app.life.ready;
   const route = await resolveRoute(path, app);
-  if (!route) return route === null ? missingResult : failedResult;
+  if (!route) return withoutAddress(route, app);
   // What the cache has is from the last start, when prices and cart were others.
   const preferNew = app.navigation.previousPath === undefined;
   const request = { url: route.url, parameters, preferNew, opensPage: true };
-  // A route without an address is the app's own page for times without a network.
-  const result = route.url ? await callBackend(request, app) : failedResult;
+  const result = route.url ? await callBackend(request, app) : await withoutAddress(route, app);
   const wasStartPage = isStartPage(path, app.device.store);
   if (preferNew && result.missing && hasNothingToShow(result) && (await lookForNewer(app))) {
     // It has moved since the last start.
@@ -134,6 +132,16 @@ export async function resolveRoute(path: string, app: AppParts): Promise<Route |
   return (await findRoute(routes, path)) ?? (areNewest ? null : undefined);
 }
 
+/**
+ * The shop has no such page, or could not say which pages it has. A route without an address is the app's own page for
+ * such times.
+ */
+async function withoutAddress(route: Route | null | undefined, app: AppParts): Promise<ActionResult> {
+  if (route === null) return missingResult;
+  const { unreached } = await latestAnswer(app);
+  return { ...unansweredResult, unreached };
+}
+
 /** Nobody is to look for a fault in their network when the shop has no such page. */
 async function orMissingPage(result: ActionResult, { session, device }: AppParts): Promise<ActionResult> {
   if (!result.missing || !hasNothingToShow(result)) return result;
@@ -147,7 +155,11 @@ export function hasNothingToShow({ failed, render }: ActionResult): boolean {
 }
 
 /** The page of a route while there is nothing else to show. */
-export function standIn({ device: { isOnline, store }, navigation }: AppParts, path: string): ActionResult {
-  const { render = {}, ...rest } = isOnline() ? errorPage() : noNetworkPage(store);
+export function standIn(
+  { device: { isOnline, store }, navigation }: AppParts,
+  path: string,
+  { unreached }: ActionResult,
+): ActionResult {
+  const { render = {}, ...rest } = isOnline() ? errorPage(unreached) : noNetworkPage(store);
   return { ...rest, offline: true, render: withTabBar(render, path, navigation) };
 }

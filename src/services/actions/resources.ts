@@ -1,3 +1,4 @@
+import { type ActionResult, emptyResult, failedResult } from '../../engine/actions/response';
 import { addTemplates, StoredTemplate } from '../../engine/nodes/templates';
 import { findRoute, offlinePath, Route, routesToldAt } from '../../network/routes';
 import { specialRoutes } from '../../network/specialRoutes';
@@ -15,38 +16,45 @@ const calm = 5000;
 type Parts = Pick<AppParts, 'network' | 'device' | 'sections' | 'templates' | 'configurationAddress' | 'report'>;
 
 /** The latest of each phone, also when it has ended. */
-const loadings = new WeakMap<Device, Promise<boolean>>();
+const loadings = new WeakMap<Device, Promise<ActionResult>>();
 
 /**
  * Puts on the phone what the app needs before it can show pages. What can't be had stays as it was. `force` asks the
- * backend even when the cache has an answer. True when the backend has told which pages there are.
+ * backend even when the cache has an answer. The result is that of the question which pages there are.
  */
-export function loadResources(app: Parts, force = false, since?: number): Promise<boolean> {
+export function loadResources(app: Parts, force = false, since?: number): Promise<ActionResult> {
   const loading = load(app, force, since);
   loadings.set(app.device, loading);
   return loading;
 }
 
-async function load(app: Parts, force: boolean, since?: number): Promise<boolean> {
+/** How the latest question which pages there are has ended. */
+export async function latestAnswer({ device }: Pick<Parts, 'device'>): Promise<ActionResult> {
+  return (await loadings.get(device)) ?? emptyResult;
+}
+
+async function load(app: Parts, force: boolean, since?: number): Promise<ActionResult> {
   storeOwnLocale(app.device.store);
-  const areNewest = await loadRoutes(app, force, since).catch(app.report);
+  const answer = await loadRoutes(app, force, since).catch(app.report);
   keepOnlyLocale(app.device.store);
   await applyLocale(app.device).catch(app.report);
   setTimeout(() => loadOfflinePage(app, force).catch(app.report), calm);
-  return areNewest ?? false;
+  return answer ?? failedResult;
 }
 
 /**
  * The backend may have newer resources than it told before `since`. However many notice it at once, they are loaded once;
- * the start, for one, may be loading them just now.
+ * the start, for one, may be loading them just now. True when the backend has told which pages there are.
  */
 export async function renewResources(app: Parts, since = Date.now(), force = true): Promise<boolean> {
   const { device } = app;
   const running = loadings.get(device);
   await running;
-  if (routesToldAt(device.documents.routes) >= since) return true;
+  const toldAt = routesToldAt(device.documents.routes);
+  if (toldAt >= since && toldAt <= Date.now()) return true;
   const latest = loadings.get(device);
-  return latest && latest !== running ? latest : loadResources(app, force, since);
+  const { failed } = await (latest && latest !== running ? latest : loadResources(app, force, since));
+  return !failed;
 }
 
 /** What the shop has told so many milliseconds ago is as new as what it would tell now. */
@@ -57,20 +65,20 @@ export function lookForNewer(app: Parts): Promise<boolean> {
   return renewResources(app, Date.now() - moment);
 }
 
-async function loadRoutes(app: Parts, force: boolean, since?: number): Promise<boolean> {
+async function loadRoutes(app: Parts, force: boolean, since?: number): Promise<ActionResult> {
   const { network, device, sections } = app;
   const { store, documents } = device;
   await sections.kept();
   const url = app.configurationAddress();
-  const answer = network.request({ url, method: 'get', parameters: {}, force, since });
+  const asking = network.request({ url, method: 'get', parameters: {}, force, since });
   // The page for times without a network is needed most while no answer comes.
   store.write('offline_route', offlinePath);
   const offline = Route.read({ url: '', path: offlinePath, isPrivate: false });
   await documents.routes.put(new Map([[offlinePath, Route.write(offline) as JsonMap]])).catch(app.report);
-  const { failed } = await answer;
+  const answer = await asking;
   // On a first visit the sections come meanwhile, and may name another address.
   await sections.known();
-  return url === app.configurationAddress() ? !failed : loadRoutes(app, force, since);
+  return url === app.configurationAddress() ? answer : loadRoutes(app, force, since);
 }
 
 async function loadOfflinePage({ network, device }: Parts, force: boolean): Promise<void> {

@@ -153,19 +153,27 @@ test('the tabs of the first bottom bar stay', async () => {
   expect(app.navigation.bottomBarRoutes).toEqual(['/home']);
 });
 
-const unsure = { ...unansweredResult, unsure: true };
+const lost = { ...unansweredResult, unreached: true };
+const unsure = { ...lost, unsure: true };
 const amount = { role: 'amount', amount: { ask: () => () => {} } };
 const mayHaveArrived = 'This may have reached us. Please check before you try again.';
 
 test.each<[name: string, result: Partial<ActionResult>, more: object, told: string | undefined]>([
-  ['A tap without a connection', unansweredResult, {}, 'Please check your data connection and try again.'],
-  ['The same with a page for that', unansweredResult, { parameters: { openPageFail: '/a' } }, undefined],
-  ['A polling', unansweredResult, { role: 'polling' }, undefined],
+  ['A tap without a connection', lost, {}, 'Please check your data connection and try again.'],
+  ['The same with a page for that', lost, { parameters: { openPageFail: '/a' } }, undefined],
+  ['A polling', lost, { role: 'polling' }, undefined],
   ['An order whose answer is lost', unsure, {}, mayHaveArrived],
   ['The same with a page for failures', unsure, { parameters: { openPageFail: '/a' } }, mayHaveArrived],
   ['An amount without an answer', unsure, amount, 'Please check your data connection and try again.'],
   ['An amount that a gateway gave up on', { ...failedResult, unsure: true }, amount, mayHaveArrived],
   ['A refusal without a word', failedResult, {}, 'This did not work. Please try again later.'],
+  ['An answer that nobody can read', unansweredResult, { role: 'look' }, 'This did not work. Please try again later.'],
+  [
+    'A page that is refused when it loads again',
+    failedResult,
+    { role: 'page' },
+    'This did not work. Please try again later.',
+  ],
   ['An order for which there is no place', missingResult, {}, 'This did not work. Please try again later.'],
   ['A look at what is not there', missingResult, { role: 'look' }, 'This did not work. Please try again later.'],
   ['A part of the page that is refused', failedResult, { role: 'part' }, undefined],
@@ -178,7 +186,7 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, told: stri
 });
 
 test('a tap that fails without a connection is told of in a banner: notes are gone before they are read', async () => {
-  const { messages } = await follow(['/home'], unansweredResult, { type: 'get' });
+  const { messages } = await follow(['/home'], lost, { type: 'get' });
   expect(messages.current()?.status).toBe('info');
 });
 

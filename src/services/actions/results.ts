@@ -114,9 +114,9 @@ function tellOfFailure(result: ActionResult, call: ActionCall, app: Pick<AppPart
     const look = { label: ownText('unsureButton'), action: openPageUnsure, type: 'navigation' };
     const actions = [{ label: ownText('dismiss') }, look].map((button) => ButtonItem.read(button));
     say('unsureMessage', openPageUnsure ? { type: 'dialog', actions, durationInSeconds: 30 } : {});
-  } else if (result.unanswered && !openPageFail) {
+  } else if (result.unanswered && !openPageFail && (result.unreached || !isOnline())) {
     say(isOnline() ? 'offlineMessageDescription' : 'offlineMessageTitle');
-  } else if (failure === 'always' && !openPageFail && saysNothing(result)) {
+  } else if ((result.unanswered || failure === 'always') && !openPageFail && saysNothing(result)) {
     say('refusedMessage', { style: 'error' });
   }
 }

@@ -1,5 +1,6 @@
 import { parameter } from '../../engine/actions/parameters';
 import { type ActionResult, emptyResult, unansweredResult } from '../../engine/actions/response';
+import { hadNoAnswer } from '../../platform/connectivity';
 import { action } from '../actions/action';
 import { registerForPush } from '../actions/push';
 import { chooseAll, showBanner, showBannerIfNeeded, showPreferences } from '../consent/consent';
@@ -61,6 +62,6 @@ async function answered(showing: Promise<unknown>, { report }: AppParts): Promis
     return emptyResult;
   } catch (error) {
     report(error);
-    return unansweredResult;
+    return { ...unansweredResult, unreached: hadNoAnswer(error) };
   }
 }

@@ -8,7 +8,7 @@ test('a file that two taps want arrives once, and is opened for whoever wants to
   const { files } = await device.phone();
   await Promise.all([run('action:download_file', invoice), run('action:download_file', { ...invoice, open: 'true' })]);
   expect(network.download).toHaveBeenCalledOnce();
-  expect(files.save.mock.calls.map(([name]) => name)).toEqual(['invoice.pdf']);
+  expect(files.save.mock.calls.map(([name, , type]) => [name, type])).toEqual([['invoice.pdf', 'application/pdf']]);
   expect(files.open).toHaveBeenCalledExactlyOnceWith('invoice.pdf');
   files.has.mockResolvedValue(true);
   await run('action:download_file', invoice);

@@ -63,12 +63,12 @@ export const actions = {
 
   /**
    * Keeps a file on the phone until the shopper signs out. What is there already is not fetched again. It fails when the
-   * file can't be had, or opened.
+   * file can't be had, or opened, and when the answer is of another kind than its name says.
    */
   'action:download_file': action(
     {
       downloadUrl: required(parameter.text()),
-      /** "invoice.pdf" */
+      /** "invoice.pdf", which comes as "application/pdf", or as "application/octet-stream". */
       fileName: required(parameter.text()),
       /** Shows the file. */
       open: parameter.exactTruth(false),
@@ -120,6 +120,7 @@ async function fetchFile(name: string, url: string, page: string | undefined, ap
   if (await files.has(name)) return;
   await showTransfer(async (watch) => {
     const { body, headers } = await network.download({ url, from: navigation.find(page)?.path });
-    if (body) await files.save(name, watch(body, Number(headers.get('content-length')) || undefined), owner);
+    const content = body && watch(body, Number(headers.get('content-length')) || undefined);
+    if (content) await files.save(name, content, headers.get('content-type') ?? '', owner);
   });
 }

@@ -1,4 +1,5 @@
 import { appInfo } from '../../platform/appInfo';
+import { isRecent } from '../../platform/clock';
 import type { Device } from '../../platform/device';
 import { installationId } from '../../platform/settings';
 import { type JsonMap, real, text } from '../../records/kinds';
@@ -16,8 +17,8 @@ const TokenSettings = record('TokenSettings', {
 
 interface Signed {
   readonly token: Promise<string | undefined>;
-  /** In seconds since 1970. */
-  readonly expiry: number;
+  /** In milliseconds since 1970. */
+  readonly at: number;
   readonly subjectClaim: unknown;
 }
 
@@ -40,15 +41,14 @@ export class DeviceToken {
     if (isOldApp || !section.device_certificate || expiration_time_in_seconds <= 0) return undefined;
 
     const subjectClaim = settingOfApp(section, 'sub_override');
-    const now = Date.now() / 1000;
-    if (!this.signed || this.signed.subjectClaim !== subjectClaim || now > this.signed.expiry + grace) {
-      const expiry = Math.floor(now + expiration_time_in_seconds);
+    const isGood = this.signed && isRecent(this.signed.at, (expiration_time_in_seconds + grace) * 1000);
+    if (!this.signed || !isGood || this.signed.subjectClaim !== subjectClaim) {
+      const at = Date.now();
+      const exp = Math.floor(at / 1000 + expiration_time_in_seconds);
       const token = this.claims(subjectClaim)
-        .then((claims) =>
-          signedToken(key_identification, { ...claims, exp: expiry }, text.read(section.device_certificate)),
-        )
+        .then((claims) => signedToken(key_identification, { ...claims, exp }, text.read(section.device_certificate)))
         .catch((error) => void this.report(error));
-      this.signed = { expiry, subjectClaim, token };
+      this.signed = { at, subjectClaim, token };
     }
     return this.signed.token;
   }

@@ -1,5 +1,6 @@
 import { appInfo } from '../../platform/appInfo';
 import type { BuildSettings } from '../../platform/buildSettings';
+import { isRecent } from '../../platform/clock';
 import type { Device } from '../../platform/device';
 import { storedLocale } from '../../platform/settings';
 import { inTime, timeLimits } from '../../platform/timeLimits';
@@ -33,10 +34,12 @@ interface Parts {
 interface Known {
   readonly country: string | undefined;
   readonly sections: SectionMap;
-  /** In milliseconds since 1970. Until then these sections are good enough. */
-  readonly validUntil: number;
-  /** Until then nobody asks again for the vital section when it is not among them. */
-  readonly completeUntil: number;
+  /** When the flag service was last asked, in milliseconds since 1970. */
+  readonly askedAt: number;
+  /** For so many milliseconds from then on these sections are good enough. */
+  readonly goodFor: number;
+  /** For so many nobody asks again for the vital section when it is not among them. */
+  readonly completeFor: number;
 }
 
 /** Before the flag service is asked again, what is known of the sections does for so many milliseconds. */
@@ -68,7 +71,7 @@ export class Sections {
   async read(name: SectionName): Promise<JsonMap> {
     await this.kept();
     const here = this.here();
-    const isComplete = name === vital ? Date.now() < (here?.completeUntil ?? 0) : this.isCurrent();
+    const isComplete = name === vital ? here && isRecent(here.askedAt, here.completeFor) : this.isCurrent();
     const isKnown = here && (here.sections[name] || isComplete);
     if (!isKnown) await this.refresh();
     else if (!this.isCurrent()) await this.soon;
@@ -96,8 +99,8 @@ export class Sections {
   /** The first page is there, and so is the time to keep the sections for the next start: these, and all that come. */
   async keep(): Promise<void> {
     this.isKeeping = true;
-    const { country = '', sections, validUntil } = this.latest ?? {};
-    if (validUntil !== Number.POSITIVE_INFINITY) return;
+    const { country = '', sections, goodFor } = this.latest ?? {};
+    if (goodFor !== Number.POSITIVE_INFINITY) return;
     const { secrets, store } = this.parts.device;
     await secrets.write({ [keptSections]: JSON.stringify(sections) });
     store.write(keptSections, country);
@@ -115,7 +118,8 @@ export class Sections {
   }
 
   private isCurrent(): boolean {
-    return Date.now() < (this.here()?.validUntil ?? 0);
+    const here = this.here();
+    return here !== undefined && isRecent(here.askedAt, here.goodFor);
   }
 
   private here(): Known | undefined {
@@ -135,7 +139,7 @@ export class Sections {
     // The shopper has moved on to another country meanwhile.
     if (country !== this.country) return this.ask();
 
-    const now = Date.now();
+    const askedAt = Date.now();
     const before = this.here();
     const opened = decided && (await this.open(decided).catch(report));
     if (opened) {
@@ -143,13 +147,14 @@ export class Sections {
         country,
         // A section that hasn't come holds on. One that has come empty is switched off.
         sections: { ...before?.sections, ...opened },
-        validUntil: Number.POSITIVE_INFINITY,
-        completeUntil: now + pause,
+        askedAt,
+        goodFor: Number.POSITIVE_INFINITY,
+        completeFor: pause,
       };
       if (this.isKeeping) this.keep().catch(report);
     } else {
       const known = before ?? { sections: {} };
-      this.latest = { ...known, country, validUntil: now + pause, completeUntil: now + moment };
+      this.latest = { ...known, country, askedAt, goodFor: pause, completeFor: moment };
     }
   }
 
@@ -168,7 +173,7 @@ export class Sections {
     const { [keptSections]: text } = await secrets.read([keptSections]);
     // Earlier versions of the app kept them as they had come.
     const sections = await this.open(text ? mapOf(map).read(parseJson(text)) : {});
-    this.latest ??= { country, sections, validUntil: 0, completeUntil: 0 };
+    this.latest ??= { country, sections, askedAt: 0, goodFor: 0, completeFor: 0 };
   }
 }
 

@@ -68,9 +68,9 @@ test('a token serves until two minutes after its end, or until it needs another 
   const { sections, token } = phone({ security });
   const [first, second] = await Promise.all([token(), token()]);
   expect(second).toBe(first);
-  vi.setSystemTime(720_000);
+  vi.setSystemTime(719_000);
   expect(await token()).toBe(first);
-  vi.setSystemTime(721_000);
+  vi.setSystemTime(720_000);
   const next = await token();
   expect(next).not.toBe(first);
   sections.security = { ...security, sub_override: 'os' };

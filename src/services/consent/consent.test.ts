@@ -3,7 +3,7 @@ import { unsentMark } from '../../platform/settings';
 import { testDevice } from '../../platform/testing';
 import type { JsonMap } from '../../records/kinds';
 import { type Choice, decided, savedChoices, waitingChoices } from './choices';
-import { consentConfig, mergePreferences } from './consentService';
+import { applicationData, consentConfig, mergePreferences } from './consentService';
 import { isBannerDue, isGranted, keepCategoryAnswers, keepTrackingAnswer } from './gate';
 import { allChoices, purposesOf } from './purposes';
 import { receipt } from './receipt';
@@ -187,6 +187,14 @@ test('"everything" is kept before the service says what there is, and later choi
   expect(enabled).toEqual(['P C s 0', 'P C e 0', 'Q C s 0', 'Q C e 1']);
   // Nobody is asked again.
   await spellOut(device, broken);
+});
+
+test('"nothing" stays what the shopper wants when something else answers in the service’s place', async () => {
+  vi.stubGlobal('location', { origin: 'https://shop.example' });
+  const { device, config } = await startService(() => Response.json({ responseCode: 404 }));
+  await chooseWhole(device, 'ana', 0);
+  await expect(spellOut(device, async () => allChoices(await applicationData('en', config)))).rejects.toThrow();
+  expect((await waitingChoices(device.secrets)).ana).toMatchObject([{ enabled: 0 }]);
 });
 
 test('a receipt that the service refuses keeps no other back', async () => {

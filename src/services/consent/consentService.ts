@@ -47,7 +47,8 @@ export async function applicationData(language: string, config: ConsentConfig): 
       fetchType: 'APP_DATA_ONLY',
     },
   });
-  return isMap(answer.culture) ? answer.culture : {};
+  if (!isMap(answer.culture)) throw new Error('The consent service gives no texts.');
+  return answer.culture;
 }
 
 /** Opens the service for this app. */

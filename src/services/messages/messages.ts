@@ -1,6 +1,7 @@
 import { createElement } from 'react';
 import type { ActionItem, ButtonItem, OverlayMessage } from '../../engine/actions/response';
 import { type Listener, Listeners } from '../../engine/state/listeners';
+import { isRecent } from '../../platform/clock';
 import { randomId } from '../../platform/randomId';
 import { ownText } from '../../platform/texts/ownText';
 import { codeInTime } from '../../platform/timeLimits';
@@ -51,7 +52,7 @@ export class Messages {
       if (navigation.current?.id === page) return;
       page = navigation.current?.id;
       // What was said before no longer matters.
-      if (Date.now() - this.shownAt > justShown) this.hide();
+      if (!isRecent(this.shownAt, justShown)) this.hide();
     });
   }
 

@@ -2,6 +2,7 @@ import type { Ground, OpenOverlay, Overlay } from '../../engine/overlays/ground'
 import { Chain } from '../../engine/state/chain';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import type { Texts } from '../../network/parts';
+import { isRecent } from '../../platform/clock';
 import { randomId } from '../../platform/randomId';
 import { timeLimits } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';
@@ -116,7 +117,7 @@ export class Navigation {
 
   push(request: PageRequest): void {
     const { page, time } = this.lastOpening;
-    const isThere = page && this.current?.id === page.id && Date.now() - time < atOnce;
+    const isThere = page && this.current?.id === page.id && isRecent(time, atOnce);
     if (isThere && request.path === page.path && equal(request.parameters, page.parameters)) return;
     this.open(request, this.stack);
   }

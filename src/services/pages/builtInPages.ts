@@ -1,4 +1,5 @@
 import { type ActionResult, emptyResult, failedResult, missingResult } from '../../engine/actions/response';
+import { showsAnything } from '../../engine/pages/scaffold';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { ownText } from '../../platform/texts/ownText';
 import { type JsonMap, map } from '../../records/kinds';
@@ -11,16 +12,15 @@ export const loadingPage: JsonMap = {
   body: [node('sizedBox', { child: node('center', { child: node('loadingSpinner', {}) }) })],
 };
 
-/** For a page that could not be loaded although there is a network. */
-export function errorPage(): ActionResult {
+/** For a page that could not be loaded although there is a network. The shop itself has failed if it could be reached. */
+export function errorPage(isUnreached: boolean): ActionResult {
   const render = {
     extendBody: true,
     type: 'page',
     appBar: node('appBar', { title: ' ' }),
     body: [
       emptyState({
-        headerText: ownText('offlineMessageDescription'),
-        text: 'CONNECTION FAILED',
+        headerText: ownText(isUnreached ? 'offlineMessageDescription' : 'refusedMessage'),
         primaryButtonText: ownText('offlineRetryButton'),
         primaryButtonOnPressed: { url: 'action:reload_page', parameters: { skeleton: 'spinner' } },
       }),
@@ -47,12 +47,12 @@ export function missingPage(home: string): ActionResult {
   return { ...missingResult, render };
 }
 
-/** The backend may have left a page for times without a network; otherwise it is the app's own. */
+/** The backend may have left a page for times without a network; otherwise, or if that is empty, it is the app's own. */
 export function noNetworkPage(store: KeyValueStore): ActionResult {
-  const stored = store.read('no_network_page');
-  if (stored !== undefined) {
+  const stored = map.read(parseJson(store.read('no_network_page') ?? '{}'));
+  if (showsAnything(stored, { has: () => true })) {
     const [themeMode, themeName] = [store.read('no_network_theme_mode'), store.read('no_network_theme_type')];
-    return { ...emptyResult, offline: true, render: map.read(parseJson(stored)), themeMode, themeName };
+    return { ...emptyResult, offline: true, render: stored, themeMode, themeName };
   }
   const picture = 'assets/empty_states/empty_state_connection.svg';
   const render = {

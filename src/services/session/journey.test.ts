@@ -162,7 +162,7 @@ test('the analytics of the server learn who comes from where only when the shopp
 test('a server that is down is told without the code, and the shopper hears of it', async () => {
   const { app, server, comeBack } = await shopper({});
   server.mockRejectedValue(new TypeError('Failed to fetch https://login.example/token?code=c0de'));
-  expect((await comeBack('code=c0de'))?.result).toMatchObject({ failed: true, unanswered: true });
+  expect((await comeBack('code=c0de'))?.result).toMatchObject({ failed: true, unanswered: true, unreached: true });
   const told = app.report.mock.calls.map(String);
   expect(told).toContain('Error: Error on  journey sign_in_US TypeError: Failed to fetch https://login.example/token');
   expect(told.join()).not.toContain('c0de');
@@ -170,7 +170,8 @@ test('a server that is down is told without the code, and the shopper hears of i
 
 test('a shopper whom the server refuses hears of it', async () => {
   const { comeBack } = await shopper({});
-  expect((await comeBack('error=invalid_scope'))?.result).toMatchObject({ failed: true, unanswered: true });
+  const result = { failed: true, unanswered: true, unreached: false };
+  expect((await comeBack('error=invalid_scope'))?.result).toMatchObject(result);
 });
 
 test('who is signed in and comes back without an answer stays signed in, and gets new tokens soon', async () => {

@@ -62,5 +62,5 @@ async function travel(
   // Something may have changed on the way. The page stays while it is asked for again.
   navigation.invalidate({ keepTop: true });
   reloadTop(app);
-  return { ...end, reload: false, unanswered: !hasCome };
+  return { ...end, reload: false, unanswered: !hasCome, unreached: !hasCome };
 }

@@ -1,4 +1,5 @@
 import type { ActionResult } from '../../engine/actions/response';
+import { hadNoAnswer } from '../../platform/connectivity';
 import { openPage } from '../actions/opening';
 import type { AppParts } from '../parts';
 import { askForTokens } from './authorizationServer';
@@ -43,11 +44,13 @@ export async function goOn(
 }
 
 async function resultOf(journey: Journey, answer: URLSearchParams, app: AppParts): Promise<ActionResult> {
+  let unreached = false;
   const outcome = await outcomeOf(journey, answer, app).catch((error) => {
+    unreached = hadNoAnswer(error);
     app.report(new Error(`Error on  journey ${journey.name} ${withoutQueries(String(error))}`));
   });
   const result = await endJourney(outcome ?? {}, journey, app);
-  return { ...result, unanswered: outcome === undefined };
+  return { ...result, unanswered: outcome === undefined, unreached };
 }
 
 /** An error that refers to another journey leads there. Any other fails, but for a shopper who has declined. */

@@ -113,6 +113,17 @@ test.each([-50 * day, -3600, 3600, 50 * day])(
   },
 );
 
+test('tokens that came while the phone’s clock was ahead are renewed once it is right', async () => {
+  const today = Date.now();
+  vi.setSystemTime(today + 1000 * day);
+  const { session } = await phone(tokens('old', { iat: today / 1000, exp: today / 1000 + 3600 }));
+  vi.setSystemTime(today);
+  server.mockImplementation(() => answer(tokens('new', { iat: now() })));
+  for (let request = 0; request < 3; request++) await session.headers();
+  expect(server).toHaveBeenCalledTimes(1);
+  vi.useRealTimers();
+});
+
 test('a server that is down is not asked before each request', async () => {
   const { session } = await phone(tokens('old', { exp: now() - 180 }));
   server.mockImplementation(() => new Response('', { status: 503 }));
@@ -147,6 +158,7 @@ test('a refusal is told from a server that is out of order, and neither changes 
     [new Response('', { status: 503 }), '503'],
     [Response.json({ error: 'slow_down' }, { status: 429 }), '429'],
     [Response.json({}), 'lacks tokens'],
+    [Response.json({ message: 'Forbidden' }, { status: 403 }), 'can’t be read'],
     [new Response('<h1>Welcome to the hotel network</h1>'), 'can’t be read'],
   ];
   for (const [answer, problem] of answers) {

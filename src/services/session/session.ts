@@ -1,4 +1,5 @@
 import type { Texts } from '../../network/parts';
+import { isRecent } from '../../platform/clock';
 import { sessionMark } from '../../platform/settings';
 import { inTime, timeLimits } from '../../platform/timeLimits';
 import type { JourneyServer } from './authorizationServer';
@@ -51,7 +52,7 @@ export class Session {
 
   /** Whether they were to be renewed a moment ago. A server that is down must not hold up each request. */
   isRenewed({ token }: TokenRecord): boolean {
-    return this.renewed?.token === token && Date.now() < this.renewed.at + trust;
+    return this.renewed?.token === token && isRecent(this.renewed.at, trust);
   }
 
   /**

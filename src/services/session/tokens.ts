@@ -98,9 +98,12 @@ const grace = 120;
 /** After so many seconds nobody can be signed in again without a password. */
 const refreshWindow = 45 * 24 * 60 * 60;
 
-/** Whether it must be renewed before it is sent. One that can't be read must be, too. */
+/**
+ * Whether it must be renewed before it is sent. One that can't be read must be, too, and so must one from the future: the
+ * phone's clock has been changed since it came.
+ */
 export function isExpired({ token }: TokenRecord, device: Device): boolean {
-  return now(device) - expiryOf(token) > grace;
+  return now(device) - expiryOf(token) > grace || issueOf(token) - now(device) > grace;
 }
 
 /** More than half of its time is over. */

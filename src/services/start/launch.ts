@@ -8,7 +8,7 @@ import { isStillRight, startRoute } from './startRoute';
  * behind that page, also the question for newer routes. It runs at the start and after each sign-out. `loading` are the
  * resources that are on their way already.
  */
-export async function launch(app: AppParts, loading?: Promise<boolean>): Promise<string> {
+export async function launch(app: AppParts, loading?: Promise<unknown>): Promise<string> {
   const { life, device, sections, report } = app;
   const isKnown = knowsRoutes(device.store);
   // What has come since the app was opened is as new as the routes will be.

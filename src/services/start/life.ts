@@ -1,3 +1,5 @@
+import { isRecent } from '../../platform/clock';
+
 /** After a question of the phone the app comes back to life within so many milliseconds, and has never been away. */
 const afterQuestion = 1000;
 /** Two events closer than so many milliseconds are one: the app only looked away. */
@@ -41,7 +43,7 @@ export class AppLife {
 
   /** Whether a step in the app's life is worth an event. Whoever asks must send it. */
   isEventDue(): boolean {
-    const isDue = Date.now() > this.lastEvent + atOnce;
+    const isDue = !isRecent(this.lastEvent, atOnce);
     if (isDue) this.lastEvent = Date.now();
     return isDue;
   }
