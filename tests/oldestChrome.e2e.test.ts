@@ -1,12 +1,17 @@
-import { expect, onTestFinished, test } from 'vitest';
+import type { Locator } from 'playwright';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { signIn, startShop, writeAddress } from './shop';
 
 /** `npm test` names it where it can be had. */
 const chrome = process.env.OLDEST_CHROME;
+let shop: Awaited<ReturnType<typeof startShop>>;
+
+beforeAll(async () => {
+  if (chrome) shop = await startShop(chrome);
+});
+afterAll(() => shop?.close());
 
 test.skipIf(!chrome)('the oldest Chrome that the app runs in: from the sign-in to the invoice, and back', async () => {
-  const shop = await startShop(chrome);
-  onTestFinished(() => shop.close());
   const page = await (await shop.newPhone()).newPage();
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   await signIn(page, shop.address);
@@ -33,3 +38,39 @@ test.skipIf(!chrome)('the oldest Chrome that the app runs in: from the sign-in t
   await page.frameLocator('iframe').frameLocator('iframe').getByText('Confirm').tap();
   await page.getByText('Your cart is empty').waitFor();
 });
+
+test.skipIf(!chrome)('the oldest Chrome darkens the page behind a sheet that can be pulled down', async () => {
+  const page = await (await shop.newPhone()).newPage();
+  await page.goto(`${shop.address}/trays`);
+  const opener = page.getByTestId('list');
+  const before = await brightness(opener);
+  await opener.tap();
+  await expect.poll(() => brightness(opener)).toBeLessThan(0.6 * before);
+});
+
+test.skipIf(!chrome)('the oldest Chrome marks the tab that shows, also from right to left', async () => {
+  const page = await (await shop.newPhone()).newPage();
+  await page.goto(`${shop.address}/tabs`);
+  await page.locator('html').evaluate((html) => html.setAttribute('dir', 'rtl'));
+  for (const name of ['Drinks', 'Fruit']) {
+    const tab = page.getByRole('tab', { name });
+    await tab.tap();
+    await expect.poll(() => brightness(tab)).toBeLessThan(200);
+  }
+});
+
+/** How bright the middle of its lower edge is painted, 255 at most: styles may say another thing. */
+async function brightness(element: Locator): Promise<number> {
+  const { x, y, width, height } = (await element.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  const clip = { x: Math.round(x + width / 2), y: Math.round(y + height) - 1, width: 1, height: 1 };
+  const png = await element.page().screenshot({ clip });
+  return element.evaluate(
+    async (_, bytes) => {
+      const canvas = new OffscreenCanvas(1, 1).getContext('2d');
+      canvas?.drawImage(await createImageBitmap(new Blob([new Uint8Array(bytes)])), 0, 0);
+      const [red = 0, green = 0, blue = 0] = canvas?.getImageData(0, 0, 1, 1).data ?? [];
+      return (red + green + blue) / 3;
+    },
+    [...png],
+  );
+}
