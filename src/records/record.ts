@@ -72,10 +72,9 @@ export function record<F extends Fields>(name: string, fields: F, options: Optio
       return plan().defaults as Values<F>;
     },
     read(document, report) {
-      const pass = report && unlessVital(fields, report);
-      return frozen(fill({ ...plan().template }, ordered(document), plan(), pass, report)) as Values<F>;
+      return frozen(fill({ ...plan().template }, ordered(document), plan(), report)) as Values<F>;
     },
-    given: (document, pass, report) => fill({}, ordered(document), plan(), pass, report) as Partial<Values<F>>,
+    given: (document, pass, report) => fill({}, ordered(document), plan(), report, pass) as Partial<Values<F>>,
 
     write(values) {
       const document: Record<string, unknown> = {};
@@ -128,16 +127,12 @@ function planOf(type: unknown, fields: Fields): Plan {
   };
 }
 
-function fill(
-  values: Draft,
-  document: unknown,
-  { byKey, required, spelled }: Plan,
-  pass: Pass = refuse,
-  report?: Report,
-): Draft {
+function fill(values: Draft, document: unknown, plan: Plan, report?: Report, pass?: Pass): Draft {
   if (!isMap(document)) throw wrongKind('a map', document);
+  const { byKey, required, spelled } = plan;
   const source = spelled.length > 0 ? respell(document, byKey, spelled) : document;
-  if (required.length > 0) requireKeys(source, required, pass);
+  const missing = required.filter((key) => source[key] === undefined);
+  for (const key of missing) lack(key, missingKeys(missing), plan, report, pass);
   for (const key of Object.keys(source)) {
     const field = byKey.get(key);
     const value = source[key];
@@ -148,18 +143,17 @@ function fill(
       if (read !== undefined) values[key] = read;
       else if (field.required && field.isVital) throw missingKeys([name]);
     } catch (error) {
-      pass(key, located(error, name));
+      lack(key, located(error, name), plan, report, pass);
     }
   }
   return values;
 }
 
-function refuse(_: string, error: unknown): never {
-  throw error;
-}
-
-function unlessVital(fields: Fields, report: Report): Pass {
-  return (key, error) => (fields[key]?.isVital ? refuse(key, error) : report(error));
+/** Without its value there is no record, or one that lacks it, or `pass` knows better. */
+function lack(key: string, error: unknown, { byKey }: Plan, report?: Report, pass?: Pass): void {
+  if (pass) pass(key, error);
+  else if (!report || byKey.get(key)?.isVital) throw error;
+  else report(error);
 }
 
 /** The same record, read from documents that are put in order first. */
@@ -206,9 +200,4 @@ function respell(document: JsonMap, byKey: Plan['byKey'], spelled: readonly stri
     source[key] = given === undefined ? undefined : document[given];
   }
   return source;
-}
-
-function requireKeys(document: JsonMap, keys: readonly string[], pass: Pass): void {
-  const missing = keys.filter((key) => document[key] === undefined);
-  for (const key of missing) pass(key, missingKeys(missing));
 }

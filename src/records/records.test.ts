@@ -46,7 +46,11 @@ test.each<[document: unknown, path: string, message: string]>([
   [{ ...plain, label: null }, 'label', 'Expected a text, found nothing.'],
   [{ ...plain, tags: ['a', {}] }, 'tags.1', 'Expected a text, found a map.'],
   [{ ...plain, extra: { a: 1.5 } }, 'extra.a', 'Expected a whole number, found a number.'],
-  [{ ...plain, styleOverrides: { side: 'up' } }, 'style.side', 'It is not one of the supported values: left, right'],
+  [
+    { ...plain, styleOverrides: { side: 'up' } },
+    'styleOverrides.side',
+    'It is not one of the supported values: left, right',
+  ],
   ['Pay', '', 'Expected a map, found a text.'],
 ])('refuses %j and says where', (document, path, message) => {
   expect(() => Button.read(document)).toThrow(expect.objectContaining({ path, message }));
@@ -117,7 +121,7 @@ test('with a report, what is wrong counts as not given, and the rest holds', () 
   expect(told.map((error) => (error as Error).stack)).toEqual([
     'ReadError: name: Expected a text, found a list.',
     'ReadError: side: It is not one of the supported values: left, right',
-    'ReadError: buttons.0.style.size: Expected a number, found a text.',
+    'ReadError: buttons.0.styleOverrides.size: Expected a number, found a text.',
     'ReadError: buttons.0.tags.1: Expected a text, found a list.',
     'ReadError: buttons.0.extra.a: Expected a whole number, found a text.',
     'ReadError: buttons.1.label: Expected a text, found a map.',

@@ -121,8 +121,10 @@ export type NodeDefinition = Of<typeof NodeDefinition>;
 const mistakes = Symbol('mistakes');
 
 const readNode = once((document) => {
-  const faults: unknown[] = [];
-  const read = NodeDefinition.read(document, (fault) => faults.push(fault));
+  let faults: readonly unknown[] = [];
+  const read = NodeDefinition.read(document, (fault) => {
+    faults = [...faults, fault];
+  });
   return faults.length > 0 ? ({ ...read, [mistakes]: faults } as NodeDefinition) : read;
 });
 
