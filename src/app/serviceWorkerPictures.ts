@@ -17,7 +17,7 @@ export async function picture(request: Request, event: Pick<ExtendableEvent, 'wa
   const kept = await pictures.match(request, { ignoreVary: true });
   if (kept && isFresh(kept)) return kept;
   const coming = fetchPicture(request).then((answer) => {
-    const isPicture = answer.ok && /^(image|font)\//.test(answer.headers.get('content-type') ?? '');
+    const isPicture = answer.status === 200 && /^(image|font)\//.test(answer.headers.get('content-type') ?? '');
     if (isPicture) event.waitUntil(keep(pictures, request, answer.clone()));
     return answer;
   });
