@@ -40,6 +40,36 @@ test.each<[what: string, node: unknown, shown: string, problems: string[]]>([
   ['a child that the state holds as a list', bound('center', 'child', [text('first'), text('second')]), 'first', []],
   ['a child for which the state holds an empty list', bound('center', 'child', []), '', []],
   ['children for which the state holds nothing', bound('column', 'children', null), 'written', []],
+  [
+    'a price that is a number',
+    {
+      type: 'price',
+      parameters: { defaultPrice: { type: 'priceValue', parameters: { price: 11.5, originalPrice: [] } } },
+    },
+    '11.5',
+    ['price, defaultPrice.originalPrice: Expected a text, found a list.'],
+  ],
+  [
+    'a delivery place without a name',
+    {
+      type: 'selectPoc',
+      parameters: { children: [{ parameters: { id: 1, poc: 'Home' } }, { parameters: { id: 2, poc: {} } }] },
+    },
+    'Home',
+    ['selectPoc, children.1.poc: Expected a text, found a map.'],
+  ],
+  [
+    'a limit that is no number',
+    { type: 'container', parameters: { constraints: { maxWidth: '300', maxHeight: 'low' }, child: text('Order') } },
+    'Order',
+    ['container, constraints.maxHeight: Expected a number, found a text.'],
+  ],
+  [
+    'a button of an alert without an action',
+    { type: 'alerts', parameters: { message: 'Refused. ', actions: [{ text: 'Lost' }, { text: 'Pay', onTap: {} }] } },
+    'Refused. Pay',
+    ['alerts, actions.0: Required keys are missing: onTap.'],
+  ],
   ['a context without an id', bound('text', 'text', 'held', null), 'held', []],
   [
     'a form whose state starts with nothing',
