@@ -111,9 +111,9 @@ function draw<C>(
 export type Opened = ReturnType<typeof openOnScreen>;
 
 /** A page as shoppers see it, with its trays. Its calls wait until the test answers them. */
-export function openOnScreen() {
+export function openOnScreen({ templates = [] }: Pick<Options, 'templates'> = {}) {
   const { cover, closeAll: closeTrays, Around } = new TestOverlays();
-  const host = openPage({ components, cover });
+  const host = openPage({ components, cover, templates });
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   root.render(

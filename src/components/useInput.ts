@@ -41,8 +41,13 @@ export function useQuietInput<P, T>(
     // It has moved within one drawing, or another one of that name was quicker.
     else if (left?.length || input.isShown) setInput(left?.shift() ?? make());
   });
+  const leftBefore = useRef<Input<T>[]>(undefined);
   useLayoutEffect(() => {
-    arrive();
+    // Fields that are numbered by their rows have another name when one above them has gone, and are the same ones.
+    const index = leftBefore.current?.indexOf(latest.current) ?? -1;
+    if (index >= 0) leftBefore.current?.splice(index, 1);
+    else arrive();
+    leftBefore.current = left;
     return () => void left?.push(latest.current);
   }, [left]);
   useLayoutEffect(() => {

@@ -4,6 +4,29 @@ import { SiblingNames } from './siblingNames';
 
 const node = (type: string, more: object = {}) => NodeDefinition.read({ type, ...more });
 const field = (formId: string) => node('inputText', { parameters: { formId } });
+/** A row of a cart. Its controls have no names, only its action tells the product. */
+const row = (product: string, count = 1, more: object = {}) =>
+  node('column', {
+    parameters: {
+      children: [
+        {
+          type: 'checkbox',
+          parameters: { text: 'Wrap it', onChanged: { type: 'post', url: '/wrap', parameters: { product } } },
+        },
+        { type: 'text', parameters: { text: `${count} pieces` } },
+        {
+          type: 'button',
+          parameters: { onTap: { type: 'post', url: '/cart', parameters: { count: String(count), product } } },
+        },
+      ],
+    },
+    ...more,
+  });
+const order = (total: string, key?: string) =>
+  node('button', {
+    key,
+    parameters: { onTap: { type: 'post', url: '/order', parameters: { total, key: `order ${total}` } } },
+  });
 const option = (value: string) => node('optionSelect', { parameters: { formId: 'pay', value } });
 
 test.each<[what: string, before: NodeDefinition[], after: NodeDefinition[], kept: (number | undefined)[]]>([
@@ -16,6 +39,32 @@ test.each<[what: string, before: NodeDefinition[], after: NodeDefinition[], kept
     [node('toggle'), node('toggle')],
     [node('text'), node('toggle'), node('toggle')],
     [undefined, 0, 1],
+  ],
+  ['rows below one that has gone', [row('rice'), row('beans', 2)], [row('beans', 1)], [1]],
+  [
+    'rows that are sorted, with other amounts',
+    [row('a', 1), row('b', 2), row('c', 3)],
+    [row('c', 2), row('a', 3), row('b', 1)],
+    [2, 0, 1],
+  ],
+  [
+    'rows whose keys are numbered',
+    [row('a', 1, { key: 'row_0' }), row('b', 1, { key: 'row_1' }), row('c', 1, { key: 'row_2' })],
+    [row('b', 1, { key: 'row_0' }), row('c', 1, { key: 'row_1' })],
+    [1, 2],
+  ],
+  [
+    'rows of another page',
+    [row('a'), row('b'), row('c')],
+    [row('d'), row('e'), row('f')],
+    [undefined, undefined, undefined],
+  ],
+  ['a button with another total', [order('27')], [order('31')], [0]],
+  [
+    'a button with another total in its key',
+    [node('button', { key: 'back' }), order('27', '27')],
+    [node('button', { key: 'back' }), order('31', '31')],
+    [0, 1],
   ],
   ['the place of what has gone', [node('text'), node('toggle')], [node('icon'), node('toggle')], [0, 1]],
 ])('%s keep what they have', (_, before, after, kept) => {

@@ -1,41 +1,41 @@
-import { identityOf, type NodeDefinition } from './node';
+import type { NodeDefinition } from './node';
+import { grouped, sameNodes } from './sameNodes';
 
-interface Named {
-  readonly type: string | undefined;
-  readonly name: string;
-}
+type Nodes = readonly NodeDefinition[];
 
-/** Names for the nodes of one list. With them each keeps what it has, whatever comes and goes beside it. */
+/**
+ * Names for the nodes of one list. With them each keeps what it has, and what the shopper has set in it, whatever comes and
+ * goes beside it.
+ */
 export class SiblingNames {
-  /** What nothing tells apart has the name that it got when it first appeared. */
-  private nameless: readonly Named[] = [];
+  private nodes: Nodes = [];
+  private names: readonly string[] = [];
   private made = 0;
 
-  of(nodes: readonly NodeDefinition[]): readonly string[] {
-    const seen = new Map<string, number>();
-    const known = new Map(this.nameless.map(({ type }) => [type, [] as string[]]));
-    for (const { type, name } of this.nameless) known.get(type)?.push(name);
-    // The first of a type is still the first of that type.
-    const identities = nodes.map((node) => nameOf(node));
-    const names = nodes.map(({ type }, index) => {
-      const identity = identities[index];
-      if (identity === undefined) return known.get(type)?.shift();
-      const count = seen.get(identity) ?? 0;
-      seen.set(identity, count + 1);
-      return `${count} ${identity}`;
-    });
-    // What is new stands in the place of what has gone, which stays until its successor can be drawn.
-    const gone = [...known.values()].flat();
-    const all = names.map((name) => name ?? gone.shift() ?? String(this.made++));
-    this.nameless = nodes
-      .map(({ type }, index) => ({ type, name: all[index] ?? '' }))
-      .filter((_, index) => identities[index] === undefined);
-    return all;
+  of(nodes: Nodes): readonly string[] {
+    const names = new Map<number, string>();
+    const before = placesByType(this.nodes);
+    const types = placesByType(nodes);
+    for (const [type, places] of types) {
+      const earlier = before.get(type) ?? [];
+      const found = sameNodes(at(earlier, this.nodes), at(places, nodes));
+      for (const [index, place] of places.entries()) {
+        const name = this.names[earlier[found[index] ?? -1] ?? -1];
+        if (name !== undefined) names.set(place, name);
+      }
+    }
+    // In the place of a type that has gone stands what is new. What was there stays until that can be drawn.
+    const gone = this.names.filter((_, place) => !types.has(this.nodes[place]?.type));
+    this.names = nodes.map((_, place) => names.get(place) ?? gone.shift() ?? String(this.made++));
+    this.nodes = nodes;
+    return this.names;
   }
 }
 
-/** By its id another node takes its place, maybe with another key. */
-function nameOf(node: NodeDefinition): string | undefined {
-  const { nodeId } = node.parameters;
-  return typeof nodeId === 'string' ? nodeId : identityOf(node);
+function placesByType(nodes: Nodes): ReadonlyMap<string | undefined, readonly number[]> {
+  return grouped(nodes.keys(), (place) => nodes[place]?.type);
+}
+
+function at(places: readonly number[], nodes: Nodes): Nodes {
+  return places.map((place) => nodes[place] as NodeDefinition);
 }

@@ -1,0 +1,121 @@
+/** Something that each row has once, and shoppers set. */
+export interface Control {
+  /** The first is what holds where a document says nothing. */
+  readonly values: readonly string[];
+  node(given: string | undefined, action: object): { type: string; parameters: object };
+  readonly selector: string;
+  /** The name under which its value is sent, where it has no other. */
+  readonly name?: string;
+  set(element: HTMLElement, value: string): unknown;
+  read(element: HTMLElement): string;
+  /** The shop never hears of it. */
+  readonly isOwn?: boolean;
+}
+
+const truths = ['false', 'true'];
+const truth = (given: string | undefined) => given && given === 'true';
+const click = (element: HTMLElement) => element.click();
+const isChecked = (input: HTMLElement) => String((input as HTMLInputElement).checked);
+
+function field(type: string, label: string): Control {
+  return {
+    values: ['', 'ripe', 'cold'],
+    node: (initialValue, onChanged) => ({ type, parameters: { label, initialValue, onChanged } }),
+    selector: type === 'inputText' ? 'input[type=text]:not([inputmode])' : 'textarea',
+    set(input, text) {
+      input.focus();
+      (input as HTMLInputElement).select();
+      document.execCommand(text ? 'insertText' : 'delete', false, text);
+    },
+    read: (input) => (input as HTMLInputElement).value,
+  };
+}
+
+/** Of several radios, one for each value but the first. */
+function oneOf(label: string, values: readonly string[], node: Control['node']): Control {
+  return {
+    values,
+    node,
+    selector: `[role=radiogroup]:has([aria-label="${label}"])`,
+    set: (group, value) => group.querySelectorAll('input')[values.indexOf(value) - 1]?.click(),
+    read: (group) => values[[...group.querySelectorAll('input')].findIndex(({ checked }) => checked) + 1] ?? '',
+  };
+}
+
+export const controls: Readonly<Record<string, Control>> = {
+  box: {
+    values: truths,
+    node: (given, onChanged) => ({
+      type: 'checkbox',
+      parameters: { text: 'Wrap it', initialValue: truth(given), onChanged },
+    }),
+    selector: '[aria-label="Wrap it"]',
+    set: click,
+    read: isChecked,
+  },
+  switch: {
+    values: truths,
+    node: (given, onChanged) => ({ type: 'toggle', parameters: { label: 'Cool', value: truth(given), onChanged } }),
+    selector: '[role=switch]',
+    name: 'value',
+    set: click,
+    read: isChecked,
+  },
+  chip: {
+    values: truths,
+    node: (given, onTap) => ({ type: 'chip', parameters: { label: 'Organic', selected: truth(given), onTap } }),
+    selector: 'button[aria-pressed]',
+    set: click,
+    read: (chip) => chip.ariaPressed ?? '',
+  },
+  frame: {
+    values: truths,
+    node: (given, onTap) => ({
+      type: 'optionSelect',
+      parameters: {
+        variant: 'multiple',
+        selected: truth(given),
+        child: { type: 'text', parameters: { text: 'Sliced' } },
+        onTap,
+      },
+    }),
+    selector: 'label[data-enabled] input[type=checkbox]',
+    set: click,
+    read: isChecked,
+  },
+  note: field('inputText', 'Note'),
+  card: field('inputTextArea', 'Card'),
+  size: oneOf('small', ['', 'small', 'large'], (groupValue, onChanged) => ({
+    type: 'radioGroup',
+    parameters: {
+      groupValue,
+      radios: ['small', 'large'].map((value) => ({ value, label: value, selectedValue: '' })),
+      onChanged,
+    },
+  })),
+  stars: oneOf('1 / 3', ['0', '1', '2', '3'], (given, onChanged) => ({
+    type: 'rating',
+    parameters: { rating: given && Number(given), itemCount: 3, onChanged },
+  })),
+  way: {
+    values: ['', 'fast'],
+    node: (selectedValue, onTap) => ({
+      type: 'optionSelect',
+      parameters: { value: 'fast', selectedValue, child: { type: 'text', parameters: { text: 'Fast' } }, onTap },
+    }),
+    selector: 'label[data-enabled] input[type=radio]',
+    set: click,
+    read: (input) => ((input as HTMLInputElement).checked ? 'fast' : ''),
+  },
+  tile: {
+    values: truths,
+    node: () => ({
+      type: 'expansionTile',
+      parameters: { title: { type: 'text', parameters: { text: 'Details' } }, children: [] },
+    }),
+    selector: '[aria-expanded]',
+    set: click,
+    read: (tile) => tile.ariaExpanded ?? '',
+    isOwn: true,
+  },
+};
