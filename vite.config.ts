@@ -21,6 +21,9 @@ const sampleFiles: Plugin = {
   },
 };
 
+/** Whether the tests run once, as `npm test` does, and don't follow changes of the code. */
+const runsOnce = process.argv.includes('run') && !process.argv.some((word) => /^(-w|--watch)$/.test(word));
+
 /** The browser that tests open, unless `npm test` or somebody else names one. */
 const { CHROMIUM = '/usr/bin/chromium' } = process.env;
 
@@ -73,6 +76,7 @@ export default defineConfig({
     // On a busy machine all takes its time: parts that load when first needed, and the whole app.
     testTimeout: 120_000,
     hookTimeout: 120_000,
+    browser: { connectTimeout: 120_000 },
     // Tests wait with `expect.poll`, so that this holds for all of them.
     expect: { poll: { timeout: 20_000 } },
     projects: [
@@ -97,6 +101,8 @@ export default defineConfig({
       },
       {
         extends: true,
+        // Each file of tests loads hundreds of files. Those that can't change are asked for only once in each tab.
+        server: { headers: runsOnce ? { 'Cache-Control': 'max-age=3600' } : {} },
         test: {
           name: 'browser',
           include: ['**/*.browser.test.{ts,tsx}'],
