@@ -59,7 +59,10 @@ export const tray = component(
         >
           <NodeView node={child} />
         </WholePress>
-        {properties.openOnLoad && <OpeningOnLoad open={open} delay={properties.openOnLoadDelay} />}
+        {/* Under a new key it opens once more. */}
+        {properties.openOnLoad && (
+          <OpeningOnLoad key={self.root['data-testid']} open={open} delay={properties.openOnLoadDelay} />
+        )}
         {tray.draw(<NodeView node={shown} />)}
       </>
     );

@@ -30,9 +30,10 @@ export const contentFragment = component(
     const box = useRef<HTMLDivElement>(null);
     const round = use(RoundContext);
     const asked = JSON.stringify(self.document?.event);
+    const key = self.root['data-testid'];
     const [tries, askAgain] = useReducer((count: number) => count + 1, 0);
     const ask = useEffectEvent(() => event?.({ page_load_interaction: 'true' }, undefined, { askAgain }));
-    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each thing to ask for, whatever the answer changes
+    // biome-ignore lint/correctness/useExhaustiveDependencies: once for each thing to ask for and each key, whatever the answer changes
     useEffect(() => {
       if (!loading) return;
       if (threshold <= 0) return byItself(ask);
@@ -42,7 +43,7 @@ export const contentFragment = component(
         ask();
       });
       return () => end?.();
-    }, [loading, threshold, round, asked, tries]);
+    }, [loading, threshold, round, asked, tries, key]);
     return (
       <div {...self.root} ref={box} className={layout.box}>
         <NodeView node={loading ? skeleton : child} />

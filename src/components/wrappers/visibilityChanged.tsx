@@ -27,8 +27,9 @@ export const visibilityChanged = component(
       else if (wasSeen.current || !visible) onDisappear?.();
       wasSeen.current = isSeen;
     });
-    // biome-ignore lint/correctness/useExhaustiveDependencies: what is hidden or shown again is looked at anew
-    useEffect(() => watchVisibility(box.current, 0, tell), [visible]);
+    const key = self.root['data-testid'];
+    // biome-ignore lint/correctness/useExhaustiveDependencies: what is hidden, shown again or has a new key is looked at anew
+    useEffect(() => watchVisibility(box.current, 0, tell), [visible, key]);
     return (
       <div {...self.root} ref={box} className={layout.box}>
         {visible && child && <NodeView node={child} />}
