@@ -9,6 +9,7 @@ import type { KeyValueStore } from '../platform/keyValueStore';
 import { journeyAnswer, storedLocale, storeLocale } from '../platform/settings';
 import { after } from '../platform/timeLimits';
 import { isOwnMachine } from '../records/address';
+import { renewResources } from '../services/actions/resources';
 import { networkSettings } from '../services/configuration/networkSettings';
 import { Sections } from '../services/configuration/sections';
 import { serviceHeaders } from '../services/configuration/serviceHeaders';
@@ -79,6 +80,7 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
     renewSession: (refused) => session.renew(refused),
     track,
     addTemplates: (added) => addTemplates(templates, added),
+    onNewVersion: () => void renewResources(resources).catch(report),
     onExchange(exchange) {
       incidents.exchange(exchange);
       tools?.requests.record(exchange);
@@ -86,23 +88,21 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
     },
     report,
   });
+  const configurationAddress = () => settings().configurationAddress;
+  const resources = { network, device, sections, templates, configurationAddress, report };
   const readKept = async () => {
     await Promise.all([sections.kept().then(ownHeaders), session.tokens()]).catch(report);
     // The request leaves first.
     await after(0);
   };
   return {
+    ...resources,
     navigation,
-    network: next ? askAhead(next, { network, device, sections, report }) : network,
+    network: next ? askAhead(next, resources) : network,
     hasRead: next ? readKept() : Promise.resolve(),
-    sections,
     session,
-    device,
-    templates,
-    configurationAddress: () => settings().configurationAddress,
     incidents,
     tools,
-    report,
   };
 }
 

@@ -90,3 +90,24 @@ test('What a field sends while it is filled in asks for no other field, and a fo
   expect(paths).toEqual(['/delete', '/cart']);
   close();
 });
+
+test('A part of the page that loads by itself takes the form along, but nobody hears that it has been sent', async () => {
+  const total = { type: 'text', parameters: { text: 'Total' } };
+  const hear = Object.fromEntries(['onSaved', 'onSubmitted', 'onValid'].map((event) => [event, post('/delete')]));
+  const radios = [{ value: 'cash', label: 'Cash', selectedValue: '' }];
+  const { element, sent, requests, close } = await openForm([
+    { type: 'search', parameters: { formId: 'code', text: 'A1', ...hear } },
+    { type: 'radioGroup', parameters: { formId: 'payment', groupValue: 'cash', radios, ...hear } },
+    field('name', { initialValue: 'Zoe', ...hear }),
+    {
+      type: 'contentFragment',
+      parameters: { event: post('/product'), skeleton: total, child: total, visibilityThreshold: 0 },
+    },
+  ]);
+  await expect.poll(() => sent('/product')).toMatchObject({ code: 'A1', payment: 'cash', name: 'Zoe' });
+  await userEvent.click(element.querySelector('[data-testid="send"] button') as HTMLElement);
+  await expect.poll(() => sent('/cart')).toMatchObject({ name: 'Zoe' });
+  const paths = requests.map(({ url }) => url.replace(/.*\/api/, ''));
+  expect(paths.indexOf('/delete')).toBeGreaterThan(paths.indexOf('/product'));
+  close();
+});

@@ -327,3 +327,25 @@ test('what was chosen in a tray is sent as long as the page has that tray, open 
   await reload('No products');
   expect(await gift()).toBe(undefined);
 });
+
+const product = { identifier: 'cola', type: '', quantity: '1' };
+
+test.each([
+  ['quantity', { identifier: 'cola' }, product],
+  ['quantityAdd', { identifier: 'cola' }, product],
+  ['customQuantityAdd', { identifier: 'cola' }, { ...product, quantity_returnable: '0' }],
+  ['scrollableQuantifier', {}, { value: '1' }],
+  ['pagination', { size: 4, preposition: 'of' }, { indexValue: '2' }],
+])('what is set in a %s goes along with the next order, though it has no action of its own', async (...row) => {
+  const [type, parameters, sent] = row;
+  page = openOnScreen();
+  const { host, element } = page;
+  const order = orders(page);
+  await host.answer('action:load_page', { render: { body: [{ type, parameters }] } });
+  expect(await order()).toEqual({});
+  const plus = () => element.querySelector<HTMLElement>('[role=spinbutton][tabindex], button:last-of-type:enabled');
+  await expect.poll(plus).not.toBe(null);
+  plus()?.click();
+  plus()?.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowUp', bubbles: true }));
+  expect(await order()).toEqual(sent);
+});

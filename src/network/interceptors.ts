@@ -14,6 +14,8 @@ interface Received {
   readonly cacheKey: string;
   /** Answers that the cache has since then are as new as this one, in milliseconds since 1970; none are after a change. */
   readonly askedAt: number | undefined;
+  /** Those of the app's resources that answers have named before. */
+  readonly versions: Set<string>;
 }
 
 interface Interception extends Received, NetworkParts {
@@ -23,11 +25,11 @@ interface Interception extends Received, NetworkParts {
 
 /** They run one after the other: the cache is emptied before anything new comes into it. */
 const interceptors: readonly ((interception: Interception) => unknown)[] = [
+  followVersion,
   cacheResponse,
   saveRoutes,
   saveOfflinePage,
   saveSupportedLocales,
-  saveResourceVersion,
   trackEvents,
   savePreferences,
   saveThemes,
@@ -45,6 +47,17 @@ export async function intercept(received: Received, parts: NetworkParts): Promis
       parts.report(error);
     }
   }
+}
+
+/** The first answer that names a new version counts, whatever has asked for it. What it says later is no news. */
+async function followVersion({ response: { version }, askedAt, versions, device, onNewVersion }: Interception) {
+  if (version === '') return;
+  device.store.write('resource_version', version);
+  const isNew = versions.size > 0 && !versions.has(version);
+  versions.add(version);
+  if (!isNew) return;
+  await device.cache.clear(askedAt);
+  onNewVersion();
 }
 
 async function cacheResponse({ document, response, cacheKey, askedAt, device, report }: Interception): Promise<void> {
@@ -98,10 +111,6 @@ function saveSupportedLocales({ configuration, device: { store } }: Interception
   if (availableCountries.length === 0 || availableLanguages.length === 0) return;
   store.write('supported_countries', JSON.stringify(availableCountries));
   store.write('supported_languages', JSON.stringify(availableLanguages));
-}
-
-function saveResourceVersion({ response, device }: Interception): void {
-  if (response.version !== '') device.store.write('resource_version', response.version);
 }
 
 function trackEvents({ response, track }: Interception): void {

@@ -35,6 +35,7 @@ function phone(answers: readonly (() => Answer)[], changes: Partial<NetworkParts
     renewSession: vi.fn(async () => false),
     track: vi.fn(),
     addTemplates: vi.fn(),
+    onNewVersion: vi.fn(),
     report: vi.fn(),
     ...(changes as object),
   };
@@ -437,12 +438,21 @@ test.each([
   expect([result.render?.key, result.outdated]).toEqual([key, key === 'kept']);
 });
 
-test('a new resource version is told once, and no version says nothing', async () => {
-  const versions = ['1', '1', '', '2', '2'];
-  const { request } = phone(versions.map((version) => () => json({ version })));
-  const changes: boolean[] = [];
-  for (const _ of versions) changes.push((await request(home)).versionChanged);
-  expect(changes).toEqual([false, false, false, true, false]);
+test('the first answer that names a new version says so, and nothing older is kept; no other one does', async () => {
+  // Services may be of different ages.
+  const versions = ['1', '1', '', '2', '2', '1', '2', '3'];
+  const { request, cache, onNewVersion } = phone(versions.map((version) => () => json({ version })));
+  await cache.write('page', 'old', 60);
+  const told: unknown[] = [];
+  for (const _ of versions) {
+    await request(home);
+    told.push([onNewVersion.mock.calls.length, await cache.read('page')]);
+  }
+  const [before, after] = [
+    [0, 'old'],
+    [1, undefined],
+  ];
+  expect(told).toEqual([before, before, before, after, after, after, after, [2, undefined]]);
 });
 
 const route = { url: '/x', path: '/home', private: false, type: 'core', processedUrl: home, introAnimation: 'fade' };

@@ -59,13 +59,17 @@ export interface Network {
   download(call: Pick<BackendCall, 'url' | 'from'>): Promise<Response>;
 }
 
-/** Once a change has had no answer, only these of the answers in the cache are surely newer than it, by their keys. */
-interface Doubt {
+/** What answers have taught. */
+interface Known {
+  /** Once a change has had no answer, only these of the answers in the cache are surely newer than it, by their keys. */
   renewed?: Set<string>;
+  /** Those of the app's resources that have been named. */
+  readonly versions: Set<string>;
 }
 
 export function createNetwork(parts: NetworkParts): Network {
-  const doubt: Doubt = {};
+  const version = parts.device.store.read('resource_version');
+  const known: Known = { versions: new Set(version === undefined ? [] : [version]) };
   return {
     async request(call) {
       let hasLeft = false;
@@ -73,19 +77,19 @@ export function createNetwork(parts: NetworkParts): Network {
         hasLeft = true;
         return parts.fetch(...request);
       };
-      const result = await request(call, { ...parts, fetch }, doubt).catch((error) => {
+      const result = await request(call, { ...parts, fetch }, known).catch((error) => {
         parts.report(error);
         return { ...unansweredResult, unreached: hasLeft && !(error instanceof ReadError) };
       });
       const unsure = result.unsure || (result.unanswered && hasLeft && hasBody(call.method));
-      if (unsure) doubt.renewed = new Set();
+      if (unsure) known.renewed = new Set();
       return { ...result, unsure };
     },
     download: async (call) => download(new URL(await wholeAddress(call, parts)), parts),
   };
 }
 
-async function request(given: BackendCall, parts: NetworkParts, { renewed }: Doubt): Promise<ActionResult> {
+async function request(given: BackendCall, parts: NetworkParts, { renewed, versions }: Known): Promise<ActionResult> {
   const askedAt = hasBody(given.method) ? undefined : (given.since ?? Date.now());
   const call = { ...given, url: await wholeAddress(given, parts) };
   // What is loaded again takes the place of what was there.
@@ -116,13 +120,11 @@ async function request(given: BackendCall, parts: NetworkParts, { renewed }: Dou
   }
 
   const response = ActionResponse.read(document, parts.report);
-  const version = parts.device.store.read('resource_version') ?? response.version;
   // Whoever has signed out meanwhile leaves nothing on the phone, and sees nothing of theirs on the next page.
   const isOver = wasSignedIn && !isSignedIn();
-  if (fresh && !isOver) await intercept({ document, response, cacheKey, askedAt }, parts);
+  if (fresh && !isOver) await intercept({ document, response, cacheKey, askedAt, versions }, parts);
   if (fresh) renewed?.add(cacheKey);
-  const isNewVersion = response.version !== '' && response.version !== version;
-  const result = { ...toActionResult(response, isNewVersion), cacheKey };
+  const result = { ...toActionResult(response), cacheKey };
   if (isOver) {
     // Of an order they still want to know.
     const { message, overlayMessage } = hasBody(call.method) ? result : emptyResult;

@@ -59,6 +59,8 @@ export interface NetworkParts {
   /** What answers carry for other rooms. */
   readonly track: (event: string, properties: JsonMap) => void;
   readonly addTemplates: (templates: readonly StoredTemplate[]) => void;
+  /** The app's resources have changed since they were loaded. */
+  readonly onNewVersion: () => void;
 
   /** Only developers look at what goes out and comes in. */
   readonly onExchange?: ((exchange: Exchange) => void) | undefined;

@@ -42,11 +42,15 @@ export const radioGroup = component(
       (value) => ({ [formId ?? '']: offered(value), value: offered(value) }),
     );
     const group = useId();
-    useSaved(() => {
-      if (formId !== undefined) choice.save();
-      const value = offered(choice.current());
-      onSaved?.(valuesOf(value), value, { isFromForm: true });
-    });
+    useSaved(
+      () => {
+        if (formId !== undefined) choice.save();
+      },
+      () => {
+        const value = offered(choice.current());
+        onSaved?.(valuesOf(value), value, { isFromForm: true });
+      },
+    );
     return (
       <div role="radiogroup" className={css.group} data-testid={self.root['data-testid']}>
         {radios.map((radio, index) => (

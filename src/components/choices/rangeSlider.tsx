@@ -93,10 +93,7 @@ export const rangeSlider = component(
       start: (start: number) => move({ start: Math.min(start, choice.current().end), end: choice.current().end }),
       end: (end: number) => move({ start: choice.current().start, end: Math.max(end, choice.current().start) }),
     };
-    useSaved(() => {
-      choice.save();
-      onSaved?.({}, jsonOf(choice.current()), { isFromForm: true });
-    });
+    useSaved(choice.save, () => onSaved?.({}, jsonOf(choice.current()), { isFromForm: true }));
     const ends = ['start', 'end'] as const;
     /** Of two dots on one place the direction of the drag decides which one goes. */
     const slide = (end: 'start' | 'end', number: number) => {

@@ -75,10 +75,7 @@ export const rating = component(
     const count = Math.min(itemCount, mostStars);
     const { onChanged, onSaved, lowRatingThreshold = -1, highRatingThreshold = Number.POSITIVE_INFINITY } = properties;
     const now = choice.current();
-    useSaved(() => {
-      choice.save();
-      onSaved?.({}, undefined, { isFromForm: true });
-    });
+    useSaved(choice.save, () => onSaved?.({}, undefined, { isFromForm: true }));
     const rate = (stars: number) => {
       const isTakenBack = stars === choice.current() && allowUnselect;
       choice.set(isTakenBack ? 0 : stars);

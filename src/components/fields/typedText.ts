@@ -96,7 +96,7 @@ export class TypedText implements FormField {
   }
 
   isValid(): boolean {
-    return this.check() === undefined;
+    return this.faultNow() === undefined;
   }
 
   showFault(): void {
@@ -105,7 +105,11 @@ export class TypedText implements FormField {
 
   save(): void {
     this.value.save();
-    this.rules.onSaved?.(this.text);
+  }
+
+  hear(isSaved: boolean): void {
+    this.check();
+    if (isSaved) this.rules.onSaved?.(this.text);
   }
 
   private typed(text: string): void {

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'rea
 import { floatingActionButtonLocation } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { type ColorToken, color } from '../../design/tokens';
+import { byItself } from '../../engine/actions/byItself';
 import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -109,7 +110,8 @@ export function MeasuredBody({ className, known, onHeight, children }: BodyProps
     if (height !== known) onHeight?.(real.text(height));
   });
   useEffect(() => {
-    if (body.current) return watchSize([body.current], ([entry]) => entry && tell(entry.contentRect.height));
+    if (!body.current) return undefined;
+    return watchSize([body.current], ([entry]) => entry && byItself(() => tell(entry.contentRect.height)));
   }, []);
   return (
     <div ref={body} className={`${css.body} ${className}`}>

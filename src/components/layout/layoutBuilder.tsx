@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
+import { byItself } from '../../engine/actions/byItself';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -37,7 +38,7 @@ export const layoutBuilder = component(
     useEffect(() => {
       const element = box.current;
       if (!element) return;
-      const listener = { element, tell: (room: Room) => tell(room) };
+      const listener = { element, tell: (room: Room) => byItself(() => tell(room)) };
       // The nearest ones may be no larger than their content, and know nothing of the room around them.
       const around: Element[] = [];
       for (let place = element.parentElement; place; place = place.parentElement) around.push(place);

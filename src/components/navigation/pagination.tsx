@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { iconFontFamily } from '../../design/enumerations';
 import { spokenName } from '../../design/icons';
 import { look } from '../../design/look';
@@ -15,6 +14,7 @@ import { Pressable } from '../buttons/Pressable';
 import { named } from '../named';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
+import { useInput } from '../useInput';
 import css from './pagination.module.css';
 
 const PaginationStyleOverrides = record('PaginationStyleOverrides', {
@@ -56,8 +56,12 @@ export const pagination = component(
     // What has no pages still has this one.
     const size = Math.max(properties.size, 1);
     const style = useStyle(PaginationStyle, own);
-    const [held, hold] = useState(1);
-    const page = Math.min(held, size);
+    const choice = useInput(
+      self,
+      () => 1,
+      (chosen) => ({ indexValue: String(Math.min(chosen, size)) }),
+    );
+    const page = Math.min(choice.current(), size);
     const isFramed = state === 'focus' || state === 'filled';
     const colors = {
       defaults: style.fontColorDefault,
@@ -90,8 +94,8 @@ export const pagination = component(
           label={(isBack ? properties.semanticMinus : properties.semanticPlus) ?? spokenName(icon.name)}
           disabled={!leadsOn}
           onPress={() => {
-            hold(next);
-            onChanged?.({ indexValue: String(next) }, String(next), { isChoice: true });
+            choice.set(next);
+            onChanged?.(choice.sent(), String(next));
           }}
           testId={self.part(`${side}_button`)}
         >

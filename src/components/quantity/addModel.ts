@@ -96,7 +96,6 @@ export class AddModel {
 
   /** The cart has not got it yet, so whatever comes of this takes nothing back. */
   protected tellChange(action: Trigger | undefined, { amount }: Picker, values: Values): void {
-    this.page.inputValues.follow(this.picker);
     if (!action) return;
     const { shown } = amount;
     const run: Message['run'] = (amount) => action(values, String(shown), { amount });

@@ -180,6 +180,7 @@ export class Picker implements PageInput {
     }
     this.refresh();
     if (amount === before) return;
+    this.page.inputValues.follow(this);
     if (isWanted) this.page.inputValues.note(this.sent());
     this.onChange({ amount, before, method });
   }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { drag } from '../../../tests/finger';
+import { positionOf } from '../scrolling/pages';
 import { type Drawn, drawNodes, drawPage } from '../testing';
 
 let drawn: Drawn;
@@ -286,18 +287,56 @@ test.each([
   await expect.poll(told).toEqual(['6', '200']);
 });
 
+test.each([
+  ['more than can be chosen', [{ initialCount: 9, maxCount: 5 }], -40, '5'],
+  ['less than can be chosen', [{ initialCount: 0, minCount: 3 }], 40, '3'],
+  ['more than a strip can hold', [{ initialCount: 200_000, maxCount: 300_000 }], -40, '99999'],
+  [
+    'other numbers in the next document',
+    [
+      { initialCount: 4, minCount: 1 },
+      { initialCount: 2, maxCount: 6 },
+    ],
+    -40,
+    '1',
+  ],
+  ['a lower limit in the next document', [{ initialCount: 9 }, { initialCount: 9, maxCount: 5 }], -40, '5'],
+])('a strip with %s shows what there is, and tells nothing before it is moved', async (_, documents, way, next) => {
+  vi.useRealTimers();
+  drawn = drawNodes([]);
+  // As in a part of the page that nobody has opened yet.
+  drawn.element.hidden = true;
+  for (const parameters of documents) {
+    drawn.redraw([{ type: 'scrollableQuantifier', key: 'x', parameters: { ...actions, ...parameters } }]);
+    drawn.element.hidden = false;
+    await expect.poll(numberInTheMiddle).toBe(String(parameters.initialCount));
+  }
+  await new Promise(requestAnimationFrame);
+  await new Promise(requestAnimationFrame);
+  drawn.find('x_carousel_slider').scrollBy(0, way);
+  await expect.poll(() => drawn.runs.map(({ event }) => event.values?.value)).toEqual([next]);
+  await expect.poll(numberInTheMiddle).toBe(next);
+});
+
+/** Where the eye is, whatever the strip believes. */
+function numberInTheMiddle(): string | null | undefined {
+  const { children } = drawn.find('x_carousel_slider');
+  return children[positionOf(drawn.find('x_carousel_slider')).page]?.textContent;
+}
+
 test('a strip of very many numbers draws those around the middle', async () => {
   vi.useRealTimers();
   const strip = { minCount: 1, initialCount: 70_000, maxCount: 99_999, styleOverrides: { width: 92 } };
   drawn = drawNodes([{ type: 'scrollableQuantifier', key: 'x', parameters: { ...actions, ...strip } }]);
   const numbers = drawn.find('x_carousel_slider');
-  const inTheMiddle = () => numbers.querySelector('[aria-current]')?.textContent;
-  expect([inTheMiddle(), numbers.childElementCount]).toEqual(['70000', 300]);
+  expect([numberInTheMiddle(), numbers.childElementCount]).toEqual(['70000', 300]);
   // They have the font of headings, and whoever goes from heading to heading by ear would hear them all.
   expect(numbers.querySelector('[role="heading"]')).toBeNull();
+  // However far a finger flings it, it stops at one that is drawn.
   numbers.scrollTo(numbers.scrollWidth, numbers.scrollHeight);
-  await expect.poll(() => drawn.runs.map(({ event }) => event.values?.value)).toEqual(['99999']);
-  expect([inTheMiddle(), numbers.childElementCount]).toEqual(['99999', 199]);
+  await expect.poll(() => drawn.runs.map(({ event }) => event.values?.value)).toEqual(['70100']);
+  await expect.poll(numberInTheMiddle).toBe('70100');
+  expect(numbers.lastElementChild?.textContent).toBe('70200');
 });
 
 test.each([

@@ -46,7 +46,9 @@ export class QuantityModel {
     const { amount, known } = this.picker.view();
     // A suggestion is not the shopper's yet.
     const isSure = amount === known && amount === within(amount, this.properties);
-    if (this.properties.initialValidation && isSure && this.told !== this.state) this.tell();
+    if (!this.properties.initialValidation || !isSure || this.told === this.state) return;
+    this.page.inputValues.follow(this.picker);
+    this.tell();
   }
 
   private get state(): string {
@@ -68,7 +70,6 @@ export class QuantityModel {
     }
     const action = enableBlur ? onBlur : onChanged;
     if (!action) return;
-    this.page.inputValues.follow(this.picker);
     const values = { ...this.sent(), oldQuantity: String(this.properties.initialValue) };
     this.change.tell(
       { run: (amount) => action(values, values.quantity, { amount }), ...this.picker.amount.telling() },

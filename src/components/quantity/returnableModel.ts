@@ -25,6 +25,7 @@ export class ReturnableModel extends AddModel {
     super(properties, page, around);
     this.returned = new Picker(this.returnedTerms(), {}, page);
     this.returned.onChange = (change) => this.followReturned(change);
+    this.returned.sent = () => this.sent();
   }
 
   override attach(around: Around): () => void {

@@ -1,11 +1,20 @@
-import { type CSSProperties, type KeyboardEvent, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
 import { rem } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { ScrollableQuantifierStyle } from '../../design/styles/commerce';
 import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
-import { isRightToLeft } from '../../platform/isRightToLeft';
+import { watchSize } from '../../platform/watchSize';
 import { boxShadow } from '../cards/boxShadow';
+import { distance } from '../scrolling/pages';
 import { Text } from '../text/Text';
 import { ScrollableQuantifierDefinition } from './definitions';
 import css from './scrollableQuantifier.module.css';
@@ -24,10 +33,14 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
   const { amount } = useSyncExternalStore(picker.subscribe, picker.view);
   const style = useStyle(ScrollableQuantifierStyle);
   const isSideways = (own?.scrollDirection ?? style.scrollDirection) === 'horizontal';
-  const count = Math.min(Math.max(0, maxCount - minCount + 1), mostNumbers);
-  const strip = useStrip(amount - minCount, count, isSideways, (place) => picker.choose(minCount + place));
-  const first = Math.max(0, within * (Math.floor(strip.middle / within) - 1));
-  const drawn = Math.max(0, Math.min(count - first, 3 * within));
+  const numbers = new Numbers(minCount, maxCount, amount);
+  const { count } = numbers;
+  const choose = (place: number) => {
+    // The strip also comes to rest where nobody has moved it.
+    if (place !== numbers.chosen && place >= 0 && place < count) picker.choose(numbers.at(place));
+  };
+  const strip = useStrip(numbers.chosen, count, isSideways, choose);
+  const { first, drawn } = strip;
   const [width, height] = [own?.width ?? style.width, own?.height ?? style.height];
   const box = look({
     width: rem(width),
@@ -44,9 +57,12 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
     '--other': own?.colorText ?? style.colorText,
     '--other-opacity': own?.opacity === undefined ? style.opacity : String(own?.opacity),
   });
-  const step = ({ key }: KeyboardEvent) => {
-    const by = { ArrowUp: 1, ArrowRight: 1, ArrowDown: -1, ArrowLeft: -1 }[key];
-    if (by && !disabled) picker.choose(Math.max(amount + by, minCount));
+  const step = (event: KeyboardEvent) => {
+    const by = { ArrowUp: 1, ArrowRight: 1, ArrowDown: -1, ArrowLeft: -1 }[event.key];
+    if (!by || disabled) return;
+    // The browser would scroll it besides, and to another number.
+    event.preventDefault();
+    choose(numbers.chosen + by);
   };
   return (
     <div {...self.root} className={`${css.box} ${box}`}>
@@ -77,7 +93,7 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
               align={own?.textAlign ?? style.align}
               styleOverrides={own}
             >
-              {String(minCount + place)}
+              {String(numbers.at(place))}
             </Text>
           </div>
         ))}
@@ -86,35 +102,77 @@ export const scrollableQuantifier = component(ScrollableQuantifierDefinition, (p
   );
 });
 
-/** A row of equal parts of which one is in the middle. */
+/** Those that can be chosen. What the document gives besides stands at the end, until another one is. */
+class Numbers {
+  readonly count: number;
+  /** The place of the amount. */
+  readonly chosen: number;
+  private readonly first: number;
+
+  constructor(
+    least: number,
+    most: number,
+    private readonly amount: number,
+  ) {
+    const count = Math.min(Math.max(0, most - least + 1), mostNumbers);
+    const place = amount - least;
+    const isBefore = place < 0;
+    const isOutside = isBefore || place >= count;
+    this.first = isBefore ? least - 1 : least;
+    this.count = isOutside ? count + 1 : count;
+    this.chosen = isBefore ? 0 : Math.min(place, count);
+  }
+
+  at(place: number): number {
+    return place === this.chosen ? this.amount : this.first + place;
+  }
+}
+
+/** A row of equal parts of which one is in the middle. Only those around it are drawn, from `first` on. */
 function useStrip(chosen: number, count: number, isSideways: boolean, onRest: (place: number) => void) {
   const ref = useRef<HTMLDivElement>(null);
+  const size = useRef('');
   const [middle, setMiddle] = useState(chosen);
-  // Not after every drawing: while a finger moves the strip, other numbers are in the middle, but none is chosen yet.
-  useLayoutEffect(() => {
+  const [shown, setShown] = useState(chosen);
+  if (shown !== chosen) {
+    setShown(chosen);
+    setMiddle(chosen);
+  }
+  const first = Math.max(0, within * (Math.floor(middle / within) - 1));
+  const show = () => {
     const strip = ref.current;
-    if (!strip || placeOf(strip, count, isSideways) === chosen) return;
-    const way = chosen * stepOf(strip, count, isSideways);
-    if (isSideways) strip.scrollLeft = isRightToLeft(strip) ? -way : way;
-    else strip.scrollTop = way;
-  }, [chosen, count, isSideways]);
-  return {
-    ref,
-    middle,
-    events: {
-      onScroll: () => ref.current && setMiddle(placeOf(ref.current, count, isSideways)),
-      onScrollEnd: () => ref.current && onRest(placeOf(ref.current, count, isSideways)),
-    },
+    const part = strip?.children[chosen - first];
+    if (!strip || !part) return;
+    const { x, y } = distance(part, strip);
+    if (isSideways) strip.scrollLeft += x;
+    else strip.scrollTop += y;
   };
+  /** When its place gets another size, or shows at last, the browser moves the strip anywhere. */
+  const follow = (tell?: (place: number) => void) => {
+    const strip = ref.current;
+    if (!strip) return;
+    const before = size.current;
+    size.current = `${strip.clientWidth} ${strip.clientHeight}`;
+    if (size.current !== before) show();
+    else tell?.(first + inTheMiddle(strip, isSideways ? 'x' : 'y'));
+  };
+  const showNow = useEffectEvent(show);
+  const resize = useEffectEvent(() => follow());
+  // Not after every drawing: while a finger moves the strip, other numbers are in the middle, but none is chosen yet.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they say where it stands
+  useLayoutEffect(() => showNow(), [chosen, count, isSideways]);
+  useLayoutEffect(() => {
+    resize();
+    return watchSize([ref.current as Element], () => resize());
+  }, []);
+  const events = { onScroll: () => follow(setMiddle), onScrollEnd: () => follow(onRest) };
+  return { ref, middle, first, drawn: Math.min(count - first, 3 * within), events };
 }
 
-function placeOf(strip: Element, count: number, isSideways: boolean): number {
-  const gone = isSideways ? Math.abs(strip.scrollLeft) : strip.scrollTop;
-  return Math.round(gone / stepOf(strip, count, isSideways));
-}
-
-/** How far it is from one part to the next: no whole number of pixels. */
-function stepOf(strip: Element, count: number, isSideways: boolean): number {
-  const way = isSideways ? strip.scrollWidth - strip.clientWidth : strip.scrollHeight - strip.clientHeight;
-  return way / (count - 1) || 1;
+/** The part that is nearest to it, of those that are drawn. */
+function inTheMiddle(strip: Element, axis: 'x' | 'y'): number {
+  const [start = 0, next = Number.POSITIVE_INFINITY] = [...strip.children]
+    .slice(0, 2)
+    .map((part) => distance(part, strip)[axis]);
+  return Math.round(-start / (next - start) || 0);
 }

@@ -19,6 +19,7 @@ export class ValueModel {
     this.change = new UnsentChange(page.unsentChanges);
     this.picker = new Picker(termsOf(properties), {}, page);
     this.picker.onChange = ({ amount }) => this.tell(amount);
+    this.picker.sent = () => ({ value: String(this.picker.view().amount) });
   }
 
   attach(): () => void {
@@ -44,5 +45,7 @@ function termsOf(properties: Properties): Terms {
   const isStrip = 'maxCount' in properties;
   const [start, end] = isStrip ? [properties.minCount, properties.maxCount] : [0, largest];
   const amount = isStrip ? (properties.initialCount ?? start) : properties.value;
-  return { identifier: '', parameters: properties.parameters, amount, known: amount, start, end, allowOverflow: false };
+  const told = { identifier: '', parameters: properties.parameters, amount, known: amount };
+  // A strip offers only numbers within its limits. What it has besides stays.
+  return { ...told, start, end, allowOverflow: isStrip };
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { ActionResponse, emptyResult, OverlayMessage, toActionResult } from './response';
 
 function result(document: object) {
-  return toActionResult(ActionResponse.read(document), false);
+  return toActionResult(ActionResponse.read(document));
 }
 
 test('an empty answer asks for nothing and has failed', () => {

@@ -142,8 +142,6 @@ export type ActionResponse = Of<typeof ActionResponse>;
 export interface ActionResult extends Omit<ActionParameters, 'cleanAllCache' | 'save' | 'trackDataList'> {
   /** The page, or the part of it, to draw. */
   readonly render: JsonMap | undefined;
-  /** The app's resources have changed since they were loaded. */
-  readonly versionChanged: boolean;
   /** `render` is a stored page that stands in while there is no connection. */
   readonly offline: boolean;
   /** The phone has kept the answer from another time, and the backend has not said yet how things are now. */
@@ -161,7 +159,7 @@ export interface ActionResult extends Omit<ActionParameters, 'cleanAllCache' | '
   readonly cacheKey?: string;
 }
 
-export const emptyResult: ActionResult = toActionResult(ActionResponse.read({ responseCode: 200 }), false);
+export const emptyResult: ActionResult = toActionResult(ActionResponse.read({ responseCode: 200 }));
 export const failedResult: ActionResult = { ...emptyResult, failed: true };
 export const unansweredResult: ActionResult = { ...failedResult, unanswered: true };
 export const missingResult: ActionResult = { ...failedResult, missing: true };
@@ -173,13 +171,12 @@ export function logoutFor(message: string): ActionResult {
   return { ...emptyResult, pollings: [TimedAction.read(polling)] };
 }
 
-export function toActionResult(response: ActionResponse, versionChanged: boolean): ActionResult {
+export function toActionResult(response: ActionResponse): ActionResult {
   const { cleanAllCache, save, trackDataList, ...told } = response.action ?? ActionParameters.defaults;
   return {
     ...told,
     closeModal: told.closeModal || told.reload,
     render: response.render?.[0],
-    versionChanged,
     offline: false,
     outdated: false,
     failed: response.responseCode < 200 || response.responseCode >= 300,

@@ -117,7 +117,10 @@ class LiveRecord implements Surroundings {
     const { actor: by, record, scope } = this;
     const run: Trigger = (values, input, more) => {
       const isByItself = happensByItself();
-      scope.run(action, { contextId: record.context?.id, by, cause: this.cause, isByItself, input, values, ...more });
+      const event = { contextId: record.context?.id, by, cause: this.cause, isByItself, input, values };
+      // What a part of the page asks for by itself takes the form along, but sends none.
+      if (isByItself) scope.form.fill();
+      scope.run(action, { ...event, isFromForm: isByItself, ...more });
     };
     return Object.assign(run, { parameters: action.parameters });
   }

@@ -387,8 +387,8 @@ export class PageController {
   private followAfterwards(result: ActionResult, call: ActionCall): Promise<void> {
     // Its pollings end with the page. What says nothing but those says nothing at all.
     if (roles[call.role].tells === 'shopper') return this.follow({ ...result, pollings: [] }, call);
-    const { message, overlayMessage, versionChanged, invalidateStack } = result;
-    const rest = { ...emptyResult, message, overlayMessage, versionChanged, invalidateStack };
+    const { message, overlayMessage, invalidateStack } = result;
+    const rest = { ...emptyResult, message, overlayMessage, invalidateStack };
     return this.options.follow(rest, { ...call, parameters: {} });
   }
 

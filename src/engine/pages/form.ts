@@ -7,8 +7,10 @@ export interface FormField {
   readonly isSentAnyway?: boolean;
   /** Shows what is wrong with the value. */
   showFault(): void;
-  /** Adds the value to the page's input values. What it runs for that says `isFromForm`. */
+  /** Adds the value to the page's input values. */
   save(): void;
+  /** Hears that the shopper has sent the form, and whether it has been saved. What it runs for that says `isFromForm`. */
+  hear?(isSaved: boolean): void;
 }
 
 /** The inputs that are looked at before a page sends anything. */
@@ -34,13 +36,22 @@ export class PageForm {
   }
 
   /**
-   * The fields are saved when nothing is wrong in any of them that keeps back the form. Faults show when the shopper has
-   * pressed something that sends the form: a page also sends while it loads, and while the form `isFilledIn`. True when
-   * the shopper has been led to a fault.
+   * The fields are saved when nothing is wrong in any of them that keeps back the form. The result has those that are
+   * faulty. Nobody hears of it: a part of the page that asks for something by itself only takes the values along.
+   */
+  fill(): readonly FormField[] {
+    const faulty = [...this.fields].filter((field) => !field.isValid());
+    if (isComplete(faulty)) for (const field of this.fields) field.save();
+    return faulty;
+  }
+
+  /**
+   * The same for whoever sends the form. Faults show when the shopper has pressed something for that, and not while the
+   * form `isFilledIn`. True when they have been led to a fault.
    */
   save(isFilledIn: boolean): boolean {
-    const faulty = [...this.fields].filter((field) => !field.isValid());
-    if (faulty.every(({ isSentAnyway }) => isSentAnyway)) for (const field of this.fields) field.save();
+    const faulty = this.fill();
+    for (const field of this.fields) field.hear?.(isComplete(faulty));
     if (faulty.length === 0 || isFilledIn || !this.isPressed()) return false;
     for (const field of faulty) field.showFault();
     const [first] = faulty.flatMap(({ element }) => element ?? []).sort(inPageOrder);
@@ -54,6 +65,10 @@ export class PageForm {
     const press = globalThis.event;
     return press?.type === 'click' && ![...this.fields].some(({ element }) => element?.contains(press.target as Node));
   }
+}
+
+function isComplete(faulty: readonly FormField[]): boolean {
+  return faulty.every(({ isSentAnyway }) => isSentAnyway);
 }
 
 function inPageOrder(one: HTMLElement, other: HTMLElement): number {

@@ -15,7 +15,6 @@ import type { AppParts } from '../parts';
 import { keepFirstPage } from '../start/lastFirstPage';
 import { reloadTop } from './loading';
 import { openPage } from './opening';
-import { renewResources } from './resources';
 
 interface Answer {
   readonly result: ActionResult;
@@ -27,14 +26,7 @@ interface Answer {
 type Step = (answer: Answer, app: AppParts) => Promise<void>;
 
 /** What answers ask for beyond their own page. The steps start in this order, and none waits for another. */
-const steps: readonly Step[] = [
-  takeBottomBar,
-  wearTheme,
-  followVersion,
-  cleanStack,
-  invalidateStack,
-  rememberFirstPage,
-];
+const steps: readonly Step[] = [takeBottomBar, wearTheme, cleanStack, invalidateStack, rememberFirstPage];
 const lastSteps: readonly Step[] = [reload, moveOn, closeModal];
 
 /** It ends when the page that the answer leads to is open, or the reload has begun. */
@@ -68,10 +60,6 @@ async function wearTheme({ result, call, page }: Answer, { navigation }: AppPart
   const theme = asked ? { name: themeName, mode: themeMode } : undefined;
   const isNewPage = render && !call.loadMore && !failed && !offline;
   if ((asked || isNewPage) && !equal(theme, navigation.find(page)?.theme)) navigation.update(page, { theme });
-}
-
-async function followVersion({ result }: Answer, app: AppParts): Promise<void> {
-  if (result.versionChanged) await Promise.all([app.device.cache.clear(), renewResources(app)]);
 }
 
 async function cleanStack({ result }: Answer, { navigation }: AppParts): Promise<void> {
