@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { coverEdges } from '../../../tests/coverEdges';
 import { makeRoomForKeyboard } from '../../platform/surroundings';
@@ -285,6 +285,51 @@ test('the answers of a dialog can be reached below a very long question', () => 
   expect(box?.height).toBeLessThan(innerHeight);
   expect(answer.getBoundingClientRect().bottom).toBeLessThanOrEqual(box?.bottom ?? 0);
 });
+
+const long = 'Some things in your cart come a day later, and we bring all at once. '.repeat(12);
+const question = {
+  title: 'Wait for all?',
+  description: long,
+  primaryButtonLabel: 'Wait',
+  primaryButtonOnPressed: go('/'),
+};
+
+test.each([
+  ['a dialog', node('dialog', 'ask', question)],
+  ['a dialog that fills the screen', node('dialog', 'ask', { ...question, variant: 'takeover' })],
+  [
+    'a tray',
+    tray('tray', {
+      openOnLoad: true,
+      trayType: 'fixedHeader',
+      title: long,
+      content: node('button', 'ask', { text: 'Wait', onTap: go('/') }),
+    }),
+  ],
+])(
+  'the answers of %s stay in sight below a long question, also on small phones in large letters',
+  async (_, asking) => {
+    onTestFinished(async () => {
+      document.documentElement.style.fontSize = '';
+      await page.viewport(390, 844);
+    });
+    drawn = drawPage({ body: [asking] });
+    for (const [width, height, letters] of [
+      [390, 844, '100%'],
+      [320, 568, '200%'],
+      [844, 390, '100%'],
+    ] as const) {
+      await page.viewport(width, height);
+      document.documentElement.style.fontSize = letters;
+      const seen = () => {
+        const answer = page.getByRole('button', { name: 'Wait', exact: true }).query();
+        const { x = 0, y = 0, width = 0, height = 0 } = answer?.getBoundingClientRect() ?? {};
+        return answer?.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+      };
+      await expect.poll(seen).toBe(true);
+    }
+  },
+);
 
 test('a snackbar has neither icon nor close button, and tells once how far it was swiped', async () => {
   const onDismissStart = go('/start');
