@@ -185,17 +185,45 @@ test.each([0, 300])('a tray that opens by itself after %i ms waits for those who
   await expect.poll(panels).toHaveLength(1);
 });
 
-test('a tray in a tab that is not shown opens when the shopper comes there', async () => {
-  const opening = tray('tray', { openOnLoad: true, openOnLoadDelay: 0 });
-  drawn = drawNodes([
-    node('tabs', 'tabs', { titles: ['A', 'B'], contents: [tray('first', { openOnLoad: true }), opening] }),
-  ]);
+const unseen = node('column', 'unseen', {
+  children: [
+    node('visibilityChanged', 'watched', { onAppear: go('/seen'), child: text('here') }),
+    tray('tray', { openOnLoad: true, openOnLoadDelay: 0 }),
+  ],
+});
+const swipe = () => drawn?.find('tray').scrollIntoView({ behavior: 'instant', inline: 'center' });
+const slides = { children: [text('first'), unseen], haveInfiniteScroll: false };
+
+test.each([
+  ['another tab', node('tabs', 'tabs', { titles: ['A', 'B'], contents: [text('first'), unseen] }), swipe],
+  ['another page', node('pageView', 'pages', slides), swipe],
+  ['a page below', node('pageView', 'pages', { ...slides, scrollDirection: 'vertical' }), swipe],
+  ['another slide', node('carousel', 'slides', slides), swipe],
+  [
+    'a closed section',
+    node('expandableSections', 'more', { title: 'More', content: unseen }),
+    () => press('more_title'),
+  ],
+  [
+    'a closed tile',
+    node('expansionTile', 'more', { title: text('More'), maintainState: true, children: [unseen] }),
+    () => press('More'),
+  ],
+  [
+    'the back of a card',
+    node('flipper', 'card', { front: node('flipperAction', 'turn', { child: text('Turn') }), back: unseen }),
+    () => press('turn'),
+  ],
+])('what is in %s is seen, and a tray there opens, when the shopper comes there', async (_, place, come) => {
+  drawn = drawNodes([tray('first', { openOnLoad: true }), place]);
   const shown = () => [...panels()].map(({ textContent }) => textContent);
   await expect.poll(shown).toEqual(['first']);
   await pressBeside();
   await expect.poll(shown).toEqual([]);
-  await userEvent.click(drawn.find('tabs_tab_1'));
+  expect(sent()).toEqual([]);
+  await come();
   await expect.poll(shown).toEqual(['tray']);
+  await expect.poll(sent).toEqual(['/seen']);
 });
 
 test.each([
