@@ -4,8 +4,8 @@ import { whenInFront } from '../platform/inFront';
 
 /**
  * For what a component does once without a tap: it happens when the shopper has been able to reach the element for `delay`
- * milliseconds on end, and never without a `delay`. They can't in another tab of the page, while something lies over it, or
- * while another app is in front.
+ * milliseconds on end, and never without a `delay`. They can't in another tab or page, in a section that is closed, while
+ * something lies over it, or while another app is in front.
  */
 export function useWhenReached(element: RefObject<Element | null>, delay: number | undefined, run: () => void): void {
   const runNow = useEffectEvent(run);
@@ -18,7 +18,7 @@ export function useWhenReached(element: RefObject<Element | null>, delay: number
       byItself(runNow);
     };
     const look = () => {
-      if (!place.closest('[inert]')) {
+      if (!place.closest('[inert], [data-away]')) {
         stop ??= whenInFront(finish, delay);
       } else {
         stop?.();
@@ -26,7 +26,7 @@ export function useWhenReached(element: RefObject<Element | null>, delay: number
       }
     };
     const observer = new MutationObserver(look);
-    observer.observe(document, { attributeFilter: ['inert'], subtree: true });
+    observer.observe(document, { attributeFilter: ['inert', 'data-away'], subtree: true });
     look();
     return () => {
       observer.disconnect();

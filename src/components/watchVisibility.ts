@@ -15,13 +15,17 @@ export function watchVisibility(
     const { boundingClientRect: box, intersectionRect: seen, isIntersecting } = entries.at(-1) as (typeof entries)[0];
     const whole = Math.min(box.width, innerWidth) * Math.min(box.height, innerHeight);
     // Sizes are rounded to the phone's pixels, so almost all of an element counts as all.
-    const isSeen = isIntersecting && whole > 0 && seen.width * seen.height >= Math.min(part, 0.99) * whole;
+    const shown = seen.width * seen.height;
+    const isSeen = isIntersecting && shown > 0 && shown >= Math.min(part, 0.99) * whole;
     if (isSeen !== wasSeen) byItself(() => tell(isSeen));
     wasSeen = isSeen;
   };
-  const observer = new IntersectionObserver(look, { threshold: part > 0 ? hundredSteps : 0 });
+  const observer = new IntersectionObserver(look, { threshold: part > 0 ? hundredSteps : anyPart });
   observer.observe(element);
   return () => observer.disconnect();
 }
+
+/** What only touches the edge of the screen, or of a place that is closed, counts as there for browsers. */
+const anyPart = [0, 1e-6];
 
 const hundredSteps = Array.from({ length: 101 }, (_, step) => step / 100);

@@ -88,14 +88,16 @@ export function Dialog(props: DialogProps): ReactNode {
   const leave = useLeaving(props);
   const isModal = variant === 'modal';
   const isCritical = dialogType === 'criticallyHigh';
+  const padding = isCritical ? style.paddingDashedPattern : style.paddingNotDashedPattern;
   const box = look({
-    padding: isCritical ? style.paddingDashedPattern : style.paddingNotDashedPattern,
+    padding,
+    '--padding': padding,
     paddingTop: isCritical ? 0 : undefined,
     background: style.backgroundColor,
     boxShadow: style.elevation,
     borderRadius: isModal ? style.borderRadius : undefined,
     minWidth: isModal ? `min(${style.modalMaxWidth}px, 100%)` : undefined,
-    maxHeight: isModal ? `${style.modalMaxHeightPercentage * 100}dvh` : undefined,
+    maxHeight: isModal ? `min(${style.modalMaxHeightPercentage * 100}dvh, 100cqh - 2 * var(--inset))` : undefined,
   });
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: for fingers; keyboards have the buttons inside

@@ -155,7 +155,7 @@ function nameOfOpener(testId: string | undefined): string | undefined {
 
 function Title({ children }: { children: string }): ReactNode {
   return (
-    <Text fontSize="qx-font-size-6" fontWeight="qx-font-weight-semibold" textOverflow="clip">
+    <Text className={css.words} fontSize="qx-font-size-6" fontWeight="qx-font-weight-semibold" textOverflow="clip">
       {children}
     </Text>
   );

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { coverEdges } from '../../../tests/coverEdges';
 import { makeRoomForKeyboard } from '../../platform/surroundings';
@@ -185,17 +185,45 @@ test.each([0, 300])('a tray that opens by itself after %i ms waits for those who
   await expect.poll(panels).toHaveLength(1);
 });
 
-test('a tray in a tab that is not shown opens when the shopper comes there', async () => {
-  const opening = tray('tray', { openOnLoad: true, openOnLoadDelay: 0 });
-  drawn = drawNodes([
-    node('tabs', 'tabs', { titles: ['A', 'B'], contents: [tray('first', { openOnLoad: true }), opening] }),
-  ]);
+const unseen = node('column', 'unseen', {
+  children: [
+    node('visibilityChanged', 'watched', { onAppear: go('/seen'), child: text('here') }),
+    tray('tray', { openOnLoad: true, openOnLoadDelay: 0 }),
+  ],
+});
+const swipe = () => drawn?.find('tray').scrollIntoView({ behavior: 'instant', inline: 'center' });
+const slides = { children: [text('first'), unseen], haveInfiniteScroll: false };
+
+test.each([
+  ['another tab', node('tabs', 'tabs', { titles: ['A', 'B'], contents: [text('first'), unseen] }), swipe],
+  ['another page', node('pageView', 'pages', slides), swipe],
+  ['a page below', node('pageView', 'pages', { ...slides, scrollDirection: 'vertical' }), swipe],
+  ['another slide', node('carousel', 'slides', slides), swipe],
+  [
+    'a closed section',
+    node('expandableSections', 'more', { title: 'More', content: unseen }),
+    () => press('more_title'),
+  ],
+  [
+    'a closed tile',
+    node('expansionTile', 'more', { title: text('More'), maintainState: true, children: [unseen] }),
+    () => press('More'),
+  ],
+  [
+    'the back of a card',
+    node('flipper', 'card', { front: node('flipperAction', 'turn', { child: text('Turn') }), back: unseen }),
+    () => press('turn'),
+  ],
+])('what is in %s is seen, and a tray there opens, when the shopper comes there', async (_, place, come) => {
+  drawn = drawNodes([tray('first', { openOnLoad: true }), place]);
   const shown = () => [...panels()].map(({ textContent }) => textContent);
   await expect.poll(shown).toEqual(['first']);
   await pressBeside();
   await expect.poll(shown).toEqual([]);
-  await userEvent.click(drawn.find('tabs_tab_1'));
+  expect(sent()).toEqual([]);
+  await come();
   await expect.poll(shown).toEqual(['tray']);
+  await expect.poll(sent).toEqual(['/seen']);
 });
 
 test.each([
@@ -285,6 +313,51 @@ test('the answers of a dialog can be reached below a very long question', () => 
   expect(box?.height).toBeLessThan(innerHeight);
   expect(answer.getBoundingClientRect().bottom).toBeLessThanOrEqual(box?.bottom ?? 0);
 });
+
+const long = 'Some things in your cart come a day later, and we bring all at once. '.repeat(12);
+const question = {
+  title: 'Wait for all?',
+  description: long,
+  primaryButtonLabel: 'Wait',
+  primaryButtonOnPressed: go('/'),
+};
+
+test.each([
+  ['a dialog', node('dialog', 'ask', question)],
+  ['a dialog that fills the screen', node('dialog', 'ask', { ...question, variant: 'takeover' })],
+  [
+    'a tray',
+    tray('tray', {
+      openOnLoad: true,
+      trayType: 'fixedHeader',
+      title: long,
+      content: node('button', 'ask', { text: 'Wait', onTap: go('/') }),
+    }),
+  ],
+])(
+  'the answers of %s stay in sight below a long question, also on small phones in large letters',
+  async (_, asking) => {
+    onTestFinished(async () => {
+      document.documentElement.style.fontSize = '';
+      await page.viewport(390, 844);
+    });
+    drawn = drawPage({ body: [asking] });
+    for (const [width, height, letters] of [
+      [390, 844, '100%'],
+      [320, 568, '200%'],
+      [844, 390, '100%'],
+    ] as const) {
+      await page.viewport(width, height);
+      document.documentElement.style.fontSize = letters;
+      const seen = () => {
+        const answer = page.getByRole('button', { name: 'Wait', exact: true }).query();
+        const { x = 0, y = 0, width = 0, height = 0 } = answer?.getBoundingClientRect() ?? {};
+        return answer?.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+      };
+      await expect.poll(seen).toBe(true);
+    }
+  },
+);
 
 test('a snackbar has neither icon nor close button, and tells once how far it was swiped', async () => {
   const onDismissStart = go('/start');

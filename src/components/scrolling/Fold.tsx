@@ -15,7 +15,7 @@ export function Fold({ id, isOpen, milliseconds, children }: FoldProps): ReactNo
     <div
       id={id}
       className={`${css.fold} ${look({ transitionDuration: `${milliseconds}ms` })}`}
-      data-open={isOpen || undefined}
+      data-away={!isOpen || undefined}
     >
       <div className={css.content}>{children}</div>
     </div>

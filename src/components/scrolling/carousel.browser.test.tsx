@@ -85,6 +85,20 @@ test('the slide that the keyboard comes to shows, and Enter presses the one that
   remove();
 });
 
+test('a tray that a slide has opened leaves the carousel where it is', async () => {
+  const text = (text: string) => ({ type: 'text', parameters: { text } });
+  const tray = { type: 'tray', key: 'tray', parameters: { child: text('b'), content: text('open') } };
+  const children = [slide('a'), slide('', { child: tray })];
+  const { find, remove } = drawNodes([{ type: 'carousel', key: 'x', parameters: { children } }]);
+  await userEvent.keyboard('{Tab}');
+  await expect.poll(() => shownIn(find('x'))).toBe('b');
+  const scrolls = vi.spyOn(find('x_item_0').parentElement?.parentElement as HTMLElement, 'scrollTo');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => document.querySelector('dialog')?.contains(document.activeElement)).toBe(true);
+  expect(scrolls).not.toHaveBeenCalled();
+  remove();
+});
+
 test('a carousel that is drawn smaller begins with its first slide, and an arrow shows the next one', async () => {
   const children = [...'abc'].map((name) => slide(name));
   const parameters = { children, haveAutoPlay: false, interactionType: 'tap' };

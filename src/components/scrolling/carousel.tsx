@@ -131,6 +131,7 @@ export const carousel = component(
                 // biome-ignore lint/suspicious/noArrayIndexKey: a page is its place
                 key={page}
                 className={css.page}
+                data-away={page !== pages.shown || undefined}
                 style={{ insetInlineStart: `calc(${pages.placeOf(page) - page} * var(--page))` }}
               >
                 {Array.from({ length: perPage }, (_, place) => {

@@ -72,7 +72,7 @@ export const pageView = component(
         >
           {pages.map((page, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a page is its place
-            <div key={index} className={`${layout.box} ${css.page}`} data-shown={index === shown || undefined}>
+            <div key={index} className={`${layout.box} ${css.page}`} data-away={index !== shown || undefined}>
               <NodeView node={page} />
             </div>
           ))}

@@ -105,8 +105,10 @@ export function usePages(scroller: RefObject<HTMLElement | null>, { count, isEnd
   };
   /** The keyboard also comes to pages that don't show, and browsers leave them where a part looks in. */
   const onFocus = ({ target, currentTarget: { children } }: FocusEvent) => {
-    if (!scroller.current || !target.matches(':focus-visible')) return;
-    const way = [...children].findIndex((box) => box.contains(target)) - positionOf(scroller.current).page;
+    const page = [...children].findIndex((box) => box.contains(target));
+    // A tray that a page has opened lies elsewhere.
+    if (!scroller.current || page < 0 || !target.matches(':focus-visible')) return;
+    const way = page - positionOf(scroller.current).page;
     const before = Math.floor((count - 1) / 2);
     turning.current = undefined;
     turn(isEndless ? ((way + count + before) % count) - before : way);

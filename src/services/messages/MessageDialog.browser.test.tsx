@@ -12,7 +12,7 @@ test.each([
   ['100%', false],
   ['200%', true],
 ])(
-  'in letters of %s a long question can be read beside its answers, or scrolls with them: %s',
+  'in letters of %s a long question scrolls with its title: %s; its answers stay in sight',
   async (letters, scrolls) => {
     document.documentElement.style.fontSize = letters;
     const element = document.body.appendChild(document.createElement('div'));
@@ -36,7 +36,10 @@ test.each([
     const [, question, buttons] = box.children as unknown as HTMLElement[];
     expect(question?.scrollHeight).toBe(question?.clientHeight);
     expect([box.scrollHeight > box.clientHeight, box.scrollWidth]).toEqual([scrolls, box.clientWidth]);
-    box.scrollTop = 1e6;
-    expect(buttons?.getBoundingClientRect().bottom).toBeLessThan(box.getBoundingClientRect().bottom);
+    for (const place of [0, 1e6]) {
+      box.scrollTop = place;
+      const answer = buttons?.lastElementChild?.getBoundingClientRect();
+      expect(answer?.bottom).toBeLessThan(box.getBoundingClientRect().bottom);
+    }
   },
 );

@@ -1,25 +1,38 @@
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
+import { OverlayMessage } from '../../engine/actions/response';
 import { Navigation } from '../navigation/navigation';
 import { Messages } from './messages';
 import { Notices } from './Notices';
 
+let remove = () => {};
 afterEach(() => {
+  remove();
   vi.useRealTimers();
   vi.restoreAllMocks();
 });
 
-test('a notice can be read for its time, also by those who come back from another app', () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(false);
+function drawNotices() {
   const messages = new Messages({ navigation: new Navigation(), run() {} });
-  const element = document.createElement('div');
+  const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   const view = <Notices messages={messages} />;
   flushSync(() => root.render(<ThemeScope theme={findTheme()}>{view}</ThemeScope>));
+  remove = () => {
+    root.unmount();
+    element.remove();
+  };
+  return { messages, element };
+}
+
+test('a notice can be read for its time, also by those who come back from another app', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(false);
+  const { messages, element } = drawNotices();
   const text = () => element.textContent;
   const pass = (seconds: number) => flushSync(() => void vi.advanceTimersByTime(1000 * seconds));
   const putInFront = (isInFront: boolean) => {
@@ -35,5 +48,20 @@ test('a notice can be read for its time, also by those who come back from anothe
   expect(text()).toBe('Not ordered');
   pass(1);
   expect(text()).toBe('');
-  root.unmount();
+});
+
+test('on a phone that lies on its side a long question in large letters begins on the screen, and so do its answers', async () => {
+  onTestFinished(async () => {
+    document.documentElement.style.fontSize = '';
+    await page.viewport(390, 844);
+  });
+  await page.viewport(844, 390);
+  document.documentElement.style.fontSize = '200%';
+  const { messages, element } = drawNotices();
+  const message = 'Some things in your cart come a day later, and we bring all at once. '.repeat(8);
+  const actions = ['Wait', 'Send now'].map((label) => ({ label }));
+  flushSync(() => messages.show(OverlayMessage.read({ type: 'banner', message, actions })));
+  const [start, ...answers] = [...element.querySelectorAll('[data-testid=notice_message], button')];
+  expect(start?.getBoundingClientRect().top).toBeGreaterThan(0);
+  expect(answers.map((answer) => answer.getBoundingClientRect().bottom < innerHeight)).toEqual([true, true]);
 });
