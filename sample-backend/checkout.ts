@@ -3,20 +3,11 @@ import type { Answer, Call } from './call';
 import { type Cart, cartOf, deliveryFee, giftsIn, linesOf, sumOf } from './cart';
 import { money } from './catalogue';
 import { deliveryMap, placeChoice, stateOf } from './delivery';
-import { dayLine, deliveryDays, deliveryTimes } from './deliveryTimes';
+import { dayLine, deliveryDays, deliveryTimes, whenOf } from './deliveryTimes';
 import { costing, courierCode, invoice, total, wordsFor } from './invoice';
 import { between, column, heading, node, note, open, type PageNode, send, space, text, told } from './nodes';
 import { orderServices } from './orderHelp';
-import {
-  deliveryIn,
-  deliveryKeys,
-  deliveryOf,
-  findOrder,
-  justPlaced,
-  type Order,
-  payments,
-  withoutNumber,
-} from './orders';
+import { deliveryIn, deliveryOf, findOrder, justPlaced, type Order, payments, withoutNumber } from './orders';
 import { bottomBar, list, nothingYet, section, topBar } from './parts';
 
 export function emptyCart(nodeId?: string): PageNode {
@@ -42,9 +33,9 @@ export function checkoutPage(call: Call) {
         children: [
           section('Where to?', column(addressFields(call))),
           space(28),
-          section('When?', column([deliveryDay(call), space(16), chosenTime(call)])),
+          section('When?', deliveryTime(call)),
           space(28),
-          section('How do you pay?', choice(call, 'payment', payments)),
+          section('How do you pay?', choice(call, 'payment', payments, deliveryOf(call).payment)),
           space(28),
           orderSums(call),
           space(16),
@@ -86,7 +77,6 @@ export function orderButton(call: Call): PageNode {
     onTap: send(`${call.origin}/api/cart/order`, {
       key: randomUUID(),
       total: String(total),
-      day: deliveryOf(call).date,
       openPageUnsure: '/orders',
       skeleton: 'spinner',
       ...told('Order Placed', {
@@ -152,45 +142,36 @@ function addressFields(call: Call): PageNode[] {
   ];
 }
 
-/** Opens a calendar with the days to come. */
-function deliveryDay(call: Call): PageNode {
+/** The day, which opens a calendar with those to come, and its times. They come and go together. */
+export function deliveryTime(call: Call): PageNode {
+  const { date, time } = deliveryOf(call);
   const days = deliveryDays();
   const limits = { firstDay: days[0], lastDay: days.at(-1), variant: 'twoWeek' };
-  return node(
-    'tray',
-    {
-      trayType: 'fixedHeader',
-      title: 'When shall we come?',
-      child: list([chosenDay(call)]),
-      content: node('calendar', { ...limits, onDaySelected: send(`${call.origin}/api/cart/day`) }, 'calendar'),
-    },
-    'day',
-  );
-}
-
-export function chosenDay(call: Call): PageNode {
-  return node('listItem', {
-    nodeId: 'delivery-day',
-    text: dayLine(deliveryOf(call).date, call.language),
+  const day = node('listItem', {
+    text: dayLine(date, call.language),
     leadingIcon: { iconName: 'calendar' },
     trailingIcon: { iconName: 'chevron_right' },
     last: true,
   });
-}
-
-/** Each day has its own. */
-export function chosenTime(call: Call): PageNode {
-  const times = deliveryTimes(deliveryOf(call).date);
-  return choice(call, 'time', Object.fromEntries(times.map((time) => [time, time])));
-}
-
-function choice(call: Call, formId: 'time' | 'payment', labels: Readonly<Record<string, string>>): PageNode {
-  const radios = Object.entries(labels).map(([value, label]) => ({ key: value, value, label, selectedValue: '' }));
-  return node(
-    'radioGroup',
-    { nodeId: formId, formId, groupValue: deliveryOf(call)[formId], radios, onChanged: keep(call) },
-    formId,
+  const calendar = node(
+    'tray',
+    {
+      trayType: 'fixedHeader',
+      title: 'When shall we come?',
+      child: list([day]),
+      content: node('calendar', { ...limits, onDaySelected: send(`${call.origin}/api/cart/day`) }, 'calendar'),
+    },
+    'day',
   );
+  const times = Object.fromEntries(deliveryTimes(date).map((offered) => [whenOf({ date, time: offered }), offered]));
+  return column([calendar, space(16), choice(call, 'when', times, whenOf({ date, time }))], {
+    nodeId: 'delivery-time',
+  });
+}
+
+function choice(call: Call, formId: string, labels: Readonly<Record<string, string>>, groupValue: string): PageNode {
+  const radios = Object.entries(labels).map(([value, label]) => ({ key: value, value, label, selectedValue: '' }));
+  return node('radioGroup', { formId, groupValue, radios, onChanged: keep(call) }, formId);
 }
 
 /** What the cart will cost, with all products in one line. */
@@ -266,8 +247,8 @@ function orderDetails(order: Order, { language }: Call): PageNode[] {
 export function orderAnswer(order: Order | string, call: Call): Answer['action'] {
   if (typeof order === 'string') return { overlayMessage: { type: 'banner', style: 'error', message: order } };
   // The shopper has had no answer, and has changed something before the next try.
-  const wanted = deliveryIn(call);
-  const isOther = call.fields.total !== String(order.total) || deliveryKeys.some((key) => wanted[key] !== order[key]);
+  const wanted = { ...order, ...deliveryIn(call.fields), total: Number(call.fields.total) };
+  const isOther = JSON.stringify(wanted) !== JSON.stringify(order);
   const message = 'We had this order already, as it stands here. To change it, call 555 0100.';
   return {
     goTo: `/thanks?number=${order.number}`,
