@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Answer, Call } from './call';
 import { type Cart, cartOf, deliveryFee, giftsIn, linesOf, sumOf } from './cart';
 import { money } from './catalogue';
-import { deliveryMap, placeChoice, stateOf } from './delivery';
+import { deliveryMap, minutesLeft, placeChoice, stateOf } from './delivery';
 import { dayLine, deliveryDays, deliveryTimes, whenOf } from './deliveryTimes';
 import { costing, courierCode, invoice, total, wordsFor } from './invoice';
 import { between, column, heading, node, note, open, type PageNode, send, space, text, told } from './nodes';
@@ -193,6 +193,7 @@ export function thanksPage(call: Call) {
     type: 'page',
     appBar: topBar(`Order ${order.number}`, []),
     pullToRefresh: true,
+    pullToRefreshAction: { type: 'get', url: 'action:reload_page' },
     body: [
       column(
         [
@@ -226,6 +227,8 @@ const noOrder = node('pageEmptyState', {
 });
 
 function orderDetails(order: Order, { language }: Call): PageNode[] {
+  // Nobody has to show the code when the courier has gone.
+  const code = minutesLeft(order) > 0 ? [courierCode(order), space(16)] : [];
   return [
     list([
       node('listItem', { text: order.street, leadingIcon: { iconName: 'map_pin' }, last: true }),
@@ -237,8 +240,7 @@ function orderDetails(order: Order, { language }: Call): PageNode[] {
       node('listItem', { text: payments[order.payment], leadingIcon: { iconName: 'credit_card' }, last: true }),
     ]),
     space(16),
-    courierCode(order),
-    space(16),
+    ...code,
     invoice(order),
   ];
 }

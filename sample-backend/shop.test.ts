@@ -226,6 +226,28 @@ test.each([
   expect(thanks).toMatch(new RegExp(`"start":"\\d{4}-${day}T`));
 });
 
+test('the page of an order follows the clock until it has arrived', () => {
+  const place = (when: string) => {
+    put('cola', '3');
+    return String(changeCart(order({ when }))?.action?.goTo).replace(/.*=/, '');
+  };
+  const [soon, later] = [place('today As soon as possible'), place('today 18:00 – 18:30')];
+  const state = (number: string, time: string) => {
+    comes(`2026-12-31T${time}`);
+    const page = textOf('thanks', { number });
+    const [said] = /at the time that you have chosen|in about \d+ minutes?|has arrived/.exec(page) ?? [];
+    return [said, page.includes('The courier'), page.includes('"pollings":[{')];
+  };
+  const states = [state(soon, '12:10'), state(soon, '12:25'), state(later, '12:25')];
+  expect([...states, state(later, '17:59'), state(later, '18:00')]).toEqual([
+    ['in about 15 minutes', true, true],
+    ['has arrived', false, false],
+    ['at the time that you have chosen', true, true],
+    ['in about 1 minute', true, true],
+    ['has arrived', false, false],
+  ]);
+});
+
 test('gifts stand in cart, checkout and order, and cost the points that others then lack', () => {
   expect(choose('gift-mug', '1')).toBe(200);
   expect(textOf('cart')).toContain('1 × Mug');

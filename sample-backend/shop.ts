@@ -3,6 +3,7 @@ import type { Answer, Call } from './call';
 import { cartPage } from './cartPage';
 import { categories, findProduct, type Product, products } from './catalogue';
 import { checkoutPage, thanksPage } from './checkout';
+import { following } from './delivery';
 import { isOpen } from './deliveryTimes';
 import { examplePage } from './examples';
 import { giftsPage } from './gifts';
@@ -11,6 +12,7 @@ import { categoryPage, productsPage } from './lists';
 import { mainPage } from './mainPage';
 import { between, column, expanded, gap, heading, node, note, open, type PageNode, row, space, text } from './nodes';
 import { helpPage } from './orderHelp';
+import { findOrder } from './orders';
 import { ordersPage } from './ordersPage';
 import { othersPage } from './othersPage';
 import {
@@ -81,9 +83,11 @@ export function shopPage(call: Call): Answer | undefined {
     action: {
       // The answer to an order, or to another change, may have been lost on its way.
       reactions: sharedState(call),
-      // Amounts may have changed on the page that covered this one, in another tab or on another phone.
-      onPageResumed: showCart,
+      // Amounts may have changed in another tab or on another phone.
       onAppResumed: showCart,
+      // The app loads a page again when something has changed on those above it, but not a list that has grown.
+      onPageResumed: call.name === 'products' ? showCart : [],
+      pollings: call.name === 'thanks' ? following(findOrder(call)) : [],
       closeModal: call.fields.sort !== undefined,
     },
   };

@@ -98,10 +98,7 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
     'El pedido {} va en camino. Llega en unos {}.',
     'الطلب {} في الطريق. يصل خلال {} تقريبًا.',
   ],
-  'Order {} is at your door. Enjoy!': [
-    'El pedido {} está en tu puerta. ¡Que lo disfrutes!',
-    'الطلب {} عند بابك. بالهناء!',
-  ],
+  'Order {} has arrived. Enjoy!': ['El pedido {} ya llegó. ¡Que lo disfrutes!', 'وصل الطلب {}. بالهناء!'],
   'We bring order {} at the time that you have chosen.': [
     'Te llevamos el pedido {} a la hora que elegiste.',
     'سنوصل الطلب {} في الوقت الذي اخترته.',
