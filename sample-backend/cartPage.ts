@@ -1,9 +1,9 @@
 import { type Answer, type Call, changesIn } from './call';
 import { type CartLine, cartOf, deliveryFee, empty, isEmpty, linesOf, put, smallestOrder, sumOf } from './cart';
 import { findProduct, money, type Product, priceOf } from './catalogue';
-import { deliveryTime, emptyCart, orderAnswer, orderButton, orderSums, sums } from './checkout';
+import { deliveryTime, emptyCart, orderAnswer, orderButton, orderSums, refusal, sums } from './checkout';
 import { column, expanded, gap, node, note, open, type PageNode, row, space, text } from './nodes';
-import { deliveryIn, keepDelivery, placeOrder } from './orders';
+import { deliveryIn, deliveryOf, keepDelivery, placeOrder, withoutNumber } from './orders';
 import {
   amount,
   amountId,
@@ -48,7 +48,7 @@ function emptying({ origin }: Call): PageNode {
   });
 }
 
-/** POST /api/cart/change, /add, /show, /empty, /delivery, /day and /order. */
+/** POST /api/cart/change, /add, /show, /empty, /delivery, /street, /day and /order. */
 export function changeCart(call: Call): Answer | undefined {
   switch (call.name) {
     case 'empty':
@@ -67,6 +67,13 @@ export function changeCart(call: Call): Answer | undefined {
       const before = streetLine(call);
       for (const fields of changesIn(call)) keepDelivery(call, deliveryIn(fields));
       return { action: before === streetLine(call) ? {} : changed(call) };
+    }
+    case 'street': {
+      keepDelivery(call, deliveryIn(call.fields));
+      const isThere = !new RegExp(withoutNumber).test(deliveryOf(call).street);
+      return {
+        action: isThere ? { closePage: true, ...changed(call) } : refusal('Please look at your address again.'),
+      };
     }
     case 'day':
       // "2027-01-05T00:00:00.000Z"

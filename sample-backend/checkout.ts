@@ -1,13 +1,14 @@
 import { randomUUID } from 'node:crypto';
+import { addressFields, keep } from './address';
 import type { Answer, Call } from './call';
 import { type Cart, cartOf, deliveryFee, giftsIn, linesOf, sumOf } from './cart';
 import { money } from './catalogue';
-import { deliveryMap, minutesLeft, placeChoice, stateOf } from './delivery';
+import { deliveryMap, minutesLeft, stateOf } from './delivery';
 import { dayLine, deliveryDays, deliveryTimes, whenOf } from './deliveryTimes';
 import { costing, courierCode, invoice, total, wordsFor } from './invoice';
 import { between, column, heading, node, note, open, type PageNode, send, space, text, told } from './nodes';
 import { orderServices } from './orderHelp';
-import { deliveryIn, deliveryOf, findOrder, justPlaced, type Order, payments, withoutNumber } from './orders';
+import { deliveryIn, deliveryOf, findOrder, justPlaced, type Order, payments } from './orders';
 import { bottomBar, list, nothingYet, section, topBar } from './parts';
 
 export function emptyCart(nodeId?: string): PageNode {
@@ -88,58 +89,6 @@ export function orderButton(call: Call): PageNode {
       }),
     }),
   });
-}
-
-/** Keeps what the page has been told so far. */
-const keep = (call: Call) => ({ ...send(`${call.origin}/api/cart/delivery`), queue: 'delivery' });
-
-function addressFields(call: Call): PageNode[] {
-  const { name, street, phone, note } = deliveryOf(call);
-  // Names and streets have signs that count as pictures elsewhere, such as the apostrophe of O’Hara.
-  const allowEmoji = true;
-  const field = (formId: string, label: string, initialValue: unknown, more: object) =>
-    node(
-      'inputText',
-      {
-        ...{ label, formId, initialValue, size: 'large', inputAction: 'next', paddingBottom: 'qx-space-4' },
-        ...{ allowEmoji, onBlur: keep(call) },
-        ...more,
-      },
-      formId,
-    );
-  return [
-    field('name', 'Name', name, { keyboardType: 'name', validators: [{ required: 'Tell us whose bell to ring.' }] }),
-    field(
-      'street',
-      'Street and number',
-      { value: street, reactivePath: 'street' },
-      {
-        context: { id: 'address', contextData: [{ path: 'street', value: street }] },
-        keyboardType: 'streetAddress',
-        validators: [
-          { required: 'Where shall we deliver?' },
-          { [withoutNumber]: 'The number of the house is missing.' },
-        ],
-      },
-    ),
-    placeChoice(call, street),
-    space(16),
-    field('phone', 'Phone', phone, {
-      keyboardType: 'phone',
-      validators: [{ required: 'How can the courier reach you?' }],
-    }),
-    node('inputTextArea', {
-      label: 'A note for the courier',
-      isRequired: false,
-      optionalText: 'optional',
-      formId: 'note',
-      initialValue: note,
-      maxCharacter: 120,
-      counter: true,
-      allowEmoji,
-      onFocusChange: keep(call),
-    }),
-  ];
 }
 
 /** The day, which opens a calendar with those to come, and its times. They come and go together. */
@@ -245,9 +194,14 @@ function orderDetails(order: Order, { language }: Call): PageNode[] {
   ];
 }
 
+/** Says why nothing comes of what the shopper has pressed. */
+export function refusal(message: string): Answer['action'] {
+  return { overlayMessage: { type: 'banner', style: 'error', message } };
+}
+
 /** What the app does after an order, or why there is none. */
 export function orderAnswer(order: Order | string, call: Call): Answer['action'] {
-  if (typeof order === 'string') return { overlayMessage: { type: 'banner', style: 'error', message: order } };
+  if (typeof order === 'string') return refusal(order);
   // The shopper has had no answer, and has changed something before the next try.
   const wanted = { ...order, ...deliveryIn(call.fields), total: Number(call.fields.total) };
   const isOther = JSON.stringify(wanted) !== JSON.stringify(order);

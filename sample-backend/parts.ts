@@ -164,6 +164,8 @@ export function delivery(call: Call): PageNode {
       ...street(call),
       subText: time === soon ? 'Arrives in about 25 minutes' : `${dayLine(date, call.language)} · ${time}`,
       leadingIcon: { iconName: 'map_pin' },
+      trailingIcon: { iconName: 'chevron_right' },
+      onPressed: open('/street'),
       last: true,
     }),
   });
@@ -190,7 +192,7 @@ export function nothingYet(headerText: string, text: string, nodeId?: string): P
 }
 
 export function streetLine(call: Call): string {
-  return deliveryOf(call).street.trim() || 'To your door';
+  return deliveryOf(call).street.trim() || 'Add your address';
 }
 
 /** The button that puts a product into the cart, or how many there are. As wide as its place. */

@@ -265,7 +265,16 @@ test('gifts stand in cart, checkout and order, and cost the points that others t
   expect(choose('gift-cap', '1')).toBe(409);
 });
 
-test('the checkout knows what was written on this phone, until somebody signs in or out', () => {
+test('the street can be said before there is anything to order', () => {
+  const say = (street: string) => changeCart(call('street', { street }))?.action;
+  changeCart(call('delivery', { street: '' }));
+  expect(textOf('home')).toContain('Add your address');
+  expect([say(''), say('Mill Lane')].filter((action) => action?.closePage)).toEqual([]);
+  expect(say('8 Mill Lane')).toMatchObject({ closePage: true });
+  expect(['home', 'cart'].filter((name) => !textOf(name).includes('8 Mill Lane'))).toEqual([]);
+});
+
+test('the checkout knows what was written on this phone, and who signs in takes it along', () => {
   const fields = { name: 'Zoë', street: '7 Mill Lane', note: 'Ring twice 😀', when: 'today 18:00 – 18:30' };
   const visit = (device: string) => {
     changeCart({ ...call('change', { identifier: 'cola', quantity: '3' }), device });
@@ -281,7 +290,9 @@ test('the checkout knows what was written on this phone, until somebody signs in
   expect(['home', 'cart'].map((name) => textOf(name).includes('7 Mill Lane'))).toEqual([true, true]);
 
   adopt('phone', 'alex');
-  expect(visit('alex')).toEqual(none);
-  changeCart({ ...call('delivery', fields), device: 'alex' });
   expect(['alex', 'carla', 'phone'].map(visit)).toEqual([all, none, none]);
+  // An account that has an address keeps it.
+  changeCart(call('delivery', { street: '9 Mill Lane' }));
+  adopt('phone', 'alex');
+  expect(visit('alex')).toEqual(all);
 });

@@ -1,4 +1,5 @@
 import { accountPage } from './accountPage';
+import { streetPage } from './address';
 import type { Answer, Call } from './call';
 import { cartPage } from './cartPage';
 import { categories, findProduct, type Product, products } from './catalogue';
@@ -46,6 +47,7 @@ const pages: Readonly<Record<string, (call: Call) => unknown>> = {
   cart: cartPage,
   checkout: checkoutPage,
   thanks: thanksPage,
+  street: streetPage,
   terms: termsPage,
   orders: ordersPage,
   help: helpPage,
@@ -61,6 +63,7 @@ const unkept: ReadonlySet<string> = new Set([
   'example',
   'cart',
   'gifts',
+  'street',
   'checkout',
   'thanks',
   'orders',
@@ -112,7 +115,10 @@ function home(call: Call) {
   ]);
   return mainPage(call, '/home', {
     // In a bar there is no room for very large letters.
-    title: node('mediaQuery', { minTextScaleFactor: 0.8, maxTextScaleFactor: 1.3, child: address }),
+    title: node('gestureDetector', {
+      action: open('/street'),
+      child: node('mediaQuery', { minTextScaleFactor: 0.8, maxTextScaleFactor: 1.3, child: address }),
+    }),
     actions: [barButton('search', 'Search', open('/search'))],
     body: body([
       offers(call),

@@ -147,7 +147,7 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Keep it': ['Conservar', 'إبقاء'],
   'We deliver from {}: {} to go.': ['Entregamos desde {}: faltan {}.', 'نوصل ابتداءً من {}: بقي {}.'],
   'We deliver from {}.': ['Entregamos desde {}.', 'نوصل ابتداءً من {}.'],
-  'To your door': ['A tu puerta', 'إلى بابك'],
+  'Add your address': ['Agrega tu dirección', 'أضف عنوانك'],
   'Arrives in about {}': ['Llega en unos {}', 'يصل خلال {} تقريبًا'],
   'Our choice': ['Nuestra selección', 'اختيارنا'],
   'Cheapest first': ['Primero lo más barato', 'الأرخص أولًا'],
