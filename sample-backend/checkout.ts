@@ -41,7 +41,12 @@ export function checkoutPage(call: Call) {
           orderSums(call),
           space(16),
           node('center', {
-            child: node('textLink', { text: 'Terms of delivery', size: 'small', action: open('/terms') }),
+            child: node('textLink', {
+              text: 'Terms of delivery',
+              size: 'small',
+              action: open('/terms'),
+              styleOverrides: { fontColor: 'qx-color-interface-label-primary' },
+            }),
           }),
         ],
       }),

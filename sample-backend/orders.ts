@@ -41,7 +41,7 @@ const deliveryKeys = ['name', 'street', 'phone', 'note', 'date', 'time', 'paymen
 type Owner = Pick<Call, 'device'>;
 type Writer = Pick<Call, 'device' | 'phone'>;
 
-export const payments: Readonly<Record<string, string>> = { card: 'Card', cash: 'Cash at the door' };
+export const payments: Readonly<Record<string, string>> = { card: 'Card at the door', cash: 'Cash at the door' };
 
 /** Streets that lack the number of the house. */
 export const withoutNumber = '^[^0-9]*$';

@@ -112,7 +112,12 @@ function productCard(call: Call, product: Product): PageNode {
     space(8),
     price(product),
   ]);
-  return node('card', { bottomPadding: 0, child: column([wayTo(product, about), space(12), amount(call, product)]) });
+  // Whatever the lines above it, the button stands at the bottom.
+  const parts = [wayTo(product, about), space(12), amount(call, product)];
+  return node('card', {
+    bottomPadding: 0,
+    child: column(parts, { mainAxisSize: 'max', mainAxisAlignment: 'spaceBetween' }),
+  });
 }
 
 /** The amount stays outside: whoever misses one of its buttons opens no page. */

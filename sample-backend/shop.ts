@@ -120,25 +120,27 @@ function home(call: Call) {
       child: node('mediaQuery', { minTextScaleFactor: 0.8, maxTextScaleFactor: 1.3, child: address }),
     }),
     actions: [barButton('search', 'Search', open('/search'))],
-    body: body([
+    body: [
       offers(call),
-      row(
-        between(
-          gap(12),
-          categories.map(({ id, name, picture }) => expanded(shortcut(call, id, name, picture))),
+      ...body([
+        row(
+          between(
+            gap(12),
+            categories.map(({ id, name, picture }) => expanded(shortcut(call, id, name, picture))),
+          ),
+          { crossAxisAlignment: 'start' },
         ),
-        { crossAxisAlignment: 'start' },
-      ),
-      section('Today’s offers', productGrid(call, products.filter(isOffer))),
-      section('Popular now', productList(call, products.filter((product) => !isOffer(product)).slice(0, 4))),
-      node('button', {
-        text: 'All products',
-        variant: 'secondary',
-        size: 'large',
-        shrinkWrapText: false,
-        onTap: open('/products'),
-      }),
-    ]),
+        section('Today’s offers', productGrid(call, products.filter(isOffer))),
+        section('Popular now', productList(call, products.filter((product) => !isOffer(product)).slice(0, 4))),
+        node('button', {
+          text: 'All products',
+          variant: 'secondary',
+          size: 'large',
+          shrinkWrapText: false,
+          onTap: open('/products'),
+        }),
+      ]),
+    ],
   });
 }
 
@@ -213,9 +215,9 @@ function offers({ origin }: Call): PageNode {
       action: open(url),
       child: node('container', {
         color: 'qx-custom-component-surface',
-        child: column([
-          node('image', { path: pictureAddress(origin, picture), aspectRatio: 'rectangle2', fill: 'fill' }),
-          column([heading(title), note(words)], { padding: 'qx-space-4' }),
+        child: row([
+          expanded(column([heading(title), note(words)], { padding: 'qx-space-4' })),
+          node('image', { path: pictureAddress(origin, picture), width: 152, height: 112, fill: 'fill' }),
         ]),
       }),
     },

@@ -74,7 +74,7 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'As soon as possible': ['Lo antes posible', 'في أقرب وقت'],
   Today: ['Hoy', 'اليوم'],
   'How do you pay?': ['¿Cómo pagas?', 'كيف تدفع؟'],
-  Card: ['Tarjeta', 'بطاقة'],
+  'Card at the door': ['Tarjeta en la puerta', 'بالبطاقة عند الباب'],
   'Cash at the door': ['Efectivo en la puerta', 'نقدًا عند الباب'],
   Products: ['Productos', 'المنتجات'],
   Delivery: ['Entrega', 'التوصيل'],
