@@ -105,7 +105,7 @@ export function productGrid(call: Call, products: readonly Product[]): PageNode 
 
 function productCard(call: Call, product: Product): PageNode {
   const about = column([
-    node('center', { child: picture(call, product.id, 104) }),
+    node('center', { child: picture(call, product.id, 96) }),
     space(12),
     productName(product),
     note(product.detail, { wrapWords: false }),

@@ -215,17 +215,27 @@ function offers({ origin }: Call): PageNode {
       action: open(url),
       child: node('container', {
         color: 'qx-custom-component-surface',
-        child: row([
-          expanded(column([heading(title), note(words)], { padding: 'qx-space-4' })),
-          node('image', { path: pictureAddress(origin, picture), width: 152, height: 112, fill: 'fill' }),
-        ]),
+        child: row(
+          [
+            expanded(
+              node('container', {
+                padding: '16,0,12,0',
+                alignment: 'centerLeft',
+                child: column([heading(title, { maxLines: 2 }), note(words, { maxLines: 2 })]),
+              }),
+            ),
+            node('image', { path: pictureAddress(origin, picture), width: 144, fill: 'fill' }),
+          ],
+          { crossAxisAlignment: 'stretch' },
+        ),
       }),
     },
   });
   return node('carousel', {
     haveAutoPlay: true,
     indicator: true,
-    styleOverrides: { selectedIndicatorLightColor: 'qx-color-brand-primary-basis' },
+    // Low enough for a first price below them on a small phone.
+    styleOverrides: { height: 112, selectedIndicatorLightColor: 'qx-color-brand-primary-basis' },
     children: [
       offer('banner_cold_drinks', 'Ice-cold drinks', 'From the fridge to your door', '/category?id=drinks'),
       offer('banner_snacks', 'Snacks for tonight', 'Crisps, nuts and something sweet', '/category?id=snacks'),
@@ -241,8 +251,8 @@ function shortcut(call: Call, id: string, name: string, pictureName: string): Pa
     child: column([
       node('card', {
         bottomPadding: 0,
-        styleOverrides: { padding: 12 },
-        child: node('center', { child: picture(call, pictureName, 48) }),
+        styleOverrides: { padding: 8 },
+        child: node('center', { child: picture(call, pictureName, 44) }),
       }),
       space(8),
       text(name, {
