@@ -113,11 +113,10 @@ function productCard(call: Call, product: Product): PageNode {
     price(product),
   ]);
   // Whatever the lines above it, the button stands at the bottom.
-  const parts = [wayTo(product, about), space(12), amount(call, product)];
-  return node('card', {
-    bottomPadding: 0,
-    child: column(parts, { mainAxisSize: 'max', mainAxisAlignment: 'spaceBetween' }),
+  const parts = column([wayTo(product, about), space(12), amount(call, product)], {
+    mainAxisAlignment: 'spaceBetween',
   });
+  return node('card', { bottomPadding: 0, child: expanded(parts) });
 }
 
 /** The amount stays outside: whoever misses one of its buttons opens no page. */

@@ -221,10 +221,10 @@ function offers({ origin }: Call): PageNode {
               node('container', {
                 padding: '16,0,12,0',
                 alignment: 'centerLeft',
-                child: column([heading(title, { maxLines: 2 }), note(words, { maxLines: 2 })]),
+                child: column([heading(title), note(words)]),
               }),
             ),
-            node('image', { path: pictureAddress(origin, picture), width: 144, fill: 'fill' }),
+            node('image', { path: pictureAddress(origin, picture), width: 128, fill: 'fill' }),
           ],
           { crossAxisAlignment: 'stretch' },
         ),
