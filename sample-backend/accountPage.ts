@@ -17,7 +17,8 @@ export function accountPage(call: Call) {
   return mainPage(call, '/account', { title: 'Your account', body: [column(parts, { padding: 'qx-space-4' })] });
 }
 
-function invitation(call: Call): PageNode {
+/** For whoever is signed out. */
+export function invitation(call: Call, after?: string): PageNode {
   return node('card', {
     bottomPadding: 0,
     header: node('image', {
@@ -30,16 +31,17 @@ function invitation(call: Call): PageNode {
       space(4),
       note('Sign in to see what you have ordered.'),
       space(16),
-      signInButton(call),
+      signInButton(call, after),
     ]),
   });
 }
 
-export function signInButton({ phone }: Call): PageNode {
+/** Leads to the page `after` that. */
+export function signInButton({ phone }: Call, after = '/account'): PageNode {
   const parameters = {
     journey: 'sign_in_',
     prompt_values: 'login',
-    redirectPath: '/account',
+    redirectPath: after,
     countryErrorFallbackPath: '/languages?after=sign-in',
     // The authorization server tells the shop on which phone an account is not at home.
     'additional-phone': phone,

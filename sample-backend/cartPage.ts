@@ -1,9 +1,9 @@
 import { type Answer, type Call, changesIn } from './call';
 import { type CartLine, cartOf, deliveryFee, empty, isEmpty, linesOf, put, smallestOrder, sumOf } from './cart';
 import { findProduct, money, type Product, priceOf } from './catalogue';
-import { chosenDay, chosenTime, emptyCart, orderAnswer, orderButton, orderSums, sums } from './checkout';
+import { deliveryTime, emptyCart, orderAnswer, orderButton, orderSums, refusal, sums } from './checkout';
 import { column, expanded, gap, node, note, open, type PageNode, row, space, text } from './nodes';
-import { keepDelivery, placeOrder } from './orders';
+import { deliveryIn, deliveryOf, keepDelivery, placeOrder, withoutNumber } from './orders';
 import {
   amount,
   amountId,
@@ -48,7 +48,7 @@ function emptying({ origin }: Call): PageNode {
   });
 }
 
-/** POST /api/cart/change, /add, /show, /empty, /delivery, /day and /order. */
+/** POST /api/cart/change, /add, /show, /empty, /delivery, /street, /day and /order. */
 export function changeCart(call: Call): Answer | undefined {
   switch (call.name) {
     case 'empty':
@@ -57,25 +57,28 @@ export function changeCart(call: Call): Answer | undefined {
     case 'order': {
       const order = placeOrder(call);
       if (typeof order !== 'string') announce(order, call);
-      const partialUpdates = [...shownAgain(call), ...orderParts(call).map(again)];
+      // These two change only when the shopper has done something, and never under a finger that is about to order.
+      const partialUpdates = [...shownAgain(call), ...[orderSums(call), orderButton(call)].map(again)];
       return { action: { ...orderAnswer(order, call), partialUpdates, ...changed(call) } };
     }
     case 'show':
       return { action: { partialUpdates: shownAgain(call), reactions: sharedState(call) } };
     case 'delivery': {
       const before = streetLine(call);
-      for (const fields of changesIn(call)) keepDelivery(call, fields);
-      const news = before === streetLine(call) ? {} : changed(call);
-      return { action: { partialUpdates: [again(chosenDay(call))], ...news } };
+      for (const fields of changesIn(call)) keepDelivery(call, deliveryIn(fields));
+      return { action: before === streetLine(call) ? {} : changed(call) };
+    }
+    case 'street': {
+      keepDelivery(call, deliveryIn(call.fields));
+      const isThere = !new RegExp(withoutNumber).test(deliveryOf(call).street);
+      return {
+        action: isThere ? { closePage: true, ...changed(call) } : refusal('Please look at your address again.'),
+      };
     }
     case 'day':
-      keepDelivery(call, { date: call.fields.selectedDay ?? '' });
-      return {
-        action: {
-          closeModal: true,
-          partialUpdates: [chosenDay(call), chosenTime(call), ...orderParts(call)].map(again),
-        },
-      };
+      // "2027-01-05T00:00:00.000Z"
+      keepDelivery(call, { date: call.fields.selectedDay?.slice(0, 10) ?? '' });
+      return { action: { closeModal: true, partialUpdates: [again(deliveryTime(call))] } };
     case 'add':
       // A page that the shopper has just come back to may not know yet that the cart has some.
       for (const { identifier = '' } of changesIn(call))
@@ -103,13 +106,8 @@ function shownAgain(call: Call) {
         widget: amount(call, product, size),
       })),
     ),
-    ...[cartBar(call), cartContent(call), checkoutBar(call), chosenDay(call), chosenTime(call)].map(again),
+    ...[cartBar(call), cartContent(call), checkoutBar(call), deliveryTime(call)].map(again),
   ];
-}
-
-/** They change only when the shopper has done something, and never under a finger that is about to order. */
-function orderParts(call: Call): PageNode[] {
-  return [orderSums(call), orderButton(call)];
 }
 
 /** Takes its own place. */

@@ -1,22 +1,14 @@
 import { randomUUID } from 'node:crypto';
+import { addressFields, keep } from './address';
 import type { Answer, Call } from './call';
 import { type Cart, cartOf, deliveryFee, giftsIn, linesOf, sumOf } from './cart';
 import { money } from './catalogue';
-import { deliveryMap, placeChoice, stateOf } from './delivery';
-import { dayLine, deliveryDays, deliveryTimes } from './deliveryTimes';
+import { deliveryMap, minutesLeft, stateOf } from './delivery';
+import { dayLine, deliveryDays, deliveryTimes, whenOf } from './deliveryTimes';
 import { costing, courierCode, invoice, total, wordsFor } from './invoice';
 import { between, column, heading, node, note, open, type PageNode, send, space, text, told } from './nodes';
 import { orderServices } from './orderHelp';
-import {
-  deliveryIn,
-  deliveryKeys,
-  deliveryOf,
-  findOrder,
-  justPlaced,
-  type Order,
-  payments,
-  withoutNumber,
-} from './orders';
+import { deliveryIn, deliveryOf, findOrder, justPlaced, type Order, payments } from './orders';
 import { bottomBar, list, nothingYet, section, topBar } from './parts';
 
 export function emptyCart(nodeId?: string): PageNode {
@@ -42,14 +34,19 @@ export function checkoutPage(call: Call) {
         children: [
           section('Where to?', column(addressFields(call))),
           space(28),
-          section('When?', column([deliveryDay(call), space(16), chosenTime(call)])),
+          section('When?', deliveryTime(call)),
           space(28),
-          section('How do you pay?', choice(call, 'payment', payments)),
+          section('How do you pay?', choice(call, 'payment', payments, deliveryOf(call).payment)),
           space(28),
           orderSums(call),
           space(16),
           node('center', {
-            child: node('textLink', { text: 'Terms of delivery', size: 'small', action: open('/terms') }),
+            child: node('textLink', {
+              text: 'Terms of delivery',
+              size: 'small',
+              action: open('/terms'),
+              styleOverrides: { fontColor: 'qx-color-interface-label-primary' },
+            }),
           }),
         ],
       }),
@@ -86,7 +83,6 @@ export function orderButton(call: Call): PageNode {
     onTap: send(`${call.origin}/api/cart/order`, {
       key: randomUUID(),
       total: String(total),
-      day: deliveryOf(call).date,
       openPageUnsure: '/orders',
       skeleton: 'spinner',
       ...told('Order Placed', {
@@ -100,97 +96,36 @@ export function orderButton(call: Call): PageNode {
   });
 }
 
-/** Keeps what the page has been told so far. */
-const keep = (call: Call) => ({ ...send(`${call.origin}/api/cart/delivery`), queue: 'delivery' });
-
-function addressFields(call: Call): PageNode[] {
-  const { name, street, phone, note } = deliveryOf(call);
-  // Names and streets have signs that count as pictures elsewhere, such as the apostrophe of O’Hara.
-  const allowEmoji = true;
-  const field = (formId: string, label: string, initialValue: unknown, more: object) =>
-    node(
-      'inputText',
-      {
-        ...{ label, formId, initialValue, size: 'large', inputAction: 'next', paddingBottom: 'qx-space-4' },
-        ...{ allowEmoji, onBlur: keep(call) },
-        ...more,
-      },
-      formId,
-    );
-  return [
-    field('name', 'Name', name, { keyboardType: 'name', validators: [{ required: 'Tell us whose bell to ring.' }] }),
-    field(
-      'street',
-      'Street and number',
-      { value: street, reactivePath: 'street' },
-      {
-        context: { id: 'address', contextData: [{ path: 'street', value: street }] },
-        keyboardType: 'streetAddress',
-        validators: [
-          { required: 'Where shall we deliver?' },
-          { [withoutNumber]: 'The number of the house is missing.' },
-        ],
-      },
-    ),
-    placeChoice(call, street),
-    space(16),
-    field('phone', 'Phone', phone, {
-      keyboardType: 'phone',
-      validators: [{ required: 'How can the courier reach you?' }],
-    }),
-    node('inputTextArea', {
-      label: 'A note for the courier',
-      isRequired: false,
-      optionalText: 'optional',
-      formId: 'note',
-      initialValue: note,
-      maxCharacter: 120,
-      counter: true,
-      allowEmoji,
-      onFocusChange: keep(call),
-    }),
-  ];
-}
-
-/** Opens a calendar with the days to come. */
-function deliveryDay(call: Call): PageNode {
+/** The day, which opens a calendar with those to come, and its times. They come and go together. */
+export function deliveryTime(call: Call): PageNode {
+  const { date, time } = deliveryOf(call);
   const days = deliveryDays();
   const limits = { firstDay: days[0], lastDay: days.at(-1), variant: 'twoWeek' };
-  return node(
-    'tray',
-    {
-      trayType: 'fixedHeader',
-      title: 'When shall we come?',
-      child: list([chosenDay(call)]),
-      content: node('calendar', { ...limits, onDaySelected: send(`${call.origin}/api/cart/day`) }, 'calendar'),
-    },
-    'day',
-  );
-}
-
-export function chosenDay(call: Call): PageNode {
-  return node('listItem', {
-    nodeId: 'delivery-day',
-    text: dayLine(deliveryOf(call).date, call.language),
+  const day = node('listItem', {
+    text: dayLine(date, call.language),
     leadingIcon: { iconName: 'calendar' },
     trailingIcon: { iconName: 'chevron_right' },
     last: true,
   });
-}
-
-/** Each day has its own. */
-export function chosenTime(call: Call): PageNode {
-  const times = deliveryTimes(deliveryOf(call).date);
-  return choice(call, 'time', Object.fromEntries(times.map((time) => [time, time])));
-}
-
-function choice(call: Call, formId: 'time' | 'payment', labels: Readonly<Record<string, string>>): PageNode {
-  const radios = Object.entries(labels).map(([value, label]) => ({ key: value, value, label, selectedValue: '' }));
-  return node(
-    'radioGroup',
-    { nodeId: formId, formId, groupValue: deliveryOf(call)[formId], radios, onChanged: keep(call) },
-    formId,
+  const calendar = node(
+    'tray',
+    {
+      trayType: 'fixedHeader',
+      title: 'When shall we come?',
+      child: list([day]),
+      content: node('calendar', { ...limits, onDaySelected: send(`${call.origin}/api/cart/day`) }, 'calendar'),
+    },
+    'day',
   );
+  const times = Object.fromEntries(deliveryTimes(date).map((offered) => [whenOf({ date, time: offered }), offered]));
+  return column([calendar, space(16), choice(call, 'when', times, whenOf({ date, time }))], {
+    nodeId: 'delivery-time',
+  });
+}
+
+function choice(call: Call, formId: string, labels: Readonly<Record<string, string>>, groupValue: string): PageNode {
+  const radios = Object.entries(labels).map(([value, label]) => ({ key: value, value, label, selectedValue: '' }));
+  return node('radioGroup', { formId, groupValue, radios, onChanged: keep(call) }, formId);
 }
 
 /** What the cart will cost, with all products in one line. */
@@ -212,6 +147,7 @@ export function thanksPage(call: Call) {
     type: 'page',
     appBar: topBar(`Order ${order.number}`, []),
     pullToRefresh: true,
+    pullToRefreshAction: { type: 'get', url: 'action:reload_page' },
     body: [
       column(
         [
@@ -245,6 +181,8 @@ const noOrder = node('pageEmptyState', {
 });
 
 function orderDetails(order: Order, { language }: Call): PageNode[] {
+  // Nobody has to show the code when the courier has gone.
+  const code = minutesLeft(order) > 0 ? [courierCode(order), space(16)] : [];
   return [
     list([
       node('listItem', { text: order.street, leadingIcon: { iconName: 'map_pin' }, last: true }),
@@ -256,18 +194,22 @@ function orderDetails(order: Order, { language }: Call): PageNode[] {
       node('listItem', { text: payments[order.payment], leadingIcon: { iconName: 'credit_card' }, last: true }),
     ]),
     space(16),
-    courierCode(order),
-    space(16),
+    ...code,
     invoice(order),
   ];
 }
 
+/** Says why nothing comes of what the shopper has pressed. */
+export function refusal(message: string): Answer['action'] {
+  return { overlayMessage: { type: 'banner', style: 'error', message } };
+}
+
 /** What the app does after an order, or why there is none. */
 export function orderAnswer(order: Order | string, call: Call): Answer['action'] {
-  if (typeof order === 'string') return { overlayMessage: { type: 'banner', style: 'error', message: order } };
+  if (typeof order === 'string') return refusal(order);
   // The shopper has had no answer, and has changed something before the next try.
-  const wanted = deliveryIn(call);
-  const isOther = call.fields.total !== String(order.total) || deliveryKeys.some((key) => wanted[key] !== order[key]);
+  const wanted = { ...order, ...deliveryIn(call.fields), total: Number(call.fields.total) };
+  const isOther = JSON.stringify(wanted) !== JSON.stringify(order);
   const message = 'We had this order already, as it stands here. To change it, call 555 0100.';
   return {
     goTo: `/thanks?number=${order.number}`,

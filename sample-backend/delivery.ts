@@ -1,6 +1,5 @@
 import type { Answer, Call } from './call';
 import { now } from './clock';
-import { soon } from './deliveryTimes';
 import { addressAt, viewOf, wayTo } from './map/town';
 import { gap, node, type PageNode, row, send, set, text } from './nodes';
 import { keepDelivery, type Order } from './orders';
@@ -12,8 +11,8 @@ const riding = 24;
 /** How the delivery goes, in a sentence. */
 export function stateOf(order: Order): string {
   const minutes = minutesLeft(order);
-  if (minutes === undefined) return `We bring order ${order.number} at the time that you have chosen.`;
-  if (minutes === 0) return `Order ${order.number} is at your door. Enjoy!`;
+  if (minutes === 0) return `Order ${order.number} has arrived. Enjoy!`;
+  if (minutes > packing + riding) return `We bring order ${order.number} at the time that you have chosen.`;
   const what = minutes > riding ? `We are packing order ${order.number}` : `Order ${order.number} is on its way`;
   return `${what}. It arrives in about ${minutes} ${minutes === 1 ? 'minute' : 'minutes'}.`;
 }
@@ -21,7 +20,7 @@ export function stateOf(order: Order): string {
 /** The house, and the courier with the way that is left. */
 export function deliveryMap(order: Order): PageNode {
   const way = wayTo(order.street);
-  const minutes = Math.min(riding, minutesLeft(order) ?? riding);
+  const minutes = Math.min(riding, minutesLeft(order));
   const left = way.slice(Math.round((1 - minutes / riding) * (way.length - 1)));
   const courier = { point: left[0], semanticLabel: 'The courier', styleOverrides: { iconName: 'bike' } };
   const house = { point: way.at(-1), semanticLabel: order.street, styleOverrides: { iconName: 'home' } };
@@ -41,15 +40,20 @@ export function deliveryMap(order: Order): PageNode {
   );
 }
 
-/** None for an order that the shopper wants later. */
-export function minutesLeft({ time, placed = 0 }: Order): number | undefined {
-  if (time !== soon) return undefined;
-  return Math.max(0, Math.ceil(packing + riding - (now().getTime() - placed) / 60_000));
+/** Until the courier rings; 0 for good when the order has arrived. */
+export function minutesLeft(order: Order): number {
+  return Math.max(0, Math.ceil((Date.parse(arrivalOf(order).start) - now().getTime()) / 60_000));
+}
+
+/** Lets the page of an order follow the clock until it has arrived. */
+export function following(order: Order | undefined) {
+  const again = { action: 'action:reload_page', type: 'get', timeInMilliseconds: 60_000 };
+  return order && minutesLeft(order) > 0 ? [again] : [];
 }
 
 /** When the courier comes, as a calendar reads it. */
 export function arrivalOf(order: Order) {
-  const { date, time, placed = now().getTime() } = order;
+  const { date, time, placed = 0 } = order;
   const [from, to] = time.match(/\d\d:\d\d/g) ?? [];
   if (date && from) return { start: `${date}T${from}`, end: `${date}T${to}` };
   const after = (minutes: number) => new Date(placed + minutes * 60_000).toISOString();

@@ -2,9 +2,9 @@ import { type Answer, type Call, changesIn } from './call';
 import { cartOf, giftsIn, keep } from './cart';
 import { findGift, gifts, pointsGathered, pointsOf } from './catalogue';
 import { now } from './clock';
-import { column, expanded, node, note, type PageNode, row, space, text } from './nodes';
+import { column, expanded, gap, node, note, type PageNode, row, space, text } from './nodes';
 import { pointsLeft } from './orders';
-import { list, section, topBar } from './parts';
+import { list, picture, section, topBar } from './parts';
 
 /** What the shopper gets for points. The pickers keep to the budget, and the backend looks once more. */
 export function giftsPage(call: Call) {
@@ -21,6 +21,8 @@ export function giftsPage(call: Call) {
       initialValues: { points, quantity: cart.get(id) ?? 0 },
       child: row(
         [
+          picture(call, id, 48),
+          gap(8),
           expanded(column([text(name, { fontWeight: 'qx-font-weight-semibold' }), note(`${points} points`)])),
           node('container', {
             width: 132,

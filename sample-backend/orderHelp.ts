@@ -1,5 +1,5 @@
 import type { Answer, Call } from './call';
-import { arrivalOf } from './delivery';
+import { arrivalOf, minutesLeft } from './delivery';
 import { column, node, note, open, type PageNode, space, text } from './nodes';
 import { findOrder, keepPhoto, type Order } from './orders';
 import { list, topBar } from './parts';
@@ -30,8 +30,9 @@ export function orderServices({ origin }: Call, order: Order): PageNode {
       onPressed,
       last: true,
     });
+  const toCalendar = { type: 'get', url: 'action:add_to_calendar', parameters: calendar };
   return list([
-    item('Put it into my calendar', 'calendar', { type: 'get', url: 'action:add_to_calendar', parameters: calendar }),
+    ...(minutesLeft(order) > 0 ? [item('Put it into my calendar', 'calendar', toCalendar)] : []),
     item('Download the invoice', 'download', { type: 'get', url: 'action:download_file', parameters: invoice }),
     item('Something is broken or missing', 'camera', open(`/help?number=${number}`)),
   ]);

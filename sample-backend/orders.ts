@@ -3,7 +3,7 @@ import { cartOf, deliveryFee, empty, giftsIn, linesOf, smallestOrder, sumOf } fr
 import { money, pointsGathered, pointsOf, priceOf } from './catalogue';
 import { now } from './clock';
 import { database } from './database';
-import { deliveryDays, deliveryTimes } from './deliveryTimes';
+import { deliveryDays, deliveryTimes, readWhen } from './deliveryTimes';
 
 /** So many of a product, or of a gift, which has no price. */
 export interface OrderLine {
@@ -36,12 +36,12 @@ export interface Order {
 /** What the shopper fills in at the checkout. */
 type Delivery = Required<Pick<Order, (typeof deliveryKeys)[number]>>;
 
-export const deliveryKeys = ['name', 'street', 'phone', 'note', 'date', 'time', 'payment'] as const;
+const deliveryKeys = ['name', 'street', 'phone', 'note', 'date', 'time', 'payment'] as const;
 
 type Owner = Pick<Call, 'device'>;
 type Writer = Pick<Call, 'device' | 'phone'>;
 
-export const payments: Readonly<Record<string, string>> = { card: 'Card', cash: 'Cash at the door' };
+export const payments: Readonly<Record<string, string>> = { card: 'Card at the door', cash: 'Cash at the door' };
 
 /** Streets that lack the number of the house. */
 export const withoutNumber = '^[^0-9]*$';
@@ -49,19 +49,19 @@ export const withoutNumber = '^[^0-9]*$';
 /** Where it goes, when, and who pays how: what was written on this phone last, by whoever uses it now. */
 export function deliveryOf({ device, phone }: Writer): Delivery {
   const row = database.prepare('select document from checkout where phone = ? and device = ?').get(phone, device);
-  const nothing = { name: '', street: '', phone: '', note: '', date: '', time: '', payment: 'card' };
   const kept: Delivery = { ...nothing, ...(row ? JSON.parse((row as { document: string }).document) : undefined) };
-  // Days and times pass while the shopper thinks. The app sends days with an hour.
+  // Days and times pass while the shopper thinks.
   const [first = '', ...others] = deliveryDays();
-  const date = others.find((day) => kept.date.startsWith(day)) ?? first;
+  const date = others.find((day) => day === kept.date) ?? first;
   const [soonest = '', ...later] = deliveryTimes(date);
   return { ...kept, date, time: later.find((time) => time === kept.time) ?? soonest };
 }
 
+const nothing: Delivery = { name: '', street: '', phone: '', note: '', date: '', time: '', payment: 'card' };
+
 /** Whoever leaves the checkout finds it again as it was. */
-export function keepDelivery(writer: Writer, fields: Readonly<Record<string, string>>): void {
-  const given = deliveryKeys.flatMap((key) => (fields[key] === undefined ? [] : [[key, fields[key]]]));
-  const document = JSON.stringify({ ...deliveryOf(writer), ...Object.fromEntries(given) });
+export function keepDelivery(writer: Writer, given: Partial<Delivery>): void {
+  const document = JSON.stringify({ ...deliveryOf(writer), ...given });
   database
     .prepare(
       'insert into checkout values (?, ?, ?) on conflict (phone, device) do update set document = excluded.document',
@@ -69,10 +69,10 @@ export function keepDelivery(writer: Writer, fields: Readonly<Record<string, str
     .run(writer.phone, writer.device, document);
 }
 
-/** What the checkout says when its button is pressed. */
-export function deliveryIn({ fields }: Pick<Call, 'fields'>): Delivery {
-  const { name = '', street = '', phone = '', note = '', day = '', time = '', payment = '' } = fields;
-  return { name: name.trim(), street: street.trim(), phone: phone.trim(), note: note.trim(), date: day, time, payment };
+/** What the form of the checkout says, as far as it does: a change brings no more than has been filled in. */
+export function deliveryIn({ when, ...written }: Call['fields']): Partial<Delivery> {
+  const said: Partial<Delivery> = { ...written, ...(when && readWhen(when)) };
+  return Object.fromEntries(deliveryKeys.flatMap((key) => (said[key] === undefined ? [] : [[key, said[key].trim()]])));
 }
 
 /** Places the order that the checkout describes. What doesn't hold is said in a sentence, and nothing is ordered. */
@@ -90,7 +90,7 @@ export function placeOrder(call: Pick<Call, 'device' | 'phone' | 'fields'>): Ord
   }));
   const gifts = giftsIn(cart);
   const total = sumOf(cart) + deliveryFee;
-  const delivery = deliveryIn(call);
+  const delivery = { ...nothing, ...deliveryIn(fields) };
   const { name, street, phone, date, time, payment } = delivery;
   // Another page still shows what has been ordered since.
   if (bought.length === 0) return justPlaced(call) ?? 'Your cart is empty.';

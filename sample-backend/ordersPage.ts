@@ -1,3 +1,4 @@
+import { invitation } from './accountPage';
 import type { Call } from './call';
 import { money } from './catalogue';
 import { costs } from './invoice';
@@ -9,23 +10,24 @@ import { nothingYet } from './parts';
 /** What the shopper has ordered so far. */
 export function ordersPage(call: Call) {
   const orders = ordersOf(call);
-  const content =
-    orders.length > 0
-      ? orders.map((order, place) => section(call, order, place))
-      : [nothingYet('No orders yet', 'What you order will stand here.')];
+  const none = call.visitor
+    ? nothingYet('No orders yet', 'What you order will stand here.')
+    : invitation(call, '/orders');
+  const content = orders.length > 0 ? orders.map((order, place) => section(call, order, place)) : [none];
   return mainPage(call, '/orders', { title: 'Your orders', body: [column(content, { padding: 'qx-space-4' })] });
 }
 
 /** The latest one first, and open. */
 function section({ language }: Call, order: Order, place: number): PageNode {
   const { number, total, street, placed } = order;
-  const minute = { day: 'numeric', month: 'short', hour: 'numeric', minute: '2-digit' } as const;
+  const minute = { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
   const when = placed ? new Date(placed).toLocaleString(language, minute) : `Order ${number}`;
   return node(
     'expandableSections',
     {
       title: `${when} · ${money(total)}`,
       state: place === 0 ? 'expanded' : 'collapsed',
+      styleOverrides: { iconColor: 'qx-color-interface-label-primary' },
       content: column([
         note(`Order ${number} · ${street}`),
         space(8),

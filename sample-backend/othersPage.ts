@@ -18,7 +18,10 @@ export function othersPage({ phone }: Call) {
     const own = heard.filter((one) => one.service === service);
     if (own.length === 0) return [];
     const lines = own.slice(0, 20).map(line);
-    return [node('expandableSections', { title: name, state: 'expanded', content: column(lines) }, service)];
+    const styleOverrides = { iconColor: 'qx-color-interface-label-primary' };
+    return [
+      node('expandableSections', { title: name, state: 'expanded', styleOverrides, content: column(lines) }, service),
+    ];
   });
   const nothing = column([heading('Nothing'), space(4), note('As long as you don’t allow it, nobody hears of you.')]);
   return {

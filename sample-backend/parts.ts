@@ -105,14 +105,18 @@ export function productGrid(call: Call, products: readonly Product[]): PageNode 
 
 function productCard(call: Call, product: Product): PageNode {
   const about = column([
-    node('center', { child: picture(call, product.id, 104) }),
+    node('center', { child: picture(call, product.id, 96) }),
     space(12),
     productName(product),
     note(product.detail, { wrapWords: false }),
     space(8),
     price(product),
   ]);
-  return node('card', { bottomPadding: 0, child: column([wayTo(product, about), space(12), amount(call, product)]) });
+  // Whatever the lines above it, the button stands at the bottom.
+  const parts = column([wayTo(product, about), space(12), amount(call, product)], {
+    mainAxisAlignment: 'spaceBetween',
+  });
+  return node('card', { bottomPadding: 0, child: expanded(parts) });
 }
 
 /** The amount stays outside: whoever misses one of its buttons opens no page. */
@@ -164,6 +168,8 @@ export function delivery(call: Call): PageNode {
       ...street(call),
       subText: time === soon ? 'Arrives in about 25 minutes' : `${dayLine(date, call.language)} · ${time}`,
       leadingIcon: { iconName: 'map_pin' },
+      trailingIcon: { iconName: 'chevron_right' },
+      onPressed: open('/street'),
       last: true,
     }),
   });
@@ -190,7 +196,7 @@ export function nothingYet(headerText: string, text: string, nodeId?: string): P
 }
 
 export function streetLine(call: Call): string {
-  return deliveryOf(call).street.trim() || 'To your door';
+  return deliveryOf(call).street.trim() || 'Add your address';
 }
 
 /** The button that puts a product into the cart, or how many there are. As wide as its place. */

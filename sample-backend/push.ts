@@ -2,6 +2,7 @@ import { generateVAPIDKeys, sendNotification, WebPushError } from 'web-push';
 import type { Call } from './call';
 import { database, kept } from './database';
 import { minutesLeft, packing } from './delivery';
+import { soon } from './deliveryTimes';
 import { translate } from './languages/translate';
 import type { Order } from './orders';
 
@@ -31,7 +32,7 @@ export const lastAccounts = new Map<string, string>();
 /** Tells the phone when the courier leaves, if its owner wants to know. An order for later needs no such message. */
 export function announce(order: Order, { device, phone, language }: Pick<Call, 'device' | 'phone' | 'language'>) {
   // Shoppers press twice when the answer is slow.
-  if (announced.has(order.number) || minutesLeft(order) === undefined) return;
+  if (announced.has(order.number) || order.time !== soon) return;
   announced.add(order.number);
   const leave = () => {
     // Somebody else has the phone now. What was ordered by nobody in particular belongs to whoever signs in.

@@ -65,7 +65,7 @@ test('a change of the cart reaches what the pages show of it', () => {
   // A total doesn't change while a finger is on its way to it. Whoever then orders for another one is told.
   const order = ['order-sums', 'order-button'];
   expect(changedBy('order', { total: '1' })).toEqual([...changed, ...order]);
-  expect(changed).toHaveLength(7);
+  expect(changed).toHaveLength(6);
   expect(shown).toEqual(expect.arrayContaining([...changed, ...order]));
 });
 
@@ -102,7 +102,13 @@ const choose = (identifier: string, quantity: string) =>
 
 const textOf = (name: string, fields = {}) => JSON.stringify(shopPage(call(name, fields)));
 
-const written = { name: 'Ana', street: '1 Mill Lane', phone: '555 0100', time: 'As soon as possible', payment: 'card' };
+const written = {
+  name: 'Ana',
+  street: '1 Mill Lane',
+  phone: '555 0100',
+  payment: 'card',
+  when: 'today As soon as possible',
+};
 
 /** What the checkout sends when its button is pressed: what the button says, and what the shopper has written. */
 function order(fields: object = {}): Call {
@@ -122,8 +128,8 @@ test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>
   ['a total that the screen did not say', 'Your cart has changed', { total: '1' }],
   ['no address', 'look at your address', { street: ' ' }],
   ['a street without a number', 'look at your address', { street: 'Mill Lane' }],
-  ['a day that is over', 'at that time any more', { day: '2026-01-01' }],
-  ['a time that nobody offers', 'at that time any more', { time: 'Yesterday' }],
+  ['a day that is over', 'at that time any more', { when: '2026-01-01 10:00 – 10:30' }],
+  ['a time that nobody offers', 'at that time any more', { when: 'today Yesterday' }],
   ['a way to pay that nobody offers', 'how to pay', { payment: 'toString' }],
 ])('there is no order with %s', (_, said, fields) => {
   put('cola', said.startsWith('We deliver') ? '1' : '3');
@@ -173,16 +179,16 @@ test('an order that is sent again is one order; the same things to another addre
 });
 
 test('the shop offers no time that has passed, and takes no order for one that has passed meanwhile', () => {
-  const times = () => textOf('checkout').match(/(?<="value":")(As soon as possible|\d\d:\d\d)/g);
+  const times = () => textOf('checkout').match(/(?<="label":")(As soon as possible|\d\d:\d\d)/g);
   const day = () => textOf('checkout').match(/Today|Friday, January 1/)?.[0];
   put('cola', '3');
   expect([day(), times()]).toEqual(['Today', ['As soon as possible', '13:00', '18:00', '20:00']]);
   comes('2026-12-31T19:59');
-  const late = order({ time: '20:00 – 20:30' });
+  const late = order({ when: 'today 20:00 – 20:30' });
   comes('2026-12-31T20:00');
   expect(changeCart(late)?.action).toMatchObject({
     overlayMessage: { message: expect.stringContaining('at that time any more') },
-    partialUpdates: expect.arrayContaining([expect.objectContaining({ targetNodeId: 'time' })]),
+    partialUpdates: expect.arrayContaining([expect.objectContaining({ targetNodeId: 'delivery-time' })]),
   });
   expect([day(), times()]).toEqual(['Today', ['As soon as possible']]);
   comes('2026-12-31T23:34');
@@ -197,17 +203,49 @@ test('the shop offers no time that has passed, and takes no order for one that h
 test('the day that the shopper chooses stays at the checkout and goes into the order, but not into the next one', () => {
   const line = dayLine('2027-01-05', 'en-US');
   put('cola', '3');
-  const early = order({ name: '' }).fields;
   const answer = changeCart(call('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
-  // All requests of a page bring what earlier ones have said.
-  changeCart(call('delivery', { ...early, name: 'Ana' }));
+  changeCart(call('delivery', { name: 'Ana' }));
   const before = textOf('checkout');
-  const thanks = thanksFor(changeCart(order({ time: '10:00 – 10:30' })));
+  const thanks = thanksFor(changeCart(order({ when: '2027-01-05 10:00 – 10:30' })));
   put('cola', '3');
   const texts = [JSON.stringify(answer), before, thanks, textOf('checkout')];
   expect(texts.map((text) => text.includes(line))).toEqual([true, true, true, false]);
   // The shopper's calendar has it, too.
   expect(thanks).toContain('"start":"2027-01-05T10:00"');
+});
+
+test.each([
+  ['another day has been chosen in another tab', () => changeCart(call('day', { selectedDay: '2027-01-05' })), '12-31'],
+  ['a night has passed', () => comes('2027-01-01T09:00'), '01-01'],
+])('an order is for the day that its page shows, when %s since it came', (_, passes, day) => {
+  put('cola', '3');
+  const [when = ''] = textOf('checkout').match(/(?<="groupValue":")today [^"]+/) ?? [];
+  passes();
+  const thanks = thanksFor(changeCart(order({ when })));
+  expect(thanks).toContain('"text":"Today"');
+  expect(thanks).toMatch(new RegExp(`"start":"\\d{4}-${day}T`));
+});
+
+test('the page of an order follows the clock until it has arrived', () => {
+  const place = (when: string) => {
+    put('cola', '3');
+    return String(changeCart(order({ when }))?.action?.goTo).replace(/.*=/, '');
+  };
+  const [soon, later] = [place('today As soon as possible'), place('today 18:00 – 18:30')];
+  const state = (number: string, time: string) => {
+    comes(`2026-12-31T${time}`);
+    const page = textOf('thanks', { number });
+    const [said] = /at the time that you have chosen|in about \d+ minutes?|has arrived/.exec(page) ?? [];
+    return [said, page.includes('The courier'), page.includes('"pollings":[{')];
+  };
+  const states = [state(soon, '12:10'), state(soon, '12:25'), state(later, '12:25')];
+  expect([...states, state(later, '17:59'), state(later, '18:00')]).toEqual([
+    ['in about 15 minutes', true, true],
+    ['has arrived', false, false],
+    ['at the time that you have chosen', true, true],
+    ['in about 1 minute', true, true],
+    ['has arrived', false, false],
+  ]);
 });
 
 test('gifts stand in cart, checkout and order, and cost the points that others then lack', () => {
@@ -227,13 +265,22 @@ test('gifts stand in cart, checkout and order, and cost the points that others t
   expect(choose('gift-cap', '1')).toBe(409);
 });
 
-test('the checkout knows what was written on this phone, until somebody signs in or out', () => {
-  const fields = { name: 'Zoë', street: '7 Mill Lane', note: 'Ring twice 😀', time: '18:00 – 18:30' };
+test('the street can be said before there is anything to order', () => {
+  const say = (street: string) => changeCart(call('street', { street }))?.action;
+  changeCart(call('delivery', { street: '' }));
+  expect(textOf('home')).toContain('Add your address');
+  expect([say(''), say('Mill Lane')].filter((action) => action?.closePage)).toEqual([]);
+  expect(say('8 Mill Lane')).toMatchObject({ closePage: true });
+  expect(['home', 'cart'].filter((name) => !textOf(name).includes('8 Mill Lane'))).toEqual([]);
+});
+
+test('the checkout knows what was written on this phone, and who signs in takes it along', () => {
+  const fields = { name: 'Zoë', street: '7 Mill Lane', note: 'Ring twice 😀', when: 'today 18:00 – 18:30' };
   const visit = (device: string) => {
     changeCart({ ...call('change', { identifier: 'cola', quantity: '3' }), device });
     const page = JSON.stringify(shopPage({ ...call('checkout'), device }));
-    const isKnown = ({ name, street, note, time }: typeof fields) =>
-      [name, street, note, `"groupValue":"${time}"`].map((text) => page.includes(text));
+    const isKnown = ({ name, street, note, when }: typeof fields) =>
+      [name, street, note, `"groupValue":"${when}"`].map((text) => page.includes(text));
     return isKnown(fields);
   };
   const [all, none] = [Array(4).fill(true), Array(4).fill(false)];
@@ -243,7 +290,9 @@ test('the checkout knows what was written on this phone, until somebody signs in
   expect(['home', 'cart'].map((name) => textOf(name).includes('7 Mill Lane'))).toEqual([true, true]);
 
   adopt('phone', 'alex');
-  expect(visit('alex')).toEqual(none);
-  changeCart({ ...call('delivery', fields), device: 'alex' });
   expect(['alex', 'carla', 'phone'].map(visit)).toEqual([all, none, none]);
+  // An account that has an address keeps it.
+  changeCart(call('delivery', { street: '9 Mill Lane' }));
+  adopt('phone', 'alex');
+  expect(visit('alex')).toEqual(all);
 });

@@ -1,8 +1,10 @@
 import { accountPage } from './accountPage';
+import { streetPage } from './address';
 import type { Answer, Call } from './call';
 import { cartPage } from './cartPage';
 import { categories, findProduct, type Product, products } from './catalogue';
 import { checkoutPage, thanksPage } from './checkout';
+import { following } from './delivery';
 import { isOpen } from './deliveryTimes';
 import { examplePage } from './examples';
 import { giftsPage } from './gifts';
@@ -11,6 +13,7 @@ import { categoryPage, productsPage } from './lists';
 import { mainPage } from './mainPage';
 import { between, column, expanded, gap, heading, node, note, open, type PageNode, row, space, text } from './nodes';
 import { helpPage } from './orderHelp';
+import { findOrder } from './orders';
 import { ordersPage } from './ordersPage';
 import { othersPage } from './othersPage';
 import {
@@ -44,6 +47,7 @@ const pages: Readonly<Record<string, (call: Call) => unknown>> = {
   cart: cartPage,
   checkout: checkoutPage,
   thanks: thanksPage,
+  street: streetPage,
   terms: termsPage,
   orders: ordersPage,
   help: helpPage,
@@ -59,6 +63,7 @@ const unkept: ReadonlySet<string> = new Set([
   'example',
   'cart',
   'gifts',
+  'street',
   'checkout',
   'thanks',
   'orders',
@@ -81,9 +86,11 @@ export function shopPage(call: Call): Answer | undefined {
     action: {
       // The answer to an order, or to another change, may have been lost on its way.
       reactions: sharedState(call),
-      // Amounts may have changed on the page that covered this one, in another tab or on another phone.
-      onPageResumed: showCart,
+      // Amounts may have changed in another tab or on another phone.
       onAppResumed: showCart,
+      // The app loads a page again when something has changed on those above it, but not a list that has grown.
+      onPageResumed: call.name === 'products' ? showCart : [],
+      pollings: call.name === 'thanks' ? following(findOrder(call)) : [],
       closeModal: call.fields.sort !== undefined,
     },
   };
@@ -108,27 +115,32 @@ function home(call: Call) {
   ]);
   return mainPage(call, '/home', {
     // In a bar there is no room for very large letters.
-    title: node('mediaQuery', { minTextScaleFactor: 0.8, maxTextScaleFactor: 1.3, child: address }),
+    title: node('gestureDetector', {
+      action: open('/street'),
+      child: node('mediaQuery', { minTextScaleFactor: 0.8, maxTextScaleFactor: 1.3, child: address }),
+    }),
     actions: [barButton('search', 'Search', open('/search'))],
-    body: body([
+    body: [
       offers(call),
-      row(
-        between(
-          gap(12),
-          categories.map(({ id, name, picture }) => expanded(shortcut(call, id, name, picture))),
+      ...body([
+        row(
+          between(
+            gap(12),
+            categories.map(({ id, name, picture }) => expanded(shortcut(call, id, name, picture))),
+          ),
+          { crossAxisAlignment: 'start' },
         ),
-        { crossAxisAlignment: 'start' },
-      ),
-      section('Today’s offers', productGrid(call, products.filter(isOffer))),
-      section('Popular now', productList(call, products.filter((product) => !isOffer(product)).slice(0, 4))),
-      node('button', {
-        text: 'All products',
-        variant: 'secondary',
-        size: 'large',
-        shrinkWrapText: false,
-        onTap: open('/products'),
-      }),
-    ]),
+        section('Today’s offers', productGrid(call, products.filter(isOffer))),
+        section('Popular now', productList(call, products.filter((product) => !isOffer(product)).slice(0, 4))),
+        node('button', {
+          text: 'All products',
+          variant: 'secondary',
+          size: 'large',
+          shrinkWrapText: false,
+          onTap: open('/products'),
+        }),
+      ]),
+    ],
   });
 }
 
@@ -203,17 +215,27 @@ function offers({ origin }: Call): PageNode {
       action: open(url),
       child: node('container', {
         color: 'qx-custom-component-surface',
-        child: column([
-          node('image', { path: pictureAddress(origin, picture), aspectRatio: 'rectangle2', fill: 'fill' }),
-          column([heading(title), note(words)], { padding: 'qx-space-4' }),
-        ]),
+        child: row(
+          [
+            expanded(
+              node('container', {
+                padding: '16,0,12,0',
+                alignment: 'centerLeft',
+                child: column([heading(title), note(words)]),
+              }),
+            ),
+            node('image', { path: pictureAddress(origin, picture), width: 128, fill: 'fill' }),
+          ],
+          { crossAxisAlignment: 'stretch' },
+        ),
       }),
     },
   });
   return node('carousel', {
     haveAutoPlay: true,
     indicator: true,
-    styleOverrides: { selectedIndicatorLightColor: 'qx-color-brand-primary-basis' },
+    // Low enough for a first price below them on a small phone.
+    styleOverrides: { height: 112, selectedIndicatorLightColor: 'qx-color-brand-primary-basis' },
     children: [
       offer('banner_cold_drinks', 'Ice-cold drinks', 'From the fridge to your door', '/category?id=drinks'),
       offer('banner_snacks', 'Snacks for tonight', 'Crisps, nuts and something sweet', '/category?id=snacks'),
@@ -229,8 +251,8 @@ function shortcut(call: Call, id: string, name: string, pictureName: string): Pa
     child: column([
       node('card', {
         bottomPadding: 0,
-        styleOverrides: { padding: 12 },
-        child: node('center', { child: picture(call, pictureName, 48) }),
+        styleOverrides: { padding: 8 },
+        child: node('center', { child: picture(call, pictureName, 44) }),
       }),
       space(8),
       text(name, {

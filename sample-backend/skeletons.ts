@@ -1,21 +1,24 @@
 import { between, column, expanded, gap, node, type PageNode, row, space } from './nodes';
-import { bottomBar, grid, list } from './parts';
+import { bottomBar, grid, list, topBar } from './parts';
 
 /** What stands for a page while it is on its way, by its route: its parts, without what is in them. */
 const pages: Readonly<Record<string, object>> = {
-  '/home': page([wide(290), row(between(gap(12), four(expanded(wide(72))))), grid(four(wide(260)))]),
+  '/home': page([wide(112), row(between(gap(12), four(expanded(wide(72))))), grid(four(wide(260)))]),
   '/categories': page([grid(four(wide(224)))]),
   '/orders': page(four(wide(56))),
-  '/account': page([wide(304), list(four(lines([block(200, 20)], { padding: 'qx-space-4' })))]),
-  '/category': page([list([...four(productRow()), productRow()])]),
-  '/product': page(
+  '/account': page([wide(304), list(four(line()))]),
+  '/category': innerPage([list([...four(productRow()), productRow()])]),
+  '/product': innerPage(
     [
       node('card', { bottomPadding: 0, child: node('center', { child: block(160, 220) }) }),
       lines([block(180, 32), block(90, 14), block(320, 16), block(240, 16)]),
     ],
-    { bottomBar: bottomBar(row([expanded(block(90, 28)), block(160, 48)])) },
+    priceBar(),
   ),
-  '/search': page([wide(46), list([...four(productRow()), productRow()])]),
+  '/search': innerPage([wide(46), list([...four(productRow()), productRow()])]),
+  '/cart': innerPage([list([productRow(), productRow()]), list([line()])], priceBar()),
+  '/checkout': innerPage(four(lines([block(120, 14), wide(46)])), wide(48)),
+  '/thanks': innerPage([wide(420), list(four(line()))]),
 };
 
 export const skeletons = Object.entries(pages).map(([name, page]) => ({ name, render: [page] }));
@@ -32,6 +35,19 @@ function page(parts: readonly PageNode[], more: object = {}) {
     body: [column(between(space(28), parts), { padding: 'qx-space-4' })],
     ...more,
   };
+}
+
+/** With the way back. */
+function innerPage(parts: readonly PageNode[], bar?: PageNode) {
+  return page(parts, { appBar: topBar('', []), ...(bar && { bottomBar: bottomBar(bar) }) });
+}
+
+function priceBar(): PageNode {
+  return row([expanded(lines([block(90, 28)])), block(160, 48)]);
+}
+
+function line(): PageNode {
+  return lines([block(200, 20)], { padding: 'qx-space-4' });
 }
 
 function productRow(): PageNode {

@@ -15,7 +15,7 @@ export async function visitorOf(token: string): Promise<Account | undefined> {
   }
 }
 
-/** What somebody has put into the cart, or ordered, before they signed in on this device is theirs. */
+/** What somebody has put into the cart, ordered or written before they signed in on this device is theirs. */
 export const adopt = database.transaction((device: string, account: string) => {
   database
     .prepare(
@@ -25,6 +25,11 @@ export const adopt = database.transaction((device: string, account: string) => {
     .run(account, device, most);
   database.prepare('delete from cart where device = ?').run(device);
   database.prepare('update orders set device = ? where device = ?').run(account, device);
-  // Somebody else may have written the address.
+  database
+    .prepare(
+      `insert into checkout select phone, ?, document from checkout where device = ?
+       on conflict (phone, device) do update set document = excluded.document where checkout.document ->> 'street' = ''`,
+    )
+    .run(account, device);
   database.prepare('delete from checkout where device = ?').run(device);
 });
