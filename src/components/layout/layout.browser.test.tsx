@@ -20,6 +20,8 @@ const tap = { action: { url: '/tap' } };
 const words = { type: 'text', key: 'words', parameters: { text: 'Sparkling water without sugar' } };
 const pay = { type: 'button', key: 'pay', parameters: { text: 'Pay with another card', onTap: { url: '/tap' } } };
 const picture = '/trelliq_core/social_icon/Google.svg';
+const image = (key: string, more = {}) => ({ type: 'image', key, parameters: { path: picture, ...more } });
+const themed = (child: unknown) => wrapped('theme', child, { data: {} });
 const ofHeight = (height: number, child: unknown) => wrapped('container', child, { height });
 
 test.each<[name: string, node: unknown, places: Places]>([
@@ -186,11 +188,12 @@ test.each<[name: string, node: unknown, places: Places]>([
       100,
       row([
         wrapped('gestureDetector', { type: 'aspectRatio', key: 'a', parameters: { aspectRatio: 1.5 } }, tap),
-        wrapped('gestureDetector', { type: 'image', key: 'b', parameters: { path: picture } }, tap),
-        box('c', 50, 20),
+        wrapped('gestureDetector', image('b'), tap),
+        wrapped('container', wrapped('gestureDetector', image('c', { customAspectRatioValue: '1:2' }), tap)),
+        column([image('d', { customAspectRatioValue: '3:4' })]),
       ]),
     ),
-    { a: [0, 0, 150, 100], b: [150, 0, 100, 100], c: [250, 40, 50, 20] },
+    { a: [0, 0, 150, 100], b: [150, 0, 100, 100], c: [250, 0, 50, 100], d: [300, 0, 75, 100] },
   ],
   [
     'layers that have to fill their stack, whatever size they have',
@@ -199,10 +202,7 @@ test.each<[name: string, node: unknown, places: Places]>([
   ],
   [
     'a theme around a child changes none of its places',
-    ofHeight(
-      100,
-      wrapped('theme', column([box('a', 50, 20), { type: 'spacer', parameters: {} }, box('b', 50, 20)]), { data: {} }),
-    ),
+    ofHeight(100, themed(column([box('a', 50, 20), { type: 'spacer', parameters: {} }, box('b', 50, 20)]))),
     { column: [0, 0, 390, 100], b: [170, 80, 50, 20] },
   ],
   [
