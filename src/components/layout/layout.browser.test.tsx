@@ -206,6 +206,26 @@ test.each<[name: string, node: unknown, places: Places]>([
     { column: [0, 0, 390, 100], b: [170, 80, 50, 20] },
   ],
   [
+    'a share stays one with a theme, a tap area or the like around it',
+    row([
+      box('a', 90, 20),
+      themed(wrapped('expanded', box('b', 50, 20), { flex: 2 })),
+      wrapped('gestureDetector', themed(wrapped('flexible', box('c', 20, 20))), tap),
+      themed(wrapped('productProvider', { type: 'spacer', key: 'd', parameters: {} })),
+    ]),
+    { b: [90, 0, 150, 20], c: [240, 0, 20, 20], d: [260, 10, 75, 0] },
+  ],
+  [
+    'and fills a column of a fixed height',
+    ofHeight(
+      100,
+      column([box('a', 50, 20), themed({ type: 'spacer', parameters: {} }), box('b', 50, 20)], {
+        mainAxisSize: 'min',
+      }),
+    ),
+    { b: [170, 80, 50, 20] },
+  ],
+  [
     'a list with its rows in the middle',
     { type: 'listView', parameters: { center: true, topPadding: 0, children: [box('a', 50, 20)] } },
     { a: [170, 0, 50, 20] },
