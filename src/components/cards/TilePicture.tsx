@@ -8,19 +8,20 @@ interface TilePictureProps {
   /** Gives the place its size, and the "--padding" around an icon. */
   readonly className: string;
   readonly path: string | undefined;
-  /** Shows where there is no picture, as large as its place allows. */
+  /** Shows where there is no picture, as large as its place allows unless it has a size of its own. */
   readonly icon: Props<typeof IconDefinition> | undefined;
   readonly iconColor: ColorToken | undefined;
   readonly iconTestId: string | undefined;
 }
 
 export function TilePicture({ className, path, icon, iconColor, iconTestId }: TilePictureProps) {
+  const own = icon && iconProps(icon);
   return (
-    <div className={`${css.place} ${className}`}>
+    <div className={`${css.place} ${own?.size === 'large' ? css.filled : ''} ${className}`}>
       {path ? (
         <Picture path={path} fill="fitHeight" className={css.picture} />
       ) : (
-        icon && <Icon {...iconProps(icon)} color={iconColor} testId={iconTestId} />
+        own && <Icon {...own} color={iconColor} testId={iconTestId} />
       )}
     </div>
   );

@@ -154,6 +154,19 @@ test('a grid tile fills its place, and its icon stands out from the ground', () 
   remove();
 });
 
+test.each([
+  [{}, 100],
+  [{ iconSize: 'medium' }, 16],
+  [{ styleOverrides: { size: 40 } }, 40],
+  [{ styleOverrides: { size: 400 } }, 100],
+])('the icon of a grid tile with %o is %s pixels wide', (size, width) => {
+  const styleOverrides = { padding: 'qx-space-0' };
+  const tile = { type: 'gridTile', key: 'tile', parameters: { icon: { iconName: 'heart', ...size }, styleOverrides } };
+  const { find, remove } = draw('sizedBox', { width: 100, height: 200, child: tile });
+  expect(find('tile_icon').getBoundingClientRect()).toMatchObject({ width, height: width });
+  remove();
+});
+
 test('the name of a grid tile goes on in a second line rather than be cut', async () => {
   const tile = { type: 'gridTile', key: 'tile', parameters: { text: 'Tiefkühlprodukte', icon: { iconName: 'x' } } };
   const { find, remove } = draw('sizedBox', { width: 98, height: 150, child: tile });

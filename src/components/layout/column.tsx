@@ -15,7 +15,7 @@ import { header } from '../../engine/nodes/node';
 import type { Settled } from '../../engine/nodes/settle';
 import { required } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
-import { fillsRoom, offering, opposite, parts, places, shares } from './flex';
+import { fillsRoom, isShare, offering, opposite, parts, places } from './flex';
 import css from './layout.module.css';
 
 export const ColumnDefinition = record('ColumnDefinition', {
@@ -45,7 +45,7 @@ export function drawColumn(properties: Settled<Of<typeof ColumnDefinition>>, sel
         alignItems: textDirection ? sides[textDirection === 'rtl' ? opposite(cross) : cross] : places[cross],
       });
   const looks = `${css.column} ${width} ${placing}`;
-  const isList = main === 'start' && verticalDirection === 'down' && !children.some(({ type }) => shares.has(type));
+  const isList = main === 'start' && verticalDirection === 'down' && !children.some(isShare);
   const nodes = <NodeList nodes={children} rowsClass={isList ? looks : undefined} />;
   return (
     <div {...self.root} className={`${looks} ${size} ${parts(children)}`}>

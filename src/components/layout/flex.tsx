@@ -1,8 +1,9 @@
 import { type ContextType, type ReactNode, use } from 'react';
 import { look } from '../../design/look';
-import type { NodeDefinition } from '../../engine/nodes/node';
+import { isNode, type NodeDefinition } from '../../engine/nodes/node';
 import { isMap } from '../../records/kinds';
 import { HeightLimit } from '../text/heightLimit';
+import css from './layout.module.css';
 
 /** What a limited height around means for those inside: a column offers its own only to those that share it. */
 export function offering(limits: Readonly<Record<Limit, Limit>>, content: ReactNode): ReactNode {
@@ -13,10 +14,7 @@ type Limit = ContextType<typeof HeightLimit>;
 
 /** Whoever has to fill its share also fills up a row or column that would be as small as it can. */
 export function fillsRoom({ mainAxisSize, children }: { mainAxisSize: string; children: readonly NodeDefinition[] }) {
-  return (
-    mainAxisSize === 'max' ||
-    children.some(({ type, parameters: { fit } }) => shares.has(type) && (type !== 'flexible' || fit === 'tight'))
-  );
+  return mainAxisSize === 'max' || children.some((child) => isShare(child) && !isLoose(innermost(child)));
 }
 
 export function growth(flex: number): string {
@@ -27,10 +25,10 @@ export function growth(flex: number): string {
 
 /** What the shares of a row or column must know of one another. */
 export function parts(children: readonly NodeDefinition[]): string {
-  const sharing = children.filter(({ type }) => shares.has(type));
+  const sharing = children.filter(isShare).map(innermost);
   if (sharing.length === 0) return '';
   const all = sharing.reduce((sum, child) => sum + flexOf(child), 0);
-  const others = children.filter(({ type }) => !shares.has(type));
+  const others = children.filter((child) => !isShare(child));
   const left = ['100%', ...others.map(leastOf)].join(' - ');
   return look({
     // In a narrow row each has room for a word, as far as the others leave it.
@@ -41,7 +39,7 @@ export function parts(children: readonly NodeDefinition[]): string {
 }
 
 /** Where it doesn't say more, as much as a short word and the space around it need. */
-function leastOf({ parameters: { width } }: NodeDefinition): string {
+function leastOf({ parameters: { width } }: Child): string {
   return typeof width === 'number' ? `${width}px` : '(2rem + 32px)';
 }
 
@@ -54,9 +52,47 @@ function isFilled(node: unknown): boolean {
 
 const empty = new Set<unknown>(['container', 'sizedBox', 'spacer']);
 
-export const shares = new Set<unknown>(['expanded', 'flexible', 'spacer']);
+type Child = Pick<NodeDefinition, 'type' | 'parameters'>;
 
-function flexOf({ parameters: { flex } }: NodeDefinition): number {
+export function isShare(child: Child): boolean {
+  return shares.has(innermost(child).type);
+}
+
+const shares = new Set<unknown>(['expanded', 'flexible', 'spacer']);
+
+/** The look of what only stands around a child: in a row or column, what is around a share has that share. */
+export function around(child: NodeDefinition | undefined): string | undefined {
+  if (!child || !isShare(child)) return css.box;
+  const share = innermost(child);
+  return `${css.share} ${isLoose(share) ? css.loose : ''} ${growth(flexOf(share))}`;
+}
+
+/** Without those around it that take no room themselves */
+function innermost(node: Child): Child {
+  const { child } = node.parameters;
+  if (!wrappers.has(node.type) || !isNode(child)) return node;
+  return innermost({ type: child.type, parameters: isMap(child.parameters) ? child.parameters : {} });
+}
+
+/** Their elements, if they have any, look as `around` says. */
+const wrappers = new Set<unknown>([
+  'gestureDetector',
+  'ignorePointer',
+  'inkWell',
+  'mediaQuery',
+  'opacity',
+  'overlayStyle',
+  'productProvider',
+  'productsProvider',
+  'theme',
+  'visibilityChanged',
+]);
+
+function isLoose({ type, parameters: { fit } }: Child): boolean {
+  return type === 'flexible' && fit !== 'tight';
+}
+
+function flexOf({ parameters: { flex } }: Child): number {
   return Number((isMap(flex) ? flex.value : flex) ?? 1);
 }
 

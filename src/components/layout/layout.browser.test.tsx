@@ -20,6 +20,8 @@ const tap = { action: { url: '/tap' } };
 const words = { type: 'text', key: 'words', parameters: { text: 'Sparkling water without sugar' } };
 const pay = { type: 'button', key: 'pay', parameters: { text: 'Pay with another card', onTap: { url: '/tap' } } };
 const picture = '/trelliq_core/social_icon/Google.svg';
+const image = (key: string, more = {}) => ({ type: 'image', key, parameters: { path: picture, ...more } });
+const themed = (child: unknown) => wrapped('theme', child, { data: {} });
 const ofHeight = (height: number, child: unknown) => wrapped('container', child, { height });
 
 test.each<[name: string, node: unknown, places: Places]>([
@@ -186,11 +188,12 @@ test.each<[name: string, node: unknown, places: Places]>([
       100,
       row([
         wrapped('gestureDetector', { type: 'aspectRatio', key: 'a', parameters: { aspectRatio: 1.5 } }, tap),
-        wrapped('gestureDetector', { type: 'image', key: 'b', parameters: { path: picture } }, tap),
-        box('c', 50, 20),
+        wrapped('gestureDetector', image('b'), tap),
+        wrapped('container', wrapped('gestureDetector', image('c', { customAspectRatioValue: '1:2' }), tap)),
+        column([image('d', { customAspectRatioValue: '3:4' })]),
       ]),
     ),
-    { a: [0, 0, 150, 100], b: [150, 0, 100, 100], c: [250, 40, 50, 20] },
+    { a: [0, 0, 150, 100], b: [150, 0, 100, 100], c: [250, 0, 50, 100], d: [300, 0, 75, 100] },
   ],
   [
     'layers that have to fill their stack, whatever size they have',
@@ -199,11 +202,28 @@ test.each<[name: string, node: unknown, places: Places]>([
   ],
   [
     'a theme around a child changes none of its places',
+    ofHeight(100, themed(column([box('a', 50, 20), { type: 'spacer', parameters: {} }, box('b', 50, 20)]))),
+    { column: [0, 0, 390, 100], b: [170, 80, 50, 20] },
+  ],
+  [
+    'a share stays one with a theme, a tap area or the like around it',
+    row([
+      box('a', 90, 20),
+      themed(wrapped('expanded', box('b', 50, 20), { flex: 2 })),
+      wrapped('gestureDetector', themed(wrapped('flexible', box('c', 20, 20))), tap),
+      themed(wrapped('productProvider', { type: 'spacer', key: 'd', parameters: {} })),
+    ]),
+    { b: [90, 0, 150, 20], c: [240, 0, 20, 20], d: [260, 10, 75, 0] },
+  ],
+  [
+    'and fills a column of a fixed height',
     ofHeight(
       100,
-      wrapped('theme', column([box('a', 50, 20), { type: 'spacer', parameters: {} }, box('b', 50, 20)]), { data: {} }),
+      column([box('a', 50, 20), themed({ type: 'spacer', parameters: {} }), box('b', 50, 20)], {
+        mainAxisSize: 'min',
+      }),
     ),
-    { column: [0, 0, 390, 100], b: [170, 80, 50, 20] },
+    { b: [170, 80, 50, 20] },
   ],
   [
     'a list with its rows in the middle',

@@ -8,6 +8,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/kinds';
 import { record } from '../../records/record';
+import { around } from './flex';
 import css from './layout.module.css';
 
 const MediaQueryDefinition = record('MediaQueryDefinition', {
@@ -21,7 +22,7 @@ const MediaQueryDefinition = record('MediaQueryDefinition', {
 export const mediaQuery = component(
   MediaQueryDefinition,
   ({ minTextScaleFactor: least, maxTextScaleFactor: most, child }, { root }) => (
-    <LimitedLetters least={least} most={most} root={root}>
+    <LimitedLetters least={least} most={most} root={root} className={around(child)}>
       <NodeView node={child} />
     </LimitedLetters>
   ),
@@ -31,10 +32,11 @@ interface Limits {
   readonly least?: number;
   readonly most: number;
   readonly root?: Self['root'];
+  readonly className?: string;
   readonly children: ReactNode;
 }
 
-export function LimitedLetters({ least = 0, most, root, children }: Limits) {
+export function LimitedLetters({ least = 0, most, root, className = css.box, children }: Limits) {
   const element = useRef<HTMLDivElement>(null);
   // Asked before anything is drawn: afterwards the browser would have to work out the whole page's styles for it.
   const phone = letterScale();
@@ -44,7 +46,7 @@ export function LimitedLetters({ least = 0, most, root, children }: Limits) {
     if (element.current) resizeLetters(element.current, scale / around, scale / phone);
   }, [scale, around, phone]);
   return (
-    <div {...root} ref={element} className={css.box}>
+    <div {...root} ref={element} className={className}>
       <Scale value={scale}>{children}</Scale>
     </div>
   );

@@ -5,7 +5,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/kinds';
 import { record } from '../../records/record';
-import css from './layout.module.css';
+import { around } from './flex';
 
 const OpacityDefinition = record('OpacityDefinition', {
   ...header,
@@ -17,7 +17,7 @@ const OpacityDefinition = record('OpacityDefinition', {
 export const opacity = component(OpacityDefinition, ({ opacity, alwaysIncludeSemantics, child }, self) => (
   <div
     {...self.root}
-    className={`${css.box} ${look({ opacity })}`}
+    className={`${around(child)} ${look({ opacity })}`}
     aria-hidden={(opacity === 0 && !alwaysIncludeSemantics) || undefined}
   >
     {child && <NodeView node={child} />}

@@ -70,7 +70,7 @@ test('pins stand with their tips on their places, have names, and let the map be
   ]);
   const names = [...drawn.element.querySelectorAll('[role=group] [role=img]')].map((pin) => pin.ariaLabel);
   expect(names).toEqual(['Old town']);
-  expect(drawn.find('map_center').ariaLabel).toBe('crosshair');
+  expect(drawn.find('map_center').ariaLabel).toBe('Center the map');
   expect((await axe.run(drawn.element)).violations).toEqual([]);
   expect(said()).toEqual([]);
 });

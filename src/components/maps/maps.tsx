@@ -7,6 +7,7 @@ import { ModeScope, tokenValue, useStyle, useThemeMode } from '../../design/Them
 import { component, type Self } from '../../engine/nodes/component';
 import type { Settled } from '../../engine/nodes/settle';
 import { SecondTries } from '../../platform/secondTries';
+import { ownText } from '../../platform/texts/ownText';
 import { real } from '../../records/kinds';
 import type { Of } from '../../records/record';
 import { Button } from '../buttons/Button';
@@ -168,6 +169,7 @@ function Buttons({ box, map, isDrawn, isChoice, properties, provider, self }: Bu
         <div className={`${css.center} ${look({ '--confirm': isChoice ? style.confirmButtonHeight : undefined })}`}>
           <IconButton
             icon={{ name: style.centerIconName, family: style.centerIconFontFamily }}
+            label={ownText('centerMap')}
             size={style.centerButtonSize}
             variant={style.centerButtonVariant}
             onTap={recenter}

@@ -54,11 +54,12 @@ test.each([
 });
 
 test.each([
-  [{ width: 100 }, [100, 50]],
-  [{ height: 50 }, [100, 50]],
-  [{ width: 50, height: 50 }, [50, 50]],
-])('an animation of 200 by 100 with %o takes %o', async (parameters, [width, height]) => {
+  [{ width: 100 }, [100, 100]],
+  [{ height: 50 }, [50, 50]],
+  [{ width: 100, height: 50 }, [100, 50]],
+])('an animation of 200 by 100 with %o takes %o, also before it has come', async (parameters, [width, height]) => {
   const { events, find, remove } = drawAnimation(parameters);
+  expect(find('a').getBoundingClientRect()).toMatchObject({ width, height });
   await expect.poll(events).toContain('loaded');
   expect(find('a').getBoundingClientRect()).toMatchObject({ width, height });
   remove();

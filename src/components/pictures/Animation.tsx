@@ -24,7 +24,7 @@ export const ImageAnimationDefinition = record('ImageAnimationDefinition', {
   repeat: bound.truth(),
   /** Plays back to the start, too. */
   reverse: bound.truth(),
-  /** The animation's own size when not given. */
+  /** With one measure alone its place is a square, and without any as large as the animation. */
   width: bound.real(),
   height: bound.real(),
   fit: bound.oneOf(imageFill)(),
@@ -78,10 +78,12 @@ export function Animation(props: AnimationProps): ReactNode {
     return () => end.abort();
   }, [path, packageName, animate, repeat, reverse, fit]);
 
+  // One measure has its place before the animation has come, whatever shape that turns out to have.
+  const isSquare = (width === undefined) !== (height === undefined);
   return (
     <div
       ref={box}
-      className={`${css.animation} ${look({ width: width ?? (height && 'fit-content'), height })}`}
+      className={`${css.animation} ${look({ width: width ?? height, height, aspectRatio: isSquare ? 1 : undefined })}`}
       data-testid={testId}
       {...namedPicture(label)}
     />

@@ -52,13 +52,14 @@ export function Picture(props: PictureProps): ReactNode {
   const frame = look({
     width,
     minWidth: width === undefined ? 0 : undefined,
-    height: ratio === undefined ? height : 'auto',
+    height:
+      ratio === undefined ? height : width === undefined ? 'calc(var(--by-height) * var(--shape-height))' : 'auto',
     aspectRatio: ratio,
     objectFit: objectFits[fit],
     '--fade-in': `${fadeIn}ms`,
   });
   const shared = {
-    className: `${css.picture} ${frame} ${className}`,
+    className: `${css.picture} ${ratio === undefined ? '' : css.shaped} ${frame} ${className}`,
     'data-testid': props.testId,
     'aria-label': label,
   };

@@ -92,7 +92,7 @@ const aspects = new Map<Fill, string>([
 
 /** The animation's own size counts where the document gives none. */
 function fillFrame(element: HTMLElement, { w, h }: Document, fill: Fill): void {
-  element.style.aspectRatio = `${w} / ${h}`;
+  element.style.setProperty('--own-ratio', `${w} / ${h}`);
   element.style.setProperty('--own-width', `${w}px`);
   const drawing = element.querySelector('svg');
   if (!drawing) return;

@@ -77,16 +77,20 @@ test('a scroll view that can be pulled down scrolls, also when the document forb
   expect(find('list').firstElementChild?.scrollTop).toBe(100);
 });
 
-test('a short layer stays at the bottom while the other one scrolls', async () => {
+test.each([
+  ['topStart', 0],
+  ['center', 372],
+  ['bottomStart', 744],
+])('a short layer stays at "%s" while the other one scrolls', async (alignment, top) => {
   const layer = (key: string, parameters: object) => node('section', { ...parameters, children: [row(key)] });
   const rows = Array.from({ length: 20 }, (_, index) => row(`row ${index}`));
   const children = [node('section', { children: rows }), layer('short', { shrinkWrap: true })];
-  const body = [node('sliverStackLinkedScroll', { alignment: 'bottomStart', children })];
+  const body = [node('sliverStackLinkedScroll', { alignment, children })];
   const { topOf, find } = await open({ physics: 'never', body });
   for (const scrolled of [100, 300, 1000]) {
     const scroller = find('row 0').parentElement?.parentElement as HTMLElement;
     scroller.scrollTop = scrolled;
-    expect([topOf('row 0'), topOf('short')]).toEqual([-scrolled, 744]);
+    await expect.poll(() => [topOf('row 0'), topOf('short')]).toEqual([-scrolled, top]);
   }
 });
 
@@ -148,6 +152,10 @@ test('a pull moves all below the first part of a scroll view, and asks once', as
 
 test.each([
   ['an indicator around a list', node('refreshIndicator', { onRefresh: { url: '/own' }, child: row('list') })],
+  [
+    'a frame with a short body',
+    node('legacyScaffold', { appBar: row('bar'), pullToRefresh: true, onRefresh: { url: '/own' }, body: row('list') }),
+  ],
   [
     'a scroll view with an indicator',
     node('customScrollView', {

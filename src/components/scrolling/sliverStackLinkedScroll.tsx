@@ -4,6 +4,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
+import { watchSize } from '../../platform/watchSize';
 import { real, required, truth } from '../../records/kinds';
 import { record } from '../../records/record';
 import { corners } from '../layout/stack';
@@ -31,15 +32,18 @@ const SliverStackLinkedScrollSection = record('SliverStackLinkedScrollSection', 
 /** Layers on top of one another that scroll together: all stand in one box, and that scrolls. */
 export const sliverStackLinkedScroll = component(
   SliverStackLinkedScrollDefinition,
-  ({ children, alignment }, self) => (
-    <Scroller
-      self={self}
-      part="linked_scroll"
-      className={`${css.layers} ${look({ alignItems: corners[alignment][0] })}`}
-    >
-      <NodeList nodes={useParts(children, self)} as={layer} />
-    </Scroller>
-  ),
+  ({ children, alignment }, self) => {
+    const [vertical] = corners[alignment];
+    return (
+      <Scroller
+        self={self}
+        part="linked_scroll"
+        className={`${css.layers} ${vertical === 'center' ? css.middle : ''} ${look({ alignItems: vertical })}`}
+      >
+        <NodeList nodes={useParts(children, self)} as={layer} />
+      </Scroller>
+    );
+  },
   { padding: 'no' },
 );
 
@@ -48,6 +52,7 @@ const layer = component(
   ({ children, shrinkWrap, paddingTop, paddingRight, paddingBottom, paddingLeft }, self) => (
     <div
       {...self.root}
+      ref={shrinkWrap ? measureRest : undefined}
       className={`${css.layer} ${shrinkWrap ? css.still : ''} ${look({ paddingTop, paddingRight, paddingBottom, paddingLeft })}`}
     >
       <NodeList nodes={children} />
@@ -55,3 +60,12 @@ const layer = component(
   ),
   { padding: 'no' },
 );
+
+/** How much of what shows of the layers one of them leaves free: style sheets know only where its edges have to stay. */
+function measureRest(layer: HTMLElement | null): (() => void) | undefined {
+  const place = layer?.parentElement;
+  if (!place) return undefined;
+  return watchSize([layer, place], () => {
+    layer.style.setProperty('--rest', `(min(100%, ${place.clientHeight}px) - ${layer.offsetHeight}px)`);
+  });
+}

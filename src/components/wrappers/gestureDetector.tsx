@@ -6,7 +6,7 @@ import { header } from '../../engine/nodes/node';
 import { present, required } from '../../records/kinds';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
-import layout from '../layout/layout.module.css';
+import { around } from '../layout/flex';
 
 const GestureDetectorDefinition = record('GestureDetectorDefinition', {
   ...header,
@@ -16,7 +16,7 @@ const GestureDetectorDefinition = record('GestureDetectorDefinition', {
 
 export const gestureDetector = component(GestureDetectorDefinition, ({ child, action }, self) => (
   <PressArea
-    className={layout.box}
+    className={around(child)}
     onPress={action}
     testId={self.root['data-testid']}
     buttonTestId={self.part('gesture_detector')}

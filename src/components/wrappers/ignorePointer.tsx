@@ -3,7 +3,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { record } from '../../records/record';
-import layout from '../layout/layout.module.css';
+import { around } from '../layout/flex';
 import css from './ignorePointer.module.css';
 
 const IgnorePointerDefinition = record('IgnorePointerDefinition', {
@@ -15,7 +15,11 @@ const IgnorePointerDefinition = record('IgnorePointerDefinition', {
 
 /** Fingers reach what lies behind. Screen readers pass the child over only when the document says so. */
 export const ignorePointer = component(IgnorePointerDefinition, ({ ignoring, ignoringSemantics, child }, self) => (
-  <div {...self.root} className={`${layout.box} ${ignoring ? css.ignoring : ''}`} inert={ignoring && ignoringSemantics}>
+  <div
+    {...self.root}
+    className={`${around(child)} ${ignoring ? css.ignoring : ''}`}
+    inert={ignoring && ignoringSemantics}
+  >
     {child && <NodeView node={child} />}
   </div>
 ));

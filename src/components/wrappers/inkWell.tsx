@@ -6,7 +6,7 @@ import { header } from '../../engine/nodes/node';
 import { required } from '../../records/kinds';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
-import layout from '../layout/layout.module.css';
+import { around } from '../layout/flex';
 import css from './inkWell.module.css';
 
 const InkWellDefinition = record('InkWellDefinition', {
@@ -18,7 +18,7 @@ const InkWellDefinition = record('InkWellDefinition', {
 /** What can be tapped, with a tint over the whole rectangle as long as it is pressed. */
 export const inkWell = component(InkWellDefinition, ({ child, action }, self) => (
   <PressArea
-    className={`${layout.box} ${action ? css.ink : ''}`}
+    className={`${around(child)} ${action ? css.ink : ''}`}
     onPress={action}
     testId={self.root['data-testid']}
     buttonTestId={self.part('ink_well')}

@@ -7,7 +7,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/kinds';
 import { record } from '../../records/record';
-import layout from '../layout/layout.module.css';
+import { around } from '../layout/flex';
 
 const OverlayStyleDefinition = record('OverlayStyleDefinition', {
   ...header,
@@ -23,7 +23,7 @@ export const overlayStyle = component(
   ({ backgroundColorReference, child }, self) => (
     <div
       {...self.root}
-      className={`${layout.box} ${look({ '--status-bar': backgroundColorReference })}`}
+      className={`${around(child)} ${look({ '--status-bar': backgroundColorReference })}`}
       data-status-bar
     >
       <NodeView node={child} />

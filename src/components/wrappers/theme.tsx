@@ -6,7 +6,7 @@ import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { complete, present, required } from '../../records/kinds';
 import { record } from '../../records/record';
-import layout from '../layout/layout.module.css';
+import { around } from '../layout/flex';
 
 const ThemeDefinition = record('ThemeDefinition', {
   ...header,
@@ -16,7 +16,7 @@ const ThemeDefinition = record('ThemeDefinition', {
 
 /** Part of a page under tokens and styles of its own. */
 export const theme = component(ThemeDefinition, ({ data, child }, self) => (
-  <ThemeOverride {...data} element={{ ...self.root, className: layout.box }}>
+  <ThemeOverride {...data} element={{ ...self.root, className: around(child) }}>
     <NodeView node={child} />
   </ThemeOverride>
 ));

@@ -5,7 +5,7 @@ import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { record } from '../../records/record';
-import layout from '../layout/layout.module.css';
+import { around } from '../layout/flex';
 import { watchVisibility } from '../watchVisibility';
 
 const VisibilityChangedDefinition = record('VisibilityChangedDefinition', {
@@ -31,7 +31,7 @@ export const visibilityChanged = component(
     // biome-ignore lint/correctness/useExhaustiveDependencies: what is hidden, shown again or has a new key is looked at anew
     useEffect(() => watchVisibility(box.current, 0, tell), [visible, key]);
     return (
-      <div {...self.root} ref={box} className={layout.box}>
+      <div {...self.root} ref={box} className={around(child)}>
         {visible && child && <NodeView node={child} />}
       </div>
     );

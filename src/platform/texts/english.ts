@@ -2,6 +2,7 @@
 export const english = {
   dismiss: 'Dismiss',
   refresh: 'Refresh',
+  centerMap: 'Center the map',
   offlineMessageTitle: 'No internet connection',
   offlineMessageDescription: 'Please check your data connection and try again.',
   offlineRetryButton: 'Try again',

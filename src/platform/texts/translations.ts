@@ -9,6 +9,7 @@ export const translations: Translations = {
   af: {
     dismiss: 'Maak toe',
     refresh: 'Herlaai',
+    centerMap: 'Sentreer die kaart',
     offlineMessageTitle: 'Geen internetverbinding nie',
     offlineMessageDescription: 'Gaan jou dataverbinding na en probeer weer.',
     offlineRetryButton: 'Probeer weer',
@@ -22,6 +23,7 @@ export const translations: Translations = {
   am: {
     dismiss: 'አሰናብት',
     refresh: 'አድስ',
+    centerMap: 'ካርታውን ወደ መሃል አምጣ',
     offlineMessageTitle: 'የበይነመረብ ግንኙነት የለም',
     offlineMessageDescription: 'እባክዎ የውሂብ ግንኙነትዎን ይፈትሹትና እንደገና ይሞክሩ።',
     offlineRetryButton: 'እንደገና ሞክር',
@@ -35,6 +37,7 @@ export const translations: Translations = {
   ar: {
     dismiss: 'رفض',
     refresh: 'إعادة تحميل',
+    centerMap: 'توسيط الخريطة',
     offlineMessageTitle: 'لا يتوفّر اتصال بالإنترنت.',
     offlineMessageDescription: 'يُرجى التحقق من اتصال البيانات وإعادة المحاولة.',
     offlineRetryButton: 'إعادة المحاولة',
@@ -53,6 +56,7 @@ export const translations: Translations = {
   as: {
     dismiss: 'অগ্ৰাহ্য কৰক',
     refresh: 'ৰিফ্ৰেশ্ব কৰক',
+    centerMap: 'মানচিত্ৰখন মাজলৈ আনক',
     offlineMessageTitle: 'ইণ্টাৰনেট সংযোগ নাই',
     offlineMessageDescription: 'আপোনাৰ নেটৱৰ্ক সংযোগ পৰীক্ষা কৰি আকৌ চেষ্টা কৰক।',
     offlineRetryButton: 'পুনৰ চেষ্টা কৰক',
@@ -66,6 +70,7 @@ export const translations: Translations = {
   az: {
     dismiss: 'Kənarlaşdırın',
     refresh: 'Yeniləyin',
+    centerMap: 'Xəritəni mərkəzə gətirin',
     offlineMessageTitle: 'İnternet bağlantısı yoxdur',
     offlineMessageDescription: 'İnternet bağlantınızı yoxlayın və yenidən sınayın.',
     offlineRetryButton: 'Təkrar sınayın',
@@ -79,6 +84,7 @@ export const translations: Translations = {
   be: {
     dismiss: 'Адхіліць',
     refresh: 'Абнавіць',
+    centerMap: 'Цэнтраваць карту',
     offlineMessageTitle: 'Няма падключэння да інтэрнэту',
     offlineMessageDescription: 'Праверце злучэнне для перадачы даных і паўтарыце спробу.',
     offlineRetryButton: 'Паўтарыць',
@@ -92,6 +98,7 @@ export const translations: Translations = {
   bg: {
     dismiss: 'Отхвърляне',
     refresh: 'Опресняване',
+    centerMap: 'Центриране на картата',
     offlineMessageTitle: 'Няма връзка с интернет',
     offlineMessageDescription: 'Проверете връзката си за данни и опитайте отново.',
     offlineRetryButton: 'Опитайте отново',
@@ -105,6 +112,7 @@ export const translations: Translations = {
   bn: {
     dismiss: 'খারিজ করুন',
     refresh: 'রিফ্রেশ করুন',
+    centerMap: 'ম্যাপ মাঝখানে আনুন',
     offlineMessageTitle: 'ইন্টারনেট কানেকশন নেই',
     offlineMessageDescription: 'আপনার ডেটা কানেকশন চেক করে আবার চেষ্টা করুন।',
     offlineRetryButton: 'আবার চেষ্টা করুন',
@@ -118,6 +126,7 @@ export const translations: Translations = {
   bs: {
     dismiss: 'Odbaci',
     refresh: 'Osvježi',
+    centerMap: 'Centriraj mapu',
     offlineMessageTitle: 'Nema internetske veze',
     offlineMessageDescription: 'Provjerite podatkovnu vezu i pokušajte ponovo.',
     offlineRetryButton: 'Pokušaj ponovo',
@@ -131,6 +140,7 @@ export const translations: Translations = {
   ca: {
     dismiss: 'Ignora',
     refresh: 'Actualitza',
+    centerMap: 'Centra el mapa',
     offlineMessageTitle: 'No hi ha connexió a Internet',
     offlineMessageDescription: 'Comprova la connexió de dades i torna-ho a provar.',
     offlineRetryButton: 'Torna-ho a provar',
@@ -144,6 +154,7 @@ export const translations: Translations = {
   cs: {
     dismiss: 'Zavřít',
     refresh: 'Obnovit',
+    centerMap: 'Vycentrovat mapu',
     offlineMessageTitle: 'Nejste připojeni k internetu',
     offlineMessageDescription: 'Zkontrolujte datové připojení a zkuste to znovu.',
     offlineRetryButton: 'Zkusit znovu',
@@ -157,6 +168,7 @@ export const translations: Translations = {
   da: {
     dismiss: 'Luk',
     refresh: 'Opdater',
+    centerMap: 'Centrer kortet',
     offlineMessageTitle: 'Ingen internetforbindelse',
     offlineMessageDescription: 'Tjek din dataforbindelse, og prøv igen.',
     offlineRetryButton: 'Prøv igen',
@@ -170,6 +182,7 @@ export const translations: Translations = {
   de: {
     dismiss: 'Schließen',
     refresh: 'Aktualisieren',
+    centerMap: 'Karte zentrieren',
     offlineMessageTitle: 'Keine Internetverbindung',
     offlineMessageDescription: 'Bitte prüfen Sie Ihre Datenverbindung und versuchen Sie es noch einmal.',
     offlineRetryButton: 'Noch einmal versuchen',
@@ -183,6 +196,7 @@ export const translations: Translations = {
   el: {
     dismiss: 'Παράβλεψη',
     refresh: 'Ανανέωση',
+    centerMap: 'Κεντράρισμα χάρτη',
     offlineMessageTitle: 'Δεν υπάρχει σύνδεση στο διαδίκτυο',
     offlineMessageDescription: 'Ελέγξτε τη σύνδεση δεδομένων και δοκιμάστε ξανά.',
     offlineRetryButton: 'Δοκιμάστε ξανά',
@@ -199,6 +213,7 @@ export const translations: Translations = {
   es: {
     dismiss: 'Cerrar',
     refresh: 'Actualizar',
+    centerMap: 'Centrar el mapa',
     offlineMessageTitle: 'No hay conexión a Internet',
     offlineMessageDescription: 'Revisa tu conexión de datos y vuelve a intentarlo.',
     offlineRetryButton: 'Reintentar',
@@ -224,6 +239,7 @@ export const translations: Translations = {
   et: {
     dismiss: 'Loobu',
     refresh: 'Värskendamine',
+    centerMap: 'Too kaart keskele',
     offlineMessageTitle: 'Internetiühendus puudub',
     offlineMessageDescription: 'Kontrollige andmesideühendust ja proovige uuesti.',
     offlineRetryButton: 'Proovi uuesti',
@@ -237,6 +253,7 @@ export const translations: Translations = {
   eu: {
     dismiss: 'Baztertu',
     refresh: 'Freskatu',
+    centerMap: 'Zentratu mapa',
     offlineMessageTitle: 'Ez dago Interneteko konexiorik',
     offlineMessageDescription: 'Egiaztatu datu-konexioa eta saiatu berriro.',
     offlineRetryButton: 'Saiatu berriro',
@@ -250,6 +267,7 @@ export const translations: Translations = {
   fa: {
     dismiss: 'بستن',
     refresh: 'بازآوری',
+    centerMap: 'آوردن نقشه به مرکز',
     offlineMessageTitle: 'اتصال اینترنت برقرار نیست',
     offlineMessageDescription: 'لطفاً اتصال دادهٔ خود را بررسی کنید و دوباره امتحان کنید.',
     offlineRetryButton: 'دوباره امتحان کنید',
@@ -263,6 +281,7 @@ export const translations: Translations = {
   fi: {
     dismiss: 'Sulje',
     refresh: 'Päivitä',
+    centerMap: 'Keskitä kartta',
     offlineMessageTitle: 'Ei internetyhteyttä',
     offlineMessageDescription: 'Tarkista datayhteys ja yritä uudelleen.',
     offlineRetryButton: 'Yritä uudelleen',
@@ -276,6 +295,7 @@ export const translations: Translations = {
   fr: {
     dismiss: 'Ignorer',
     refresh: 'Actualiser',
+    centerMap: 'Centrer la carte',
     offlineMessageTitle: 'Aucune connexion Internet',
     offlineMessageDescription: 'Veuillez vérifier votre connexion et réessayer.',
     offlineRetryButton: 'Réessayer',
@@ -293,6 +313,7 @@ export const translations: Translations = {
   gl: {
     dismiss: 'Pechar',
     refresh: 'Actualizar',
+    centerMap: 'Centrar o mapa',
     offlineMessageTitle: 'Non hai conexión a Internet',
     offlineMessageDescription: 'Comproba a túa conexión de datos e téntao de novo.',
     offlineRetryButton: 'Tentar de novo',
@@ -306,6 +327,7 @@ export const translations: Translations = {
   gu: {
     dismiss: 'છોડી દો',
     refresh: 'રિફ્રેશ કરો',
+    centerMap: 'નકશો વચ્ચે લાવો',
     offlineMessageTitle: 'ઇન્ટરનેટ કનેક્શન નથી',
     offlineMessageDescription: 'કૃપા કરીને તમારું ડેટા કનેક્શન તપાસો અને ફરી પ્રયાસ કરો.',
     offlineRetryButton: 'ફરી પ્રયાસ કરો',
@@ -319,6 +341,7 @@ export const translations: Translations = {
   hi: {
     dismiss: 'खारिज करें',
     refresh: 'रीफ़्रेश करें',
+    centerMap: 'मैप को बीच में लाएं',
     offlineMessageTitle: 'इंटरनेट कनेक्शन नहीं है',
     offlineMessageDescription: 'कृपया अपना डेटा कनेक्शन जांचें और फिर से कोशिश करें.',
     offlineRetryButton: 'फिर से कोशिश करें',
@@ -332,6 +355,7 @@ export const translations: Translations = {
   hr: {
     dismiss: 'Odbaci',
     refresh: 'Osvježi',
+    centerMap: 'Centriraj kartu',
     offlineMessageTitle: 'Nema internetske veze',
     offlineMessageDescription: 'Provjerite podatkovnu vezu i pokušajte ponovno.',
     offlineRetryButton: 'Pokušaj ponovno',
@@ -345,6 +369,7 @@ export const translations: Translations = {
   hu: {
     dismiss: 'Bezárás',
     refresh: 'Frissítés',
+    centerMap: 'Térkép középre igazítása',
     offlineMessageTitle: 'Nincs internetkapcsolat',
     offlineMessageDescription: 'Ellenőrizze az adatkapcsolatot, majd próbálja újra.',
     offlineRetryButton: 'Próbálja újra',
@@ -358,6 +383,7 @@ export const translations: Translations = {
   hy: {
     dismiss: 'Փակել',
     refresh: 'Թարմացնել',
+    centerMap: 'Կենտրոնացնել քարտեզը',
     offlineMessageTitle: 'Ինտերնետ կապ չկա',
     offlineMessageDescription: 'Ստուգեք տվյալների կապը և նորից փորձեք։',
     offlineRetryButton: 'Նորից փորձել',
@@ -371,6 +397,7 @@ export const translations: Translations = {
   in: {
     dismiss: 'Tutup',
     refresh: 'Memuat ulang',
+    centerMap: 'Pusatkan peta',
     offlineMessageTitle: 'Tidak ada koneksi internet',
     offlineMessageDescription: 'Periksa koneksi data Anda, lalu coba lagi.',
     offlineRetryButton: 'Coba lagi',
@@ -384,6 +411,7 @@ export const translations: Translations = {
   is: {
     dismiss: 'Loka',
     refresh: 'Endurnýja',
+    centerMap: 'Miðja kortið',
     offlineMessageTitle: 'Engin nettenging',
     offlineMessageDescription: 'Athugaðu gagnatenginguna og reyndu aftur.',
     offlineRetryButton: 'Reyna aftur',
@@ -397,6 +425,7 @@ export const translations: Translations = {
   it: {
     dismiss: 'Chiudi',
     refresh: 'Aggiorna',
+    centerMap: 'Centra la mappa',
     offlineMessageTitle: 'Nessuna connessione a Internet',
     offlineMessageDescription: 'Controlla la connessione dati e riprova.',
     offlineRetryButton: 'Riprova',
@@ -410,6 +439,7 @@ export const translations: Translations = {
   iw: {
     dismiss: 'סגירה',
     refresh: 'רענון',
+    centerMap: 'מרכוז המפה',
     offlineMessageTitle: 'אין חיבור לאינטרנט',
     offlineMessageDescription: 'יש לבדוק את חיבור הנתונים ולנסות שוב.',
     offlineRetryButton: 'ניסיון חוזר',
@@ -423,6 +453,7 @@ export const translations: Translations = {
   ja: {
     dismiss: '閉じる',
     refresh: '更新',
+    centerMap: '地図を中央に戻す',
     offlineMessageTitle: 'インターネットに接続されていません',
     offlineMessageDescription: 'データ接続を確認して、もう一度お試しください。',
     offlineRetryButton: '再試行',
@@ -436,6 +467,7 @@ export const translations: Translations = {
   ka: {
     dismiss: 'დახურვა',
     refresh: 'განახლება',
+    centerMap: 'რუკის ცენტრირება',
     offlineMessageTitle: 'ინტერნეტთან კავშირი არ არის',
     offlineMessageDescription: 'შეამოწმეთ მონაცემთა კავშირი და სცადეთ ხელახლა.',
     offlineRetryButton: 'ხელახლა ცდა',
@@ -449,6 +481,7 @@ export const translations: Translations = {
   kk: {
     dismiss: 'Жабу',
     refresh: 'Жаңарту',
+    centerMap: 'Картаны ортаға келтіру',
     offlineMessageTitle: 'Интернет байланысы жоқ',
     offlineMessageDescription: 'Деректер байланысын тексеріп, әрекетті қайталаңыз.',
     offlineRetryButton: 'Қайталау',
@@ -462,6 +495,7 @@ export const translations: Translations = {
   km: {
     dismiss: 'ច្រានចោល',
     refresh: 'ផ្ទុកឡើងវិញ',
+    centerMap: 'ដាក់ផែនទីឱ្យចំកណ្ដាល',
     offlineMessageTitle: 'គ្មានការតភ្ជាប់អ៊ីនធឺណិតទេ',
     offlineMessageDescription: 'សូមពិនិត្យមើលការតភ្ជាប់ទិន្នន័យរបស់អ្នក រួចព្យាយាមម្ដងទៀត។',
     offlineRetryButton: 'ព្យាយាមម្ដងទៀត',
@@ -475,6 +509,7 @@ export const translations: Translations = {
   kn: {
     dismiss: 'ವಜಾಗೊಳಿಸಿ',
     refresh: 'ರಿಫ್ರೆಶ್ ಮಾಡಿ',
+    centerMap: 'ನಕ್ಷೆಯನ್ನು ಮಧ್ಯಕ್ಕೆ ತನ್ನಿ',
     offlineMessageTitle: 'ಇಂಟರ್ನೆಟ್ ಸಂಪರ್ಕವಿಲ್ಲ',
     offlineMessageDescription: 'ನಿಮ್ಮ ಡೇಟಾ ಸಂಪರ್ಕವನ್ನು ಪರಿಶೀಲಿಸಿ ಮತ್ತು ಪುನಃ ಪ್ರಯತ್ನಿಸಿ.',
     offlineRetryButton: 'ಪುನಃ ಪ್ರಯತ್ನಿಸಿ',
@@ -488,6 +523,7 @@ export const translations: Translations = {
   ko: {
     dismiss: '닫기',
     refresh: '새로고침',
+    centerMap: '지도를 가운데로 이동',
     offlineMessageTitle: '인터넷에 연결되어 있지 않음',
     offlineMessageDescription: '데이터 연결을 확인한 후 다시 시도해 주세요.',
     offlineRetryButton: '다시 시도',
@@ -501,6 +537,7 @@ export const translations: Translations = {
   ky: {
     dismiss: 'Жабуу',
     refresh: 'Жаңыртуу',
+    centerMap: 'Картаны ортого келтирүү',
     offlineMessageTitle: 'Интернет байланышы жок',
     offlineMessageDescription: 'Дайындар байланышын текшерип, кайра аракет кылыңыз.',
     offlineRetryButton: 'Кайра аракет кылуу',
@@ -514,6 +551,7 @@ export const translations: Translations = {
   lo: {
     dismiss: 'ປິດໄວ້',
     refresh: 'ໂຫຼດຄືນໃໝ່',
+    centerMap: 'ຈັດແຜນທີ່ໃຫ້ຢູ່ກາງ',
     offlineMessageTitle: 'ບໍ່ມີການເຊື່ອມຕໍ່ອິນເຕີເນັດ',
     offlineMessageDescription: 'ກະລຸນາກວດສອບການເຊື່ອມຕໍ່ຂໍ້ມູນຂອງທ່ານ ແລ້ວລອງໃໝ່.',
     offlineRetryButton: 'ລອງໃໝ່',
@@ -527,6 +565,7 @@ export const translations: Translations = {
   lt: {
     dismiss: 'Atmesti',
     refresh: 'Atnaujinti',
+    centerMap: 'Centruoti žemėlapį',
     offlineMessageTitle: 'Nėra interneto ryšio',
     offlineMessageDescription: 'Patikrinkite duomenų ryšį ir bandykite dar kartą.',
     offlineRetryButton: 'Bandyti dar kartą',
@@ -540,6 +579,7 @@ export const translations: Translations = {
   lv: {
     dismiss: 'Aizvērt',
     refresh: 'Atsvaidzināt',
+    centerMap: 'Centrēt karti',
     offlineMessageTitle: 'Nav interneta savienojuma',
     offlineMessageDescription: 'Pārbaudiet datu savienojumu un mēģiniet vēlreiz.',
     offlineRetryButton: 'Mēģināt vēlreiz',
@@ -553,6 +593,7 @@ export const translations: Translations = {
   mk: {
     dismiss: 'Отфрли',
     refresh: 'Освежи',
+    centerMap: 'Центрирај ја картата',
     offlineMessageTitle: 'Нема интернет-врска',
     offlineMessageDescription: 'Проверете ја врската за податоци и обидете се повторно.',
     offlineRetryButton: 'Обиди се повторно',
@@ -566,6 +607,7 @@ export const translations: Translations = {
   ml: {
     dismiss: 'ഒഴിവാക്കുക',
     refresh: 'റീഫ്രഷ് ചെയ്യുക',
+    centerMap: 'മാപ്പ് മധ്യത്തിലാക്കുക',
     offlineMessageTitle: 'ഇന്റർനെറ്റ് കണക്ഷനില്ല',
     offlineMessageDescription: 'നിങ്ങളുടെ ഡാറ്റാ കണക്ഷൻ പരിശോധിച്ച് വീണ്ടും ശ്രമിക്കുക.',
     offlineRetryButton: 'വീണ്ടും ശ്രമിക്കുക',
@@ -579,6 +621,7 @@ export const translations: Translations = {
   mn: {
     dismiss: 'Хаах',
     refresh: 'Сэргээх',
+    centerMap: 'Газрын зургийг голлуулах',
     offlineMessageTitle: 'Интернэт холболт алга',
     offlineMessageDescription: 'Дата холболтоо шалгаад дахин оролдоно уу.',
     offlineRetryButton: 'Дахин оролдох',
@@ -592,6 +635,7 @@ export const translations: Translations = {
   mr: {
     dismiss: 'डिसमिस करा',
     refresh: 'रिफ्रेश करा',
+    centerMap: 'नकाशा मध्यभागी आणा',
     offlineMessageTitle: 'इंटरनेट कनेक्शन नाही',
     offlineMessageDescription: 'कृपया तुमचे डेटा कनेक्शन तपासा आणि पुन्हा प्रयत्न करा.',
     offlineRetryButton: 'पुन्हा प्रयत्न करा',
@@ -605,6 +649,7 @@ export const translations: Translations = {
   ms: {
     dismiss: 'Ketepikan',
     refresh: 'Muat semula',
+    centerMap: 'Pusatkan peta',
     offlineMessageTitle: 'Tiada sambungan Internet',
     offlineMessageDescription: 'Sila semak sambungan data anda dan cuba lagi.',
     offlineRetryButton: 'Cuba lagi',
@@ -618,6 +663,7 @@ export const translations: Translations = {
   my: {
     dismiss: 'ပယ်ရန်',
     refresh: 'ပြန်လည်စတင်ရန်',
+    centerMap: 'မြေပုံကို အလယ်သို့ ရွှေ့ရန်',
     offlineMessageTitle: 'အင်တာနက် ချိတ်ဆက်မှု မရှိပါ',
     offlineMessageDescription: 'သင့်ဒေတာချိတ်ဆက်မှုကို စစ်ဆေးပြီး ထပ်စမ်းကြည့်ပါ။',
     offlineRetryButton: 'ထပ်စမ်းကြည့်ရန်',
@@ -631,6 +677,7 @@ export const translations: Translations = {
   nb: {
     dismiss: 'Lukk',
     refresh: 'Last inn på nytt',
+    centerMap: 'Sentrer kartet',
     offlineMessageTitle: 'Ingen internettilkobling',
     offlineMessageDescription: 'Sjekk datatilkoblingen din, og prøv igjen.',
     offlineRetryButton: 'Prøv igjen',
@@ -644,6 +691,7 @@ export const translations: Translations = {
   ne: {
     dismiss: 'खारेज गर्नुहोस्',
     refresh: 'पुनः ताजा गर्नुहोस्',
+    centerMap: 'नक्सा बीचमा ल्याउनुहोस्',
     offlineMessageTitle: 'इन्टरनेट जडान छैन',
     offlineMessageDescription: 'कृपया आफ्नो डेटा जडान जाँच गरी फेरि प्रयास गर्नुहोस्।',
     offlineRetryButton: 'फेरि प्रयास गर्नुहोस्',
@@ -657,6 +705,7 @@ export const translations: Translations = {
   nl: {
     dismiss: 'Sluiten',
     refresh: 'Vernieuwen',
+    centerMap: 'Kaart centreren',
     offlineMessageTitle: 'Geen internetverbinding',
     offlineMessageDescription: 'Controleer je dataverbinding en probeer het opnieuw.',
     offlineRetryButton: 'Opnieuw proberen',
@@ -670,6 +719,7 @@ export const translations: Translations = {
   or: {
     dismiss: 'ଖାରଜ କରନ୍ତୁ',
     refresh: 'ରିଫ୍ରେସ୍ କରନ୍ତୁ',
+    centerMap: 'ମାନଚିତ୍ରକୁ ମଝିକୁ ଆଣନ୍ତୁ',
     offlineMessageTitle: 'ଇଣ୍ଟରନେଟ୍ ସଂଯୋଗ ନାହିଁ',
     offlineMessageDescription: 'ଦୟାକରି ଆପଣଙ୍କ ଡାଟା ସଂଯୋଗ ଯାଞ୍ଚ କରି ପୁଣି ଚେଷ୍ଟା କରନ୍ତୁ।',
     offlineRetryButton: 'ପୁଣି ଚେଷ୍ଟା କରନ୍ତୁ',
@@ -683,6 +733,7 @@ export const translations: Translations = {
   pa: {
     dismiss: 'ਖਾਰਜ ਕਰੋ',
     refresh: 'ਰਿਫ੍ਰੈਸ਼ ਕਰੋ',
+    centerMap: 'ਨਕਸ਼ੇ ਨੂੰ ਵਿਚਕਾਰ ਲਿਆਓ',
     offlineMessageTitle: 'ਕੋਈ ਇੰਟਰਨੈੱਟ ਕਨੈਕਸ਼ਨ ਨਹੀਂ',
     offlineMessageDescription: 'ਕਿਰਪਾ ਕਰਕੇ ਆਪਣਾ ਡਾਟਾ ਕਨੈਕਸ਼ਨ ਜਾਂਚੋ ਅਤੇ ਦੁਬਾਰਾ ਕੋਸ਼ਿਸ਼ ਕਰੋ।',
     offlineRetryButton: 'ਦੁਬਾਰਾ ਕੋਸ਼ਿਸ਼ ਕਰੋ',
@@ -696,6 +747,7 @@ export const translations: Translations = {
   pl: {
     dismiss: 'Zamknij',
     refresh: 'Odśwież',
+    centerMap: 'Wyśrodkuj mapę',
     offlineMessageTitle: 'Brak połączenia z internetem',
     offlineMessageDescription: 'Sprawdź połączenie danych i spróbuj ponownie.',
     offlineRetryButton: 'Spróbuj ponownie',
@@ -709,6 +761,7 @@ export const translations: Translations = {
   pt: {
     dismiss: 'Dispensar',
     refresh: 'Atualizar',
+    centerMap: 'Centralizar o mapa',
     offlineMessageTitle: 'Sem conexão de Internet',
     offlineMessageDescription: 'Verifique sua conexão de dados e tente novamente.',
     offlineRetryButton: 'Tentar novamente',
@@ -729,6 +782,7 @@ export const translations: Translations = {
   },
   pt_PT: {
     dismiss: 'Ignorar',
+    centerMap: 'Centrar o mapa',
     offlineMessageTitle: 'Sem ligação à Internet',
     offlineMessageDescription: 'Verifique a sua ligação de dados e tente novamente.',
     unsureMessage: 'Isto pode ter chegado até nós. Verifique antes de tentar novamente.',
@@ -737,6 +791,7 @@ export const translations: Translations = {
   ro: {
     dismiss: 'Închide',
     refresh: 'Actualizează',
+    centerMap: 'Centrează harta',
     offlineMessageTitle: 'Nu există conexiune la internet',
     offlineMessageDescription: 'Verifică conexiunea de date și încearcă din nou.',
     offlineRetryButton: 'Încearcă din nou',
@@ -750,6 +805,7 @@ export const translations: Translations = {
   ru: {
     dismiss: 'Закрыть',
     refresh: 'Обновить',
+    centerMap: 'Центрировать карту',
     offlineMessageTitle: 'Нет подключения к интернету',
     offlineMessageDescription: 'Проверьте передачу данных и повторите попытку.',
     offlineRetryButton: 'Повторить',
@@ -763,6 +819,7 @@ export const translations: Translations = {
   si: {
     dismiss: 'ඉවතලන්න',
     refresh: 'නැවුම් කරන්න',
+    centerMap: 'සිතියම මැදට ගන්න',
     offlineMessageTitle: 'අන්තර්ජාල සබැඳුමක් නැත',
     offlineMessageDescription: 'කරුණාකර ඔබේ දත්ත සබැඳුම පරීක්ෂා කර නැවත උත්සාහ කරන්න.',
     offlineRetryButton: 'නැවත උත්සාහ කරන්න',
@@ -776,6 +833,7 @@ export const translations: Translations = {
   sk: {
     dismiss: 'Zavrieť',
     refresh: 'Obnoviť',
+    centerMap: 'Vycentrovať mapu',
     offlineMessageTitle: 'Žiadne internetové pripojenie',
     offlineMessageDescription: 'Skontrolujte dátové pripojenie a skúste to znova.',
     offlineRetryButton: 'Skúsiť znova',
@@ -789,6 +847,7 @@ export const translations: Translations = {
   sl: {
     dismiss: 'Opusti',
     refresh: 'Osveži',
+    centerMap: 'Usredini zemljevid',
     offlineMessageTitle: 'Ni internetne povezave',
     offlineMessageDescription: 'Preverite podatkovno povezavo in poskusite znova.',
     offlineRetryButton: 'Poskusi znova',
@@ -802,6 +861,7 @@ export const translations: Translations = {
   sq: {
     dismiss: 'Hiq',
     refresh: 'Rifresko',
+    centerMap: 'Qendërzo hartën',
     offlineMessageTitle: 'Nuk ka lidhje interneti',
     offlineMessageDescription: 'Kontrollo lidhjen e të dhënave dhe provo përsëri.',
     offlineRetryButton: 'Provo përsëri',
@@ -815,6 +875,7 @@ export const translations: Translations = {
   sr: {
     dismiss: 'Одбаци',
     refresh: 'Освежи',
+    centerMap: 'Центрирај мапу',
     offlineMessageTitle: 'Нема интернет везе',
     offlineMessageDescription: 'Проверите везу за податке и пробајте поново.',
     offlineRetryButton: 'Пробај поново',
@@ -828,6 +889,7 @@ export const translations: Translations = {
   sv: {
     dismiss: 'Stäng',
     refresh: 'Uppdatera',
+    centerMap: 'Centrera kartan',
     offlineMessageTitle: 'Ingen internetanslutning',
     offlineMessageDescription: 'Kontrollera dataanslutningen och försök igen.',
     offlineRetryButton: 'Försök igen',
@@ -841,6 +903,7 @@ export const translations: Translations = {
   sw: {
     dismiss: 'Ondoa',
     refresh: 'Onyesha upya',
+    centerMap: 'Weka ramani katikati',
     offlineMessageTitle: 'Hakuna muunganisho wa intaneti',
     offlineMessageDescription: 'Tafadhali angalia muunganisho wako wa data kisha ujaribu tena.',
     offlineRetryButton: 'Jaribu tena',
@@ -854,6 +917,7 @@ export const translations: Translations = {
   ta: {
     dismiss: 'மூடுக',
     refresh: 'ரெஃப்ரெஷ் செய்க',
+    centerMap: 'வரைபடத்தை மையப்படுத்துக',
     offlineMessageTitle: 'இணைய இணைப்பு இல்லை',
     offlineMessageDescription: 'உங்கள் தரவு இணைப்பைச் சரிபார்த்து, மீண்டும் முயலவும்.',
     offlineRetryButton: 'மீண்டும் முயல்க',
@@ -867,6 +931,7 @@ export const translations: Translations = {
   te: {
     dismiss: 'విస్మరించండి',
     refresh: 'రిఫ్రెష్ చేయండి',
+    centerMap: 'మ్యాప్‌ను మధ్యకు తీసుకురండి',
     offlineMessageTitle: 'ఇంటర్నెట్ కనెక్షన్ లేదు',
     offlineMessageDescription: 'దయచేసి మీ డేటా కనెక్షన్‌ను చెక్ చేసి, మళ్లీ ట్రై చేయండి.',
     offlineRetryButton: 'మళ్లీ ట్రై చేయండి',
@@ -880,6 +945,7 @@ export const translations: Translations = {
   th: {
     dismiss: 'ปิด',
     refresh: 'รีเฟรช',
+    centerMap: 'จัดแผนที่ให้อยู่ตรงกลาง',
     offlineMessageTitle: 'ไม่มีการเชื่อมต่ออินเทอร์เน็ต',
     offlineMessageDescription: 'โปรดตรวจสอบการเชื่อมต่อข้อมูลแล้วลองอีกครั้ง',
     offlineRetryButton: 'ลองอีกครั้ง',
@@ -893,6 +959,7 @@ export const translations: Translations = {
   tl: {
     dismiss: 'I-dismiss',
     refresh: 'I-refresh',
+    centerMap: 'Igitna ang mapa',
     offlineMessageTitle: 'Walang koneksyon sa internet',
     offlineMessageDescription: 'Pakisuri ang iyong koneksyon ng data at subukang muli.',
     offlineRetryButton: 'Subukang muli',
@@ -906,6 +973,7 @@ export const translations: Translations = {
   tr: {
     dismiss: 'Kapat',
     refresh: 'Yenile',
+    centerMap: 'Haritayı ortala',
     offlineMessageTitle: 'İnternet bağlantısı yok',
     offlineMessageDescription: 'Lütfen veri bağlantınızı kontrol edip tekrar deneyin.',
     offlineRetryButton: 'Tekrar dene',
@@ -919,6 +987,7 @@ export const translations: Translations = {
   uk: {
     dismiss: 'Закрити',
     refresh: 'Оновити',
+    centerMap: 'Центрувати карту',
     offlineMessageTitle: 'Немає з’єднання з інтернетом',
     offlineMessageDescription: 'Перевірте з’єднання для передавання даних і повторіть спробу.',
     offlineRetryButton: 'Повторити спробу',
@@ -932,6 +1001,7 @@ export const translations: Translations = {
   ur: {
     dismiss: 'برخاست کریں',
     refresh: 'ریفریش کریں',
+    centerMap: 'نقشہ درمیان میں لائیں',
     offlineMessageTitle: 'انٹرنیٹ کنکشن نہیں ہے',
     offlineMessageDescription: 'براہ کرم اپنا ڈیٹا کنکشن چیک کریں اور دوبارہ کوشش کریں۔',
     offlineRetryButton: 'دوبارہ کوشش کریں',
@@ -945,6 +1015,7 @@ export const translations: Translations = {
   uz: {
     dismiss: 'Yopish',
     refresh: 'Yangilash',
+    centerMap: 'Xaritani markazga keltirish',
     offlineMessageTitle: 'Internetga ulanmagan',
     offlineMessageDescription: 'Internet aloqasini tekshirib, qayta urining.',
     offlineRetryButton: 'Qayta urinish',
@@ -958,6 +1029,7 @@ export const translations: Translations = {
   vi: {
     dismiss: 'Đóng',
     refresh: 'Làm mới',
+    centerMap: 'Căn giữa bản đồ',
     offlineMessageTitle: 'Không có kết nối Internet',
     offlineMessageDescription: 'Vui lòng kiểm tra kết nối dữ liệu rồi thử lại.',
     offlineRetryButton: 'Thử lại',
@@ -971,6 +1043,7 @@ export const translations: Translations = {
   zh: {
     dismiss: '关闭',
     refresh: '刷新',
+    centerMap: '将地图居中',
     offlineMessageTitle: '未连接到互联网',
     offlineMessageDescription: '请检查您的数据连接，然后重试。',
     offlineRetryButton: '重试',
@@ -984,6 +1057,7 @@ export const translations: Translations = {
   zh_HK: {
     dismiss: '關閉',
     refresh: '重新整理',
+    centerMap: '將地圖置中',
     offlineMessageTitle: '沒有互聯網連線',
     offlineMessageDescription: '請檢查您的數據連線，然後再試一次。',
     offlineRetryButton: '重試',
@@ -996,6 +1070,7 @@ export const translations: Translations = {
   zh_TW: {
     dismiss: '關閉',
     refresh: '重新整理',
+    centerMap: '將地圖置中',
     offlineMessageTitle: '沒有網際網路連線',
     offlineMessageDescription: '請檢查你的數據連線，然後再試一次。',
     offlineRetryButton: '再試一次',
@@ -1008,6 +1083,7 @@ export const translations: Translations = {
   zu: {
     dismiss: 'Cashisa',
     refresh: 'Vuselela',
+    centerMap: 'Beka imephu maphakathi',
     offlineMessageTitle: 'Alukho uxhumo lwe-inthanethi',
     offlineMessageDescription: 'Sicela uhlole uxhumo lwakho lwedatha bese uzama futhi.',
     offlineRetryButton: 'Zama futhi',
