@@ -2,3 +2,8 @@
 export function isOnline(): boolean {
   return navigator.onLine;
 }
+
+/** All that has had no answer asks once more, as when the phone finds its network again. */
+export function tryAgain(): void {
+  dispatchEvent(new Event('online'));
+}

@@ -1,3 +1,4 @@
+// biome-ignore lint/style/noRestrictedImports: `whenItComes` loads it
 import { lazy, type ReactNode, Suspense, use, useSyncExternalStore } from 'react';
 import { look } from '../../design/look';
 import { IconButtonStyle } from '../../design/styles/buttons';
@@ -7,6 +8,7 @@ import { type Self, useNodeScope } from '../../engine/nodes/component';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { node } from '../../engine/nodes/node';
 import { MenuContext } from '../../engine/pages/menu';
+import { whenItComes } from '../../platform/code';
 import { ownText } from '../../platform/texts/ownText';
 import { isMap } from '../../records/kinds';
 import { Pressable } from '../buttons/Pressable';
@@ -17,7 +19,7 @@ import type { Bar } from './definitions';
 import { Logo } from './Logo';
 import css from './TopBar.module.css';
 
-const Selector = lazy(() => import('./Selector').then((module) => ({ default: module.Selector })));
+const Selector = lazy(() => whenItComes(() => import('./Selector').then((module) => ({ default: module.Selector }))));
 
 interface Props {
   readonly bar: Bar;

@@ -30,9 +30,9 @@ export const contentFragment = component(
     const round = use(RoundContext);
     const asked = JSON.stringify(self.document?.event);
     const [tries, askAgain] = useReducer((count: number) => count + 1, 0);
-    const ask = useEffectEvent(() =>
-      event({ page_load_interaction: 'true' }, undefined, { askAgain, isByItself: true }),
-    );
+    const ask = useEffectEvent(() => {
+      event({ page_load_interaction: 'true' }, undefined, { askAgain, isByItself: true });
+    });
     // biome-ignore lint/correctness/useExhaustiveDependencies: once for each thing to ask for, whatever the answer changes
     useEffect(() => {
       if (!loading) return;
