@@ -49,7 +49,6 @@ export default defineConfig({
     chunkSizeWarningLimit: 1000,
     // For the app's page /licenses.
     license: { fileName: 'licenses.json' },
-    modulePreload: { polyfill: false },
     rollupOptions: {
       // The gallery has at once what the app loads later. How long the build takes is nobody's trouble.
       checks: { ineffectiveDynamicImport: false, bundlerTimings: false },

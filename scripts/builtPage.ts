@@ -34,10 +34,19 @@ export function builtPage(): Plugin {
   return {
     name: 'built-page',
     apply: 'build',
+    config: () => ({
+      // Vite itself names no files to a part that has only one.
+      build: {
+        modulePreload: { polyfill: false, resolveDependencies: (file, needed) => [...new Set([file, ...needed])] },
+      },
+    }),
     transform: {
-      // It loads all later parts, and asks for them as a page does that the service worker has kept.
+      // Vite lets these run each `import()` of the built app.
       filter: { id: /vite\/preload-helper/ },
-      handler: (code) => code.replace('relList.supports("modulepreload")', '!navigator.serviceWorker?.controller'),
+      handler: () => `
+        import { load } from '/src/platform/code.ts';
+        export { load as __vitePreload };
+        export const __vitePreloadThunk = (...part) => load(...part).then((use) => use?.());`,
     },
     generateBundle: {
       order: 'post',

@@ -3,6 +3,8 @@ import { ThemeScope } from '../design/ThemeScope';
 import type { Theme } from '../design/theme';
 import { Overlays } from '../engine/overlays/Overlays';
 import { PageHost } from '../engine/pages/PageHost';
+import { MissingCode, whenItComes } from '../platform/code';
+import { tryAgain } from '../platform/connectivity';
 import { Notices } from '../services/messages/Notices';
 import { isPage, takesPart } from '../services/navigation/navigation';
 import css from './AppView.module.css';
@@ -61,10 +63,6 @@ function PageLayer({ layer, isOnTop, inForce, app }: LayerProps): ReactNode {
   const { page, controller, overlays, state } = layer;
   const theme = usePageTheme(app, page.theme, inForce);
   const { content } = controller;
-  const lacksCode = useSyncExternalStore(content.subscribe, () => {
-    const { page, lacksCode } = content.current();
-    return lacksCode && !page;
-  });
   useEffect(() => (content.isRemembered ? keepAim(content) : undefined), [content]);
   const sheet = useRef<HTMLElement>(null);
   return (
@@ -78,13 +76,9 @@ function PageLayer({ layer, isOnTop, inForce, app }: LayerProps): ReactNode {
         onAnimationEnd={({ target }) => target === sheet.current && app.pages.arrived()}
       >
         <WholePage app={app}>
-          {lacksCode ? (
-            <FailedPage />
-          ) : (
-            <Overlays overlays={overlays} className={css.page}>
-              <Host controller={controller} />
-            </Overlays>
-          )}
+          <Overlays overlays={overlays} className={css.page}>
+            <Host controller={controller} />
+          </Overlays>
         </WholePage>
       </section>
     </ThemeScope>
@@ -96,23 +90,35 @@ interface WholePageProps {
   readonly children: ReactNode;
 }
 
-/** A page whose code can't come is not shown in part. The others stay, and so does what is in the cart. */
-class WholePage extends Component<WholePageProps, { readonly isBroken: boolean }> {
-  override state = { isBroken: false };
+interface Failure {
+  readonly error?: unknown;
+}
 
-  static getDerivedStateFromError() {
-    return { isBroken: true };
+/**
+ * A page whose code can't come is not shown in part. The others stay, and so does what is in the cart. It is there as soon
+ * as the network is back.
+ */
+class WholePage extends Component<WholePageProps, Failure> {
+  override state: Failure = {};
+
+  static getDerivedStateFromError(error: unknown) {
+    return { error };
   }
 
   override componentDidCatch(error: unknown): void {
     this.props.app.report(error);
+    const drawAgain = () => this.setState({ error: undefined });
+    const again = waysTo(error);
+    if (again) whenItComes(again).then(drawAgain, drawAgain);
   }
 
   override render(): ReactNode {
-    return this.state.isBroken ? <FailedPage /> : this.props.children;
+    const { error } = this.state;
+    if (error === undefined) return this.props.children;
+    return <div ref={(place) => place?.replaceChildren(failedStart(waysTo(error) && tryAgain))} />;
   }
 }
 
-function FailedPage(): ReactNode {
-  return <div ref={(place) => place?.replaceChildren(failedStart())} />;
+function waysTo(error: unknown): MissingCode['again'] {
+  return error instanceof MissingCode ? error.again : undefined;
 }

@@ -1,5 +1,6 @@
 import type { ActionQueues } from '../engine/actions/queue';
 import { pageScroller } from '../engine/pages/pageScroller';
+import { whenItComes } from '../platform/code';
 import { onIncomingLink } from '../platform/incomingLinks';
 import { onPushMessage } from '../platform/pushMessages';
 import { journeyAnswer } from '../platform/settings';
@@ -52,6 +53,8 @@ export function followLife(app: AppParts, pages: OpenPages, queues: ActionQueues
   });
   onIncomingLink((link) => void receiveLink(link, app).catch(report));
   onPushMessage((event) => {
-    import('../services/messages/pushMessages').then(({ takePush }) => takePush(event, app)).catch(report);
+    whenItComes(() => import('../services/messages/pushMessages'))
+      .then(({ takePush }) => takePush(event, app))
+      .catch(report);
   });
 }

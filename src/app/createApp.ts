@@ -3,7 +3,7 @@ import { developerActions } from '../developer/actions';
 import { itemCall } from '../engine/actions/call';
 import { ActionQueues } from '../engine/actions/queue';
 import type { ActionItem } from '../engine/actions/response';
-import { type ComponentRegistry, type DrawnComponent, MissingCode } from '../engine/nodes/registry';
+import type { ComponentRegistry, DrawnComponent } from '../engine/nodes/registry';
 import { problemText } from '../engine/nodes/scope';
 import type { Ground } from '../engine/overlays/ground';
 import { PageController } from '../engine/pages/PageController';
@@ -11,6 +11,7 @@ import { Chain } from '../engine/state/chain';
 import { ContextDataStore } from '../engine/state/contextData';
 import { StateEngine } from '../engine/state/engine';
 import { Listeners } from '../engine/state/listeners';
+import { MissingCode, whenItComes } from '../platform/code';
 import { SecondTries } from '../platform/secondTries';
 import { isLocaleKey, sessionMark, storedLocale } from '../platform/settings';
 import { ownText } from '../platform/texts/ownText';
@@ -101,7 +102,9 @@ export function createApp(connection: Connection): App {
       seeAgain: (cacheKey) => void device.cache.read(cacheKey).catch(report),
       showAlert(alert, scope) {
         const here = (navigation.find(id) ? undefined : pages.top?.scope) ?? scope;
-        import('../services/messages/alertSheet').then(({ showAlert }) => showAlert(alert, here)).catch(report);
+        whenItComes(() => import('../services/messages/alertSheet'))
+          .then(({ showAlert }) => showAlert(alert, here))
+          .catch(report);
       },
       placeholder: (call) => placeholderFor(call, path, app),
       standIn: (answer) => standIn(app, path, answer).render ?? {},

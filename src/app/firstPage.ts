@@ -40,10 +40,11 @@ export async function openFirstPage(app: App, resources?: Promise<unknown>): Pro
 }
 
 async function leaveRedirect(app: App): Promise<void> {
+  const { bringAnswer } = await import('../services/session/keptJourney');
   const address = new URL(location.href);
   // The code in it is for nobody else.
   history.replaceState(null, '', '/');
-  await (await import('../services/session/keptJourney')).bringAnswer(address, app);
+  await bringAnswer(address, app);
 }
 
 function openPage({ path, address, query }: AppAddress, theme: OpenPage['theme']): OpenPage {

@@ -1,3 +1,4 @@
+import { ofEveryStart } from '../platform/code';
 import type { Started } from './serviceWorker';
 
 /** Lets the app start without a network from now on, and as its newest version. */
@@ -18,8 +19,6 @@ export async function keepApp(): Promise<void> {
   active?.postMessage({ script: src, seen: pictures.map(({ name }) => name) } satisfies Started);
 }
 
-/** The scripts of every start, as `vite.config.ts` names them. */
-const first = /^\/assets\/(start|opening|screen)-.*\.js$/;
 /** So long a cheap phone may take to compile them, in milliseconds. */
 const enough = 10_000;
 
@@ -29,7 +28,7 @@ const enough = 10_000;
  */
 async function compileStart(): Promise<void> {
   const list = await fetch('/files.json');
-  const scripts = Object.keys(await list.json()).filter((file) => first.test(file));
+  const scripts = Object.keys(await list.json()).filter((file) => ofEveryStart.test(file) && file.endsWith('.js'));
   // Away from a screen they end early.
   const code = scripts.map((script) => `import('${location.origin}${script}').catch(() => {});`).join('\n');
   const address = URL.createObjectURL(new Blob([code], { type: 'text/javascript' }));

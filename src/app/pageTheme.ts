@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { themeMode } from '../design/enumerations';
 import { findTheme, isBuiltInTheme, type Theme } from '../design/theme';
+import { whenItComes } from '../platform/code';
 import { inTime, timeLimits } from '../platform/timeLimits';
 import type { JsonMap } from '../records/kinds';
 import { equal } from '../records/values';
@@ -62,7 +63,7 @@ async function storedTheme(name: string, app: AppParts): Promise<Theme | undefin
 async function knownTheme(name: string, { device }: AppParts): Promise<Theme | undefined> {
   const document = await device.documents.themes.get(name);
   if (!document) return undefined;
-  const { ThemeDocument } = await import('../design/themeDocument');
+  const { ThemeDocument } = await whenItComes(() => import('../design/themeDocument'));
   const last = read.get(name);
   if (last && equal(last.document, document)) return last.theme;
   const theme = ThemeDocument.read(document);

@@ -7,3 +7,8 @@ export function isOnline(): boolean {
 export function hadNoAnswer(error: unknown): boolean {
   return error instanceof TypeError || (error instanceof DOMException && error.name === 'TimeoutError');
 }
+
+/** All that has had no answer asks once more, as when the phone finds its network again. */
+export function tryAgain(): void {
+  dispatchEvent(new Event('online'));
+}

@@ -7,7 +7,6 @@ import { openOutside, openStore } from './outside';
 import type { Phone } from './phone/phone';
 import { browserSecretStore, type SecretStore } from './secretStore';
 import { closeWindow, tellLanguage } from './surroundings';
-import { codeInTime } from './timeLimits';
 
 /**
  * The phone, as the rest of the app knows it. What every start needs of it is one line here, all else one in
@@ -54,6 +53,6 @@ export function browserDevice(): Device {
     comeBack: async () => (await import('./leaving')).comeBack(),
     tellLanguage,
     closeWindow,
-    phone: async () => (await codeInTime(import('./phone/phone'))).phone,
+    phone: async () => (await import('./phone/phone')).phone,
   };
 }

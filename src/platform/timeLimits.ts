@@ -5,8 +5,8 @@
 export const timeLimits = {
   /** Whatever is asked of the shop, repetitions included, where the shop's settings say nothing else. */
   request: 10_000,
-  /** Parts of the app that load when they are first needed. */
-  code: 20_000,
+  /** The next piece of a part of the app that loads when it is first needed. It is asked for twice. */
+  code: 10_000,
   /** What the phone has stored, before the app begins as if there were nothing. */
   database: 5000,
   /** The shop's theme, before the first page shows in the app's own. */
@@ -48,11 +48,4 @@ export function after(milliseconds: number): Promise<undefined> {
 /** What the step gives, if that comes in time. */
 export function inTime<T>(step: Promise<T>, milliseconds: number): Promise<T | undefined> {
   return Promise.race([step, after(milliseconds)]);
-}
-
-/** A part of the app that somebody waits for. One that stays on its way is missing like one that can't be loaded. */
-export async function codeInTime<T extends object>(code: Promise<T>): Promise<T> {
-  const part = await inTime(code, timeLimits.code);
-  if (!part) throw new Error('Importing a module takes too long.');
-  return part;
 }

@@ -18,6 +18,7 @@ import css from './Button.module.css';
 import { type Face, faces, remembered } from './faces';
 import { LoadingDots } from './LoadingDots';
 import { Pressable } from './Pressable';
+import { useWaiting } from './useWaiting';
 
 const ButtonStyleOverrides = record('ButtonStyleOverrides', {
   fontSize: bound.real(),
@@ -70,7 +71,9 @@ const ButtonDefinition = record('ButtonDefinition', {
 type ButtonProps = Props<typeof ButtonDefinition, { readonly icon?: IconProps | undefined }>;
 
 export function Button(props: ButtonProps) {
-  const { text = '', onTap, size = 'medium', loading = false, selected = false, styleOverrides: own, testId } = props;
+  const { text = '', size = 'medium', selected = false, styleOverrides: own, testId } = props;
+  const [isWaiting, onTap] = useWaiting(props.onTap);
+  const loading = props.loading || isWaiting;
   const style = useStyle(ButtonStyle);
   const disabled = props.disabled || !(onTap || loading);
   const { variant = 'primary', elevation = 'flat', backgroundColor } = props;

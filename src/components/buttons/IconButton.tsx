@@ -19,6 +19,7 @@ import css from './IconButton.module.css';
 import { LoadingDots } from './LoadingDots';
 import { FlatButtonLegacyProperties } from './olderButton';
 import { Pressable } from './Pressable';
+import { useWaiting } from './useWaiting';
 
 const IconButtonStyleOverrides = record('IconButtonStyleOverrides', {
   cornerRadius: bound.real(),
@@ -67,7 +68,9 @@ interface CodeProps {
 }
 
 export function IconButton(props: IconButtonProps) {
-  const { icon, onTap, variant = 'primary', size = 'medium', styleOverrides: own = {}, testId } = props;
+  const { icon, variant = 'primary', size = 'medium', styleOverrides: own = {}, testId } = props;
+  const [isWaiting, onTap] = useWaiting(props.onTap);
+  const loading = props.loading || isWaiting;
   const style = useStyle(IconButtonStyle);
   const onDark = variant === 'primary';
   const choices = { variant, size, elevation: props.elevation, own, enabled: Boolean(onTap) };
@@ -75,12 +78,12 @@ export function IconButton(props: IconButtonProps) {
   return (
     <Pressable
       className={`${css.button} ${looks}`}
-      busy={props.loading}
+      busy={loading}
       onPress={onTap}
       label={props.label ?? icon?.label ?? (icon?.name && spokenName(icon.name))}
       testId={testId}
     >
-      {props.loading ? (
+      {loading ? (
         <LoadingDots
           size={size === 'tiny' ? 'small' : size}
           scheme={onDark ? 'onDark' : 'onLight'}

@@ -3,6 +3,7 @@ import { apart } from '../apart';
 import { named } from '../named';
 import { controls } from './controls';
 import css from './Pressable.module.css';
+import { useWaiting } from './useWaiting';
 
 interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick'> {
   /** What a tap, Enter or the space bar does. Without it the button is disabled. */
@@ -22,7 +23,9 @@ interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick'> {
  */
 export function Pressable(props: PressableProps): ReactNode {
   const { onPress, disabled = !onPress, busy = false, label, testId, className = '', ...rest } = props;
-  const takesPress = !disabled && !busy;
+  const [isWaiting, press] = useWaiting(onPress);
+  const isBusy = busy || isWaiting;
+  const takesPress = !disabled && !isBusy;
   // A browser would take the focus from a minus that has just reached the end.
   const [hasFocus, setFocus] = useState(false);
   return (
@@ -33,13 +36,14 @@ export function Pressable(props: PressableProps): ReactNode {
       className={`${css.pressable} ${className}`}
       disabled={disabled && !hasFocus}
       aria-disabled={!takesPress || undefined}
-      aria-busy={busy || undefined}
+      aria-busy={isBusy || undefined}
+      data-waiting={isWaiting || undefined}
       aria-label={label}
       data-testid={testId}
       onFocus={() => setFocus(true)}
       onBlur={() => setFocus(false)}
       onClick={() => {
-        if (takesPress) onPress?.();
+        if (takesPress) press?.();
       }}
     />
   );
@@ -62,6 +66,7 @@ interface PressAreaProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick'> {
 export function PressArea(props: PressAreaProps): ReactNode {
   const { onPress, label, current, expanded, testId, buttonTestId, className = '', children, ...rest } = props;
   const cover = useRef<HTMLButtonElement>(null);
+  const [isWaiting, press] = useWaiting(onPress);
   const isNamedByParts = onPress !== undefined && label === undefined;
   useEffect(() => (isNamedByParts && cover.current ? nameByParts(cover.current) : undefined), [isNamedByParts]);
   if (!onPress) {
@@ -78,11 +83,12 @@ export function PressArea(props: PressAreaProps): ReactNode {
       {...rest}
       className={`${css.area} ${className}`}
       data-testid={testId}
+      data-waiting={isWaiting || undefined}
       onClick={(event) => {
         if (!isOwnPress(event)) return;
         // An option around it would be chosen as well.
         event.preventDefault();
-        onPress();
+        if (!isWaiting) press?.();
       }}
     >
       <button
@@ -93,6 +99,7 @@ export function PressArea(props: PressAreaProps): ReactNode {
         aria-label={label}
         aria-current={current || undefined}
         aria-expanded={expanded}
+        aria-busy={isWaiting || undefined}
         data-testid={buttonTestId}
       />
       {children}

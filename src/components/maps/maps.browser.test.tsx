@@ -1,5 +1,5 @@
 import axe from 'axe-core';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cdp, userEvent } from 'vitest/browser';
 import { type Drawn, drawNodes } from '../testing';
 
@@ -32,18 +32,19 @@ function tipOf(pin: string): readonly number[] {
   );
 }
 
-// The first test, as the library is loaded only once.
-test('a map whose library is lost comes with the network, and only then can its place be confirmed', async () => {
+test('a map that doesn’t come offers to try again, and is there as soon as its tiles are', async () => {
   const block = (...urls: string[]) => cdp().send('Network.setBlockedURLs', { urls });
+  onTestFinished(async () => void (await block()));
   await cdp().send('Network.enable');
-  await block('*/tileMap.ts*');
-  draw({ mapType: 'edit', confirmButtonText: 'Here', onPositionConfirm: { type: 'post', url: '/place' } });
-  await expect.poll(said).toEqual([expect.stringContaining("can't be loaded")]);
-  expect(drawn.find('map_confirm')).toHaveProperty('disabled', true);
+  await block('*/api/map/*');
+  draw({});
+  const retry = () =>
+    [...drawn.element.querySelectorAll('button')].find((button) => button.textContent === 'Try again');
+  await expect.poll(retry).toBeDefined();
   await block();
-  dispatchEvent(new Event('online'));
+  retry()?.click();
   await hasTiles();
-  await canConfirm();
+  await expect.poll(retry).toBeUndefined();
 });
 
 test('a map is as high as its ratio says, and no higher than its place', () => {
@@ -129,6 +130,8 @@ test('a shopper who moves the map below the pin confirms the place that it marks
     pins: [{ point: center }],
   });
   const confirm = drawn.find('map_confirm');
+  // Nobody has seen the place yet.
+  expect(confirm).toHaveProperty('disabled', true);
   await canConfirm();
   confirm.click();
   drawn.element.querySelector<HTMLElement>('[tabindex="0"]')?.focus();

@@ -6,7 +6,8 @@ import { MapsStyle } from '../../design/styles/maps';
 import { ModeScope, tokenValue, useStyle, useThemeMode } from '../../design/ThemeScope';
 import { component, type Self } from '../../engine/nodes/component';
 import type { Settled } from '../../engine/nodes/settle';
-import { SecondTries } from '../../platform/secondTries';
+import { whenItComes } from '../../platform/code';
+import { tryAgain } from '../../platform/connectivity';
 import { ownText } from '../../platform/texts/ownText';
 import { real } from '../../records/kinds';
 import type { Of } from '../../records/record';
@@ -102,7 +103,7 @@ function MapView({ properties, provider, self, layers, isChoice = false }: ViewP
   const box = useRef<HTMLDivElement>(null);
   const [pinElements] = useState(() => new Elements());
   const [problem, setProblem] = useState<string>();
-  const { map, isDrawn } = useTileMap(box, isChoice, pinElements, setProblem);
+  const { map, isDrawn, isThere } = useTileMap(box, isChoice, pinElements, setProblem);
   const pins = pinPoint === 'on' ? layers.pins : [];
 
   useMistake(self, problem);
@@ -139,6 +140,7 @@ function MapView({ properties, provider, self, layers, isChoice = false }: ViewP
       {pins.map((pin, index) =>
         createPortal(<MapPin pin={pin} self={self} testId={self.part(`pin_${index}`)} />, pinElements.at(index), index),
       )}
+      {!isThere && <TryAgain />}
       <Buttons {...{ box, map, isDrawn, isChoice, properties, provider, self }} />
     </>
   );
@@ -196,6 +198,29 @@ function Buttons({ box, map, isDrawn, isChoice, properties, provider, self }: Bu
   );
 }
 
+/** So many milliseconds a map may take before its shopper is told that they can do something. */
+const patience = 5000;
+
+/** Stands on a map that doesn't come. */
+function TryAgain(): ReactNode {
+  const [isTrying, setTrying] = useState<boolean>();
+  useEffect(() => {
+    if (isTrying === false) return;
+    const timer = setTimeout(setTrying, patience, false);
+    return () => clearTimeout(timer);
+  }, [isTrying]);
+  if (isTrying === undefined) return null;
+  const ask = () => {
+    setTrying(true);
+    tryAgain();
+  };
+  return (
+    <div className={css.missing}>
+      <Button text={ownText('offlineRetryButton')} variant="secondary" loading={isTrying} onTap={ask} />
+    </div>
+  );
+}
+
 /** The elements that pins are drawn in, by their place in the list. The map moves them. */
 class Elements {
   private readonly made: HTMLElement[] = [];
@@ -214,32 +239,31 @@ function useTileMap(
 ) {
   const [map, setMap] = useState<TileMap>();
   const [isDrawn, setDrawn] = useState(false);
+  const [isThere, setThere] = useState(false);
+  const [fault, setFault] = useState<unknown>();
   useEffect(() => {
     let opened: TileMap | undefined;
-    const end = new AbortController();
-    const open = async () => {
-      const library = await import('./tileMap').catch(() => undefined);
-      if (end.signal.aborted || opened || !box.current) return;
-      if (!library) {
-        onProblem("The part of the app that draws maps can't be loaded.");
-        return tries.expect();
-      }
-      opened = new library.TileMap({
+    let isWanted = true;
+    const open = ({ TileMap }: typeof import('./tileMap')) => {
+      if (!isWanted || !box.current) return;
+      opened = new TileMap({
         element: box.current,
         isChoice,
         pinElement: (index) => pins.at(index),
         onMissingTile: ({ template }) => onProblem(`Tiles of ${shortly(template)} don't come.`),
-        onDrawn: () => setDrawn(true),
+        onDrawn(isThere) {
+          setDrawn(true);
+          if (isThere) setThere(true);
+        },
       });
       setMap(opened);
     };
-    const tries = new SecondTries(open);
-    addEventListener('online', open, { signal: end.signal });
-    open();
+    whenItComes(() => import('./tileMap')).then(open, setFault);
     return () => {
-      end.abort();
+      isWanted = false;
       opened?.remove();
     };
   }, [box, isChoice, pins, onProblem]);
-  return { map, isDrawn };
+  if (fault) throw fault;
+  return { map, isDrawn, isThere };
 }

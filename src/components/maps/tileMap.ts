@@ -49,8 +49,8 @@ interface Parts {
   /** What the pin of this number is drawn in. */
   readonly pinElement: (index: number) => HTMLElement;
   readonly onMissingTile: (source: TileSource) => void;
-  /** There is something to see, or nothing more will come. */
-  readonly onDrawn: () => void;
+  /** There is something to see, or nothing has come. */
+  readonly onDrawn: (isThere: boolean) => void;
 }
 
 /** A map on the page. The library that draws it is known here and in `Tiles` only. */
@@ -171,8 +171,9 @@ export class TileMap {
     this.tiles?.remove();
     this.tiles = source.template ? new Tiles(source).addTo(this.map) : undefined;
     this.tiles?.once('tileerror', () => this.parts.onMissingTile(source));
-    if (this.tiles) this.tiles.once('tileload tileerror', this.parts.onDrawn);
-    else this.parts.onDrawn();
+    this.tiles?.once('tileerror', () => this.parts.onDrawn(false));
+    if (this.tiles) this.tiles.once('tileload', () => this.parts.onDrawn(true));
+    else this.parts.onDrawn(true);
   }
 
   private draw({ places, hasPins, lines, areas, radius }: Scene['drawing']): void {

@@ -1,5 +1,6 @@
 import { type Coords, type DoneCallback, GridLayer } from 'leaflet';
 import { tileMark } from '../../platform/pictureCache';
+import { SecondTries } from '../../platform/secondTries';
 import { after } from '../../platform/timeLimits';
 import type { TileSource } from './providers';
 
@@ -23,16 +24,21 @@ export class Tiles extends GridLayer {
   override createTile(place: Coords, done: DoneCallback): HTMLElement {
     const tile = document.createElement('img');
     tile.alt = '';
-    tile.onload = () => done(undefined, tile);
-    tile.onerror = () => done(new Error('There is no such tile.'), tile);
     const address = tileAddress(this.source, place);
     const { headers } = this.source;
-    if (!headers) tile.src = address + tileMark;
-    else {
-      this.fetchTile(tile, address, headers).catch((error) => {
-        if (!this.removed.signal.aborted) done(error, tile);
-      });
-    }
+    const ask = () => {
+      if (!headers) tile.src = address + tileMark;
+      else this.fetchTile(tile, address, headers).catch(fail);
+    };
+    const tries = new SecondTries(() => tile.isConnected && ask());
+    const fail = (error: Error) => {
+      if (this.removed.signal.aborted) return;
+      done(error, tile);
+      tries.expect();
+    };
+    tile.onload = () => done(undefined, tile);
+    tile.onerror = () => fail(new Error('There is no such tile.'));
+    ask();
     return tile;
   }
 

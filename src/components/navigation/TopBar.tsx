@@ -1,3 +1,4 @@
+// biome-ignore lint/style/noRestrictedImports: `whenItComes` loads it
 import { lazy, type ReactNode, Suspense, use, useSyncExternalStore } from 'react';
 import { look } from '../../design/look';
 import { IconButtonStyle } from '../../design/styles/buttons';
@@ -6,6 +7,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { MenuContext } from '../../engine/pages/menu';
+import { whenItComes } from '../../platform/code';
 import { ownText } from '../../platform/texts/ownText';
 import { Pressable } from '../buttons/Pressable';
 import layout from '../layout/layout.module.css';
@@ -15,7 +17,7 @@ import type { Bar } from './definitions';
 import { Logo } from './Logo';
 import css from './TopBar.module.css';
 
-const Selector = lazy(() => import('./Selector').then((module) => ({ default: module.Selector })));
+const Selector = lazy(() => whenItComes(() => import('./Selector').then((module) => ({ default: module.Selector }))));
 
 interface Props {
   readonly bar: Bar;

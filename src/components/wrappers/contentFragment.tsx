@@ -32,7 +32,7 @@ export const contentFragment = component(
     const asked = JSON.stringify(self.document?.event);
     const key = self.root['data-testid'];
     const [tries, askAgain] = useReducer((count: number) => count + 1, 0);
-    const ask = useEffectEvent(() => event?.({ page_load_interaction: 'true' }, undefined, { askAgain }));
+    const ask = useEffectEvent(() => void event?.({ page_load_interaction: 'true' }, undefined, { askAgain }));
     // biome-ignore lint/correctness/useExhaustiveDependencies: once for each thing to ask for and each key, whatever the answer changes
     useEffect(() => {
       if (!loading) return;

@@ -37,6 +37,8 @@ interface Tap {
   changedPage: boolean;
   /** What it would send although the same is already on its way. */
   readonly repeated: ActionCall[];
+  /** What the app itself does for it. */
+  readonly own: Promise<void>[];
 }
 
 type Reactions = Partial<Pick<ActionDefinition, 'mathematicalReactions' | 'logicReactions' | 'reactions'>>;
@@ -53,17 +55,19 @@ export class ActionRunner {
 
   /**
    * Everything up to the request happens at once, in this order: calculations, conditions, assignments, partial
-   * updates, input values, request. The actions that the conditions and calculations chose follow one by one; the
-   * promise ends with the last of them. A fault is reported and never thrown.
+   * updates, input values, request. The actions that the conditions and calculations chose follow one by one. The promise
+   * ends with the last of them, and with all that the app itself does for them; nobody waits for the backend. A fault is
+   * reported and never thrown.
    *
    * Each tap that counts something up is sent, but a second tap on "Order" is not: while a call with the same content is
    * on its way, another one goes out only when its tap has changed something on the page.
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.isAlone) return this.sendAlone(action, event);
-    const tap: Tap = { event, deed: new Deed(0, event.cause), changedPage: false, repeated: [] };
+    const tap: Tap = { event, deed: new Deed(0, event.cause), changedPage: false, repeated: [], own: [] };
     await this.runWith(new Map(), action, tap);
     if (tap.changedPage) for (const call of tap.repeated) void this.send(call);
+    await Promise.all(tap.own);
   }
 
   /** Evaluates observers in order, each with the actions that it chooses. A fault ends the row. */
@@ -74,7 +78,7 @@ export class ActionRunner {
         log('----------------- START OF STATEOBSERVER -----------------');
         log(`Triggered by "${pathToListen}"`);
         const variables: Variables = new Map();
-        const change: Tap = { event: {}, deed, changedPage: true, repeated: [] };
+        const change: Tap = { event: {}, deed, changedPage: true, repeated: [], own: [] };
         await this.follow(this.evaluate({ logicReactions }, variables, change), variables, change);
         log('----------------- END OF STATEOBSERVER -----------------');
       }
@@ -160,8 +164,12 @@ export class ActionRunner {
     const call = { ...made, parameters, skeleton, by, amount, askAgain, ground, tap: deed };
     // Whatever waits in a queue is sent in any case, and so is what the shopper has set.
     const isRepeated = !action.queue && !amount && this.isOnItsWay(call, event);
-    if (isRepeated && !tap.changedPage) tap.repeated.push(call);
-    else void this.send(call);
+    if (isRepeated && !tap.changedPage) {
+      tap.repeated.push(call);
+      return;
+    }
+    const sent = this.send(call);
+    if (isInternal(call.url)) tap.own.push(sent);
   }
 
   private async sendAlone({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {

@@ -1,8 +1,8 @@
 import { Component, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { MissingCode } from '../../platform/code';
 import type { ContextState } from '../state/contextState';
 import { useNodeScope } from './component';
 import type { NodeContext, NodeDefinition, StateObserver } from './node';
-import { MissingCode } from './registry';
 import { type NodeScope, NodeScopeContext, reportFault } from './scope';
 
 interface StatefulProps {

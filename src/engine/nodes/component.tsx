@@ -120,7 +120,7 @@ class LiveRecord implements Surroundings {
       const event = { contextId: record.context?.id, by, cause: this.cause, isByItself, input, values };
       // What a part of the page asks for by itself takes the form along, but sends none.
       if (isByItself) scope.form.fill();
-      scope.run(action, { ...event, isFromForm: isByItself, ...more });
+      return scope.run(action, { ...event, isFromForm: isByItself, ...more });
     };
     return Object.assign(run, { parameters: action.parameters });
   }

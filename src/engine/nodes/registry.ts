@@ -35,9 +35,6 @@ export interface DrawnComponent extends ComponentType {
   readonly LiveView: ReactType<ViewProps>;
 }
 
-/** The code of a component can't come: the network has failed, or there has been a release since the app was opened. */
-export class MissingCode extends Error {}
-
 type Family<C> = Readonly<Record<string, C>>;
 
 /** All component types by their names in page documents. Some families are loaded when a page first needs them. */
@@ -59,8 +56,11 @@ export class ComponentRegistry<C extends ComponentType> {
       loading ??= load().then(
         (family) => void this.add(family),
         (error) => {
-          loading = undefined;
-          throw new MissingCode(`${types.join(', ')}: ${error}`, { cause: error });
+          // Whoever asks in the same moment hears the same.
+          setTimeout(() => {
+            loading = undefined;
+          });
+          throw error;
         },
       );
       return loading;

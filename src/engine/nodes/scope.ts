@@ -60,7 +60,8 @@ export interface NodeScope {
   readonly form: PageForm;
   readonly memory: Memory;
   readonly unsentChanges: UnsentChanges;
-  run(action: ActionDefinition, event: ActionEvent): void;
+  /** Ends when the app has done what the action asks of it. Nobody waits for the backend. */
+  run(action: ActionDefinition, event: ActionEvent): Promise<void> | undefined;
   /** Watches a node's state for the observers that it has at the time; the result ends it. */
   observe(state: ContextState, observers: () => readonly StateObserver[]): () => void;
   /** Shows something over the page. Components that show parts of themselves there have `useOverlay`. */

@@ -8,14 +8,14 @@ import { ReactiveValue } from './reactive';
 
 /**
  * Runs the action that the document ties to an event. The values go out with it, and the document has the input as
- * `[var:system:inputResult]`.
+ * `[var:system:inputResult]`. A promise that comes back ends when the app has done what the action asks of it.
  */
 export interface Trigger {
   (
     values?: ActionEvent['values'],
     input?: string,
     more?: Pick<ActionEvent, 'isChoice' | 'isTyped' | 'amount' | 'askAgain' | 'isAlone' | 'isFromForm'>,
-  ): void;
+  ): unknown;
   /** What the action itself adds to the page's input values. */
   readonly parameters?: ActionDefinition['parameters'];
 }

@@ -1,11 +1,10 @@
 import { Component, type ReactNode, type RefObject, useEffect, useReducer, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useScopeClass } from '../../design/ThemeScope';
-import { isOnline } from '../../platform/connectivity';
+import { MissingCode } from '../../platform/code';
 import { randomId } from '../../platform/randomId';
 import { useNodeScope } from '../nodes/component';
 import { Memory } from '../nodes/memory';
-import { MissingCode } from '../nodes/registry';
 import { type NodeScope, NodeScopeContext, scopeOver } from '../nodes/scope';
 import type { Ground, Overlay } from './ground';
 
@@ -74,8 +73,8 @@ interface Failure {
 }
 
 /**
- * An overlay whose code can't come closes, and the page below stays. If that happens again although there is a network,
- * there has been a release: then the page needs the new code, too.
+ * An overlay whose code can't come closes, and the page below stays. If that happens again because there has been a
+ * release, the page needs the new code, too.
  */
 class Whole extends Component<WholeProps, Failure> {
   static override contextType = NodeScopeContext;
@@ -96,7 +95,7 @@ class Whole extends Component<WholeProps, Failure> {
   override render(): ReactNode {
     const { error } = this.state;
     if (error === undefined) return this.props.children;
-    if (!(error instanceof MissingCode) || (this.hadFailed && isOnline())) throw error;
+    if (!(error instanceof MissingCode) || (this.hadFailed && !error.again)) throw error;
     return null;
   }
 }

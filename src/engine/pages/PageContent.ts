@@ -1,4 +1,3 @@
-import { timeLimits } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';
 import { copy } from '../../records/record';
 import { equal } from '../../records/values';
@@ -216,22 +215,14 @@ export class PageContent {
     this.latest = { ...this.latest, ...changes };
     this.changedBy = by ?? this.changedBy;
     const loading = document && loadComponents(this.scope.components, document);
-    if (loading) this.waitFor(loading);
+    if (loading) void this.waitFor(loading);
     else if (!this.loading) this.draw();
   }
 
-  /** Without the code of the page its shopper is told after a while. It may still come. */
-  private waitFor(code: Promise<unknown>): void {
+  private async waitFor(code: Promise<unknown>): Promise<void> {
     this.loading = code;
-    const timer = setTimeout(() => {
-      if (this.loading !== code) return;
-      this.drawn = { ...this.drawn, lacksCode: true };
-      this.listeners.tell();
-    }, timeLimits.code);
-    void code.then(() => {
-      clearTimeout(timer);
-      if (this.loading === code) this.draw();
-    });
+    await code;
+    if (this.loading === code) this.draw();
   }
 
   private draw(): void {

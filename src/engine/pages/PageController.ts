@@ -119,10 +119,9 @@ export class PageController {
       inputValues: runner.inputValues,
       unsentChanges: this.unsentChanges,
       run: (action, event) => {
-        const run = () => void runner.run(action, event);
+        const run = () => runner.run(action, event);
         // What is sent may change the page's state. Components have to see that before this changes it back.
-        if (this.unsentChanges.sendAll()) queueMicrotask(run);
-        else run();
+        return this.unsentChanges.sendAll() ? Promise.resolve().then(run) : run();
       },
       observe: (state, observers) =>
         observe({

@@ -81,8 +81,6 @@ export interface Content {
   readonly round?: number;
   /** Another page lies over this one. */
   readonly paused?: boolean;
-  /** What draws the next document has not come for long. */
-  readonly lacksCode?: boolean;
 }
 
 /** Whether a document has anything to show: a node of a type that the app knows, or a body that is empty on purpose. */

@@ -68,7 +68,7 @@ export function lonelyScope(parts: Pick<NodeScope, 'components'> & Partial<NodeS
     form: new PageForm(),
     memory: new Memory(),
     unsentChanges: new UnsentChanges(),
-    run: () => {},
+    run: () => undefined,
     observe: () => () => {},
     cover: () => lonelyGround,
     ground: lonelyGround,

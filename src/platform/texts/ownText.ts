@@ -1,3 +1,4 @@
+import { whenItComes } from '../code';
 import type { Device } from '../device';
 import { storedLocale } from '../settings';
 import { english, type Translations } from './english';
@@ -9,9 +10,16 @@ let spoken = english;
 export async function applyLocale({ store, tellLanguage }: Device): Promise<void> {
   const { language = 'en-US' } = storedLocale(store);
   tellLanguage(language);
-  // They are part of the app, so they are there without a network.
-  const { translations } = /^en(?![-_]BG)/.test(language) ? { translations: {} } : await import('./translations');
-  spoken = translationIn(translations, storedLocale(store).language);
+  const speak = async () => {
+    // They are part of the app, so they are there without a network.
+    const { translations } = /^en(?![-_]BG)/.test(language) ? { translations: {} } : await import('./translations');
+    spoken = translationIn(translations, storedLocale(store).language);
+  };
+  await speak().catch((error) => {
+    // Nobody waits for words that are lost, but they are wanted all the same.
+    whenItComes(speak).catch(() => {});
+    throw error;
+  });
 }
 
 /** One of the app's own texts in the shopper's language. */

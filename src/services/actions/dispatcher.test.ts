@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ActionCall, itemCall } from '../../engine/actions/call';
 import { missingResult } from '../../engine/actions/response';
+import { MissingCode } from '../../platform/code';
 import { isStillRight } from '../start/startRoute';
 import { testApp } from '../testing';
 
@@ -79,24 +80,11 @@ test('a handler that breaks counts as a failed call', async () => {
   expect(app.report).toHaveBeenCalledOnce();
 });
 
-test.each([
-  'Failed to fetch dynamically imported module: https://shop.example/assets/phone.js',
-  'error loading dynamically imported module: https://shop.example/assets/phone.js',
-  'Unable to preload CSS for /assets/phone.css',
-])('a part of the app that doesn’t come is no answer, and asked for again: %s', async (problem) => {
+test('a part of the app that doesn’t come is no answer, and asked for again', async () => {
   const app = await testApp();
-  app.device.phone.mockRejectedValueOnce(new TypeError(problem));
+  app.device.phone.mockRejectedValueOnce(new MissingCode('phone.js', async () => {}));
   const copy = () => app.run('action:send_to_clipboard', { text: 'SUMMER' });
   expect([(await copy()).unanswered, (await copy()).failed]).toEqual([true, false]);
-});
-
-test('an action whose part of the app stays on its way has no answer', async () => {
-  vi.doMock('../appActions/phone', () => new Promise(() => {}));
-  const app = await testApp();
-  const copied = app.run('action:send_to_clipboard', { text: 'SUMMER' });
-  await vi.advanceTimersByTimeAsync(30_000);
-  expect((await copied).unanswered).toBe(true);
-  vi.doUnmock('../appActions/phone');
 });
 
 test('opening a page: its query wins, and what steers the action stays out', async () => {

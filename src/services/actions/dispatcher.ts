@@ -3,6 +3,7 @@ import { CompanionParameters } from '../../engine/actions/callParameters';
 import type { Execute } from '../../engine/actions/queue';
 import { type ActionResult, emptyResult, failedResult, unansweredResult } from '../../engine/actions/response';
 import { isInternal } from '../../engine/actions/roles';
+import { MissingCode } from '../../platform/code';
 import { isMap, type JsonMap } from '../../records/kinds';
 import type { AppParts } from '../parts';
 import type { AppAction } from './action';
@@ -73,7 +74,8 @@ export class ActionDispatcher {
       result = (await handler(request, this.app)) ?? emptyResult;
     } catch (error) {
       this.app.report(error);
-      if (hasNotCome(error)) result = unansweredResult;
+      // The network has no answer either when it is a part of the app that doesn't come.
+      if (error instanceof MissingCode) result = { ...unansweredResult, unreached: error.again !== undefined };
     }
     this.onAnswer?.(call, startedAt);
     return result;
@@ -84,11 +86,6 @@ export class ActionDispatcher {
     const isEvent = typeof name === 'string' && name && isMap(data) && Object.keys(data).length > 0;
     if (isEvent) this.app.track(name, data, true);
   }
-}
-
-/** The network has no answer either when it is a part of the app that doesn't come. Each browser says so in its own words. */
-function hasNotCome(error: unknown): boolean {
-  return error instanceof Error && /import(ed|ing).* module|preload CSS/i.test(error.message);
 }
 
 /** The events that go with a call are the app's business. */

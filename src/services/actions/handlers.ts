@@ -1,4 +1,3 @@
-import { codeInTime } from '../../platform/timeLimits';
 import { actions as firstPage } from '../appActions/firstPage';
 import type { AppAction } from './action';
 import type { Handler } from './handler';
@@ -17,9 +16,7 @@ const names = import.meta.glob<string[]>(['../appActions/*.ts', '!../appActions/
 
 const files = new Map<string, () => Promise<Actions>>([
   ...Object.keys(firstPage).map((name) => [name, async () => firstPage] as const),
-  ...Object.entries(later).flatMap(([file, load]) =>
-    (names[file] ?? []).map((name) => [name, () => codeInTime(load())] as const),
-  ),
+  ...Object.entries(later).flatMap(([file, load]) => (names[file] ?? []).map((name) => [name, load] as const)),
 ]);
 
 /** What pages can ask the app for by name. */

@@ -1,4 +1,5 @@
 import { isStartPage, specialRoutes } from '../../network/specialRoutes';
+import { whenItComes } from '../../platform/code';
 import { isOn } from '../../platform/settings';
 import { isBannerDue, preferencesKey, trackingAnswer } from '../consent/gate';
 import { openWaitingLink } from '../links/links';
@@ -14,7 +15,8 @@ const checks: readonly Check[] = [introduce, forgetDeletedUser, openLinkThatWait
 const questions: readonly Check[] = [askForTracking, showConsentBanner, showPreferences, offerMessages];
 
 export function runPageChecks(path: string, app: AppParts, hasFailed = false): void {
-  for (const check of hasFailed ? checks : [...checks, ...questions]) check(path, app).catch(app.report);
+  for (const check of hasFailed ? checks : [...checks, ...questions])
+    whenItComes(() => check(path, app)).catch(app.report);
 }
 
 /** Outside services learn once who has signed in, as far as they may. Those that have yet to begin ask for it then. */

@@ -4,7 +4,6 @@ import { type Listener, Listeners } from '../../engine/state/listeners';
 import { isRecent } from '../../platform/clock';
 import { randomId } from '../../platform/randomId';
 import { ownText } from '../../platform/texts/ownText';
-import { codeInTime } from '../../platform/timeLimits';
 import { equal } from '../../records/values';
 import { changeOf, type Navigation } from '../navigation/navigation';
 
@@ -115,7 +114,7 @@ export class Messages {
     const { title = '', message, actions = [] } = question;
     const { navigation } = this.parts;
     const [first, second] = actions.filter(({ label }) => label !== '');
-    const { MessageDialog } = await codeInTime(import('./MessageDialog'));
+    const { MessageDialog } = await import('./MessageDialog');
     while (navigation.entries.at(-1)?.id === this.dialog.id) {
       if (equal(question, this.dialog.question)) return;
       await changeOf(navigation);

@@ -1,3 +1,4 @@
+import { whenItComes } from '../../platform/code';
 import { isOn, pushSetting, sessionMark } from '../../platform/settings';
 import { sendUnsentChoices } from '../consent/unsent';
 import type { AppParts } from '../parts';
@@ -16,7 +17,7 @@ const services: readonly ((app: AppParts) => Promise<unknown>)[] = [
 
 export function beginServices(app: AppParts): void {
   app.life.calmDown();
-  for (const begin of services) begin(app).catch(app.report);
+  for (const begin of services) whenItComes(() => begin(app)).catch(app.report);
 }
 
 /** However soon the shopper leaves, the next start has them. */

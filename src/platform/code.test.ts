@@ -1,0 +1,108 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { load, watchCode, whenItComes } from './code';
+
+type Answer = () => Response | Promise<Response>;
+
+const type = { 'content-type': 'text/javascript' };
+const whole: Answer = () => new Response('code', { headers: type });
+const page: Answer = () => new Response('<h1>Hotel</h1>', { headers: { 'content-type': 'text/html' } });
+const busy: Answer = () => new Response('', { status: 503 });
+const missing: Answer = () => new Response('', { status: 404 });
+const refused: Answer = () => Promise.reject(new TypeError('There is no network.'));
+const half: Answer = () =>
+  new Response(
+    new ReadableStream({
+      start: (sink) => sink.enqueue(new Uint8Array(9)),
+      pull: (sink) => sink.error(new TypeError('The network has gone.')),
+    }),
+    { headers: type },
+  );
+
+let asked: string[];
+let answers: Record<string, Answer[]>;
+/** What the import gets, as browsers have it once the files are in their cache. */
+const run = vi.fn(async () => 'part');
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('addEventListener', () => {});
+  asked = [];
+  answers = {};
+  run.mockClear();
+  vi.stubGlobal('fetch', (path: string, { cache, signal }: RequestInit) => {
+    asked.push(`${path} ${cache}`);
+    const answer = answers[path]?.shift() ?? whole;
+    return new Promise((resolve, reject) => {
+      signal?.addEventListener('abort', () => reject(signal.reason));
+      if (answer !== never) Promise.resolve(answer()).then(resolve, reject);
+    });
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const never: Answer = whole.bind(undefined);
+
+/** No test knows the files of another one. */
+let tests = 0;
+beforeEach(() => void tests++);
+const file = (name: string) => `assets/${name}-${tests}.js`;
+
+test.each<[string, Answer]>([
+  ['is refused', refused],
+  ['ends in the middle', half],
+  ['never comes', never],
+  ['is an error', busy],
+  ['is a page of another network, which the browser has kept', page],
+])('an answer that %s is asked for again before anything is imported', async (_, bad) => {
+  answers[`/${file('shared')}`] = [bad];
+  const loading = load(run, [file('map'), file('shared')]);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(run).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(await loading).toBe('part');
+  expect(asked).toEqual([`/${file('map')} default`, `/${file('shared')} default`, `/${file('shared')} reload`]);
+});
+
+test('parts that share a lost file, and taps in a hurry, ask for it together, and the next tap has it', async () => {
+  const shared = file('shared');
+  answers[`/${shared}`] = [refused, refused];
+  const taps = [file('a'), file('b'), file('b')].map((own) => load(run, [own, shared]).catch(String));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await Promise.all(taps)).toEqual(taps.map(() => expect.stringContaining('missing')));
+  expect(asked.filter((file) => file.includes('shared'))).toHaveLength(2);
+  expect(run).not.toHaveBeenCalled();
+  expect(await load(run, [file('b'), shared])).toBe('part');
+  expect(asked).toHaveLength(5);
+});
+
+test('what nobody taps on comes by itself, unless a release has taken it away', async () => {
+  answers[`/${file('words')}`] = [refused, refused, busy, refused];
+  const words = whenItComes(() => load(run, [file('words')]));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await words).toBe('part');
+  answers[`/${file('old')}`] = [missing, missing];
+  const old = whenItComes(() => load(run, [file('old')])).catch((error) => error.again);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await old).toBeUndefined();
+  expect(run).toHaveBeenCalledOnce();
+});
+
+test('a step shows that it waits for code, but not for what comes at once, or for the code of another one', async () => {
+  const seen: boolean[] = [];
+  const tell = (isLate: boolean) => void seen.push(isLate);
+  answers[`/${file('other')}`] = [never];
+  const other = load(run, [file('other')]).catch(() => {});
+  watchCode(() => load(run, [file('quick')]), tell);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(seen).toEqual([false]);
+  answers[`/${file('slow')}`] = [refused];
+  watchCode(() => load(run, [file('slow')]), tell);
+  await vi.advanceTimersByTimeAsync(900);
+  expect(seen).toEqual([false, true]);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(seen.at(-1)).toBe(false);
+  await other;
+});
