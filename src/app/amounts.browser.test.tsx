@@ -36,8 +36,9 @@ class Backend {
 
   constructor(private readonly random: Random) {}
 
-  readonly request = async ({ url, parameters }: BackendCall): Promise<ActionResult> => {
-    const [what = '', page = ''] = url.split('/');
+  readonly request = async ({ url, from = '', parameters }: BackendCall): Promise<ActionResult> => {
+    // All pages tell the same addresses.
+    const [what = '', page = from.slice(1)] = url.split('/');
     const isPage = what === 'backend:';
     // The page for times without a network is none of this test's business.
     if (!this.isOnline && (!isPage || parameters.reload)) return unansweredResult;
@@ -112,7 +113,7 @@ class Backend {
     const [start, end] = products[name] ?? [];
     const initialValue = this.cart.get(name);
     const queue = name === 'cola' || name === 'milk' ? 'cart' : undefined;
-    const tell = (what: string) => ({ type: 'post', url: `${what}/${page}`, queue });
+    const tell = (what: string) => ({ type: 'post', url: what, queue });
     const picker = { nodeId: name === 'beer' ? undefined : name, identifier: name, start, end, initialValue };
     if (page === 'home' && name === 'wine') {
       const suggestedItems = [2, 6, 50].map((value) => ({ label: `${value}`, value }));
@@ -212,5 +213,47 @@ test.each(seeds)('seed %i', async (seed) => {
     expect([...compare(screen, backend), ...backend.faults], `in round ${round}`).toEqual([]);
   }
   expect(screen.report).not.toHaveBeenCalled();
+  screen.close();
+});
+
+test('whoever comes back before the page has come anew sees what they have set since, and a plus counts from that', async () => {
+  const told: (string | undefined)[] = [];
+  let isQuick = true;
+  const screen = await openShop(async ({ url, parameters }) => {
+    if (url === 'set') told.push(parameters.quantity);
+    else if (!isQuick) await after(60_000);
+    if (url === 'set') return emptyResult;
+    const onChanged = { type: 'post', url: 'set' };
+    const row = (key: string) => ({
+      type: 'quantity',
+      key,
+      parameters: { identifier: 'cola', initialValue: 2, onChanged },
+    });
+    // One is further down, and drawn later.
+    const tray = {
+      type: 'expansionTile',
+      key: 'more',
+      parameters: { title: { type: 'text', parameters: { text: 'More' } }, children: [row('late')] },
+    };
+    return { ...emptyResult, render: { type: 'page', body: [row('cola'), tray] } };
+  });
+  const tap = async (button: string) => {
+    screen.all(`[data-testid="${button}"] button, button[data-testid="${button}"]`)[0]?.click();
+    await wait(1500);
+  };
+  const amount = (key: string) => screen.all<HTMLInputElement>(`[data-testid="${key}_quantifier_input"]`)[0]?.value;
+  await wait(1000);
+  screen.go('/cart');
+  await wait(1000);
+  await tap('cola_quantifier_plus');
+  await tap('cola_quantifier_plus');
+  isQuick = false;
+  screen.back();
+  await wait(0);
+  expect(amount('cola')).toBe('4');
+  await tap('more_expansion_tile');
+  expect(amount('late')).toBe('4');
+  await tap('cola_quantifier_plus');
+  expect([amount('cola'), amount('late'), told]).toEqual(['5', '5', ['3', '4', '5']]);
   screen.close();
 });

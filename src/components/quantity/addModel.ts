@@ -2,8 +2,9 @@ import { type Message, UnsentChange } from '../../engine/actions/unsentChanges';
 import type { Settled, Trigger } from '../../engine/nodes/settle';
 import type { Listener } from '../../engine/state/listeners';
 import type { Of } from '../../records/record';
-import { type Amount, together } from './amount';
+import { together } from './amount';
 import type { QuantityAddDefinition } from './definitions';
+import { findEverywhere } from './everywhere';
 import { within } from './limits';
 import { type Around, type Change, Picker, type PickerPage, type Terms } from './picker';
 import { warningAt } from './quantityModel';
@@ -68,12 +69,12 @@ export class AddModel {
   }
 
   /** All that the button puts into the cart. */
-  protected get amounts(): readonly Amount[] {
-    return [this.picker.amount];
+  protected get pickers(): readonly Picker[] {
+    return [this.picker];
   }
 
   private get isInCart(): boolean {
-    return this.amounts.every(({ shown, known }) => shown === known);
+    return this.pickers.every(({ amount: { shown, known } }) => shown === known);
   }
 
   /** The shopper puts the amount into the cart. */
@@ -82,7 +83,7 @@ export class AddModel {
     const { disabled, isLoading, onAddPressed } = this.properties;
     if (disabled || isLoading || this.isInCart) return;
     const values = this.values(this.picker.view().known);
-    const telling = together(this.amounts.map((amount) => amount.promising()));
+    const telling = together(this.pickers.map((picker) => picker.amount.promising()));
     this.page.inputValues.follow(this.picker);
     if (!onAddPressed) return;
     const run: Message['run'] = (amount) => onAddPressed(values, values.quantity, { amount });
@@ -114,6 +115,7 @@ export class AddModel {
 
 function termsOf(properties: AddProperties): Terms {
   const { initialValue: known = 0, suggestValue = 0, forceSuggested } = properties;
-  const limits = { ...properties, allowOverflow: false };
+  const everywhere = findEverywhere(properties.identifier, properties.hType, properties.onAddPressed);
+  const limits = { ...properties, everywhere, allowOverflow: false };
   return { ...limits, known, amount: known === 0 || forceSuggested ? within(suggestValue, limits) : known };
 }

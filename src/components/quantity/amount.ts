@@ -41,6 +41,8 @@ export class Amount {
   /** What has last changed each of the two. */
   private changedBy: Moment | undefined;
   private toldBy: Moment | undefined;
+  /** Those of the same product that are told to the backend in the same way, on all pages. */
+  others: () => readonly Amount[] = () => [];
   /** The list that the product stands in. */
   private count: Count = () => {};
   private readonly listeners = new Listeners();
@@ -86,22 +88,42 @@ export class Amount {
     const isNews = isNew && !(known === this.there && amount === known);
     const holds = timeline.holds(document, this.changedBy, isNews);
     const source = timeline.sourceOf(document);
-    if (holds || !this.toldBy || timeline.knows(document, this.toldBy)) {
-      this.there = known;
-      this.toldBy = source;
+    const isNewest = holds || !this.toldBy || timeline.knows(document, this.toldBy);
+    // What takes the place of a change does so wherever that is shown.
+    const { changedBy } = this;
+    const alike = holds && changedBy ? [...this.all].filter((other) => other.changedBy === changedBy) : [this];
+    for (const each of alike) {
+      if (isNewest) {
+        each.there = known;
+        each.toldBy = source;
+      }
+      if (holds) each.put(amount, source);
+      else each.listeners.tell();
     }
-    if (holds) this.put(amount, source);
-    else this.listeners.tell();
   }
 
-  /** For whoever tells the backend what is shown. If that is refused, nobody goes on seeing it. */
+  /** Another page has told the backend so many. That holds here, too, unless this one is newer or its document knew of it. */
+  catchUp({ wanted, changedBy: by, toldBy }: Amount, document: JsonMap): void {
+    const last = this.changedBy ?? this.timeline.sourceOf(document);
+    if (!by || !last || (last instanceof Deed ? last.at >= by.at : last.knows(by))) return;
+    this.put(wanted, by);
+    if (toldBy === by) this.agree(wanted, by);
+  }
+
+  /** For whoever tells the backend what is shown. All pages show it from then on, and none if it is refused. */
   telling(): Telling {
     const { wanted, changedBy } = this;
+    const isSet = changedBy instanceof Deed;
+    if (isSet) for (const other of this.all) if (other !== this) other.put(wanted, changedBy);
     return {
-      deeds: changedBy instanceof Deed ? [changedBy] : [],
+      deeds: isSet ? [changedBy] : [],
       isOver: () => this.wanted !== wanted,
-      onArrived: () => this.agree(wanted, changedBy),
-      onRefused: () => this.goBack(changedBy),
+      onArrived: () => {
+        for (const each of isSet ? this.all : [this]) each.agree(wanted, changedBy);
+      },
+      onRefused: () => {
+        for (const each of isSet ? this.all : [this]) each.goBack(changedBy);
+      },
     };
   }
 
@@ -110,6 +132,11 @@ export class Amount {
     this.promised = this.wanted;
     this.set(this.wanted);
     return this.telling();
+  }
+
+  /** This one, and those of the same product on other pages. */
+  private get all(): ReadonlySet<Amount> {
+    return new Set([this, ...this.others()]);
   }
 
   /** The backend has so many, since it was told what has been done by then. */

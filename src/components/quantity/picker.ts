@@ -4,6 +4,7 @@ import { endOfAll, type Listener, Listeners } from '../../engine/state/listeners
 import type { JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 import { Amount, type Told } from './amount';
+import type { Everywhere } from './everywhere';
 import { type Limits, leastOf, mostOf, oneLess, oneMore, typedAmount, within } from './limits';
 import type { ListedProduct } from './listedProduct';
 import type { Product } from './product';
@@ -12,6 +13,8 @@ import type { ProductList } from './productList';
 /** What the document says of a picker at the moment. */
 export interface Terms extends Limits, Told {
   readonly identifier: string;
+  /** Where else the product is told to the backend in the same way. */
+  readonly everywhere?: Everywhere | undefined;
   /** Where it says so. */
   readonly parameters: JsonMap;
 }
@@ -62,6 +65,7 @@ export class Picker implements PageInput {
   /** The amount before the typing began. */
   private before = 0;
   private listed: ListedProduct | undefined;
+  private leave: (() => void) | undefined;
   private watched: { readonly listed: ListedProduct; readonly step: number; end(): void } | undefined;
   private shown: PickerView;
   private readonly listeners = new Listeners();
@@ -103,9 +107,11 @@ export class Picker implements PageInput {
     const end = endOfAll([product?.share(amount, () => this.terms), amount.subscribe(() => this.refresh())]);
     product?.follow(earlier);
     this.isShown = true;
+    this.enter();
     this.refresh();
     return () => {
       this.isShown = false;
+      this.leave?.();
       end();
       this.listed = undefined;
       this.watch();
@@ -121,6 +127,7 @@ export class Picker implements PageInput {
     const before = this.terms;
     const isNew = isOther || terms.amount !== before.amount || terms.known !== before.known;
     this.terms = terms;
+    if (this.isShown && terms.everywhere !== before.everywhere) this.enter();
     if (isNewDocument && (isNew || this.isOwn)) this.shared.hear(terms.parameters, terms, isNew);
     else if (isNew) this.shared.follow(terms);
     // What the backend has is taken as it is, even if it is more than can be chosen. Nor is anything lowered that the shopper
@@ -170,6 +177,11 @@ export class Picker implements PageInput {
       this.set(this.nearest(Math.max(wanted, this.terms.start)), 'edit');
     this.refresh();
   };
+
+  private enter(): void {
+    this.leave?.();
+    this.leave = this.terms.everywhere?.enter(this, this.terms.parameters);
+  }
 
   private set(amount: number, method: Change['method'], isWanted = true): void {
     const before = this.shared.shown;

@@ -2,6 +2,7 @@ import { UnsentChange } from '../../engine/actions/unsentChanges';
 import type { Settled } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
 import type { QuantityDefinition } from './definitions';
+import { findEverywhere } from './everywhere';
 import { within } from './limits';
 import { type Around, Picker, type PickerPage, type Terms } from './picker';
 
@@ -79,7 +80,9 @@ export class QuantityModel {
 }
 
 function termsOf(properties: QuantityProperties): Terms {
-  return { ...properties, amount: properties.initialValue, known: properties.initialValue };
+  const { identifier, hType, enableBlur, onBlur, onChanged, initialValue: amount } = properties;
+  const everywhere = findEverywhere(identifier, hType, enableBlur ? onBlur : onChanged);
+  return { ...properties, everywhere, amount, known: amount };
 }
 
 interface Warning {

@@ -2,7 +2,6 @@ import type { Settled } from '../../engine/nodes/settle';
 import { endOfAll, type Listener } from '../../engine/state/listeners';
 import type { Of } from '../../records/record';
 import { AddModel, type Values } from './addModel';
-import type { Amount } from './amount';
 import type { CustomQuantityAddDefinition } from './definitions';
 import { type Around, type Change, Picker, type PickerPage, type Terms } from './picker';
 
@@ -43,8 +42,8 @@ export class ReturnableModel extends AddModel {
     return endOfAll([super.subscribe(listener), this.returned.subscribe(listener)]);
   }
 
-  protected override get amounts(): readonly Amount[] {
-    return [...super.amounts, this.returned.amount];
+  protected override get pickers(): readonly Picker[] {
+    return [...super.pickers, this.returned];
   }
 
   protected override sent(): Values {

@@ -122,7 +122,7 @@ class LiveRecord implements Surroundings {
       if (isByItself) scope.form.fill();
       return scope.run(action, { ...event, isFromForm: isByItself, ...more });
     };
-    return Object.assign(run, { parameters: action.parameters });
+    return Object.assign(run, { parameters: action.parameters, url: action.url });
   }
 }
 

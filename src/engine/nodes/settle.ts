@@ -18,6 +18,8 @@ export interface Trigger {
   ): unknown;
   /** What the action itself adds to the page's input values. */
   readonly parameters?: ActionDefinition['parameters'];
+  /** Who hears of it. */
+  readonly url?: ActionDefinition['url'];
 }
 
 /** What a drawing function gets for a field: the value that holds now, and for an action its trigger. */
