@@ -5,7 +5,7 @@ import { costs } from './invoice';
 import { mainPage } from './mainPage';
 import { column, node, note, open, type PageNode, space } from './nodes';
 import { type Order, ordersOf } from './orders';
-import { nothingYet } from './parts';
+import { fold, nothingYet } from './parts';
 
 /** What the shopper has ordered so far. */
 export function ordersPage(call: Call) {
@@ -22,20 +22,12 @@ function section({ language }: Call, order: Order, place: number): PageNode {
   const { number, total, street, placed } = order;
   const minute = { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
   const when = placed ? new Date(placed).toLocaleString(language, minute) : `Order ${number}`;
-  return node(
-    'expandableSections',
-    {
-      title: `${when} · ${money(total)}`,
-      state: place === 0 ? 'expanded' : 'collapsed',
-      styleOverrides: { iconColor: 'qx-color-interface-label-primary' },
-      content: column([
-        note(`Order ${number} · ${street}`),
-        space(8),
-        ...costs(order),
-        space(16),
-        node('button', { text: 'See the order', variant: 'secondary', onTap: open(`/thanks?number=${number}`) }),
-      ]),
-    },
-    `order-${number}`,
-  );
+  const content = column([
+    note(`Order ${number} · ${street}`),
+    space(8),
+    ...costs(order),
+    space(16),
+    node('button', { text: 'See the order', variant: 'secondary', onTap: open(`/thanks?number=${number}`) }),
+  ]);
+  return fold(`${when} · ${money(total)}`, content, { key: `order-${number}`, isOpen: place === 0 });
 }

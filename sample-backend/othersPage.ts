@@ -1,7 +1,7 @@
 import type { Call } from './call';
-import { between, column, heading, node, note, space, text } from './nodes';
+import { between, column, heading, note, space, text } from './nodes';
 import { type Heard, heardOf } from './outsideServices';
-import { topBar } from './parts';
+import { fold, topBar } from './parts';
 
 const names: Readonly<Record<Heard['service'], string>> = {
   analytics: 'How people use the app',
@@ -18,10 +18,7 @@ export function othersPage({ phone }: Call) {
     const own = heard.filter((one) => one.service === service);
     if (own.length === 0) return [];
     const lines = own.slice(0, 20).map(line);
-    const styleOverrides = { iconColor: 'qx-color-interface-label-primary' };
-    return [
-      node('expandableSections', { title: name, state: 'expanded', styleOverrides, content: column(lines) }, service),
-    ];
+    return [fold(name, column(lines), { key: service, isOpen: true })];
   });
   const nothing = column([heading('Nothing'), space(4), note('As long as you don’t allow it, nobody hears of you.')]);
   return {

@@ -134,6 +134,13 @@ export function list(rows: readonly PageNode[]): PageNode {
   return node('card', { bottomPadding: 0, styleOverrides: { padding: 0 }, child: column(between(line, rows)) });
 }
 
+/** A card that shows its title, and its content when the title is pressed. */
+export function fold(title: string, content: PageNode, { key, isOpen }: { key: string; isOpen: boolean }): PageNode {
+  const state = isOpen ? 'expanded' : 'collapsed';
+  const styleOverrides = { iconColor: 'qx-color-interface-label-primary' };
+  return node('expandableSections', { title, content, state, styleOverrides }, key);
+}
+
 function productRow(call: Call, product: Product): PageNode {
   const about = row([
     picture(call, product.id, 48),

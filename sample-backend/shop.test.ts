@@ -248,6 +248,15 @@ test('the page of an order follows the clock until it has arrived', () => {
   ]);
 });
 
+test('no orders are no answer for whoever is signed out: they can sign in to see them', () => {
+  const alex = { id: 'new', givenName: 'Alex', email: 'alex@zuvo.example' };
+  const page = (visitor?: typeof alex) => JSON.stringify(shopPage({ ...call('orders'), device: 'new', visitor }));
+  expect([page(), page(alex)].map((text) => [text.includes('Sign in'), text.includes('No orders yet')])).toEqual([
+    [true, false],
+    [false, true],
+  ]);
+});
+
 test('gifts stand in cart, checkout and order, and cost the points that others then lack', () => {
   expect(choose('gift-mug', '1')).toBe(200);
   expect(textOf('cart')).toContain('1 × Mug');

@@ -111,6 +111,8 @@ function home(call: Call) {
       fontSize: 'qx-font-size-2',
       fontWeight: 'qx-font-weight-semibold',
       maxLines: 2,
+      wrapWords: false,
+      styleOverrides: { minFontSize: 8 },
     }),
   ]);
   return mainPage(call, '/home', {
@@ -209,6 +211,8 @@ function body(parts: readonly PageNode[]): readonly PageNode[] {
 
 /** What the shop would like to be seen first. */
 function offers({ origin }: Call): PageNode {
+  // In large letters a long word gets smaller rather than break.
+  const whole = { wrapWords: false, styleOverrides: { minFontSize: 10 } };
   const offer = (picture: string, title: string, words: string, url: string): PageNode => ({
     type: 'carouselItem',
     parameters: {
@@ -219,9 +223,9 @@ function offers({ origin }: Call): PageNode {
           [
             expanded(
               node('container', {
-                padding: '16,0,12,0',
+                padding: '16,4,12,4',
                 alignment: 'centerLeft',
-                child: column([heading(title), note(words)]),
+                child: column([heading(title, whole), note(words, whole)]),
               }),
             ),
             node('image', { path: pictureAddress(origin, picture), width: 128, fill: 'fill' }),
