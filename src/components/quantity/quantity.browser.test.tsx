@@ -353,6 +353,12 @@ test.each([
   }
 });
 
+test.each(['small', 'medium'])('a %s button and the counter that takes its place are equally high', (size) => {
+  const button = { type: 'button', key: 'button', parameters: { text: 'Add', size } };
+  drawn = drawNodes([button, { type: 'quantity', key: 'x', parameters: { initialValue: 1, size } }]);
+  expect(drawn.find('x').offsetHeight).toBe(drawn.find('button').offsetHeight);
+});
+
 test('whoever listens hears the amount that a button leads to', async () => {
   drawn = drawNodes([{ type: 'quantity', key: 'x', parameters: { initialValue: 1 } }]);
   await act([plus, plus, { wait: 200 }]);

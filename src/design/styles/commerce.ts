@@ -43,8 +43,9 @@ export const QuantifierStyle = style('PQuantifierStyle', () => ({
   fontSizeSmall: fontSize('qx-font-size-3'),
   iconSizeMedium: iconButtonSize('small'),
   iconSizeSmall: iconButtonSize('tiny'),
-  heightMedium: real(42),
-  heightSmall: real(34),
+  /** As high as a button of the same size, whose place it takes when a shopper adds the first one. */
+  heightMedium: real(40),
+  heightSmall: real(32),
   variant: iconButtonVariant('tertiary'),
 }));
 export type QuantifierStyle = Of<typeof QuantifierStyle>;
