@@ -63,10 +63,14 @@ test.each(names)('nothing in the examples of "%s" is idle', async (name) => {
 
 test.each(chapterNames)('the answers in the chapter "%s" say what they mean', async (name) => {
   const answers = (await codeIn(name)).filter((text) => /^\{\s*"(action|render)"/.test(text));
+  const pages = Object.values((await findTopic(name))?.examples ?? {}).flat();
   const report = vi.fn();
   for (const answer of answers.map((text) => JSON.parse(text))) {
     AppConfiguration.read(ActionResponse.read(answer, report).action?.save ?? {}, report);
-    for (const advice of await new Advisor().adviceOn(answer)) report(advice);
+    const advisor = new Advisor();
+    // It may speak of what stands on the chapter's pages.
+    await advisor.adviceOn({ render: pages });
+    for (const advice of await advisor.adviceOn(answer)) report(advice);
   }
   expect(report.mock.calls).toEqual([]);
 });
