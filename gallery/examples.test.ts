@@ -53,12 +53,15 @@ test('tables tell of parameters that several actions share, of an action’s typ
   expect(radio?.properties[0]).toMatchObject({ name: 'paddingTop', about: 'Without effect.' });
 });
 
-test.each(names)('nothing in the examples of "%s" is idle', async (name) => {
+/** What an example shows to be idle. */
+const idle: Readonly<Record<string, readonly string[]>> = { textView: ['textView: "lineThrough" does nothing.'] };
+
+test.each(names)('nothing in the examples of "%s" is idle by mistake', async (name) => {
   const examples = Object.values((await findTopic(name))?.examples ?? {});
   const advice = examples.map((example) =>
     new Advisor().adviceOn({ render: JSON.parse(JSON.stringify([example].flat())) }),
   );
-  expect((await Promise.all(advice)).flat()).toEqual([]);
+  expect((await Promise.all(advice)).flat()).toEqual(idle[name] ?? []);
 });
 
 test.each(chapterNames)('the answers in the chapter "%s" say what they mean', async (name) => {

@@ -7,7 +7,7 @@ import { tokenValues } from '../design/tokenValues';
 import { CallParameters, steers } from '../engine/actions/callParameters';
 import { ActionResponse } from '../engine/actions/response';
 import { isInternal } from '../engine/actions/roles';
-import { readMerged } from '../engine/nodes/merge';
+import { type Older, readMerged } from '../engine/nodes/merge';
 import type { ComponentType } from '../engine/nodes/registry';
 import { PageScaffold } from '../engine/pages/scaffold';
 import { assignments } from '../engine/state/operators';
@@ -125,14 +125,11 @@ export class Advisor {
   private idleProperties({ definition, older }: ComponentType, parameters: JsonMap, name: string): readonly string[] {
     const read = definition.given(parameters, () => {});
     /** What today's form can't read may still mean something in an older one. */
-    const isOlder = (key: string) => {
-      if (!older || !(key in older.record.fields) || read[key] !== undefined) return false;
-      if (definition.fields[key]?.required !== false) return true;
-      const [all, rest] = [parameters, { ...parameters, [key]: undefined }].map((given) =>
-        readMerged(definition, older, given, () => {}),
-      );
-      return !equal(all, rest);
-    };
+    const isOlder = (key: string) =>
+      older !== undefined &&
+      key in older.record.fields &&
+      read[key] === undefined &&
+      (isTemplate(parameters[key]) || countsAsOlder(definition, older, parameters, key));
     const given = Object.entries(parameters).filter(([key]) => !common.includes(key) && !isOlder(key));
     const spaces = Object.entries(parameters).filter(
       ([key, value]) => paddings.includes(key) && !definition.fields[key] && Number(value) !== 0,
@@ -217,6 +214,24 @@ export class Advisor {
     if (path !== undefined && !entries.has(path)) return [`The state "${targetId}" has no entry "${path}".`];
     return isMap(expression) ? idleExpression(expression, path, entries.get(path)) : [];
   }
+}
+
+/** Whether the component would be another one without this property. Who writes what holds anyway has made no mistake. */
+function countsAsOlder(definition: RecordType<Fields>, older: Older, parameters: JsonMap, key: string): boolean {
+  const fallback = older.record.defaults[key];
+  const isUsual = fallback !== undefined && equal(older.record.given(parameters, () => {})[key], fallback);
+  if (isUsual && !definition.fields[key]) return true;
+  const read = (given: JsonMap) => {
+    try {
+      return readMerged(definition, older, given, () => {});
+    } catch {
+      return undefined;
+    }
+  };
+  const all = read(parameters);
+  const others = Object.entries(parameters).filter(([name]) => name !== key);
+  // What can't be read at all has a report of its own.
+  return !all || !equal(all, read(Object.fromEntries(others)));
 }
 
 /** Pages say later what stands there. */
