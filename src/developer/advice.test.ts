@@ -95,6 +95,20 @@ test.each<[what: string, node: object, advice: string[]]>([
     [],
   ],
   [
+    'a gap as high as the screen',
+    {
+      type: 'row',
+      parameters: {
+        children: [
+          { type: 'sizedBox', key: 'gap', parameters: { width: 8 } },
+          { type: 'sizedBox', parameters: { width: 8, height: 0 } },
+          { type: 'container', parameters: { height: 60, child: { type: 'sizedBox', parameters: { width: 8 } } } },
+        ],
+      },
+    },
+    ['sizedBox "gap": without a "height" it is as high as the screen.'],
+  ],
+  [
     'a space that there isn’t',
     { type: 'text', parameters: { text: '', padding: 'qx-space-3', paddingTop: '0' } },
     ['text: "padding" has a value that means nothing there.'],

@@ -24,6 +24,8 @@ const paddings = ['padding', 'paddingTop', 'paddingBottom', 'paddingLeft', 'padd
 const common = ['context', 'nodeId', 'stateObservers', ...paddings];
 /** All that counts beside the parameters of a node. */
 const beside = ['type', 'key', 'uniqueKey', 'scrollKey', 'parameters', 'template', 'enableTemplates'];
+/** What is in something with one of these may be lower than the screen. Nobody knows yet where the last two will stand. */
+const limits = ['height', 'constraints', 'aspectRatio', 'bottom', 'targetNodeId', 'payloadTemplates'];
 /** By these answers and actions open pages. */
 const opening = ['goTo', 'openPageSuccess', 'openPageFail', 'openPageUnsure', 'openPageFinish'];
 const tokenNames = new Set(Object.values(tokenValues).flatMap((family) => Object.keys(family).map(memberName)));
@@ -87,11 +89,12 @@ export class Advisor {
     for (const inner of Object.values(value)) this.learn(inner);
   }
 
-  private async within(value: unknown): Promise<readonly string[]> {
+  private async within(value: unknown, isLimited = false): Promise<readonly string[]> {
     if (typeof value !== 'object' || value === null) return [];
     const own = isMap(value)
       ? [
           ...(await this.inNode(value)),
+          ...(isLimited ? [] : highBox(value)),
           ...(await inAction(value)),
           ...this.lostRoutes(value),
           ...this.inTarget(value),
@@ -101,7 +104,8 @@ export class Advisor {
     const inner = isMap(value) && isInternal(String(value.url)) ? { ...value, parameters: undefined } : value;
     // Most parts are values, and there may be millions.
     const parts = Object.values(inner).filter((part) => typeof part === 'object');
-    return [...own, ...(await Promise.all(parts.map((part) => this.within(part)))).flat()];
+    const isLower = isLimited || (isMap(value) && limits.some((key) => (value[key] ?? undefined) !== undefined));
+    return [...own, ...(await Promise.all(parts.map((part) => this.within(part, isLower)))).flat()];
   }
 
   private async inNode(node: JsonMap): Promise<readonly string[]> {
@@ -112,7 +116,7 @@ export class Advisor {
     await this.components.load(type);
     const component = this.components.find(type);
     if (!component || component.wholeNode) return [];
-    const name = typeof node.key === 'string' ? `${type} "${node.key}"` : type;
+    const name = nameOf(node);
     const misplaced = Object.keys(node).filter((key) => !beside.includes(key));
     return [
       ...misplaced.map((key) => `${name}: "${key}" does nothing beside "parameters", only among them.`),
@@ -214,6 +218,18 @@ export class Advisor {
     if (path !== undefined && !entries.has(path)) return [`The state "${targetId}" has no entry "${path}".`];
     return isMap(expression) ? idleExpression(expression, path, entries.get(path)) : [];
   }
+}
+
+function nameOf({ type, key }: JsonMap): string {
+  return typeof key === 'string' ? `${type} "${key}"` : String(type);
+}
+
+/** Whoever gives a box a width alone means a gap, and gets a page of free space. Some are meant to fill it. */
+function highBox(node: JsonMap): readonly string[] {
+  const { width, height, subtractBottomBar, child } = isMap(node.parameters) ? node.parameters : {};
+  const isMeant = subtractBottomBar || (isMap(child) && child.type === 'customScrollView');
+  const isHigh = node.type === 'sizedBox' && (width ?? undefined) !== undefined && (height ?? undefined) === undefined;
+  return isHigh && !isMeant ? [`${nameOf(node)}: without a "height" it is as high as the screen.`] : [];
 }
 
 /** Whether the component would be another one without this property. Who writes what holds anyway has made no mistake. */
