@@ -19,6 +19,7 @@ export type Piece =
 /** The written part of the manual in the order in which it is read, and the tables that belong to its chapters. */
 const tables: Readonly<Record<string, () => readonly Table[]>> = {
   'smallest-shop': () => [],
+  'product-page': () => [],
   page: () => tablesOf(PageScaffold),
   node: nodeTables,
   action: () => [

@@ -53,20 +53,27 @@ test('tables tell of parameters that several actions share, of an action’s typ
   expect(radio?.properties[0]).toMatchObject({ name: 'paddingTop', about: 'Without effect.' });
 });
 
-test.each(names)('nothing in the examples of "%s" is idle', async (name) => {
+/** What an example shows to be idle. */
+const idle: Readonly<Record<string, readonly string[]>> = { textView: ['textView: "lineThrough" does nothing.'] };
+
+test.each(names)('nothing in the examples of "%s" is idle by mistake', async (name) => {
   const examples = Object.values((await findTopic(name))?.examples ?? {});
   const advice = examples.map((example) =>
     new Advisor().adviceOn({ render: JSON.parse(JSON.stringify([example].flat())) }),
   );
-  expect((await Promise.all(advice)).flat()).toEqual([]);
+  expect((await Promise.all(advice)).flat()).toEqual(idle[name] ?? []);
 });
 
 test.each(chapterNames)('the answers in the chapter "%s" say what they mean', async (name) => {
   const answers = (await codeIn(name)).filter((text) => /^\{\s*"(action|render)"/.test(text));
+  const pages = Object.values((await findTopic(name))?.examples ?? {}).flat();
   const report = vi.fn();
   for (const answer of answers.map((text) => JSON.parse(text))) {
     AppConfiguration.read(ActionResponse.read(answer, report).action?.save ?? {}, report);
-    for (const advice of await new Advisor().adviceOn(answer)) report(advice);
+    const advisor = new Advisor();
+    // It may speak of what stands on the chapter's pages.
+    await advisor.adviceOn({ render: pages });
+    for (const advice of await advisor.adviceOn(answer)) report(advice);
   }
   expect(report.mock.calls).toEqual([]);
 });

@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright';
 import { afterAll, beforeAll, expect, inject, test } from 'vitest';
+import { findChapter } from '../gallery/chapters';
 
 /** The shop that the manual shows. */
 let shop: ChildProcess;
@@ -44,6 +45,32 @@ test('it sells pizzas for what the button says, and no page reports a fault', as
   await page.getByRole('button', { name: 'Order for $21.50' }).click();
   await page.getByText('It is empty').waitFor();
   expect(complaints).toEqual([]);
+});
+
+test('the product page of the manual sells twice, and leads to the cart and back', async () => {
+  const page = await browser.newPage();
+  const { pieces = [] } = findChapter('product-page') ?? {};
+  const [document] = pieces.flatMap((piece) => ('document' in piece ? [piece.document] : []));
+  const [answer] = pieces.flatMap((piece) => ('code' in piece ? [piece.code] : []));
+  const orders: object[] = [];
+  await page.route('**/api/pizza*', (route) => route.fulfill({ json: { render: [document] } }));
+  await page.route('**/api/cart/add', (route) => {
+    orders.push(Object.fromEntries(new URLSearchParams(route.request().postData() ?? '')));
+    return route.fulfill({ contentType: 'application/json', body: answer ?? '' });
+  });
+  await page.goto(`${address}/pizza`);
+  const add = page.getByRole('button', { name: 'Add to cart' });
+  await add.click();
+  await page.getByRole('button', { name: 'Cart (1)' }).waitFor();
+  await page.getByText('Large bottle').click();
+  await page.getByRole('button', { name: '+ Lemonade' }).click();
+  await add.click();
+  const lemonade = { product: 'lemonade', size: 'small', amount: '1', key: '7f3a' };
+  await expect.poll(() => orders).toMatchObject([lemonade, { ...lemonade, size: 'large', amount: '2', key: 'c05e' }]);
+  await page.getByRole('button', { name: 'Cart (1)' }).click();
+  await page.getByText('It is empty').waitFor();
+  await page.getByRole('button', { name: 'Back' }).click();
+  await add.waitFor();
 });
 
 test('on this machine the console says what in a document does nothing', async () => {

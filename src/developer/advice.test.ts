@@ -59,6 +59,56 @@ test.each<[what: string, node: object, advice: string[]]>([
     ['badge: "color" has a value that means nothing there.'],
   ],
   [
+    'names that only older documents know, and that change nothing there',
+    {
+      type: 'column',
+      parameters: {
+        children: [
+          { type: 'toggle', parameters: { formId: 'secret', label: 'News' } },
+          { type: 'iconButton', parameters: { icon: { iconName: 'plus' }, semanticLabel: 'secret' } },
+          { type: 'topNavigation', parameters: { title: '', backgroundColor: 'secret' } },
+          { type: 'inputText', parameters: { label: '', backgroundColor: 'secret' } },
+          { type: 'search', parameters: { placeHolder: 'secret' } },
+        ],
+      },
+    },
+    [
+      'toggle: "formId" does nothing.',
+      'iconButton: "semanticLabel" does nothing.',
+      'topNavigation: "backgroundColor" does nothing.',
+      'inputText: "backgroundColor" does nothing.',
+      'search: "placeHolder" does nothing.',
+    ],
+  ],
+  [
+    'older names that count, or say what holds anyway',
+    {
+      type: 'column',
+      parameters: {
+        children: [
+          { type: 'topNavigation', parameters: { title: '', backgroundColor: 'blue_500' } },
+          { type: 'flatButton', parameters: { text: '', action: { url: '/menu' } } },
+          { type: 'inputText', parameters: { label: '', border: true } },
+        ],
+      },
+    },
+    [],
+  ],
+  [
+    'a gap as high as the screen',
+    {
+      type: 'row',
+      parameters: {
+        children: [
+          { type: 'sizedBox', key: 'gap', parameters: { width: 8 } },
+          { type: 'sizedBox', parameters: { width: 8, height: 0 } },
+          { type: 'container', parameters: { height: 60, child: { type: 'sizedBox', parameters: { width: 8 } } } },
+        ],
+      },
+    },
+    ['sizedBox "gap": without a "height" it is as high as the screen.'],
+  ],
+  [
     'a space that there isn’t',
     { type: 'text', parameters: { text: '', padding: 'qx-space-3', paddingTop: '0' } },
     ['text: "padding" has a value that means nothing there.'],

@@ -7,7 +7,7 @@ import { tokenValues } from '../design/tokenValues';
 import { CallParameters, steers } from '../engine/actions/callParameters';
 import { ActionResponse } from '../engine/actions/response';
 import { isInternal } from '../engine/actions/roles';
-import { readMerged } from '../engine/nodes/merge';
+import { type Older, readMerged } from '../engine/nodes/merge';
 import type { ComponentType } from '../engine/nodes/registry';
 import { PageScaffold } from '../engine/pages/scaffold';
 import { assignments } from '../engine/state/operators';
@@ -24,6 +24,8 @@ const paddings = ['padding', 'paddingTop', 'paddingBottom', 'paddingLeft', 'padd
 const common = ['context', 'nodeId', 'stateObservers', ...paddings];
 /** All that counts beside the parameters of a node. */
 const beside = ['type', 'key', 'uniqueKey', 'scrollKey', 'parameters', 'template', 'enableTemplates'];
+/** What is in something with one of these may be lower than the screen. Nobody knows yet where the last two will stand. */
+const limits = ['height', 'constraints', 'aspectRatio', 'bottom', 'targetNodeId', 'payloadTemplates'];
 /** By these answers and actions open pages. */
 const opening = ['goTo', 'openPageSuccess', 'openPageFail', 'openPageUnsure', 'openPageFinish'];
 const tokenNames = new Set(Object.values(tokenValues).flatMap((family) => Object.keys(family).map(memberName)));
@@ -87,11 +89,12 @@ export class Advisor {
     for (const inner of Object.values(value)) this.learn(inner);
   }
 
-  private async within(value: unknown): Promise<readonly string[]> {
+  private async within(value: unknown, isLimited = false): Promise<readonly string[]> {
     if (typeof value !== 'object' || value === null) return [];
     const own = isMap(value)
       ? [
           ...(await this.inNode(value)),
+          ...(isLimited ? [] : highBox(value)),
           ...(await inAction(value)),
           ...this.lostRoutes(value),
           ...this.inTarget(value),
@@ -101,7 +104,8 @@ export class Advisor {
     const inner = isMap(value) && isInternal(String(value.url)) ? { ...value, parameters: undefined } : value;
     // Most parts are values, and there may be millions.
     const parts = Object.values(inner).filter((part) => typeof part === 'object');
-    return [...own, ...(await Promise.all(parts.map((part) => this.within(part)))).flat()];
+    const isLower = isLimited || (isMap(value) && limits.some((key) => (value[key] ?? undefined) !== undefined));
+    return [...own, ...(await Promise.all(parts.map((part) => this.within(part, isLower)))).flat()];
   }
 
   private async inNode(node: JsonMap): Promise<readonly string[]> {
@@ -112,7 +116,7 @@ export class Advisor {
     await this.components.load(type);
     const component = this.components.find(type);
     if (!component || component.wholeNode) return [];
-    const name = typeof node.key === 'string' ? `${type} "${node.key}"` : type;
+    const name = nameOf(node);
     const misplaced = Object.keys(node).filter((key) => !beside.includes(key));
     return [
       ...misplaced.map((key) => `${name}: "${key}" does nothing beside "parameters", only among them.`),
@@ -125,14 +129,11 @@ export class Advisor {
   private idleProperties({ definition, older }: ComponentType, parameters: JsonMap, name: string): readonly string[] {
     const read = definition.given(parameters, () => {});
     /** What today's form can't read may still mean something in an older one. */
-    const isOlder = (key: string) => {
-      if (!older || !(key in older.record.fields) || read[key] !== undefined) return false;
-      if (definition.fields[key]?.required !== false) return true;
-      const [all, rest] = [parameters, { ...parameters, [key]: undefined }].map((given) =>
-        readMerged(definition, older, given, () => {}),
-      );
-      return !equal(all, rest);
-    };
+    const isOlder = (key: string) =>
+      older !== undefined &&
+      key in older.record.fields &&
+      read[key] === undefined &&
+      (isTemplate(parameters[key]) || countsAsOlder(definition, older, parameters, key));
     const given = Object.entries(parameters).filter(([key]) => !common.includes(key) && !isOlder(key));
     const spaces = Object.entries(parameters).filter(
       ([key, value]) => paddings.includes(key) && !definition.fields[key] && Number(value) !== 0,
@@ -217,6 +218,36 @@ export class Advisor {
     if (path !== undefined && !entries.has(path)) return [`The state "${targetId}" has no entry "${path}".`];
     return isMap(expression) ? idleExpression(expression, path, entries.get(path)) : [];
   }
+}
+
+function nameOf({ type, key }: JsonMap): string {
+  return typeof key === 'string' ? `${type} "${key}"` : String(type);
+}
+
+/** Whoever gives a box a width alone means a gap, and gets a page of free space. Some are meant to fill it. */
+function highBox(node: JsonMap): readonly string[] {
+  const { width, height, subtractBottomBar, child } = isMap(node.parameters) ? node.parameters : {};
+  const isMeant = subtractBottomBar || (isMap(child) && child.type === 'customScrollView');
+  const isHigh = node.type === 'sizedBox' && (width ?? undefined) !== undefined && (height ?? undefined) === undefined;
+  return isHigh && !isMeant ? [`${nameOf(node)}: without a "height" it is as high as the screen.`] : [];
+}
+
+/** Whether the component would be another one without this property. Who writes what holds anyway has made no mistake. */
+function countsAsOlder(definition: RecordType<Fields>, older: Older, parameters: JsonMap, key: string): boolean {
+  const fallback = older.record.defaults[key];
+  const isUsual = fallback !== undefined && equal(older.record.given(parameters, () => {})[key], fallback);
+  if (isUsual && !definition.fields[key]) return true;
+  const read = (given: JsonMap) => {
+    try {
+      return readMerged(definition, older, given, () => {});
+    } catch {
+      return undefined;
+    }
+  };
+  const all = read(parameters);
+  const others = Object.entries(parameters).filter(([name]) => name !== key);
+  // What can't be read at all has a report of its own.
+  return !all || !equal(all, read(Object.fromEntries(others)));
 }
 
 /** Pages say later what stands there. */

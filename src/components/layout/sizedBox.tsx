@@ -9,7 +9,7 @@ import css from './layout.module.css';
 
 const SizedBoxDefinition = record('SizedBoxDefinition', {
   ...header,
-  /** That of the screen without its top bar when not given. Free space in a row has the height 0. */
+  /** That of the screen without its top bar when not given. Give free space in a row the height 0. */
   height: bound.real(),
   /** That of the screen when not given. */
   width: bound.real(),
