@@ -42,8 +42,24 @@ const ownStyles = new Map<string, unknown>();
 
 const ownAssets = 'trelliq_zuvo';
 
+/** White in the light. In the dark the defaults are black or the page's own grey, and could hardly be told from it. */
+const surface = 'qx-custom-component-surface';
+
 /** Where the app's own theme differs from the defaults, by the names of the styles' records. */
 const ownChanges: Readonly<Record<string, JsonMap | undefined>> = {
+  PChipStyle: { backgroundDefaultColor: surface },
+  PDataVisTooltipStyle: { containerColor: surface },
+  PDialogStyle: { backgroundColor: surface },
+  PDropdownButtonStyle: { fillColor: surface },
+  PInputTextAreaStyle: { inputTextAreaTextFieldFillColor: surface },
+  PInputTextStyle: { backgroundColor: surface },
+  POptionSelectStyle: { backgorund: surface },
+  PQuantifierStyle: { backgroundColor: surface },
+  PScrollableQuantifierStyle: { backgroundColor: surface },
+  PSegmentedControlsStyle: { indicatorColor: surface },
+  PTableCellStyle: { defaultBackgroundColor: surface },
+  PTrayStyle: { contentColor: surface },
+  PTrackerStyle: { stepDeactivatedColor: surface },
   // Everybody is to see where else the bottom bar leads.
   PBottomNavItemStyle: { inactiveIconColor: 'qx-custom-label-tertiary' },
   PFileUploaderStyle: {

@@ -171,6 +171,24 @@ test('a tray opens by itself, unless its opener has gone before', async () => {
   expect([...panels()].map(({ textContent }) => textContent)).toEqual(['last']);
 });
 
+test('in the dark trays, dialogs, fields and counters are of one grey, which is lighter than the page', async () => {
+  const types = [
+    'dialog',
+    'inputText',
+    'inputTextArea',
+    'singleSelectionDropdown',
+    'quantifier',
+    'chip',
+    'optionSelect',
+  ];
+  const children = types.map((type) => node(type, type, { label: type, title: type }));
+  drawn = drawNodes([tray('tray', { content: node('column', 'all', { children }) })], { mode: 'dark' });
+  await press('tray');
+  const parts = [...document.querySelectorAll('dialog, dialog *')];
+  const colors = new Set(parts.map((part) => getComputedStyle(part).backgroundColor));
+  expect([...colors].filter((color) => color.startsWith('rgb('))).toEqual(['rgb(36, 36, 36)']);
+});
+
 test.each([0, 300])('a tray that opens by itself after %i ms waits for those who are in another app', async (delay) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);

@@ -6,7 +6,7 @@ export const examples: Examples = {
   'Opens into a page': node(
     'openContainer',
     {
-      closedColor: 'qx-color-neutral-0',
+      closedColor: 'qx-custom-component-surface',
       closedElevation: 2,
       closedChild: panel('Offer of the week', 'Three for the price of two'),
       openChild: node('page', {
