@@ -20,8 +20,10 @@ const FileUploaderDefinition = record('FileUploaderDefinition', {
   ...header,
   semanticLabel: bound.text(),
   boxText: present(bound.text()),
+  /** "action:get_image_and_upload" sends pictures only. Other files go through a web page: see the chapter "web-pages". */
   onBrowsePressed: action(),
   buttonText: present(bound.text()),
+  /** Which picture it shows. */
   variant: bound.oneOf(oneOf(['image', 'document', 'file']))('image'),
   hasError: bound.truth(false),
   errorText: bound.text(''),

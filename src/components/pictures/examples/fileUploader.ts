@@ -1,4 +1,4 @@
-import { type Examples, node } from '../../../../sample-backend/nodes';
+import { type Examples, node, open } from '../../../../sample-backend/nodes';
 
 export const about = 'A place for a file that the shopper sends.';
 
@@ -16,7 +16,12 @@ const photo = {
 
 export const examples: Examples = {
   'A photo': node('fileUploader', photo),
-  'A document': node('fileUploader', { boxText: 'Your invoice', buttonText: 'Choose a file', variant: 'document' }),
+  'A document, which a page with a "webView" sends': node('fileUploader', {
+    boxText: 'Your prescription',
+    buttonText: 'Choose a file',
+    variant: 'document',
+    onBrowsePressed: open('/prescription'),
+  }),
   'Any file': node('fileUploader', { boxText: 'Anything else', buttonText: 'Choose a file', variant: 'file' }),
   'It could not be sent': node('fileUploader', {
     ...photo,
