@@ -99,11 +99,11 @@ test('a backend may run at another port of this machine', async () => {
 
 test('the console says which field of an answer has the wrong kind', async () => {
   const page = await browser.newPage();
-  const answer = { action: { message: 5 }, render: [{ type: 'page', body: [] }] };
+  const answer = { action: { message: {} }, render: [{ type: 'page', body: [] }] };
   await page.route('**/api/menu', (route) => route.fulfill({ json: answer }));
   const report = page.waitForEvent('console', (message) => message.text().startsWith('ReadError'));
   await page.goto(address);
-  expect((await report).text()).toBe('ReadError: action.message: Expected a text, found a number.');
+  expect((await report).text()).toBe('ReadError: action.message: Expected a text, found a map.');
 });
 
 test('pages of the app itself wear the colours of the shop, on a dark phone, too', async () => {
