@@ -14,7 +14,6 @@ import { Listeners } from '../engine/state/listeners';
 import { MissingCode, whenItComes } from '../platform/code';
 import { SecondTries } from '../platform/secondTries';
 import { isLocaleKey, sessionMark, storedLocale } from '../platform/settings';
-import { ownText } from '../platform/texts/ownText';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import { hasNothingToShow, standIn } from '../services/actions/loading';
 import { followResult } from '../services/actions/results';
@@ -28,6 +27,7 @@ import { lastFirstPage } from '../services/start/lastFirstPage';
 import { AppLife } from '../services/start/life';
 import { followLife } from './awayAndBack';
 import type { Connection } from './connection';
+import { whyCodeIsMissing } from './failedStart';
 import { keptPlace } from './keptPlace';
 import { OpenPages } from './openPages';
 
@@ -40,7 +40,7 @@ export interface App extends AppParts {
 export function createApp(connection: Connection): App {
   const { incidents, tools, ...parts } = connection;
   const { device, navigation, templates, report } = parts;
-  const { store, isOnline } = device;
+  const { store } = device;
   const components = lateRegistry();
   const states = new ContextDataStore();
   const engine = new StateEngine(states, report);
@@ -92,8 +92,9 @@ export function createApp(connection: Connection): App {
       ground: navigation.groundOf(id),
       report(problem) {
         report(new Error(`galvor:renderer: ${problemText(problem)}`, { cause: problem.error }));
-        if (problem.error instanceof MissingCode)
-          messages.show({ type: 'banner', message: ownText(isOnline() ? 'refusedMessage' : 'offlineMessageTitle') });
+        const { error } = problem;
+        if (error instanceof MissingCode)
+          messages.show({ type: 'banner', message: whyCodeIsMissing(error.again !== undefined) });
       },
       follow(result, call) {
         if (hasNothingToShow(result) || pages.top?.isUpToDate === false) secondTries.expect();

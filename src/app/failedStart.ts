@@ -8,13 +8,18 @@ export function failedStart(tryAgain = reload): HTMLElement {
   const page = document.createElement('main');
   page.className = 'failed-start';
   const text = document.createElement('p');
-  // Browsers don't say why code has not come.
-  text.textContent = ownText(navigator.onLine ? 'refusedMessage' : 'offlineMessageTitle');
+  text.textContent = whyCodeIsMissing(tryAgain !== reload);
   const button = document.createElement('button');
   button.textContent = ownText('offlineRetryButton');
   button.onclick = () => tryAgain();
   page.append(text, button);
   return page;
+}
+
+/** `mayCome`: it got lost on the way, and is asked for again. */
+export function whyCodeIsMissing(mayCome: boolean): string {
+  if (!navigator.onLine) return ownText('offlineMessageTitle');
+  return ownText(mayCome ? 'offlineMessageDescription' : 'refusedMessage');
 }
 
 /** Only the newest app is sure to have all of its code. */
