@@ -5,23 +5,31 @@ import { BrowserHistory } from './browserHistory';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A browser whose way back takes a moment, like in real life. */
+interface TestEntry {
+  readonly state: unknown;
+  readonly address: string;
+  readonly isInFrame?: boolean;
+}
+
+/** A browser whose way back takes a moment, like in real life. Before the app it has shown another site. */
 function testBrowser() {
-  let entries: { state: unknown; address: string; isInFrame?: boolean }[] = [
-    { state: null, address: 'https://shop.example/' },
-  ];
-  let place = 0;
+  const site = { state: null, address: 'https://elsewhere.example/' };
+  let entries: TestEntry[] = [site, { state: null, address: 'https://shop.example/' }];
+  let place = 1;
   let onPopState = () => {};
-  /** The entries of the app's own page, without those of frames in it. */
-  const own = () => entries.flatMap(({ isInFrame }, key) => (isInFrame ? [] : [{ key }]));
+  const isOwn = ({ address }: TestEntry) => address !== site.address;
+  /** The entries of the tab's own pages, without those of frames in them. */
+  const own = () =>
+    entries.flatMap((entry, key) => (entry.isInFrame ? [] : [{ key: `${key}`, sameDocument: isOwn(entry) }]));
   const browser = {
     navigation: {
       entries: own,
       get currentEntry() {
-        return { index: own().findLastIndex(({ key }) => key <= place) };
+        return { index: own().findLastIndex(({ key }) => Number(key) <= place) };
       },
-      traverseTo(key: number) {
-        browser.history.go(key - place);
+      traverseTo(key: string) {
+        if (!own().some((entry) => entry.key === key)) return { committed: Promise.reject(new Error('Invalid key')) };
+        browser.history.go(Number(key) - place);
         return {};
       },
     },
@@ -40,12 +48,14 @@ function testBrowser() {
       replaceState(state: unknown, _: string, address: string) {
         entries[place] = { state: structuredClone(state), address };
       },
+      back: () => browser.history.go(-1),
       go(steps: number) {
         setTimeout(() => {
-          if (!entries[place + steps]) return;
+          const target = entries[place + steps];
+          if (!target) return;
           const { index } = browser.navigation.currentEntry;
           place += steps;
-          if (browser.navigation.currentEntry.index !== index) onPopState();
+          if (isOwn(target) && browser.navigation.currentEntry.index !== index) onPopState();
         }, 10);
       },
     },
@@ -57,18 +67,32 @@ function testBrowser() {
       vi.advanceTimersByTime(100);
     },
     goOnInFrame: () => {
-      entries = [...entries.slice(0, ++place), { ...(entries[place - 1] as (typeof entries)[0]), isInFrame: true }];
+      entries = [...entries.slice(0, ++place), { ...(entries[place - 1] as TestEntry), isInFrame: true }];
     },
     closeFrame: () => {
-      place = browser.navigation.currentEntry.index;
+      place -= entries.slice(0, place + 1).filter(({ isInFrame }) => isInFrame).length;
       entries = entries.filter(({ isInFrame }) => !isInFrame);
     },
     forget: () => {
       entries = entries.slice(place);
       place = 0;
     },
-    /** The addresses up to the one that is shown. */
-    addresses: () => entries.slice(0, place + 1).map(({ address }) => address.replace('https://shop.example', '')),
+    /** Loads the page anew. What it does meanwhile is mixed up: its latest entry takes the place of the one before. */
+    reload: (meanwhile = () => {}) => {
+      const before = place;
+      meanwhile();
+      entries[before] = entries[place] as TestEntry;
+      place = before;
+      onPopState = () => {};
+    },
+    /** The addresses up to the one that is shown. None when the shopper has left the app. */
+    addresses: () =>
+      isOwn(entries[place] as TestEntry)
+        ? entries
+            .slice(0, place + 1)
+            .filter(isOwn)
+            .map(({ address }) => address.replace('https://shop.example', ''))
+        : [],
   };
 }
 
@@ -116,7 +140,7 @@ test.each<[what: string, next: (navigation: Navigation) => void]>([
   expect(addresses()).toEqual(['/home?x=1']);
 });
 
-test('a browser that also counts the steps within a web page goes back when that page has gone', () => {
+test('a browser that also counts the steps within a web page goes back when that page has gone', async () => {
   const { browser, addresses, goOnInFrame, closeFrame } = testBrowser();
   const navigation = new Navigation();
   for (const path of ['/home', '/payment']) open(navigation, path);
@@ -124,9 +148,9 @@ test('a browser that also counts the steps within a web page goes back when that
   goOnInFrame();
   goOnInFrame();
   navigation.back();
-  vi.advanceTimersByTime(300);
+  await vi.advanceTimersByTimeAsync(300);
   closeFrame();
-  vi.advanceTimersByTime(2000);
+  await vi.advanceTimersByTimeAsync(2000);
   expect(addresses()).toEqual(['/home?x=1']);
 });
 
@@ -177,11 +201,39 @@ test('a reload opens the same pages', () => {
   expect(later.pages).toMatchObject([{ path: '/home' }, { path: '/pay', parameters: { id: '7' } }]);
 });
 
-test('a browser that has forgotten the way goes on from where it is', () => {
+test.each([
+  ['', { tells: true, inAHurry: false }],
+  [' that came while a page opened', { tells: true, inAHurry: true }],
+  [', in a browser that tells nothing of its entries', { tells: false, inAHurry: false }],
+  [' that came while a page opened, in such a browser', { tells: false, inAHurry: true }],
+])('after a reload%s an order stays in the app, and the way back leads home and out', (_, { tells, inAHurry }) => {
+  const { browser: newest, reload, go, addresses } = testBrowser();
+  const browser = tells ? newest : { ...newest, navigation: undefined };
+  const before = new Navigation();
+  for (const path of ['/home', '/cart']) open(before, path);
+  new BrowserHistory(before, browser).connect();
+  if (!inAHurry) open(before, '/checkout');
+  reload(() => inAHurry && open(before, '/checkout'));
+
+  const navigation = new Navigation();
+  const history = new BrowserHistory(navigation, browser);
+  history.restore();
+  history.connect();
+  navigation.push(thanks);
+  navigation.closeBetween();
+  vi.advanceTimersByTime(100);
+  expect(addresses().slice(-2)).toEqual(['/home?x=1', '/thanks']);
+  go(-1);
+  expect(navigation.pages).toMatchObject([{ path: '/home' }]);
+  go(-1);
+  expect(addresses()).toEqual([]);
+});
+
+test('a browser that has forgotten the way goes on from where it is', async () => {
   const { navigation, forget, go, addresses, paths } = connected('/home', '/a', '/b');
   forget();
   navigation.pushAlone({ path: '/home', address: '/home', parameters: {} });
-  vi.advanceTimersByTime(2000);
+  await vi.advanceTimersByTimeAsync(100);
   expect(addresses()).toEqual(['/home']);
   open(navigation, '/c');
   expect(addresses()).toEqual(['/home', '/c?x=1']);

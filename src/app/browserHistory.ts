@@ -1,3 +1,5 @@
+import { randomId } from '../platform/randomId';
+import { after } from '../platform/timeLimits';
 import { listOf, mapOf, required, text } from '../records/kinds';
 import { type Of, record } from '../records/record';
 import { equal } from '../records/values';
@@ -16,16 +18,21 @@ type Step = Of<typeof Step>;
 
 type BrowserWindow = Pick<Window, 'history' | 'navigation' | 'location' | 'length' | 'addEventListener'>;
 
-/** A step back takes a moment; after this time it will not come any more. */
-const patience = 1000;
+/** In so many milliseconds a page has gone from the screen, and the frames in it with their steps. */
+const farewell = 1000;
 
 /**
  * Each open page, dialog and sheet is an entry of the browser's history, so the browser's back button and the phone's
  * back gesture do what the app's own buttons do. Every entry holds the whole way to it.
+ *
+ * Browsers mix up what is written while the page is being loaded anew: right behind an entry may then lie another site.
+ * So the app goes back by itself only where it has been since it was loaded, or where the browser knows it to be.
  */
 export class BrowserHistory {
   /** The browser is on its way back; nothing can be changed before it has arrived. */
-  private journey: ReturnType<typeof setTimeout> | undefined;
+  private journey: symbol | undefined;
+  /** All entries that name it lie one behind the other, from the first page on. */
+  private way = randomId();
 
   constructor(
     private readonly navigation: Navigation,
@@ -42,55 +49,76 @@ export class BrowserHistory {
 
   /** From now on the browser and the open pages follow each other. */
   connect(): void {
-    this.browser.history.scrollRestoration = 'manual';
+    const { history } = this.browser;
+    history.scrollRestoration = 'manual';
+    if (this.entryBehind(this.steps().length - 1)) this.way = history.state?.way ?? this.way;
     this.browser.addEventListener('popstate', () => {
-      const wasSent = this.arrive();
-      const entries = wasSent ? [] : this.entriesOf(this.steps());
-      if (entries.length > 0) this.navigation.show(entries);
+      if (this.journey) this.journey = undefined;
+      else this.followShopper();
       this.follow();
     });
     this.navigation.subscribe(() => this.follow());
     this.follow();
   }
 
+  /** The browser's buttons have led to this entry. */
+  private followShopper(): void {
+    const steps = this.steps();
+    const open = this.navigation.entries.filter(takesPart);
+    // What an earlier load has left lies behind all pages that are open, and is one step back from them.
+    const entries = this.isOnWay || steps.length === 0 ? this.entriesOf(steps) : open.slice(0, -1);
+    if (entries.length > 0) this.navigation.show(entries);
+    else if (steps.length > 0) this.browser.history.back();
+  }
+
   /** Brings the browser to where the app is: back to what both have in common, and on from there. */
   private follow(): void {
     const wanted = this.wanted();
-    const there = this.steps();
-    if (this.journey !== undefined || wanted.length === 0 || equal(there, wanted)) return;
+    const there = this.isOnWay ? this.steps() : [];
+    if (this.journey || wanted.length === 0 || equal(there, wanted)) return;
     const firstOther = wanted.findIndex(({ id }, index) => id !== there[index]?.id);
     const common = firstOther < 0 ? wanted.length : firstOther;
-    const { navigation, length: frames } = this.browser;
     // A page may take the place of the last one, but not where steps within a web page would stay behind it.
-    const takesPlace = common === there.length - 1 && wanted.length > common && !frames;
+    const takesPlace = common === there.length - 1 && wanted.length > common && !this.browser.length;
     const back = there.length - (takesPlace ? there.length : Math.max(common, 1));
-    if (back > 0) {
-      // Without "navigation" the steps within a web page count too, until its frame has gone with the page around it.
-      if (navigation || !frames) this.goBack(back);
-      else this.journey = setTimeout(() => this.goBack(back), patience);
-      return;
-    }
+    if (back > 0) return void this.goBack(back);
     const here = Math.max(there.length, 1);
     this.write('replaceState', wanted.slice(0, here));
     for (let count = here + 1; count <= wanted.length; count++) this.write('pushState', wanted.slice(0, count));
   }
 
-  private goBack(steps: number): void {
-    this.journey = setTimeout(() => {
-      // The browser has forgotten that far back. The way goes on from where it is.
-      this.arrive();
-      const open = this.wanted();
-      if (open.length > 0) this.write('replaceState', open);
-    }, patience);
-    const { navigation, history } = this.browser;
-    if (navigation) {
-      // "history.go" would also count the steps within web pages that stand in a page of the app.
-      const target = navigation.entries()[(navigation.currentEntry?.index ?? 0) - steps];
-      const { committed, finished } = target ? navigation.traverseTo(target.key) : {};
-      void Promise.allSettled([committed, finished]);
-    } else {
-      history.go(-steps);
+  private async goBack(steps: number): Promise<void> {
+    const journey = Symbol();
+    this.journey = journey;
+    const { navigation, history, length: frames } = this.browser;
+    if (!navigation) {
+      // The steps within a web page count too, until its frame has gone with the page around it.
+      if (frames) await after(farewell);
+      if (this.journey === journey) history.back();
+      return;
     }
+    try {
+      // "history.go" would also count the steps within web pages that stand in a page of the app.
+      const { committed, finished } = navigation.traverseTo(this.entryBehind(steps)?.key ?? '');
+      await Promise.all([committed, finished]);
+    } catch {
+      if (this.journey !== journey) return;
+      // The browser has forgotten the way. A new one begins where it is.
+      this.journey = undefined;
+      this.way = randomId();
+      this.follow();
+    }
+  }
+
+  /** Only entries of the page as it was loaded: at others the browser would load it anew, or leave the app. */
+  private entryBehind(steps: number): NavigationHistoryEntry | undefined {
+    const { navigation } = this.browser;
+    const entry = navigation?.entries()[(navigation.currentEntry?.index ?? 0) - steps];
+    return entry?.sameDocument ? entry : undefined;
+  }
+
+  private get isOnWay(): boolean {
+    return this.browser.history.state?.way === this.way;
   }
 
   /** The way to what is open now. */
@@ -98,18 +126,11 @@ export class BrowserHistory {
     return this.navigation.entries.filter(takesPart).map(toStep);
   }
 
-  private arrive(): boolean {
-    const wasOnTheWay = this.journey !== undefined;
-    clearTimeout(this.journey);
-    this.journey = undefined;
-    return wasOnTheWay;
-  }
-
   private write(how: 'pushState' | 'replaceState', steps: readonly Step[]): void {
     const { history, location } = this.browser;
     const page = steps.findLast(({ path }) => path !== undefined);
     const address = location.origin + (page?.address ?? location.pathname);
-    history[how]({ steps: steps.map((step) => Step.write(step)) }, '', address);
+    history[how]({ way: this.way, steps: steps.map((step) => Step.write(step)) }, '', address);
   }
 
   /** The way to the browser's current entry. Another version of the app may have written it. */
