@@ -122,8 +122,10 @@ export class InputValues {
     const gone = this.isNew ? [...this.inputs].filter(([, input]) => !input.isShown) : [];
     this.isNew = false;
     const written = gone.length > 0 ? JSON.stringify(page) : '';
-    for (const [name] of gone) {
-      const isThere = name !== '' && !commonNames.has(name) && written.includes(JSON.stringify(name));
+    for (const [name, input] of gone) {
+      // Every page has an "identifier" and a "quantity": a picker is there as long as its product is.
+      const own = input.sent().identifier ?? name;
+      const isThere = own !== '' && !commonNames.has(name) && written.includes(JSON.stringify(own));
       if (!isThere) this.remove(name);
     }
   }

@@ -26,9 +26,10 @@ export function sameNodes(before: Nodes, now: Nodes): readonly (number | undefin
     for (const [value, index] of holdersOf(news, name)) pairs.take(holders.get(value), index);
   }
   // What is left stands where it stood, among those of one name or none.
-  const gone = [...olds].filter(([place, marks]) => !pairs.places.has(place) && !marks.has(telling));
-  const come = [...news].filter(([index, marks]) => !pairs.found.has(index) && !marks.has(telling));
-  const nameOf = gone.length === 1 && come.length === 1 ? withoutNumbers : ownName;
+  const gone = [...olds].filter(([place]) => !pairs.places.has(place));
+  const come = [...news].filter(([index]) => !pairs.found.has(index));
+  const isOne = gone.length === 1 && come.length === 1;
+  const nameOf = (marks: Marks) => marks.get(telling) ?? (isOne ? withoutNumbers(marks) : ownName(marks));
   const namesakes = grouped(gone, ([, marks]) => nameOf(marks));
   for (const [index, marks] of come) pairs.take(namesakes.get(nameOf(marks))?.shift()?.[0], index);
   return now.map((_, index) => pairs.found.get(index));
@@ -57,7 +58,7 @@ function read(node: NodeDefinition): Marks {
   if (found) return found;
   const marks = new Map<string, string>();
   const { nodeId, formId, value } = node.parameters;
-  if (typeof nodeId === 'string') marks.set('nodeId', nodeId);
+  if (isWord(nodeId)) marks.set('nodeId', String(nodeId));
   // Options of one choice share their name, and differ in what they stand for.
   if (formId) marks.set('formId', JSON.stringify([formId, value]));
   const key = keyText(node);
@@ -73,24 +74,38 @@ function addTold(value: unknown, marks: Map<string, string>): void {
   const { url, parameters, identifier } = value as JsonMap;
   const told = typeof url === 'string' ? { url, ...(isMap(parameters) ? parameters : {}) } : { identifier };
   for (const [name, text] of Object.entries(told)) {
-    const isSaid = typeof text === 'string' && !marks.has(`${name} told`);
-    if (isSaid) marks.set(`${name} told`, text);
+    if (isWord(text) && !marks.has(`${name} told`)) marks.set(`${name} told`, String(text));
   }
   for (const inner of Object.values(value)) addTold(inner, marks);
 }
 
-/** The name under which each tells something else, and most of them the same as before. Texts say more than numbers. */
+function isWord(value: unknown): value is string | number {
+  return typeof value === 'string' || typeof value === 'number';
+}
+
+/**
+ * The name under which most tell something that no other one does, and the same as before. Texts say more than numbers, and
+ * those of the places say nothing.
+ */
 function tellingName(olds: All, news: All): string {
   const names = new Set(
     [...olds.values()].flatMap((marks) => [...marks.keys()].filter((name) => name.endsWith(' told'))),
   );
   const worths = [...names].map((name) => {
     const [before, now] = [holdersOf(olds, name), holdersOf(news, name)];
-    if (before.size < olds.size || now.size < news.size) return [name, 0] as const;
+    const isRare = [olds, news].some(
+      (all) => [...all.values()].filter((marks) => marks.has(name)).length * 2 <= all.size,
+    );
+    if (isRare || (arePlaces(before) && arePlaces(now))) return [name, 0] as const;
     const common = [...now.keys()].filter((value) => before.has(value)).length;
     return [name, common + ([...now.keys()].some((value) => /\D/.test(value)) ? 0.5 : 0)] as const;
   });
   return worths.reduce((best, next) => (next[1] > best[1] ? next : best), ['', 0] as const)[0];
+}
+
+function arePlaces(holders: ReadonlyMap<string, number>): boolean {
+  const [first] = holders;
+  return [...holders].every(([value, place]) => Number(value) - place === Number(first?.[0]) - (first?.[1] ?? 0));
 }
 
 /** By the values that only one of them has. */
@@ -109,7 +124,7 @@ function ownName(marks: Marks): string | undefined {
 
 /** Only one has come, and only one has gone: it is the same one, with another total in its key maybe. */
 function withoutNumbers(marks: Marks): string | undefined {
-  return ownName(marks)?.replace(/\d+/g, '');
+  return marks.get('nodeId') ?? ownName(marks)?.replace(/\d+/g, '');
 }
 
 export function grouped<T, K>(items: Iterable<T>, keyOf: (item: T) => K): ReadonlyMap<K, T[]> {

@@ -54,6 +54,30 @@ test.each<[what: string, before: NodeDefinition[], after: NodeDefinition[], kept
     [1, 2],
   ],
   [
+    'rows of which one is sold out, and one stands there twice',
+    [row('a'), row('b'), row('b'), node('column'), row('c'), row('d')],
+    [row('b'), row('b'), node('column'), row('c'), row('d')],
+    [1, 2, 3, 4, 5],
+  ],
+  [
+    'rows with numbers for products and places',
+    ['1', '2', '3', '4'].map((product, place) => row(product, place)),
+    ['7', '8', '2', '9'].map((product, place) => row(product, place)),
+    [undefined, undefined, 1, undefined],
+  ],
+  [
+    'rows whose ids are numbers',
+    [1, 2, 3].map((nodeId) => node('column', { parameters: { nodeId } })),
+    [2, 3].map((nodeId) => node('column', { parameters: { nodeId } })),
+    [1, 2],
+  ],
+  [
+    'a row with another id',
+    [node('column', { parameters: { nodeId: 'p2' } })],
+    [node('column', { parameters: { nodeId: 'p9' } })],
+    [undefined],
+  ],
+  [
     'rows of another page',
     [row('a'), row('b'), row('c')],
     [row('d'), row('e'), row('f')],
