@@ -32,6 +32,7 @@ const styles = new Map<string, Promise<void>>();
  * finds them in the browser's cache.
  */
 export async function load<T>(run: () => Promise<T>, needed: readonly string[] = []): Promise<T> {
+  for (const file of needed) if (ofEveryStart.test(file) && !isStyle(file)) announce(file);
   try {
     const missing = (await isKept) ? [] : needed.filter((file) => !ofEveryStart.test(file));
     await waitedFor(Promise.all(missing.map((file) => once(files, file, get))));
@@ -130,6 +131,14 @@ async function fetchWhole(file: string, cache: RequestCache): Promise<void> {
   } finally {
     clearTimeout(timer);
   }
+}
+
+/** Only for what is asked for in this way browsers use the compiled code of a script that the service worker has kept. */
+function announce(file: string): void {
+  const href = `/${file}`;
+  if (document.querySelector(`link[href="${href}"]`)) return;
+  const rel = navigator.serviceWorker?.controller ? 'preload' : 'modulepreload';
+  document.head.append(Object.assign(document.createElement('link'), { rel, as: 'script', crossOrigin: '', href }));
 }
 
 /** Ends when the page has the style sheet. */
