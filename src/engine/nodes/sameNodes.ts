@@ -18,6 +18,10 @@ export function sameNodes(before: Nodes, now: Nodes): readonly (number | undefin
   const known = new Map(before.map((node, place) => [node, place]));
   for (const [index, node] of now.entries()) pairs.take(known.get(node), index);
 
+  const answer = () => now.map((_, index) => pairs.found.get(index));
+  // Nothing is left to tell apart, as when a list is drawn first: its nodes need not be looked through.
+  if (pairs.places.size === before.length || pairs.found.size === now.length) return answer();
+
   const olds = marksOf(before, (place) => !pairs.places.has(place));
   const news = marksOf(now, (index) => !pairs.found.has(index));
   const telling = olds.size > 1 || news.size > 1 ? tellingName(olds, news) : '';
@@ -32,7 +36,7 @@ export function sameNodes(before: Nodes, now: Nodes): readonly (number | undefin
   const nameOf = (marks: Marks) => marks.get(telling) ?? (isOne ? withoutNumbers(marks) : ownName(marks));
   const namesakes = grouped(gone, ([, marks]) => nameOf(marks));
   for (const [index, marks] of come) pairs.take(namesakes.get(nameOf(marks))?.shift()?.[0], index);
-  return now.map((_, index) => pairs.found.get(index));
+  return answer();
 }
 
 class Pairs {
