@@ -108,17 +108,17 @@ class WholePage extends Component<WholePageProps, Failure> {
   override componentDidCatch(error: unknown): void {
     this.props.app.report(error);
     const drawAgain = () => this.setState({ error: undefined });
-    const again = waysTo(error);
+    const again = againFor(error);
     if (again) whenItComes(again).then(drawAgain, drawAgain);
   }
 
   override render(): ReactNode {
     const { error } = this.state;
     if (error === undefined) return this.props.children;
-    return <div ref={(place) => place?.replaceChildren(failedStart(waysTo(error) && tryAgain))} />;
+    return <div ref={(place) => place?.replaceChildren(failedStart(againFor(error) && tryAgain))} />;
   }
 }
 
-function waysTo(error: unknown): MissingCode['again'] {
+function againFor(error: unknown): MissingCode['again'] {
   return error instanceof MissingCode ? error.again : undefined;
 }
