@@ -125,3 +125,45 @@ test('whoever has no answer to an order learns that it may have arrived, and loo
   // The cart is empty, as no answer has said.
   await button('Open the cart').waitFor();
 });
+
+test('an order stays in the app, also after the page was loaded again while it was just opening', async () => {
+  // It would answer in place of the network.
+  await page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'));
+  const product = `${shop.address}/product?id=red_wine`;
+  const addresses: string[] = [];
+  page.on('framenavigated', (frame) => addresses.push(frame.url()));
+  await page.goto(`${shop.address}/account`);
+  await button('Sign in').waitFor();
+
+  const code = await hold(/\/opening-.*\.js$/);
+  await page.goto(product, { waitUntil: 'commit' });
+  await code.asked;
+  const document = await hold(product);
+  const load = page.reload();
+  await document.asked;
+  code.letGo();
+  await expect.poll(() => addresses.slice(-2)).toEqual([`${shop.address}/home`, product]);
+  document.letGo();
+  await load;
+  await page.reload();
+
+  await tap(button('Add Red wine').last());
+  await tap(cart());
+  await tap(button('Checkout'));
+  await writeAddress(page);
+  await tap(placeOrder());
+  await page.getByText('Thank you!').waitFor();
+});
+
+/** Keeps what is asked for on its way until it may go. */
+async function hold(address: string | RegExp) {
+  let letGo = () => {};
+  const end = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  await page.route(address, async (route) => {
+    await end;
+    await route.fallback();
+  });
+  return { asked: page.waitForRequest(address), letGo };
+}
