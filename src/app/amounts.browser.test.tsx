@@ -40,8 +40,7 @@ class Backend {
     // All pages tell the same addresses.
     const [what = '', page = from.slice(1)] = url.split('/');
     const isPage = what === 'backend:';
-    // The page for times without a network is none of this test's business.
-    if (!this.isOnline && (!isPage || parameters.reload)) return unansweredResult;
+    if (!this.isOnline) return unansweredResult;
     await after(this.random.upTo(2000));
     if (!isPage && this.isLost()) return lose();
     const result = isPage ? { ...emptyResult, render: this.page(page) } : this.take(what, page, parameters);
@@ -152,9 +151,11 @@ async function act(screen: Screen, backend: Backend, random: Random): Promise<vo
     const button = random.of(screen.all<HTMLButtonElement>('button:enabled'));
     if (button?.textContent === 'Order') backend.wanted.push(cartOn(screen));
     button?.click();
+    // The page for times without a network has a way back.
+    screen.pages.arrived();
   } else if (what < 0.93) {
     if (screen.navigation.pages.length > 1) screen.back();
-    else if (backend.isOnline) screen.go('/cart');
+    else screen.go('/cart');
   } else {
     backend.isOnline = !backend.isOnline;
     if (backend.isOnline) screen.pages.retry();

@@ -13,7 +13,7 @@ import { StateEngine } from '../engine/state/engine';
 import { Listeners } from '../engine/state/listeners';
 import { MissingCode, whenItComes } from '../platform/code';
 import { SecondTries } from '../platform/secondTries';
-import { isLocaleKey, sessionMark, storedLocale } from '../platform/settings';
+import { isLocaleKey, sessionMark, shopperIn, storedLocale } from '../platform/settings';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import { hasNothingToShow, standIn } from '../services/actions/loading';
 import { followResult } from '../services/actions/results';
@@ -72,7 +72,7 @@ export function createApp(connection: Connection): App {
   };
 
   const dispatcher = new ActionDispatcher(app, tools && developerActions(tools), tools?.events.record);
-  const queues = new ActionQueues(dispatcher.dispatch, report);
+  const queues = new ActionQueues(dispatcher.dispatch, report, () => shopperIn(store));
   const pages = new OpenPages(navigation, ({ id, path, address, parameters }: OpenPage) => {
     return new PageController({
       id,

@@ -52,10 +52,10 @@ export class OpenPages {
 
   /** The network is back, or may be. What could not be loaded is tried again, below the page on top when it is next seen. */
   retry(): void {
+    this.top?.scope.unsentChanges.sendAll();
     for (const { id } of [...this.waiting, ...this.pages]) {
       const controller = this.controllers.get(id);
       if (!controller) continue;
-      controller.scope.unsentChanges.sendAll();
       controller.retryParts();
       if (!controller.isUpToDate) controller.reload('quietly');
     }

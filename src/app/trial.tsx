@@ -10,7 +10,9 @@ import { ActionQueues } from '../engine/actions/queue';
 import { type ActionResult, unansweredResult } from '../engine/actions/response';
 import { PageController } from '../engine/pages/PageController';
 import { PageHost } from '../engine/pages/PageHost';
+import { Chain } from '../engine/state/chain';
 import type { Network } from '../network/network';
+import { shopperIn } from '../platform/settings';
 import { after, timeLimits } from '../platform/timeLimits';
 import { followResult } from '../services/actions/results';
 import { testApp } from '../services/testing';
@@ -42,7 +44,7 @@ function Layers({ pages }: { pages: OpenPages }): ReactNode {
 export async function openShop(request: Network['request']) {
   const app = await testApp();
   app.network.request.mockImplementation(request);
-  const queues = new ActionQueues(app.dispatcher.dispatch, app.report);
+  const queues = new ActionQueues(app.dispatcher.dispatch, app.report, () => shopperIn(app.device.store));
   const pages = new OpenPages(
     app.navigation,
     ({ id, path, parameters }) =>
@@ -61,6 +63,7 @@ export async function openShop(request: Network['request']) {
   );
   app.runOnPage.mockImplementation((action) => void pages.top?.run(itemCall(action, app.engine.states)));
   const element = document.body.appendChild(document.createElement('div'));
+  for (const type of ['click', 'input']) element.addEventListener(type, Chain.begin, { capture: true });
   const root = createRoot(element);
   flushSync(() =>
     root.render(

@@ -40,6 +40,15 @@ export function isLocaleKey(key: string | null): boolean {
 /** There while somebody is signed in; "true" when their tokens are to be renewed at the next chance. */
 export const sessionMark = 'pending_refresh_token';
 
+/** The setting that tells the backend which of the shopper's accounts it is. */
+export const accountKey = 'x-poc-id';
+
+/** Whether somebody is signed in, with which account, and the shop that they are at. */
+export function shopperIn(store: KeyValueStore): readonly (string | undefined)[] {
+  const session = store.read(sessionMark) === undefined ? undefined : 'signed in';
+  return [session, store.read(accountKey), store.read('poc_id'), storedLocale(store).country];
+}
+
 /**
  * In it lies what the authorization server has answered, until the journey ends with it. All tabs see it: a page that the
  * browser has kept meanwhile may know only what its own tab had when the shopper left.

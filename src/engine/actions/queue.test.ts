@@ -14,6 +14,7 @@ function call(type: string, id: string, queue?: string, url = '/cart', origin?: 
 /** A backend that answers when the test says so. */
 function backend() {
   const answers: ((error?: Error) => void)[] = [];
+  let shopper = ['Ann', 'first shop'];
   const execute = vi.fn<Execute>(
     (calls) =>
       new Promise((resolve, reject) => {
@@ -21,7 +22,7 @@ function backend() {
       }),
   );
   const report = vi.fn();
-  const queues = new ActionQueues(execute, report);
+  const queues = new ActionQueues(execute, report, () => shopper);
   const loadAgain = vi.fn();
   const delivered: string[] = [];
   return {
@@ -35,6 +36,10 @@ function backend() {
         delivered.push(`${call.parameters.id}${failed ? ' failed' : ''}`);
       };
       queues.run(call, deliver, loadAgain);
+    },
+    /** From now on the phone knows these of them. */
+    change(...now: string[]) {
+      shopper = now;
     },
     async answer(place: number, error?: Error) {
       answers[place]?.(error);
@@ -158,29 +163,33 @@ describe('while a change is on its way,', () => {
     ]);
   });
 
-  test('what still waits when the shopper leaves for another shop does not go there', async () => {
-    const { run, sent, answer, delivered } = backend();
+  test.each([
+    ['the shopper leaves for another shop', ['Ann', 'second shop']],
+    ['an answer ends their session', []],
+    ['somebody else has signed in', ['Bob', 'first shop']],
+  ])('what still waits when %s does not go out any more', async (_, now) => {
+    const { run, change, sent, answer, delivered } = backend();
     for (const id of ['a', 'b']) {
       run(call('post', id, 'cart'));
       await vi.advanceTimersByTimeAsync(0);
     }
-    run(call('navigation', 'other shop', undefined, 'action:save_selected_poc'));
-    await vi.advanceTimersByTimeAsync(1000);
+    change(...now);
     run(call('post', 'c', 'cart'));
     await answer(0);
     expect([sent(), delivered]).toEqual([
-      ['a', 'other shop', 'c'],
+      ['a', 'c'],
       ['a', 'b failed'],
     ]);
   });
 
   test('the backend hears of the other shop by the tap that leads there, however long an amount takes', async () => {
-    const { run, sent, answer } = backend();
+    const { run, change, sent, answer } = backend();
     const tap = new Deed();
     run(call('post', 'amount'));
     run({ ...call('post', 'choice'), tap });
     run({ ...call('navigation', 'other shop', undefined, 'action:save_selected_poc'), tap });
     await vi.advanceTimersByTimeAsync(1000);
+    change('Ann', 'second shop');
     await answer(0);
     expect(sent()).toEqual(['amount', 'other shop', 'choice']);
   });

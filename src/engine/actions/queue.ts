@@ -2,6 +2,7 @@ import type { ActionCall } from './call';
 import { type ActionResult, failedResult } from './response';
 import { roles } from './roles';
 import { Turn } from './turn';
+import type { UnsentChange } from './unsentChanges';
 
 /**
  * Sends a call to the backend, or hands it to the app's own handler. Calls that have waited in a queue come together,
@@ -9,6 +10,9 @@ import { Turn } from './turn';
  */
 export type Execute = (calls: readonly ActionCall[]) => Promise<readonly ActionResult[]>;
 type Deliver = (result: ActionResult) => void;
+
+/** Who is signed in and where they shop, text by text; undefined for what nobody knows yet. */
+export type Shopper = readonly (string | undefined)[];
 
 interface Entry {
   readonly call: ActionCall;
@@ -22,6 +26,8 @@ interface Entry {
  * calls at its head that can go together. What a page has queued is sent even when the page has gone.
  */
 export class ActionQueues {
+  /** What the components of all pages have still to tell. */
+  readonly unsent = new Set<UnsentChange>();
   /** A queue is in here as long as it has work. */
   private readonly waiting = new Map<string, Entry[]>();
   private open: readonly Turn[] = [];
@@ -31,7 +37,17 @@ export class ActionQueues {
   constructor(
     private readonly execute: Execute,
     private readonly report: (error: unknown) => void,
+    private readonly shopper: () => Shopper = () => [],
   ) {}
+
+  /** The result tells later whether the shopper is still the one of this moment, and in the same shop. */
+  readonly belonging = (): (() => boolean) => {
+    const before = this.shopper();
+    return () => {
+      const now = this.shopper();
+      return before.every((text, place) => text === undefined || text === now[place]);
+    };
+  };
 
   /** How many times the shopper has told the backend something. */
   get told(): number {
@@ -55,7 +71,7 @@ export class ActionQueues {
   run(call: ActionCall, deliver: Deliver, loadAgain = () => {}): void {
     const { queue, role } = call;
     if (roles[role].tells === 'shopper') this.changes++;
-    const turn = new Turn(call, this.open);
+    const turn = new Turn(call, this.open, this.belonging());
     this.open = [...this.open, turn];
     if (this.isAway) turn.hurry();
     const entry = { call, deliver, turn, loadAgain };

@@ -15,8 +15,8 @@ export class Turn {
   private readonly isUrgent: Promise<void>;
   private isReplaced = false;
   private isOver = false;
-  /** The shopper has left the shop that it was meant for: it must not go out any more. */
-  isTooLate = false;
+  /** What the same tap tells the backend may be where the shopper goes. */
+  private goesAlong = false;
   private tellLeft = () => {};
   private tellResult = (_: ActionResult) => {};
   /** It goes out as soon as the ones before it have. What needs their answers waits for those all the same. */
@@ -26,6 +26,7 @@ export class Turn {
   constructor(
     private readonly call: ActionCall,
     open: readonly Turn[],
+    private readonly isTheirs: () => boolean,
   ) {
     for (const other of open) other.giveWay(call);
     this.earlier = roles[call.role].waits > 0 ? open.filter((other) => other.goesAhead(call)) : [];
@@ -38,6 +39,11 @@ export class Turn {
     this.isUrgent = new Promise((resolve) => {
       this.hurry = resolve;
     });
+  }
+
+  /** The shopper has left the account or the shop that it was meant for: it must not go out any more. */
+  get isTooLate(): boolean {
+    return roles[this.call.role].tells !== undefined && !this.goesAlong && !this.isTheirs();
   }
 
   get mustWait(): boolean {
@@ -84,14 +90,14 @@ export class Turn {
     }
     const answers = Promise.all(earlier.map((other) => other.result));
     const limit = this.pause(amounts.length > 0 ? waitsForAmounts : waits);
-    const isLate = await Promise.race([answers.then(() => false), limit.then(() => true)]);
-    if (isLate && bringsPage) {
-      if (call.question) call.question.lacksAmount = amounts.length > 0;
-      void answers.then(loadAgain);
+    const results = await Promise.race([answers, limit]);
+    if (bringsPage) {
+      const isMissing = (amount: Turn) => !results || results[earlier.indexOf(amount)]?.unanswered;
+      if (call.question) call.question.lacksAmount = amounts.some(isMissing);
+      if (!results) void answers.then(loadAgain);
     }
-    // What the same tap tells the backend may be where the shopper goes.
-    const isLeft = ({ call: { tap } }: Turn) => tap === undefined || tap !== call.tap;
-    if (call.role === 'farewell') for (const other of earlier.filter(isLeft)) other.isTooLate = true;
+    if (call.role === 'farewell')
+      for (const other of earlier) other.goesAlong = call.tap !== undefined && other.call.tap === call.tap;
     return undefined;
   }
 

@@ -86,7 +86,7 @@ test('what one tap sets off in a row goes out in that order, after what has wait
   expect(calls()).toEqual(['/second']);
 });
 
-test('what had no answer is told again with the next thing that the page sends; a refusal is final', async () => {
+test('what had no answer is told again with the next thing that is sent, also when the page has gone; a refusal is final', async () => {
   const { set, run, calls, tell, heard, page } = await pageWithNumber();
   set(1);
   vi.advanceTimersByTime(1000);
@@ -98,11 +98,13 @@ test('what had no answer is told again with the next thing that the page sends; 
   await vi.advanceTimersByTimeAsync(0);
   expect([calls(), heard]).toEqual([['action:reload_page'], ['1 refused']]);
 
-  // Who has left the page can't see what becomes of it.
   set(2);
-  page.pause();
+  page.close();
   await tell(unansweredResult);
-  expect([calls(), heard]).toEqual([['action:reload_page'], ['1 refused', '2 refused']]);
+  expect(calls()).toEqual(['action:reload_page']);
+  page.scope.unsentChanges.sendAll();
+  await tell();
+  expect(heard).toEqual(['1 refused', '2 arrived']);
 });
 
 test('an answer knows of a change when the backend has written it after that', async () => {

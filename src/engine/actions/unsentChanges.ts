@@ -1,5 +1,6 @@
 import type { Deed, Question } from '../state/timeline';
 import type { AmountOnPage } from './event';
+import type { ActionQueues } from './queue';
 import type { ActionResult } from './response';
 
 /** What a component tells the backend. */
@@ -22,13 +23,15 @@ export interface Message {
  * another action runs, and when the page or the app is left.
  */
 export class UnsentChanges {
-  private readonly waiting = new Set<UnsentChange>();
   private isSending = false;
   private isNews = false;
   private isElsewhere = false;
 
   /** `askAgain` is for when nobody can know what has arrived: it loads the page once more. */
-  constructor(readonly askAgain: () => void = () => {}) {}
+  constructor(
+    readonly askAgain: () => void = () => {},
+    readonly app: Pick<ActionQueues, 'unsent' | 'belonging'> = { unsent: new Set(), belonging: () => () => true },
+  ) {}
 
   /** The shopper is on another page. */
   get isLeft(): boolean {
@@ -44,23 +47,22 @@ export class UnsentChanges {
     this.isElsewhere = false;
   }
 
-  /** True when something has been sent just now, and nobody has seen yet what that has changed on the page. */
+  /**
+   * Also for the pages before this one, where something had no answer. True when something has been sent just now, and
+   * nobody has seen yet what that has changed on the page.
+   */
   sendAll(): boolean {
+    const { unsent } = this.app;
     // What a change runs sends no other ones.
     if (this.isSending) return false;
-    if (this.waiting.size > 0) {
+    if (unsent.size > 0) {
       this.isNews = true;
       queueMicrotask(() => {
         this.isNews = false;
       });
     }
-    for (const change of [...this.waiting]) change.send();
+    for (const change of [...unsent]) change.send();
     return this.isNews;
-  }
-
-  wait(change: UnsentChange, isWaiting: boolean): void {
-    if (isWaiting) this.waiting.add(change);
-    else this.waiting.delete(change);
   }
 
   run(message: Message, amount: AmountOnPage): void {
@@ -73,7 +75,7 @@ export class UnsentChanges {
 
 /**
  * One thing that the shopper may change several times in a row. Only the latest is told, after a pause and the answer to
- * the one before it. What had no answer is told again together with whatever the page sends next.
+ * the one before it. What had no answer is told again ahead of whatever is sent next, also from another page.
  */
 export class UnsentChange implements AmountOnPage {
   private next: Message | undefined;
@@ -84,10 +86,13 @@ export class UnsentChange implements AmountOnPage {
   private isDue = false;
   /** A call had no answer, or a strange one. The backend may have done what it said. */
   private isUnsure = false;
+  /** The shopper is still who they were when they set it, in the same shop. */
+  private isTheirs = () => true;
 
   constructor(private readonly page: UnsentChanges) {}
 
   tell(message: Message, pause = 0): void {
+    this.isTheirs = this.page.app.belonging();
     this.put(message);
     for (const deed of message.deeds ?? []) deed.wait();
     if (this.page.isLeft) this.send();
@@ -100,6 +105,10 @@ export class UnsentChange implements AmountOnPage {
     const message = this.next;
     this.put(undefined);
     if (!message || message.isOver?.()) return;
+    if (!this.isTheirs()) {
+      message.onRefused?.();
+      return;
+    }
     this.onItsWay = message;
     for (const deed of message.deeds ?? []) deed.tell();
     this.page.run(message, this);
@@ -124,7 +133,9 @@ export class UnsentChange implements AmountOnPage {
     clearTimeout(this.timer);
     this.isDue = false;
     this.next = message;
-    this.page.wait(this, message !== undefined);
+    const { unsent } = this.page.app;
+    if (message) unsent.add(this);
+    else unsent.delete(this);
   }
 
   private end(message: Message | undefined, { failed, unanswered, unsure }: ActionResult): void {
@@ -136,7 +147,7 @@ export class UnsentChange implements AmountOnPage {
   }
 
   private fail(message: Message, unanswered: boolean): void {
-    if (unanswered && !message.isOnce && !this.page.isLeft) {
+    if (unanswered && !message.isOnce) {
       this.put(message);
       return;
     }

@@ -60,7 +60,7 @@ export class PageController {
 
   private readonly requests = new Requests();
   private readonly timeline = new Timeline();
-  private readonly unsentChanges = new UnsentChanges(() => this.loadAgain());
+  private readonly unsentChanges: UnsentChanges;
   private readonly placeholder: Placeholder;
   private readonly pollings: Pollings;
   private readonly lifecycle = new LifecycleActions();
@@ -82,6 +82,7 @@ export class PageController {
   constructor(private readonly options: PageOptions) {
     const { components, templates, cover, ground, report, log } = options;
     const { timeline } = this;
+    this.unsentChanges = new UnsentChanges(() => this.loadAgain(), options.queues);
     const states = options.states.forPage(timeline);
     const reportFault = (error: unknown) => report({ type: 'page', error });
     const form = new PageForm();
@@ -169,6 +170,7 @@ export class PageController {
     this.outdate(how);
     // One that has not gone out yet will bring what there is by then.
     if (this.content.paused || this.closed || this.latestLoad?.isWaiting) return;
+    this.unsentChanges.sendAll();
     void this.run(this.callOf('action:reload_page', how === 'visibly' ? 'press' : 'page'));
   }
 
@@ -405,7 +407,7 @@ export class PageController {
     if (call.loadMore && !offline) {
       this.content.append(document, question);
     } else if (this.content.isOlderThan(question)) {
-      this.loads = offline || outdated ? 'quietly' : undefined;
+      this.loads = offline || outdated || question.lacksAmount ? 'quietly' : undefined;
       this.cacheKey = cacheKey;
       // A page that only stands in for a failed one gives way to an older answer too.
       this.content.show(document, offline || failed ? undefined : question);

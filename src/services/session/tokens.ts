@@ -1,6 +1,6 @@
 import type { Device } from '../../platform/device';
 import { oneAtATime } from '../../platform/oneAtATime';
-import { sessionMark } from '../../platform/settings';
+import { accountKey, sessionMark } from '../../platform/settings';
 import { fieldKind, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import { equal } from '../../records/values';
@@ -32,8 +32,6 @@ const fields = Object.entries(storedKeys) as [keyof TokenRecord, string][];
 const keys = Object.values(storedKeys);
 /** Earlier versions of the app also kept the tokens before these. They go when the shopper signs out. */
 const allKeys = keys.flatMap((key) => [key, `old_${key}`]);
-/** The setting that tells the backend which of the shopper's accounts it is. */
-const accountKey = 'x-poc-id';
 /** The setting that says by how many seconds the phone's clock is ahead of the authorization server's. */
 const clockKey = 'clock_ahead';
 

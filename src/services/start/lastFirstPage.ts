@@ -1,6 +1,6 @@
 import { isStartPage } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
-import { sessionMark, splashSetting, storedLocale } from '../../platform/settings';
+import { shopperIn, splashSetting, storedLocale } from '../../platform/settings';
 import { type JsonMap, map, required, text } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
 import { parseJson } from '../../records/values';
@@ -71,7 +71,5 @@ export function keepFirstPage(
 }
 
 function ownerIn(store: KeyValueStore): string {
-  const { language = '', country = '' } = storedLocale(store);
-  const [point = '', address = ''] = ['poc_id', 'x-address-id'].map(store.read);
-  return JSON.stringify([store.read(sessionMark) !== undefined, language, country, point, address]);
+  return JSON.stringify([shopperIn(store), storedLocale(store).language, store.read('x-address-id')]);
 }
