@@ -258,3 +258,35 @@ test('whoever comes back before the page has come anew sees what they have set s
   expect([amount('cola'), amount('late'), told]).toEqual(['5', '5', ['3', '4', '5']]);
   screen.close();
 });
+
+test('an amount that is set without a network reaches the shop before the order on the next page', async () => {
+  let isOnline = true;
+  let cola = 2;
+  const ordered: number[] = [];
+  const screen = await openShop(async ({ url, parameters }) => {
+    if (!isOnline) return unansweredResult;
+    if (url === 'set') cola = Number(parameters.quantity);
+    if (url === 'order') ordered.push(cola);
+    if (url === 'set' || url === 'order') return emptyResult;
+    const onChanged = { type: 'post', url: 'set' };
+    const picker = { type: 'quantity', key: 'cola', parameters: { identifier: 'cola', initialValue: cola, onChanged } };
+    const text = `Order ${cola}`;
+    const order = { type: 'button', key: 'order', parameters: { text, onTap: { type: 'post', url: 'order' } } };
+    return { ...emptyResult, render: { type: 'page', body: [picker, order] } };
+  });
+  await wait(1000);
+  isOnline = false;
+  screen.all('[data-testid="cola_quantifier_plus"]')[0]?.click();
+  await wait(1500);
+  screen.go('/cart');
+  await wait(1500);
+  isOnline = true;
+  screen.pages.retry();
+  await wait(1500);
+  const order = screen.all('[data-testid="order_button"]')[0];
+  expect(order?.textContent).toBe('Order 3');
+  order?.click();
+  await wait(1500);
+  expect(ordered).toEqual([3]);
+  screen.close();
+});
