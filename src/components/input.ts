@@ -15,6 +15,8 @@ interface Terms<T> {
   readonly write: (value: T) => Sent;
   /** The same as long as the backend has not sent the input anew. */
   readonly document: JsonMap | undefined;
+  /** What the document says holds once the backend has heard of the shopper's choice, also when it says the same as before. */
+  readonly holds?: () => boolean;
 }
 
 /**
@@ -46,8 +48,7 @@ export class Input<T> implements PageInput {
     // A late answer was written before the shopper has set it.
     const isFromBackend = document !== this.seenIn;
     const isLate = isFromBackend && document && this.deed && !this.page.timeline.knows(document, this.deed);
-    const isDecided =
-      isFromBackend && document && this.decidedBy && this.page.timeline.sourceOf(document) === this.decidedBy;
+    const isDecided = isFromBackend && document && this.deed && this.isDecidedBy(document, this.deed);
     const isNew = !isLate && (isDecided || !equal(now, this.seen));
     if (isNew) this.value = now;
     this.seen = now;
@@ -56,6 +57,12 @@ export class Input<T> implements PageInput {
     if (isNew && !isFromBackend && this.deed) this.page.inputValues.note(this.sent());
     return this.value;
   };
+
+  private isDecidedBy(document: JsonMap, deed: Deed): boolean {
+    const { timeline } = this.page;
+    if (this.decidedBy && timeline.sourceOf(document) === this.decidedBy) return true;
+    return timeline.holds(document, deed, false) && this.terms.holds?.() === true;
+  }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 

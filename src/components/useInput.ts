@@ -1,5 +1,7 @@
 import { useEffectEvent, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { type Self, useNodeScope } from '../engine/nodes/component';
+import { isTyping } from '../engine/overlays/focus';
+import type { JsonMap } from '../records/kinds';
 import { Input, type Sent } from './input';
 
 /**
@@ -28,7 +30,13 @@ export function useQuietInput<P, T>(
   identity = self.identity,
 ): Input<T> {
   const page = useNodeScope();
-  const terms = { given: () => givenBy(self.now()), write, document: self.document };
+  const terms = {
+    given: () => givenBy(self.now()),
+    write,
+    document: self.document,
+    // Without a name nobody knows whether it is the same control as before. Nobody loses what they are typing.
+    holds: () => identity === undefined && !isTyping() && gives(self.document, self.now(), givenBy),
+  };
   const make = () => new Input(page, terms);
   const name = JSON.stringify([identity, self.context?.id]);
   /** The inputs of that name that have gone from the screen, the first to go at the front. */
@@ -55,4 +63,15 @@ export function useQuietInput<P, T>(
     return input.show();
   }, [input]);
   return input;
+}
+
+/** Whether the document itself says what is read of the properties. */
+function gives<P>(document: JsonMap | undefined, properties: P, read: (properties: P) => unknown): boolean {
+  let isSaid = false;
+  const note = (from: object, name: string | symbol) => {
+    isSaid ||= typeof name === 'string' && document?.[name] !== undefined;
+    return Reflect.get(from, name);
+  };
+  read(new Proxy(properties as object, { get: note }) as P);
+  return isSaid;
 }

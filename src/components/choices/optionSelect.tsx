@@ -179,7 +179,8 @@ function useRivals({ identity, document }: Self, formId: string): Rivals {
     const write = (chosen: string) => sentAs(chosen, options);
     return { name, options, choice: new Input(page, { given, write, document }) };
   });
-  rivals.choice.terms = { ...rivals.choice.terms, document };
+  const holds = () => identity === undefined && document?.selectedValue !== undefined;
+  rivals.choice.terms = { ...rivals.choice.terms, document, holds };
   useLayoutEffect(() => rivals.choice.show(), [rivals]);
   return rivals;
 }

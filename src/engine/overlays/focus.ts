@@ -7,7 +7,8 @@ interface FocusedPlace {
 }
 
 export function isTyping(): boolean {
-  return document.activeElement?.matches('input, textarea') ?? false;
+  const chosen = ['checkbox', 'radio', 'range'].map((type) => `[type=${type}]`);
+  return document.activeElement?.matches(`input:not(${chosen}), textarea`) ?? false;
 }
 
 export function focusedPlace(): FocusedPlace {
