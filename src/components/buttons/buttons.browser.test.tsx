@@ -217,3 +217,28 @@ test('whoever forces colours on the browser sees the shapes without words, and i
   expect(forced.dot).toBe(usual.dot);
   expect(forced.icon).toBe(forced.words);
 });
+
+const cancel = { type: 'button', key: 'cancel', parameters: { text: 'Cancel', onTap } };
+const order = (total: number, key = 'order', more: object = {}) => {
+  const post = { type: 'post', url: '/order', parameters: { total: String(total) } };
+  return { type: 'button', key, parameters: { text: `Order for $${total}`, onTap: post, ...more } };
+};
+const bar = (key: string, ...children: unknown[]) => ({ type: 'row', key, parameters: { children } });
+
+test.each<[what: string, before: unknown[], after: unknown[]]>([
+  ['with another total', [cancel, order(10)], [cancel, order(12)]],
+  ['with another total and key', [cancel, order(10)], [cancel, order(12, 'pay')]],
+  ['below another one', [order(10)], [cancel, order(12)]],
+  ['without the one above it', [cancel, order(10)], [order(12)]],
+  ['in a bar with another key', [bar('total-10', cancel, order(10))], [bar('total-12', order(12))]],
+  ['with nothing to do', [order(10)], [order(10, 'order', { onTap: undefined })]],
+  ['with something to do', [order(10, 'order', { onTap: undefined })], [order(10)]],
+])('a button that comes anew %s is still the same one', (_, before, after) => {
+  const drawn = drawNodes(before);
+  const find = () => [...drawn.element.querySelectorAll('button')].find(({ textContent }) => textContent !== 'Cancel');
+  const button = find();
+  drawn.redraw(after);
+  expect(button).toBeTruthy();
+  expect(find()).toBe(button);
+  drawn.remove();
+});

@@ -68,6 +68,8 @@ const anyOperator = fieldKind<Operator>({
   read: (value) => operators.find((name) => name === text.read(value)) ?? 'invalid',
 });
 
+const actionKind = fieldKind(later<ActionDefinition>(() => ActionDefinition));
+
 /** An operand and what to do with it; further steps follow in order. With half of that the result would be wrong. */
 const stepFields = {
   value: anything(),
@@ -189,7 +191,11 @@ export const ActionDefinition = record(
 
 /** A component's action property. */
 export function action(): Field<ActionDefinition | undefined> {
-  return fieldKind(later<ActionDefinition>(() => ActionDefinition))();
+  return actionKind();
+}
+
+export function isAction({ kind }: Field<unknown>): boolean {
+  return kind.read === actionKind.read;
 }
 
 function furtherSteps(): Field<readonly CalculationStep[]> {

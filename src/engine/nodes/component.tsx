@@ -4,6 +4,7 @@ import type { JsonMap } from '../../records/kinds';
 import type { Fields, Of, RecordType } from '../../records/record';
 import { happensByItself } from '../actions/byItself';
 import type { Actor } from '../actions/event';
+import { isAction } from '../actions/records';
 import type { ContextState } from '../state/contextState';
 import { endOfAll } from '../state/listeners';
 import type { Moment } from '../state/timeline';
@@ -63,7 +64,14 @@ export function component<F extends Fields>(
 
   StillView.displayName = LiveView.displayName = definition.name;
 
-  return { ...rest, definition: definition as unknown as RecordType<Fields>, StillView, LiveView };
+  // A button that has nothing to do for a while is still the same one, and so is a field.
+  const isEverLive = Object.values(definition.fields).some(isAction);
+  return {
+    ...rest,
+    definition: definition as unknown as RecordType<Fields>,
+    StillView: isEverLive ? LiveView : StillView,
+    LiveView,
+  };
 }
 
 export function useNodeScope(): NodeScope {
