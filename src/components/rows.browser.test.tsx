@@ -120,3 +120,25 @@ test.each(ways.flatMap((way) => [1, 2].map((seed) => [way, seed] as const)))(
     expect(host.problems).toEqual([]);
   },
 );
+
+const node = (type: string, parameters: object) => ({ type, parameters });
+const box = (product: string) =>
+  node('checkbox', { text: 'Wrap it', onChanged: { type: 'post', url: '/wrap', parameters: { product } } });
+
+test.each<[what: string, list: (...children: object[]) => object]>([
+  ['table', (...children) => node('table', { children: children.map((child) => [child]) })],
+  ['pageView', (...children) => node('pageView', { children })],
+  ['carousel', (...children) => node('carousel', { children })],
+])('what is ticked in a %s stays with its product when the one before it goes', async (_, list) => {
+  page = openOnScreen();
+  const { host, element, run } = page;
+  const content = (...products: string[]) =>
+    node('padding', { nodeId: 'content', padding: 'qx-space-1', child: list(...products.map(box)) });
+  await host.answer('action:load_page', { render: { body: [content('rice', 'tea')] } });
+  const boxes = () => [...element.querySelectorAll('input')];
+  await expect.poll(() => boxes().length).toBe(2);
+  boxes()[1]?.click();
+  await expect.poll(() => boxes()[1]?.checked).toBe(true);
+  run({ type: 'internal', partialUpdates: [{ targetNodeId: 'content', widget: content('tea') }] });
+  await expect.poll(() => boxes().map(({ checked }) => checked)).toEqual([true]);
+});

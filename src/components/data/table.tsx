@@ -6,8 +6,9 @@ import { component, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { ScreensAhead, screenful } from '../../engine/nodes/growth';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { header, type NodeDefinition, nodes } from '../../engine/nodes/node';
+import { header, NodeDefinition, nodes } from '../../engine/nodes/node';
 import type { NodeScope } from '../../engine/nodes/scope';
+import { useSiblingNames } from '../../engine/nodes/siblingNames';
 import { expandTemplate } from '../../engine/nodes/templates';
 import { listOf, mapOf, required, text } from '../../records/kinds';
 import { record } from '../../records/record';
@@ -28,6 +29,7 @@ const TableDefinition = record('TableDefinition', {
 export const table = component(TableDefinition, ({ children, columnWidths, semanticLabel }, self) => {
   const scope = useNodeScope();
   const rows = useMemo(() => children.map((row, at) => ({ at, cells: cellsOf(row, scope) })), [children, scope]);
+  const names = useSiblingNames(useMemo(() => children.map(asNode), [children]));
   const drawn = useDrawn(rows);
   const lengths = rows.map(({ cells }) => cells.length);
   const count = Math.max(0, ...lengths);
@@ -47,7 +49,7 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
       >
         <tbody>
           {drawn.map(({ at, cells }) => (
-            <tr key={at}>
+            <tr key={names[at]}>
               {cells.map(({ column, node }) =>
                 node.type === 'tableHeader' ? (
                   <th key={column} scope={at === 0 ? 'col' : 'row'}>
@@ -66,6 +68,11 @@ export const table = component(TableDefinition, ({ children, columnWidths, seman
     </div>
   );
 });
+
+/** What is in a row tells it from the others. */
+function asNode(cells: readonly NodeDefinition[]): NodeDefinition {
+  return { ...NodeDefinition.defaults, parameters: { cells } };
+}
 
 interface Row {
   readonly at: number;

@@ -13,6 +13,7 @@ import { header, type NodeDefinition, node } from '../../engine/nodes/node';
 import { ReactiveValue } from '../../engine/nodes/reactive';
 import type { NodeScope } from '../../engine/nodes/scope';
 import type { Settled } from '../../engine/nodes/settle';
+import { useSiblingNames } from '../../engine/nodes/siblingNames';
 import { useShowable } from '../../engine/nodes/useShowable';
 import { integer, listOf, oneOf, real, required, text, truth, vital } from '../../records/kinds';
 import { nested, type Of, record } from '../../records/record';
@@ -96,6 +97,7 @@ export const carousel = component(
   (properties, self) => {
     const { children, interactionType, haveInfiniteScroll } = properties;
     const slides = useShowable(useParts(children, self), contentOf);
+    const names = useSiblingNames(slides);
     const style = useStyle(CarouselStyle, properties.styleOverrides);
     const perPage = Math.min(Math.max(1, properties.perPage), mostPerPage);
     const count = Math.ceil(slides.length / perPage);
@@ -128,8 +130,7 @@ export const carousel = component(
           >
             {Array.from({ length: count }, (_, page) => (
               <div
-                // biome-ignore lint/suspicious/noArrayIndexKey: a page is its place
-                key={page}
+                key={names[page * perPage]}
                 className={css.page}
                 data-away={page !== pages.shown || undefined}
                 style={{ insetInlineStart: `calc(${pages.placeOf(page) - page} * var(--page))` }}
@@ -138,7 +139,11 @@ export const carousel = component(
                   const index = page * perPage + place;
                   const margins = marginsOf(index, slides.length, perPage, haveInfiniteScroll);
                   return (
-                    <div key={index} className={`${css.slot} ${margins}`} data-testid={self.part(`item_${index}`)}>
+                    <div
+                      key={names[index] ?? index}
+                      className={`${css.slot} ${margins}`}
+                      data-testid={self.part(`item_${index}`)}
+                    >
                       {slides[index] && (
                         <div
                           className={`${css.box} ${boxLook(properties, style)}`}

@@ -5,6 +5,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, nodes } from '../../engine/nodes/node';
+import { useSiblingNames } from '../../engine/nodes/siblingNames';
 import { useShowable } from '../../engine/nodes/useShowable';
 import { real, required, text, truth } from '../../records/kinds';
 import { nested, record } from '../../records/record';
@@ -49,6 +50,7 @@ export const pageView = component(
   PageViewDefinition,
   ({ children, indicator, scrollDirection, reverse, pageSnapping, styleOverrides: own }, self) => {
     const pages = useShowable(children);
+    const names = useSiblingNames(pages);
     const [position, setPosition] = useState(0);
     const shown = Math.min(position, pages.length - 1);
     const scroller = useRef<HTMLDivElement>(null);
@@ -71,8 +73,7 @@ export const pageView = component(
           onScroll={({ currentTarget }) => setPosition(positionOf(currentTarget).page)}
         >
           {pages.map((page, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a page is its place
-            <div key={index} className={`${layout.box} ${css.page}`} data-away={index !== shown || undefined}>
+            <div key={names[index]} className={`${layout.box} ${css.page}`} data-away={index !== shown || undefined}>
               <NodeView node={page} />
             </div>
           ))}

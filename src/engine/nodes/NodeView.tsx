@@ -19,7 +19,7 @@ import { type RowGroup, RowGroups } from './rowGroups';
 import { ownFault, Stateful } from './Stateful';
 import { type NodeScope, NodeScopeContext, reportFault } from './scope';
 import { isLive } from './settle';
-import { SiblingNames } from './siblingNames';
+import { useSiblingNames } from './siblingNames';
 import { expandTemplate, findTemplate, whenStored } from './templates';
 
 interface ListProps extends Pick<Props, 'as' | 'rowsClass' | 'columns'> {
@@ -33,12 +33,11 @@ export function NodeList({ nodes, as, rowsClass, columns = 1, grows = false }: L
   // Decided once: a list that grows long must not be made anew, with all that was typed into it.
   const [isLong, setIsLong] = useState(grows || (nodes.length > 0 ? nodes.length > screenful : undefined));
   if (isLong === undefined && nodes.length > 0) setIsLong(nodes.length > screenful);
-  const [names] = useState(() => new SiblingNames());
+  const names = useSiblingNames(nodes);
   const views = useMemo(() => {
-    const all = names.of(nodes);
     // Among other tiles of a grid, those of a template need not begin a line.
     const inner = columns === 1 || nodes.length === 1 ? { rowsClass, columns } : {};
-    return nodes.map((node, index) => <NodeView key={all[index]} node={node} as={as} {...inner} />);
+    return nodes.map((node, index) => <NodeView key={names[index]} node={node} as={as} {...inner} />);
   }, [names, nodes, as, rowsClass, columns]);
   return isLong ? <LongList nodes={nodes} views={views} rowsClass={rowsClass} columns={columns} /> : views;
 }

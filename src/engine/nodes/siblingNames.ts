@@ -1,3 +1,4 @@
+import { useMemo, useState } from 'react';
 import type { NodeDefinition } from './node';
 import { grouped, sameNodes } from './sameNodes';
 
@@ -30,6 +31,12 @@ export class SiblingNames {
     this.nodes = nodes;
     return this.names;
   }
+}
+
+/** Keys for what is drawn of the nodes. */
+export function useSiblingNames(nodes: Nodes): readonly string[] {
+  const [names] = useState(() => new SiblingNames());
+  return useMemo(() => names.of(nodes), [names, nodes]);
 }
 
 function placesByType(nodes: Nodes): ReadonlyMap<string | undefined, readonly number[]> {
