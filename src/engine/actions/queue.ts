@@ -2,7 +2,6 @@ import type { ActionCall } from './call';
 import { type ActionResult, failedResult } from './response';
 import { roles } from './roles';
 import { Turn } from './turn';
-import type { UnsentChange } from './unsentChanges';
 
 /**
  * Sends a call to the backend, or hands it to the app's own handler. Calls that have waited in a queue come together,
@@ -27,7 +26,7 @@ interface Entry {
  */
 export class ActionQueues {
   /** What the components of all pages have still to tell. */
-  readonly unsent = new Set<UnsentChange>();
+  readonly unsent = new Set<{ send(): void }>();
   /** A queue is in here as long as it has work. */
   private readonly waiting = new Map<string, Entry[]>();
   private open: readonly Turn[] = [];
