@@ -208,7 +208,7 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   Bottle: ['Botella', 'زجاجة'],
   Bar: ['Barra', 'لوح'],
   Bag: ['Bolsa', 'كيس'],
-  Can: ['Lata', 'علبة'],
+  Jar: ['Frasco', 'برطمان'],
   Carton: ['Caja', 'علبة كرتون'],
   Bunch: ['Racimo', 'عنقود'],
   Net: ['Malla', 'شبكة'],
