@@ -30,6 +30,8 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Create account': ['Crear cuenta', 'إنشاء الحساب'],
   'Not now': ['Ahora no', 'ليس الآن'],
   Email: ['Correo electrónico', 'البريد الإلكتروني'],
+  '{}_Email': ['{}_Correo electrónico', '{}_البريد الإلكتروني'],
+  '{}_Push': ['{}_Notificaciones', '{}_الإشعارات'],
   Password: ['Contraseña', 'كلمة المرور'],
   'There is no internet connection.': ['No hay conexión a internet.', 'لا يوجد اتصال بالإنترنت.'],
   'This address and password don’t belong together.': [
@@ -203,6 +205,8 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Plain yogurt': ['Yogur natural', 'زبادي طبيعي'],
   'Country bread': ['Pan campesino', 'خبز ريفي'],
   '{} · {}': ['{} · {}', '{} · {}'],
+  // The mark lets "10:00 – 10:30" begin at the right.
+  '{} – {}': ['{} – {}', '\u200f{} – {}'],
   'about {}': ['aprox. {}', 'نحو {}'],
   Pack: ['Paquete', 'عبوة'],
   Bottle: ['Botella', 'زجاجة'],
@@ -356,6 +360,7 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   ],
   'Got it': ['Entendido', 'فهمت'],
   'Order {}': ['Pedido {}', 'الطلب {}'],
+  'Order {} · {}': ['Pedido {} · {}', 'الطلب {} · {}'],
   'Show us what is wrong, and you get your money back or the product with your next order.': [
     'Muéstranos qué está mal y te devolvemos el dinero, o el producto con tu próximo pedido.',
     'أرنا المشكلة، وسنعيد لك مالك أو نرسل المنتج مع طلبك القادم.',
