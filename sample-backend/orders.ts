@@ -46,9 +46,16 @@ export const payments: Readonly<Record<string, string>> = { card: 'Card at the d
 /** Streets that lack the number of the house. */
 export const withoutNumber = '^[^0-9]*$';
 
-/** Where it goes, when, and who pays how: what was written on this phone last, by whoever uses it now. */
+/**
+ * Where it goes, when, and who pays how: what was written on this phone last, by whoever uses it now. Without a street
+ * there, the account's other phones know it.
+ */
 export function deliveryOf({ device, phone }: Writer): Delivery {
-  const row = database.prepare('select document from checkout where phone = ? and device = ?').get(phone, device);
+  const row = database
+    .prepare(
+      "select document from checkout where device = ? order by document ->> 'street' = '', phone = ? desc limit 1",
+    )
+    .get(device, phone);
   const kept: Delivery = { ...nothing, ...(row ? JSON.parse((row as { document: string }).document) : undefined) };
   // Days and times pass while the shopper thinks.
   const [first = '', ...others] = deliveryDays();
