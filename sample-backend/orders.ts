@@ -101,7 +101,7 @@ export function placeOrder(call: Pick<Call, 'device' | 'phone' | 'fields'>): Ord
   const { name, street, phone, date, time, payment } = delivery;
   // Another page still shows what has been ordered since.
   if (bought.length === 0) return justPlaced(call) ?? 'Your cart is empty.';
-  if (sumOf(cart) < smallestOrder) return `We deliver from ${money(smallestOrder)}.`;
+  if (sumOf(cart) < smallestOrder) return `We deliver products for ${money(smallestOrder)} or more.`;
   // The shopper pays what the screen said, or looks once more.
   if (fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
   if (pointsOf(gifts) > pointsLeft(call)) return 'Your points are not enough for these gifts.';

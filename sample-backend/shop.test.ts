@@ -128,7 +128,7 @@ function thanksFor(answer: ReturnType<typeof changeCart>): string {
 }
 
 test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>([
-  ['too little in the cart', 'We deliver from $10.00.', {}],
+  ['too little in the cart', 'We deliver products for $10.00 or more.', {}],
   ['a total that the screen did not say', 'Your cart has changed', { total: '1' }],
   ['no address', 'look at your address', { street: ' ' }],
   ['a street without a number', 'look at your address', { street: 'Mill Lane' }],

@@ -147,8 +147,11 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Everything in it will be gone.': ['Se irá todo lo que tiene.', 'سيختفي كل ما فيها.'],
   'Empty it': ['Vaciar', 'إفراغ'],
   'Keep it': ['Conservar', 'إبقاء'],
-  'We deliver from {}: {} to go.': ['Entregamos desde {}: faltan {}.', 'نوصل ابتداءً من {}: بقي {}.'],
-  'We deliver from {}.': ['Entregamos desde {}.', 'نوصل ابتداءً من {}.'],
+  'Add products for {} and we deliver.': [
+    'Agrega productos por {} y te los llevamos.',
+    'أضف منتجات بقيمة {} لنوصل طلبك.',
+  ],
+  'We deliver products for {} or more.': ['Entregamos productos desde {}.', 'نوصل المنتجات ابتداءً من {}.'],
   'Add your address': ['Agrega tu dirección', 'أضف عنوانك'],
   'Arrives in about {}': ['Llega en unos {}', 'يصل خلال {} تقريبًا'],
   'Our choice': ['Nuestra selección', 'اختيارنا'],
