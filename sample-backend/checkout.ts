@@ -123,6 +123,7 @@ export function deliveryTime(call: Call): PageNode {
 
 function daysToChoose({ origin, language }: Call, date: string): PageNode {
   const days = deliveryDays();
+  const withoutDot = { color: 'qx-color-interface-surface-clear' };
   return node(
     'calendar',
     {
@@ -137,7 +138,8 @@ function daysToChoose({ origin, language }: Call, date: string): PageNode {
           labelColor: 'qx-color-interface-foreground-label-primary',
           backgroundColor: 'qx-color-interface-label-primary',
         },
-        state1EventMarkerStyleOverrides: { color: 'qx-color-interface-surface-clear' },
+        state1EventMarkerStyleOverrides: withoutDot,
+        selectedEventMarkerStyleOverrides: withoutDot,
       },
       onDaySelected: send(`${origin}/api/cart/day`),
     },
