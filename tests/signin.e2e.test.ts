@@ -80,14 +80,15 @@ test('who has signed in still is when the browser opens again; who signs out lea
 });
 
 test('who has signed in still is when more than a day has passed', async () => {
-  const { given, page } = await newPhone();
+  const { page } = await newPhone();
   await signIn(page, shop.address);
   await isSignedIn(page);
   const day = 24 * 60 * 60 * 1000;
   vi.useFakeTimers({ now: Date.now() + 2 * day, toFake: ['Date'] });
   try {
+    const renewal = page.waitForResponse((answer) => answer.url().endsWith('/v2.0/token'));
     await page.reload();
-    await expect.poll(() => given.length).toBe(2);
+    expect((await renewal).status()).toBe(200);
     await isSignedIn(page);
   } finally {
     vi.useRealTimers();
