@@ -155,7 +155,7 @@ function checkoutBar(call: Call): PageNode {
   const sum = sumOf(cart);
   if (isEmpty(cart)) return node('sizedBox', { nodeId, width: 0, height: 0 });
   const missing = smallestOrder - sum;
-  const hint = note(`We deliver from ${money(smallestOrder)}: ${money(missing)} to go.`);
+  const hint = note(`Add products for ${money(missing)} and we deliver.`);
   const total = text(money(sum + deliveryFee), {
     fontSize: 'qx-font-size-6',
     fontWeight: 'qx-font-weight-semibold',

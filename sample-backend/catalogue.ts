@@ -44,7 +44,7 @@ export const products: readonly Product[] = [
     ...product(
       'orange_juice',
       'Orange juice',
-      'Bottle · 1 l',
+      'Carton · 1 l',
       299,
       'drinks',
       'Pressed this morning from ripe oranges. Keep it cold and finish it within three days.',
@@ -84,7 +84,7 @@ export const products: readonly Product[] = [
   ),
   product('ice', 'Ice cubes', 'Bag · 2 kg', 199, 'beer-wine', 'Clear cubes that melt slowly.'),
   product('chips', 'Sea salt chips', 'Bag · 150 g', 219, 'snacks', 'Thin potatoes, sunflower oil, sea salt.'),
-  product('peanuts', 'Roasted peanuts', 'Can · 200 g', 249, 'snacks', 'Roasted in the shell and lightly salted.'),
+  product('peanuts', 'Roasted peanuts', 'Jar · 200 g', 249, 'snacks', 'Roasted in the shell and lightly salted.'),
   product('popcorn', 'Popcorn', 'Bag · 90 g', 169, 'snacks', 'Ready for the film.'),
   product(
     'chocolate',
@@ -115,7 +115,7 @@ export const products: readonly Product[] = [
   product('apple', 'Red apples', '4 pieces · about 700 g', 199, 'fresh', 'Sweet, juicy and crisp.'),
   product('lemons', 'Lemons', 'Net · 500 g', 159, 'fresh', 'Unwaxed, so the peel is good too.'),
   {
-    ...product('milk', 'Whole milk', 'Carton · 1 l', 119, 'fresh', 'From farms nearby.'),
+    ...product('milk', 'Whole milk', 'Bottle · 1 l', 119, 'fresh', 'From farms nearby.'),
     bulk: { from: 4, price: 99 },
   },
   product('eggs', 'Free-range eggs', '10 pieces', 349, 'fresh', 'From hens that walk on grass.'),

@@ -4,7 +4,7 @@ import type { Answer, Call } from './call';
 import { type Cart, cartOf, deliveryFee, giftsIn, linesOf, sumOf } from './cart';
 import { money } from './catalogue';
 import { deliveryMap, minutesLeft, stateOf } from './delivery';
-import { dayLine, deliveryDays, deliveryTimes, whenOf } from './deliveryTimes';
+import { dayLine, deliveryDays, deliveryTimes, numberingSystem, whenOf } from './deliveryTimes';
 import { costing, courierCode, invoice, total, wordsFor } from './invoice';
 import { between, column, heading, node, note, open, type PageNode, send, space, text, told } from './nodes';
 import { orderServices } from './orderHelp';
@@ -99,8 +99,6 @@ export function orderButton(call: Call): PageNode {
 /** The day, which opens a calendar with those to come, and its times. They come and go together. */
 export function deliveryTime(call: Call): PageNode {
   const { date, time } = deliveryOf(call);
-  const days = deliveryDays();
-  const limits = { firstDay: days[0], lastDay: days.at(-1), variant: 'twoWeek' };
   const day = node('listItem', {
     text: dayLine(date, call.language),
     leadingIcon: { iconName: 'calendar' },
@@ -113,7 +111,7 @@ export function deliveryTime(call: Call): PageNode {
       trayType: 'fixedHeader',
       title: 'When shall we come?',
       child: list([day]),
-      content: node('calendar', { ...limits, onDaySelected: send(`${call.origin}/api/cart/day`) }, 'calendar'),
+      content: daysToChoose(call, date),
     },
     'day',
   );
@@ -121,6 +119,33 @@ export function deliveryTime(call: Call): PageNode {
   return column([calendar, space(16), choice(call, 'when', times, whenOf({ date, time }))], {
     nodeId: 'delivery-time',
   });
+}
+
+function daysToChoose({ origin, language }: Call, date: string): PageNode {
+  const days = deliveryDays();
+  const withoutDot = { color: 'qx-color-interface-surface-clear' };
+  return node(
+    'calendar',
+    {
+      firstDay: days[0],
+      lastDay: days.at(-1),
+      variant: 'twoWeek',
+      locale: `${language}-u-nu-${numberingSystem}`,
+      // The calendar itself knows only what was tapped on this page.
+      eventList: [{ date, title: 'Delivery', variant: 'state1' }],
+      styleOverrides: {
+        state1DayCellStyleOverrides: {
+          labelColor: 'qx-color-interface-foreground-label-primary',
+          backgroundColor: 'qx-color-interface-label-primary',
+        },
+        state1EventMarkerStyleOverrides: withoutDot,
+        selectedEventMarkerStyleOverrides: withoutDot,
+      },
+      onDaySelected: send(`${origin}/api/cart/day`),
+    },
+    // With another key it forgets the last tap: the day may have changed elsewhere since.
+    randomUUID(),
+  );
 }
 
 function choice(call: Call, formId: string, labels: Readonly<Record<string, string>>, groupValue: string): PageNode {
@@ -185,7 +210,12 @@ function orderDetails(order: Order, { language }: Call): PageNode[] {
   const code = minutesLeft(order) > 0 ? [courierCode(order), space(16)] : [];
   return [
     list([
-      node('listItem', { text: order.street, leadingIcon: { iconName: 'map_pin' }, last: true }),
+      node('listItem', {
+        text: order.street,
+        ...(order.note && { subText: order.note }),
+        leadingIcon: { iconName: 'map_pin' },
+        last: true,
+      }),
       node('listItem', {
         ...(order.date ? { text: dayLine(order.date, language), subText: order.time } : { text: order.time }),
         leadingIcon: { iconName: 'calendar' },

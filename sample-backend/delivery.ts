@@ -17,11 +17,12 @@ export function stateOf(order: Order): string {
   return `${what}. It arrives in about ${minutes} ${minutes === 1 ? 'minute' : 'minutes'}.`;
 }
 
-/** The house, and the courier with the way that is left. */
+/** The house, and as soon as the order is packed the courier with the way that is left. */
 export function deliveryMap(order: Order): PageNode {
   const way = wayTo(order.street);
-  const minutes = Math.min(riding, minutesLeft(order));
-  const left = way.slice(Math.round((1 - minutes / riding) * (way.length - 1)));
+  const minutes = minutesLeft(order);
+  const isComing = minutes > 0 && minutes <= packing + riding;
+  const left = way.slice(Math.round(Math.max(0, 1 - minutes / riding) * (way.length - 1)));
   const courier = { point: left[0], semanticLabel: 'The courier', styleOverrides: { iconName: 'bike' } };
   const house = { point: way.at(-1), semanticLabel: order.street, styleOverrides: { iconName: 'home' } };
   return node(
@@ -32,8 +33,8 @@ export function deliveryMap(order: Order): PageNode {
       provider: 'google',
       aspectRatio: 'rectangle1',
       semanticLabel: `The way to ${order.street}`,
-      pins: minutes > 0 ? [courier, house] : [house],
-      polylines: [{ points: left }],
+      pins: isComing ? [courier, house] : [house],
+      polylines: isComing ? [{ points: left }] : [],
       route: 'on',
     },
     'way',

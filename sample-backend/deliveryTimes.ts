@@ -38,6 +38,9 @@ export function readWhen(when: string): Moment {
   return { date: day === 'today' ? dayAhead(0) : day, time: time.join(' ') };
 }
 
+/** Days have the digits that prices and times have, in every language. */
+export const numberingSystem = 'latn';
+
 /** "Today", or "Saturday, January 2" in the shopper's language. */
 export function dayLine(date: string, language: string): string {
   if (date === dayAhead(0)) return 'Today';
@@ -46,6 +49,7 @@ export function dayLine(date: string, language: string): string {
     month: 'long',
     day: 'numeric',
     timeZone: 'UTC',
+    numberingSystem,
   });
 }
 

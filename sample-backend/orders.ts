@@ -46,9 +46,16 @@ export const payments: Readonly<Record<string, string>> = { card: 'Card at the d
 /** Streets that lack the number of the house. */
 export const withoutNumber = '^[^0-9]*$';
 
-/** Where it goes, when, and who pays how: what was written on this phone last, by whoever uses it now. */
+/**
+ * Where it goes, when, and who pays how: what was written on this phone last, by whoever uses it now. Without a street
+ * there, the account's other phones know it.
+ */
 export function deliveryOf({ device, phone }: Writer): Delivery {
-  const row = database.prepare('select document from checkout where phone = ? and device = ?').get(phone, device);
+  const row = database
+    .prepare(
+      "select document from checkout where device = ? order by document ->> 'street' = '', phone = ? desc limit 1",
+    )
+    .get(device, phone);
   const kept: Delivery = { ...nothing, ...(row ? JSON.parse((row as { document: string }).document) : undefined) };
   // Days and times pass while the shopper thinks.
   const [first = '', ...others] = deliveryDays();
@@ -94,7 +101,7 @@ export function placeOrder(call: Pick<Call, 'device' | 'phone' | 'fields'>): Ord
   const { name, street, phone, date, time, payment } = delivery;
   // Another page still shows what has been ordered since.
   if (bought.length === 0) return justPlaced(call) ?? 'Your cart is empty.';
-  if (sumOf(cart) < smallestOrder) return `We deliver from ${money(smallestOrder)}.`;
+  if (sumOf(cart) < smallestOrder) return `We deliver products for ${money(smallestOrder)} or more.`;
   // The shopper pays what the screen said, or looks once more.
   if (fields.total !== String(total)) return 'Your cart has changed. Please look at the total again.';
   if (pointsOf(gifts) > pointsLeft(call)) return 'Your points are not enough for these gifts.';

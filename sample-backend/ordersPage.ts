@@ -1,6 +1,7 @@
 import { invitation } from './accountPage';
 import type { Call } from './call';
 import { money } from './catalogue';
+import { numberingSystem } from './deliveryTimes';
 import { costs } from './invoice';
 import { mainPage } from './mainPage';
 import { column, node, note, open, type PageNode, space } from './nodes';
@@ -20,7 +21,8 @@ export function ordersPage(call: Call) {
 /** The latest one first, and open. */
 function section({ language }: Call, order: Order, place: number): PageNode {
   const { number, total, street, placed } = order;
-  const minute = { day: 'numeric', month: 'short', hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
+  const time = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
+  const minute = { day: 'numeric', month: 'short', ...time, numberingSystem } as const;
   const when = placed ? new Date(placed).toLocaleString(language, minute) : `Order ${number}`;
   const content = column([
     note(`Order ${number} · ${street}`),

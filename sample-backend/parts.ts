@@ -1,7 +1,7 @@
 import type { Call } from './call';
 import { cartOf, most, sumOf } from './cart';
 import { money, type Product } from './catalogue';
-import { dayLine, soon } from './deliveryTimes';
+import { dayLine, isOpen, soon } from './deliveryTimes';
 import {
   between,
   column,
@@ -74,7 +74,12 @@ export function cartButton(call: Call): PageNode {
 /** What all pages show alike, as it is now. */
 export function sharedState(call: Call) {
   const { label, spoken } = cartWords(call);
-  return [set('cart', 'label', label), set('cart', 'spoken', spoken), set('delivery', 'label', streetLine(call))];
+  return [
+    set('cart', 'label', label),
+    set('cart', 'spoken', spoken),
+    set('delivery', 'label', streetLine(call)),
+    set('hours', 'label', hoursLine()),
+  ];
 }
 
 function cartWords(call: Call): { readonly label: string; readonly spoken: string } {
@@ -182,12 +187,21 @@ export function delivery(call: Call): PageNode {
   });
 }
 
-/** The text of a node that says where the order goes. All pages share it. */
+/** The text of a node that says where the order goes. */
 export function street(call: Call) {
-  const value = streetLine(call);
+  return shared('delivery', streetLine(call));
+}
+
+/** The text of a node that says how soon the courier comes, or when the shop is open. */
+export function hours() {
+  return shared('hours', hoursLine());
+}
+
+/** All pages share it, and each answer brings it up to date. */
+function shared(id: string, value: string) {
   return {
     text: { value, reactivePath: 'label' },
-    context: { id: 'delivery', keepState: true, contextData: [{ path: 'label', value }] },
+    context: { id, keepState: true, contextData: [{ path: 'label', value }] },
   };
 }
 
@@ -204,6 +218,10 @@ export function nothingYet(headerText: string, text: string, nodeId?: string): P
 
 export function streetLine(call: Call): string {
   return deliveryOf(call).street.trim() || 'Add your address';
+}
+
+function hoursLine(): string {
+  return isOpen() ? '25 minutes' : '8:00 – 23:00';
 }
 
 /** The button that puts a product into the cart, or how many there are. As wide as its place. */

@@ -95,6 +95,10 @@ test.each([
   expect(translate(money(118701), language)).toBe(written);
 });
 
+test('a street keeps its number beside it among letters that are read from the right', () => {
+  expect(translate('Order 3 · 7 Mill Lane', 'ar-EG')).toBe('الطلب 3 · \u20687 Mill Lane\u2069');
+});
+
 const put = (identifier: string, quantity: string) => changeCart(call('change', { identifier, quantity }));
 
 const choose = (identifier: string, quantity: string) =>
@@ -124,7 +128,7 @@ function thanksFor(answer: ReturnType<typeof changeCart>): string {
 }
 
 test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>([
-  ['too little in the cart', 'We deliver from $10.00.', {}],
+  ['too little in the cart', 'We deliver products for $10.00 or more.', {}],
   ['a total that the screen did not say', 'Your cart has changed', { total: '1' }],
   ['no address', 'look at your address', { street: ' ' }],
   ['a street without a number', 'look at your address', { street: 'Mill Lane' }],
@@ -194,6 +198,8 @@ test('the shop offers no time that has passed, and takes no order for one that h
   comes('2026-12-31T23:34');
   expect([day(), times()]).toEqual(['Friday, January 1', ['10:00', '13:00', '18:00', '20:00']]);
   expect(textOf('home')).not.toContain('25 minutes');
+  // Pages that have stood open hear of it when the shopper is back.
+  expect(JSON.stringify(changeCart(call('show')))).toContain('8:00 – 23:00');
   expect(textOf('cart')).toContain('Friday, January 1 · 10:00 – 10:30');
   expect(changeCart(order())?.action?.goTo).toBeUndefined();
   comes('2027-01-01T07:30');
@@ -242,7 +248,7 @@ test('the page of an order follows the clock until it has arrived', () => {
   expect([...states, state(later, '17:59'), state(later, '18:00')]).toEqual([
     ['in about 15 minutes', true, true],
     ['has arrived', false, false],
-    ['at the time that you have chosen', true, true],
+    ['at the time that you have chosen', false, true],
     ['in about 1 minute', true, true],
     ['has arrived', false, false],
   ]);
@@ -300,6 +306,8 @@ test('the checkout knows what was written on this phone, and who signs in takes 
 
   adopt('phone', 'alex');
   expect(['alex', 'carla', 'phone'].map(visit)).toEqual([all, none, none]);
+  const home = (device: string) => JSON.stringify(shopPage({ ...call('home'), device, phone: 'tablet' }));
+  expect(['alex', 'tablet'].map((device) => home(device).includes('7 Mill Lane'))).toEqual([true, false]);
   // An account that has an address keeps it.
   changeCart(call('delivery', { street: '9 Mill Lane' }));
   adopt('phone', 'alex');

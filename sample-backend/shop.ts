@@ -5,7 +5,6 @@ import { cartPage } from './cartPage';
 import { categories, findProduct, type Product, products } from './catalogue';
 import { checkoutPage, thanksPage } from './checkout';
 import { following } from './delivery';
-import { isOpen } from './deliveryTimes';
 import { examplePage } from './examples';
 import { giftsPage } from './gifts';
 import { languagesPage } from './languages/languagesPage';
@@ -22,6 +21,7 @@ import {
   bottomBar,
   cartButton,
   grid,
+  hours,
   picture,
   price,
   productGrid,
@@ -88,8 +88,9 @@ export function shopPage(call: Call): Answer | undefined {
       reactions: sharedState(call),
       // Amounts may have changed in another tab or on another phone.
       onAppResumed: showCart,
-      // The app loads a page again when something has changed on those above it, but not a list that has grown.
-      onPageResumed: call.name === 'products' ? showCart : [],
+      // The app loads a page again when something has changed on those above it, but not a list that has grown, nor a cart
+      // whose order was placed on another phone.
+      onPageResumed: ['products', 'cart'].includes(call.name) ? showCart : [],
       pollings: call.name === 'thanks' ? following(findOrder(call)) : [],
       closeModal: call.fields.sort !== undefined,
     },
@@ -99,7 +100,8 @@ export function shopPage(call: Call): Answer | undefined {
 function home(call: Call) {
   const isOffer = ({ oldPrice }: Product) => oldPrice !== undefined;
   const address = column([
-    note(isOpen() ? '25 minutes' : '8:00 – 23:00', {
+    note('', {
+      ...hours(),
       fontSize: 'qx-font-size-1',
       lineHeight: 'qx-font-line-height-3',
       maxLines: 1,

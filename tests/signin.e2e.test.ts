@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContext, chromium, type Page, type Route } from 'playwright';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { enter, openSignIn, signIn, startShop } from './shop';
 
 /** How people sign in and out, with a real authorization server. */
@@ -77,6 +77,22 @@ test('who has signed in still is when the browser opens again; who signs out lea
   await next.page.getByRole('heading', { name: 'Welcome back' }).waitFor();
   await next.context.close();
   rmSync(folder, { recursive: true });
+});
+
+test('who has signed in still is when more than a day has passed', async () => {
+  const { page } = await newPhone();
+  await signIn(page, shop.address);
+  await isSignedIn(page);
+  const day = 24 * 60 * 60 * 1000;
+  vi.useFakeTimers({ now: Date.now() + 2 * day, toFake: ['Date'] });
+  try {
+    const renewal = page.waitForResponse((answer) => answer.url().endsWith('/v2.0/token'));
+    await page.reload();
+    expect((await renewal).status()).toBe(200);
+    await isSignedIn(page);
+  } finally {
+    vi.useRealTimers();
+  }
 });
 
 test('ten requests in two tabs whose token is refused cause one refresh, and all succeed', async () => {

@@ -38,6 +38,8 @@ const configuration = (origin: string): Configuration => ({
   extraParams: ['phone'],
   claims: { openid: ['sub'], profile: ['given_name', 'family_name', 'email'] },
   issueRefreshToken: async () => true,
+  // Shoppers stay signed in when the server's own session has ended.
+  expiresWithSession: async () => false,
   // Each works once: whoever comes with an old one ends the whole sign-in.
   rotateRefreshToken: true,
   ttl: {

@@ -67,12 +67,17 @@ class Translator {
     if (known !== undefined) return known;
     for (const [pattern, translation] of this.patterns) {
       const parts = pattern.exec(english)?.slice(1);
-      if (parts) return translation.replace(/\{\}/g, () => this.text(parts.shift() ?? ''));
+      if (parts) return translation.replace(/\{\}/g, () => this.within(this.text(parts.shift() ?? '')));
     }
     // Marks keep the sign before its digits among letters that are read from the right.
     return english.replace(/^\$([\d,]+\.\d\d)$/, (dollars, amount) =>
       this.isFromRight ? `\u200e${dollars}\u200e` : this.money.format(amount.replaceAll(',', '')),
     );
+  }
+
+  /** "7 Mill Lane" stays one piece among letters that are read from the right: its number would go to the other side. */
+  private within(part: string): string {
+    return this.isFromRight && /\p{Script=Latin}/u.test(part) ? `\u2068${part}\u2069` : part;
   }
 }
 

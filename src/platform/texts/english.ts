@@ -17,6 +17,7 @@ export const english = {
     'This allows us to identify you across channels and tailor our ads for you where you enjoy the most. You can change your settings at any time. For more information, review our Privacy Notice.',
   allow: 'Allow',
   deny: 'Deny',
+  licenses: 'Licenses',
 };
 
 export type Translations = Readonly<Record<string, Partial<typeof english> | undefined>>;

@@ -52,6 +52,7 @@ export const translations: Translations = {
       'يتيح لنا ذلك التعرّف عليك عبر القنوات المختلفة وعرض إعلانات تناسبك أينما تفضّل. يمكنك تغيير إعداداتك في أي وقت. لمزيد من المعلومات، راجع إشعار الخصوصية.',
     allow: 'السماح',
     deny: 'الرفض',
+    licenses: 'التراخيص',
   },
   as: {
     dismiss: 'অগ্ৰাহ্য কৰক',
@@ -228,6 +229,7 @@ export const translations: Translations = {
       'Esto nos permite identificarte en todos los canales y adaptar nuestros anuncios para donde más te gusta. Puedes cambiar tu configuración en cualquier momento. Para más información, consulta nuestro Aviso de Privacidad.',
     allow: 'Permitir',
     deny: 'Negar',
+    licenses: 'Licencias',
   },
   es_US: {
     dismiss: 'Descartar',
@@ -776,6 +778,7 @@ export const translations: Translations = {
       'Isso nos permite identificá-lo em todos os canais e adaptar nossos anúncios para onde você mais gosta. Você pode alterar suas configurações a qualquer momento. Para obter mais informações, consulte nossa Politica de Privacidade.',
     allow: 'Permitir',
     deny: 'Negar',
+    licenses: 'Licenças',
   },
   pt_BR: {
     trackingUsageTitle: 'Administrar privacidade de dados',

@@ -1,4 +1,5 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
+import { ownText } from '../../platform/texts/ownText';
 import { listOf, text } from '../../records/kinds';
 import { record } from '../../records/record';
 import type { OpenPage } from '../navigation/navigation';
@@ -16,11 +17,12 @@ export async function licencesPage(theme: OpenPage['theme']): Promise<ActionResu
     parameters: {
       title: `${library.name} ${library.version}`,
       state: 'collapsed',
+      styleOverrides: { iconColor: 'qx-color-interface-label-primary' },
       content: { type: 'text', parameters: { text: library.text || library.identifier } },
     },
   }));
   const render = {
-    appBar: { type: 'topNavigation', parameters: { title: 'Licenses', alignment: 'centerLeft' } },
+    appBar: { type: 'topNavigation', parameters: { title: ownText('licenses'), alignment: 'centerLeft' } },
     body: [{ type: 'column', parameters: { padding: 'qx-space-4', crossAxisAlignment: 'stretch', children: entries } }],
   };
   return { ...emptyResult, render, themeName: theme?.name, themeMode: theme?.mode };
