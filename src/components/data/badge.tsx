@@ -56,8 +56,7 @@ export const badge = component(
           <Text
             fontSize={own?.fontSize ?? 'qx-font-size-3'}
             fontWeight={style.fontWeight}
-            // This ground is light in the dark, too.
-            color={own?.fontColor ?? (color === 'purple' ? 'qx-custom-icon-label-primary' : style.fontColor)}
+            color={style.fontColor}
             testId={self.part('text')}
           >
             {text}
