@@ -280,6 +280,11 @@ test('an amount that is set without a network reaches the shop before the order 
   await wait(1500);
   screen.go('/cart');
   await wait(1500);
+  // Whoever has heard once that there is no network hears no more of it.
+  const say = vi.spyOn(screen.messages, 'show');
+  screen.pages.retry();
+  await wait(1500);
+  expect(say).not.toHaveBeenCalled();
   isOnline = true;
   screen.pages.retry();
   await wait(1500);

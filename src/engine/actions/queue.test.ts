@@ -90,8 +90,8 @@ const calls: Readonly<Record<Role, ActionCall>> = {
 describe('while a change is on its way,', () => {
   const patience = 5000;
   const { amount, notice } = calls;
-  const cola = { ask: () => () => {} };
-  const beer = { ask: () => () => {} };
+  const cola = { ask: () => () => false };
+  const beer = { ask: () => () => false };
   beforeEach(() => void vi.useFakeTimers());
   afterEach(() => void vi.useRealTimers());
 

@@ -86,6 +86,8 @@ export class UnsentChange implements AmountOnPage {
   private isDue = false;
   /** A call had no answer, or a strange one. The backend may have done what it said. */
   private isUnsure = false;
+  /** It had no answer, and the shopper has not set another one since. */
+  private isToldAgain = false;
   /** The shopper is still who they were when they set it, in the same shop. */
   private isTheirs = () => true;
 
@@ -93,6 +95,7 @@ export class UnsentChange implements AmountOnPage {
 
   tell(message: Message, pause = 0): void {
     this.isTheirs = this.page.app.belonging();
+    this.isToldAgain = false;
     this.put(message);
     for (const deed of message.deeds ?? []) deed.wait();
     if (this.page.isLeft) this.send();
@@ -119,13 +122,15 @@ export class UnsentChange implements AmountOnPage {
     if (!this.isDue) this.send();
   }
 
-  ask(question: Question): (result: ActionResult) => void {
+  ask(question: Question): ReturnType<AmountOnPage['ask']> {
     const message = this.onItsWay;
+    const { isToldAgain } = this;
     this.openCalls++;
     for (const deed of message?.deeds ?? []) deed.tell(question);
     return (result) => {
       this.openCalls--;
       this.end(message, result);
+      return isToldAgain && result.unanswered;
     };
   }
 
@@ -148,6 +153,7 @@ export class UnsentChange implements AmountOnPage {
 
   private fail(message: Message, unanswered: boolean): void {
     if (unanswered && !message.isOnce) {
+      this.isToldAgain = true;
       this.put(message);
       return;
     }

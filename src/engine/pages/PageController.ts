@@ -363,10 +363,11 @@ export class PageController {
     const isCrossed = !answer.failed && isTold && this.timeline.isCrossed(question, bringsAnything(answer));
     this.timeline.answer(question, answer.failed && !answer.unanswered && !answer.unsure);
     if (question === this.latestLoad && !answer.unanswered) this.loads = undefined;
-    request.onAnswer?.(answer);
+    const isOldNews = request.onAnswer?.(answer) ?? false;
     this.engine.applyReactions(answer.reactions, question);
     if (hasFailed) this.engine.takeBack(call.reactions, question);
-    if (this.closed) return this.followAfterwards(answer, call);
+    const unheard = { ...call, role: 'notice' } as const;
+    if (this.closed) return this.followAfterwards(answer, isOldNews ? unheard : call);
     if (hasFailed) this.content.takeBack(call.partialUpdates, question);
     if (call.askAgain && hasNotCome(answer)) this.lost = [...this.lost, request];
     // Nobody knows what it has changed, or the page has gone on from what was refused. Amounts ask by themselves.
@@ -385,7 +386,7 @@ export class PageController {
     }
     // The order says once more what was filled in, and nobody is to take this failure for the order's.
     const isSaidAgain = (call.role === 'choice' || call.role === 'typing') && this.requests.haveOrder;
-    await this.follow(result, isSaidAgain ? { ...call, role: 'notice' } : call);
+    await this.follow(result, isSaidAgain || isOldNews ? unheard : call);
     if (this.closed) return;
     this.placeholder.remove();
     const { page, paused } = this.content;

@@ -1,5 +1,5 @@
 import type { ActionCall } from '../actions/call';
-import type { ActionResult } from '../actions/response';
+import type { AmountOnPage } from '../actions/event';
 import { roles } from '../actions/roles';
 import type { Question } from '../state/timeline';
 
@@ -10,7 +10,7 @@ export interface Request {
   /** Runs when the answer takes its time. */
   readonly timer: ReturnType<typeof setTimeout>;
   readonly stopClocks: () => void;
-  readonly onAnswer: ((answer: ActionResult) => void) | undefined;
+  readonly onAnswer: ReturnType<AmountOnPage['ask']> | undefined;
 }
 
 /** What a page waits for. */

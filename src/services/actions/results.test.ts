@@ -155,7 +155,7 @@ test('the tabs of the first bottom bar stay', async () => {
 
 const lost = { ...unansweredResult, unreached: true };
 const unsure = { ...lost, unsure: true };
-const amount = { role: 'amount', amount: { ask: () => () => {} } };
+const amount = { role: 'amount', amount: { ask: () => () => false } };
 const mayHaveArrived = 'This may have reached us. Please check before you try again.';
 
 test.each<[name: string, result: Partial<ActionResult>, more: object, told: string | undefined]>([
