@@ -17,10 +17,16 @@ class Gone extends Error {}
 /** The files of every start, as `vite.config.ts` names them. Without them there is no page that could wait for them. */
 export const ofEveryStart = /^\/?assets\/(rolldown-runtime|start|opening|screen)-/;
 
-/** From the second visit on the phone has kept all of the app, and there is nothing to wait for. */
-const isKept = globalThis.navigator?.serviceWorker?.controller
-  ? caches.match(import.meta.url, { ignoreVary: true }).catch(() => undefined)
-  : undefined;
+const isKept = findOwnFile();
+
+/**
+ * From the second visit on the phone has kept all of the app, and there is nothing to wait for. Browsers look up which line
+ * asks for it: outside of functions they would parse the whole file for that.
+ */
+async function findOwnFile(): Promise<unknown> {
+  if (!globalThis.navigator?.serviceWorker?.controller) return undefined;
+  return caches.match(import.meta.url, { ignoreVary: true }).catch(() => undefined);
+}
 
 /** Those that are there, and those on their way. */
 const files = new Map<string, Promise<void>>();
