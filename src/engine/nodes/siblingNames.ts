@@ -14,6 +14,12 @@ export class SiblingNames {
   private made = 0;
 
   of(nodes: Nodes): readonly string[] {
+    // Most lists are drawn only once, and then there is nothing to tell apart.
+    if (this.nodes.length === 0) {
+      this.nodes = nodes;
+      this.names = nodes.map(() => String(this.made++));
+      return this.names;
+    }
     const names = new Map<number, string>();
     const before = placesByType(this.nodes);
     const types = placesByType(nodes);
