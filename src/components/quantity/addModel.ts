@@ -86,7 +86,7 @@ export class AddModel {
     const telling = together(this.pickers.map((picker) => picker.amount.promising()));
     this.page.inputValues.follow(this.picker);
     if (!onAddPressed) return;
-    const run: Message['run'] = (amount) => onAddPressed(values, values.quantity, { amount });
+    const run: Message['run'] = (more) => onAddPressed(values, values.quantity, more);
     this.adding.tell({ run, ...telling });
   }
 
@@ -99,7 +99,7 @@ export class AddModel {
   protected tellChange(action: Trigger | undefined, { amount }: Picker, values: Values): void {
     if (!action) return;
     const { shown } = amount;
-    const run: Message['run'] = (amount) => action(values, String(shown), { amount });
+    const run: Message['run'] = (more) => action(values, String(shown), more);
     this.changing.tell({ run, isOver: () => amount.shown !== shown }, pause);
   }
 

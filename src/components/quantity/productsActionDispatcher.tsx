@@ -34,7 +34,7 @@ export const productsActionDispatcher = component(
       unsentChanges.sendAll();
       const { values, telling } = list.send();
       if (!action) return;
-      const run: Message['run'] = (amount) => action(values, undefined, { isAlone: true, amount });
+      const run: Message['run'] = (more) => action(values, undefined, { isAlone: true, ...more });
       new UnsentChange(unsentChanges).tell({ run, ...telling });
     };
     return (

@@ -73,7 +73,7 @@ export class QuantityModel {
     if (!action) return;
     const values = { ...this.sent(), oldQuantity: String(this.properties.initialValue) };
     this.change.tell(
-      { run: (amount) => action(values, values.quantity, { amount }), ...this.picker.amount.telling() },
+      { run: (more) => action(values, values.quantity, more), ...this.picker.amount.telling() },
       debounceMs,
     );
   }

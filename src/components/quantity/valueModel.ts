@@ -36,7 +36,7 @@ export class ValueModel {
     const { onChanged } = this.properties;
     if (!onChanged) return;
     const value = String(amount);
-    const run: Message['run'] = (amount) => onChanged({ value }, value, { amount });
+    const run: Message['run'] = (more) => onChanged({ value }, value, more);
     this.change.tell({ run, ...this.picker.amount.telling() });
   }
 }

@@ -27,7 +27,7 @@ async function pageWithNumber() {
       change.tell(
         {
           deeds: [deed],
-          run: (amount) => run('/number', { amount, values: { number: String(number) } }),
+          run: (more) => run('/number', { ...more, values: { number: String(number) } }),
           onArrived: () => heard.push(`${number} arrived`),
           onRefused: () => heard.push(`${number} refused`),
         },

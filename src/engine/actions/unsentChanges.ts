@@ -1,12 +1,12 @@
 import type { Deed, Question } from '../state/timeline';
-import type { AmountOnPage } from './event';
+import type { ActionEvent, AmountOnPage } from './event';
 import type { ActionQueues } from './queue';
 import type { ActionResult } from './response';
 
 /** What a component tells the backend. */
 export interface Message {
-  /** Runs the action. Its event takes the amount along. */
-  run(amount: AmountOnPage): void;
+  /** Runs the action. Its event takes `more` along: the amount that it tells. */
+  run(more: Pick<ActionEvent, 'amount'>): void;
   /** What the shopper has done, where the backend hears of it by this. */
   readonly deeds?: readonly Deed[];
   /** Something newer holds by now, so nobody needs to hear of it. */
@@ -68,7 +68,7 @@ export class UnsentChanges {
   run(message: Message, amount: AmountOnPage): void {
     const wasSending = this.isSending;
     this.isSending = true;
-    message.run(amount);
+    message.run({ amount });
     this.isSending = wasSending;
   }
 }
