@@ -27,10 +27,6 @@ export class InputValues {
   private readonly secrets = new Set<string>();
   private isNew = false;
 
-  constructor(values: Readonly<Record<string, string | null>> = {}) {
-    this.add(values);
-  }
-
   get(key: string): string | undefined {
     const standIn = this.standIns.get(key);
     const input = standIn?.isShown ? standIn : this.inputs.get(key);
