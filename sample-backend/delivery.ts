@@ -17,7 +17,7 @@ export function stateOf(order: Order): string {
   return `${what}. It arrives in about ${minutes} ${minutes === 1 ? 'minute' : 'minutes'}.`;
 }
 
-/** The house, and as soon as the order is packed the courier with the way that is left. */
+/** The house, and from the packing on the courier, with the way that is left. */
 export function deliveryMap(order: Order): PageNode {
   const way = wayTo(order.street);
   const minutes = minutesLeft(order);

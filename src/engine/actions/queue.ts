@@ -11,7 +11,7 @@ export type Execute = (calls: readonly ActionCall[]) => Promise<readonly ActionR
 type Deliver = (result: ActionResult) => void;
 
 /** Who is signed in and where they shop, text by text; undefined for what nobody knows yet. */
-export type Shopper = readonly (string | undefined)[];
+type Shopper = readonly (string | undefined)[];
 
 interface Entry {
   readonly call: ActionCall;

@@ -70,7 +70,7 @@ export async function askForTokens(
   if (isBusy) throw new Error(`The authorization server answers with ${answer.status}.`);
   // The browser's own error would quote the answer, tokens included.
   const document: unknown = await answer.json().catch(() => undefined);
-  // A refusal gives its reason. Something else has answered: the page of a hotel's network, for one.
+  // A refusal gives its reason. Without one something else has answered: the page of a hotel's network, for one.
   const isAnswer = isMap(document) && (document.error || answer.status === 200);
   if (!isAnswer) throw new Error(`The authorization server’s answer (${answer.status}) can’t be read.`);
   if (document.error) return undefined;
