@@ -67,8 +67,8 @@ test.each(ways.flatMap((way) => [1, 2].map((seed) => [way, seed] as const)))(
     const elementOf = (what: string, product: Product) =>
       element.querySelectorAll<HTMLElement>(controls[what]?.selector ?? '')[rows.indexOf(product)];
     const isRight = async () => {
-      const isGone = () => element.querySelectorAll('[role=switch]').length === rows.length;
-      await expect.poll(isGone, { message: steps.join(', ') }).toBe(true);
+      const areThere = () => element.querySelectorAll('[role=switch]').length === rows.length;
+      await expect.poll(areThere, { message: steps.join(', ') }).toBe(true);
       const read = () =>
         rows.map((product) => [
           product.name,
