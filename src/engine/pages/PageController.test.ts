@@ -13,6 +13,8 @@ import {
 import type { Origin } from '../actions/roles';
 import { NodeContext } from '../nodes/node';
 import type { DrawnComponent } from '../nodes/registry';
+import type { ShownPage } from '../nodes/scope';
+import { lonelyGround } from '../overlays/testing';
 import { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
 import { Deed, Question } from '../state/timeline';
@@ -60,6 +62,26 @@ test('a page loads again when the answers to two changes come in another order t
   expect(sent()).toEqual([['/code', {}]]);
   await answer('/code', {});
   expect(sent()).toEqual([['action:reload_page', {}]]);
+});
+
+test('what a part of a page has opened into stays when that page loads again below it', async () => {
+  let opened: ShownPage | undefined;
+  const view = (page: ShownPage) => {
+    opened = page;
+    return null;
+  };
+  const { page, answer } = openPage({
+    cover(overlay) {
+      overlay.view(lonelyGround);
+      return lonelyGround;
+    },
+  });
+  await answer('action:load_page', { render: document('offers') });
+  page.scope.openPage(document('offer'), { id: 'offer', view });
+  opened?.scope.run(ActionDefinition.read({ type: 'post', url: '/order' }), {});
+  await answer('/order', { ...failedResult, unsure: true });
+  await answer('action:reload_page', { render: document('other offers') });
+  expect([keys(page), opened && keys(opened)]).toEqual([['other offers'], ['offer']]);
 });
 
 test('a quick answer that brings nothing to see makes no other one older, and the page does not load again', async () => {
@@ -598,7 +620,7 @@ function call(url: string, type: ActionType = 'get', origin?: Origin): ActionCal
   return actionCall({ type, url }, {}, new ContextDataStore(), origin);
 }
 
-function keys(page: PageController) {
+function keys(page: Pick<ShownPage, 'content'>) {
   return page.content.current().page?.body.map(({ key }) => key);
 }
 

@@ -25,6 +25,8 @@ export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states
   /** The route that the page answers, and what it was opened with. */
   readonly path: string;
   readonly parameters: Readonly<Record<string, string>>;
+  /** Where a part of another page has opened into this one: that page. Only it has an address. */
+  readonly below?: PageController | undefined;
   /** The page as the shopper last saw it. */
   readonly remembered?: JsonMap | undefined;
   /** How far it was scrolled then, in pixels. */
@@ -177,6 +179,8 @@ export class PageController {
 
   /** Sends a call. It ends when all is done that its answer asks for. */
   async run(asked: ActionCall): Promise<void> {
+    const { below } = this.options;
+    if (below && roles[asked.role].bringsPage) return below.run(asked);
     if (asked.url !== '') await this.send(this.begin(asked));
   }
 
@@ -303,7 +307,7 @@ export class PageController {
       id,
       modal: true,
       view: (ground) => {
-        page = new PageController({ ...this.options, ground });
+        page = new PageController({ ...this.options, ground, below: this });
         page.content.show(document);
         this.pause();
         const { content, refresh, loadMore, scope } = page;
