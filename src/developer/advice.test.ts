@@ -33,6 +33,7 @@ test.each<[what: string, node: object, advice: string[]]>([
     { type: 'text', parameters: { text: '', color: 'secret' } },
     ['text: "color" has a value that means nothing there.'],
   ],
+  ['a value of another kind, which is told when it is drawn', { type: 'text', parameters: { text: ['secret'] } }, []],
   [
     'one in a look',
     { type: 'button', parameters: { text: '', styleOverrides: { colour: 'secret' } } },

@@ -146,7 +146,8 @@ export class Advisor {
 
   /** The properties that a record doesn't have, and those whose values mean nothing to it. */
   private idle(record: RecordType<Fields>, document: JsonMap, place: string): readonly string[] {
-    const read = record.given(document, () => {});
+    const unread = new Set<string>();
+    const read = record.given(document, (key) => unread.add(key));
     const isIdle = (keys: readonly string[]) => {
       const left = new Set(keys);
       const others = Object.entries(document).filter(([key]) => !left.has(key));
@@ -162,11 +163,12 @@ export class Advisor {
       if (value === null || value === undefined) return [];
       if (!record.fields[key]) return areIdle || isIdle([key]) ? [`${place}: "${key}" does nothing.`] : [];
       const inner = read[key];
+      // What can't be read has a report of its own.
       if (inner === undefined)
-        return isTemplate(value) ? [] : [`${place}: "${key}" has a value that means nothing there.`];
+        return isTemplate(value) || unread.has(key) ? [] : [`${place}: "${key}" has a value that means nothing there.`];
       if (isMap(value) && 'reactivePath' in value && record.fields[key].kind.made?.[0] === 'written')
         return [`${place}: "${key}" follows no state.`];
-      // What can't be read is missing in the list, and has a report of its own.
+      // What can't be read is missing in the list.
       if (Array.isArray(inner) && Array.isArray(value) && inner.length === value.length)
         return inner.flatMap((part, index) => this.idlePart(part, value[index], `${place}, ${key} ${index}`));
       return this.idlePart(inner, value, `${place}, ${key}`);
