@@ -190,7 +190,9 @@ export class Advisor {
     return Object.entries(properties).flatMap(([key, value]) => {
       if (!isMap(value) || !('reactivePath' in value)) return [];
       if (!context) return `"${key}" follows no state without a "context" beside it.`;
-      return entries?.has(value.reactivePath) ? [] : `"${key}" follows "${value.reactivePath}", which its state lacks.`;
+      return typeof value.reactivePath !== 'string' || entries?.has(value.reactivePath)
+        ? []
+        : `"${key}" follows "${value.reactivePath}", which its state lacks.`;
     });
   }
 
@@ -212,12 +214,14 @@ export class Advisor {
   private inTarget({ targetId, targetNodeId, path, expression, fromContext }: JsonMap): readonly string[] {
     if (typeof fromContext === 'string')
       return fromContext.split(',').flatMap((id) => this.inTarget({ targetId: id.trim() }));
-    if (targetNodeId !== undefined && !this.nodeIds.has(targetNodeId))
+    // What is no text has a report of its own.
+    if (typeof targetNodeId === 'string' && !this.nodeIds.has(targetNodeId))
       return [`No node so far has the "nodeId" "${targetNodeId}".`];
-    if (targetId === undefined) return [];
+    if (typeof targetId !== 'string') return [];
     const entries = this.states.get(targetId);
     if (!entries) return [`There is no state with the id "${targetId}".`];
-    if (path !== undefined && !entries.has(path)) return [`The state "${targetId}" has no entry "${path}".`];
+    if (typeof path !== 'string') return [];
+    if (!entries.has(path)) return [`The state "${targetId}" has no entry "${path}".`];
     return isMap(expression) ? idleExpression(expression, path, entries.get(path)) : [];
   }
 }
