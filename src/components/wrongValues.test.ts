@@ -14,7 +14,7 @@ await Promise.all(registry.types.map((type) => registry.load(type)));
 
 /** These take any value, or are read when they are drawn: the steps of a tracker, say, are components themselves. */
 const taken =
-  /\b(value|selectedValue|groupValue|data|geojsonString)$|bar\.title$|navigation\.title$|padding\w*$|^tracker\.steps|\.(validators|inputFormatters)\.|^product\w+\.(initialValues|data)\./i;
+  /\b(value|selectedValue|groupValue|data|geojsonString)$|padding\w*$|^tracker\.steps|\.(validators|inputFormatters)\.|^product\w+\.(initialValues|data)\./i;
 
 test('a value of another kind costs nothing else, and is told once by its name, in every component', () => {
   const wrong: string[] = [];

@@ -8,7 +8,7 @@ const order = {
     { path: 'price', value: 9 },
   ],
 };
-const set = (targetId: string, path: string, operation = 'set') => ({
+const set = (targetId: string, path: unknown, operation = 'set') => ({
   type: 'button',
   parameters: {
     text: 'Small',
@@ -33,6 +33,7 @@ test.each<[what: string, node: object, advice: string[]]>([
     { type: 'text', parameters: { text: '', color: 'secret' } },
     ['text: "color" has a value that means nothing there.'],
   ],
+  ['a value of another kind, which is told when it is drawn', { type: 'text', parameters: { text: ['secret'] } }, []],
   [
     'one in a look',
     { type: 'button', parameters: { text: '', styleOverrides: { colour: 'secret' } } },
@@ -135,6 +136,7 @@ test.each<[what: string, node: object, advice: string[]]>([
     { type: 'button', parameters: { text: '', onTap: { url: '/a', parameters: { fromContext: 'order, ordr' } } } },
     ['There is no state with the id "ordr".'],
   ],
+  ['an entry whose name is no text, which is told when it is drawn', set('order', ['size']), []],
   ['an entry that there isn’t', set('order', 'sice'), ['The state "order" has no entry "sice".']],
   [
     'a route without its "/"',

@@ -146,7 +146,8 @@ export class Advisor {
 
   /** The properties that a record doesn't have, and those whose values mean nothing to it. */
   private idle(record: RecordType<Fields>, document: JsonMap, place: string): readonly string[] {
-    const read = record.given(document, () => {});
+    const unread = new Set<string>();
+    const read = record.given(document, (key) => unread.add(key));
     const isIdle = (keys: readonly string[]) => {
       const left = new Set(keys);
       const others = Object.entries(document).filter(([key]) => !left.has(key));
@@ -162,11 +163,12 @@ export class Advisor {
       if (value === null || value === undefined) return [];
       if (!record.fields[key]) return areIdle || isIdle([key]) ? [`${place}: "${key}" does nothing.`] : [];
       const inner = read[key];
+      // What can't be read has a report of its own.
       if (inner === undefined)
-        return isTemplate(value) ? [] : [`${place}: "${key}" has a value that means nothing there.`];
+        return isTemplate(value) || unread.has(key) ? [] : [`${place}: "${key}" has a value that means nothing there.`];
       if (isMap(value) && 'reactivePath' in value && record.fields[key].kind.made?.[0] === 'written')
         return [`${place}: "${key}" follows no state.`];
-      // What can't be read is missing in the list, and has a report of its own.
+      // What can't be read is missing in the list.
       if (Array.isArray(inner) && Array.isArray(value) && inner.length === value.length)
         return inner.flatMap((part, index) => this.idlePart(part, value[index], `${place}, ${key} ${index}`));
       return this.idlePart(inner, value, `${place}, ${key}`);
@@ -188,7 +190,9 @@ export class Advisor {
     return Object.entries(properties).flatMap(([key, value]) => {
       if (!isMap(value) || !('reactivePath' in value)) return [];
       if (!context) return `"${key}" follows no state without a "context" beside it.`;
-      return entries?.has(value.reactivePath) ? [] : `"${key}" follows "${value.reactivePath}", which its state lacks.`;
+      return typeof value.reactivePath !== 'string' || entries?.has(value.reactivePath)
+        ? []
+        : `"${key}" follows "${value.reactivePath}", which its state lacks.`;
     });
   }
 
@@ -210,12 +214,14 @@ export class Advisor {
   private inTarget({ targetId, targetNodeId, path, expression, fromContext }: JsonMap): readonly string[] {
     if (typeof fromContext === 'string')
       return fromContext.split(',').flatMap((id) => this.inTarget({ targetId: id.trim() }));
-    if (targetNodeId !== undefined && !this.nodeIds.has(targetNodeId))
+    // What is no text has a report of its own.
+    if (typeof targetNodeId === 'string' && !this.nodeIds.has(targetNodeId))
       return [`No node so far has the "nodeId" "${targetNodeId}".`];
-    if (targetId === undefined) return [];
+    if (typeof targetId !== 'string') return [];
     const entries = this.states.get(targetId);
     if (!entries) return [`There is no state with the id "${targetId}".`];
-    if (path !== undefined && !entries.has(path)) return [`The state "${targetId}" has no entry "${path}".`];
+    if (typeof path !== 'string') return [];
+    if (!entries.has(path)) return [`The state "${targetId}" has no entry "${path}".`];
     return isMap(expression) ? idleExpression(expression, path, entries.get(path)) : [];
   }
 }

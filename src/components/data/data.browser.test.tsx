@@ -55,8 +55,8 @@ test('an override changes one measure of a cell and leaves the others', () => {
 
 test('a tracker numbers its steps by their places, equal ones and those with a number of their own too', () => {
   const packed = { title: 'Packed', subtitle: '' };
-  const steps = [packed, packed, { type: 'step', parameters: { ...packed, index: 7 } }];
-  const nodes = [steps.slice(0, 2), steps.slice(2)].map((some, at) => ({
+  const steps = [packed, 'not a step', packed, { type: 'step', parameters: { ...packed, index: 7 } }];
+  const nodes = [steps.slice(0, 3), steps.slice(3)].map((some, at) => ({
     type: 'tracker',
     key: `t${at}`,
     parameters: { steps: some, orientation: 'horizontal' },

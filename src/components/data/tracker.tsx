@@ -7,7 +7,7 @@ import { useStyle } from '../../design/ThemeScope';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
-import { header, nodes } from '../../engine/nodes/node';
+import { header, isEmpty, nodes } from '../../engine/nodes/node';
 import { isMap, type JsonMap, required } from '../../records/kinds';
 import { prepared, record } from '../../records/record';
 import layout from '../layout/layout.module.css';
@@ -26,12 +26,14 @@ const TrackerProperties = record('TrackerDefinition', {
 /** Documents may write the steps short. The labels of a horizontal tracker are always made from its steps. */
 const TrackerDefinition = prepared(TrackerProperties, (tracker) => {
   const { steps, orientation = 'vertical', size = 'large' } = tracker;
-  if (!Array.isArray(steps) || !steps.every(isMap)) return tracker;
+  if (!Array.isArray(steps)) return tracker;
   const nodes = steps.map((step, index) =>
-    stepNode(step, { orientation, size, index: index + 1, isLastStep: index + 1 === steps.length }),
+    isMap(step)
+      ? stepNode(step, { orientation, size, index: index + 1, isLastStep: index + 1 === steps.length })
+      : step,
   );
   const horizontal = (isMap(orientation) ? orientation.value : orientation) === 'horizontal';
-  const labels = horizontal ? nodes.map((node) => ({ ...node, type: 'trackerLabel' })) : [];
+  const labels = horizontal ? nodes.filter(isMap).map((node) => ({ ...node, type: 'trackerLabel' })) : [];
   return { ...tracker, steps: nodes, horizontalWidget: labels };
 });
 
@@ -46,15 +48,14 @@ export const tracker = component(TrackerDefinition, ({ steps, size, orientation,
   const style = useStyle(TrackerStyle);
   const isHorizontal = orientation === 'horizontal';
   // A step has its place in the tracker, whatever its own parameters say of it.
-  const places = useMemo(
-    () =>
-      steps.map((step, at) => {
-        const place = { size, orientation, index: at + 1, isLastStep: at + 1 === steps.length };
-        const node = { ...step, parameters: { ...step.parameters, ...place } };
-        return { number: at + 1, step: node, label: { ...node, type: 'trackerLabel', key: undefined } };
-      }),
-    [steps, size, orientation],
-  );
+  const places = useMemo(() => {
+    const readable = steps.filter((step) => !isEmpty(step));
+    return readable.map((step, at) => {
+      const place = { size, orientation, index: at + 1, isLastStep: at + 1 === readable.length };
+      const node = { ...step, parameters: { ...step.parameters, ...place } };
+      return { number: at + 1, step: node, label: { ...node, type: 'trackerLabel', key: undefined } };
+    });
+  }, [steps, size, orientation]);
   const box = look({ minWidth: letterSize(style[`${size}BoxSize`]) });
   return (
     <ol

@@ -55,6 +55,7 @@ export function Animation(props: AnimationProps): ReactNode {
   const failed = useEffectEvent((cause: unknown) => {
     scope?.report({
       type: 'imageAnimation',
+      key: testId,
       error: new Error(`The animation ${shortly(path)} can't be shown.`, { cause }),
     });
     byItself(() => props.onError?.());

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { problemText } from '../../engine/nodes/scope';
 import { drawNodes } from '../testing';
 import { sizedAddress } from './pictureAddress';
 
@@ -53,9 +54,7 @@ test('a picture that fails leaves its place to a placeholder, with one report, a
   await expect.poll(() => drawn.runs.length).toBe(1);
   expect(drawn.size()).toEqual([96, 64]);
   expect(getComputedStyle(drawn.find('promo')).backgroundImage).toContain('placeholder');
-  expect(drawn.problems.map(({ error }) => String(error))).toEqual([
-    'Error: The picture "/nothing.png" can\'t be loaded.',
-  ]);
+  expect(drawn.problems.map(problemText)).toEqual(['image "promo": The picture "/nothing.png" can\'t be loaded.']);
   drawn.remove();
 });
 

@@ -110,13 +110,14 @@ interface MissingProps extends PictureProps {
   readonly refused: boolean;
 }
 
-function Missing({ path, refused, fallback, onFinished, label, element }: MissingProps): ReactNode {
+function Missing({ path, refused, fallback, onFinished, label, testId, element }: MissingProps): ReactNode {
   const style = useStyle(NoImagePlaceHolderStyle);
   const scope = use(NodeScopeContext);
   const tell = useEffectEvent(() => {
     // An empty address is one that the page's state doesn't know yet.
     const problem = refused ? 'has an address that is not allowed' : "can't be loaded";
-    if (path) scope?.report({ type: 'image', error: new Error(`The picture ${shortly(path)} ${problem}.`) });
+    const error = new Error(`The picture ${shortly(path)} ${problem}.`);
+    if (path) scope?.report({ type: 'image', key: testId, error });
     byItself(() => onFinished?.());
   });
   useEffect(() => tell(), []);

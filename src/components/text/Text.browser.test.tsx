@@ -24,6 +24,7 @@ test.each<[type: string, parameters: object, looks: object]>([
   ],
   ['text', { styleOverrides: { fontFamily: 'a; color: red' } }, { color: 'rgba(0, 0, 0, 0.898)' }],
   ['text', { textScaleFactor: 1.5, lineHeight: 'qx-font-line-height-6' }, { fontSize: '24px', lineHeight: '36px' }],
+  ['text', { textScaleFactor: 1e9, lineHeight: 'qx-font-line-height-6' }, { lineHeight: '30000px' }],
   ['text', { decorations: ['underline', 'blink', 'lineThrough'] }, { textDecorationLine: 'underline line-through' }],
   ['title', {}, { fontSize: '40px', fontWeight: '600' }],
   [

@@ -1,6 +1,6 @@
 import { type ReactNode, use } from 'react';
 import { textAlign, textDirection, textOverflow } from '../../design/enumerations';
-import { letterSize } from '../../design/letterSize';
+import { letterSize, longest } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { type ColorToken, color, fontFamily, fontSize, fontWeight, lineHeight, tokenVar } from '../../design/tokens';
 import { component, type Self } from '../../engine/nodes/component';
@@ -159,7 +159,8 @@ function fontSizeOf(properties: TextLook) {
 }
 
 function scaled(length: string | undefined, { textScaleFactor }: TextLook): string | undefined {
-  return length && textScaleFactor !== undefined ? `calc(${length} * ${positive(textScaleFactor)})` : length;
+  if (!length || textScaleFactor === undefined) return length;
+  return `min(${longest}px, ${length} * ${positive(textScaleFactor)})`;
 }
 
 /** Sizes, steps and factors of 0 and below count as 1. */

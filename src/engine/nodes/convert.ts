@@ -41,8 +41,9 @@ export function toTruth(value: unknown): boolean {
   return typeof value === 'string' ? value === 'true' : truth.read(value);
 }
 
+/** A map may stand in a document as its JSON text. */
 export function toMap(value: unknown): JsonMap {
-  const map = typeof value === 'string' ? parseJson(value) : value;
+  const map = typeof value === 'string' && value.trimStart().startsWith('{') ? parseJson(value) : value;
   if (isMap(map)) return map;
   throw wrongKind('a map', value);
 }

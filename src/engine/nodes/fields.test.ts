@@ -53,6 +53,13 @@ test.each<[kind: string, field: Field<unknown>, value: unknown]>([
   );
 });
 
+test.each([
+  ['Hi', 'Expected a map, found a text.'],
+  ['{"a":', 'The JSON is broken.'],
+])('%j in the place of a map is told as what it is', (value, message) => {
+  expect(() => read(bound.map(), value)).toThrow(message);
+});
+
 test('a map is a binding only when it has a path, and state values are converted like written ones', () => {
   const binding = read(bound.integer(), { value: '3', reactivePath: 'count' }) as ReactiveValue<number>;
   expect(binding).toBeInstanceOf(ReactiveValue);

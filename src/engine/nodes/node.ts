@@ -153,7 +153,7 @@ export const nodes = fieldKind<readonly NodeDefinition[]>({
 
 /** Words, or a node in their place. */
 export const wordsOrNode = fieldKind<string | NodeDefinition>({
-  read: (value) => (isMap(value) ? node.read(value) : text.read(value)),
+  read: (value) => (isNode(value) || (isMap(value) && value.template) ? node.read(value) : text.read(value)),
   write: (value) => (typeof value === 'string' ? value : node.write(value)),
   text: (value) => (typeof value === 'string' ? value : node.text(value)),
 });

@@ -27,7 +27,12 @@ test.each<[what: string, parameters: JsonMap, variables: JsonMap, filled: JsonMa
     { name: 'Juice' },
     { text: { value: 'Juice', reactivePath: 'chosen' } },
   ],
-  ['variables in lists of maps', { children: [{ text: name }] }, { name: 'Juice' }, { children: [{ text: 'Juice' }] }],
+  [
+    'variables in the maps of a list',
+    { children: [null, { text: name }] },
+    { name: 'Juice' },
+    { children: [null, { text: 'Juice' }] },
+  ],
   [
     'variables in a default',
     { child: { templateVariableName: 'child', value: { text: name } } },

@@ -177,8 +177,7 @@ function fillValue(value: unknown, use: Use): unknown {
   const chosen = isMap(value) ? variant(value, use) : value;
   const filled = isMap(chosen) ? variable(chosen, use) : chosen;
   if (isMap(filled)) return fillMap(filled, use);
-  if (!Array.isArray(filled) || !filled.every(isMap)) return filled;
-  return filled.map((item) => fillMap(item, use));
+  return Array.isArray(filled) ? filled.map((item) => (isMap(item) ? fillMap(item, use) : item)) : filled;
 }
 
 /** A map with "templateVariableName" stands for that variable; one that is bound stays so and starts with it. */
