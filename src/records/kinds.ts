@@ -168,8 +168,8 @@ export function placesOf<T>(item: Kind<T>): FieldKind<readonly (T | undefined)[]
       if (!Array.isArray(value)) throw wrongKind('a list', value);
       return value.map((entry, index) => readPart(item, entry, index, report));
     },
-    write: (value) => value.map((entry) => entry && item.write(entry)),
-    text: (value) => `[${value.map((entry) => entry && item.text(entry)).join(', ')}]`,
+    write: (value) => value.map((entry) => (entry === undefined ? entry : item.write(entry))),
+    text: (value) => `[${value.map((entry) => (entry === undefined ? entry : item.text(entry))).join(', ')}]`,
     made: ['places', item],
   });
 }
