@@ -1,4 +1,3 @@
-import { isRecent } from '../platform/clock';
 import { lookCache, pictureCache, tileCache, tileMark } from '../platform/pictureCache';
 
 /* The pictures, icons, fonts and map tiles that the shopper has seen. Part of the service worker. */
@@ -68,5 +67,7 @@ async function isShowable(content: Blob): Promise<boolean> {
 }
 
 function isFresh({ headers }: Response): boolean {
-  return isRecent(Number(headers.get(keptAt)), week);
+  const age = Date.now() - Number(headers.get(keptAt));
+  // One from the future was kept while the phone's clock was wrong.
+  return age >= 0 && age < week;
 }
