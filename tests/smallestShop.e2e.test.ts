@@ -69,7 +69,8 @@ test('the product page of the manual sells twice, and leads to the cart and back
   await expect.poll(() => orders).toMatchObject([lemonade, { ...lemonade, size: 'large', amount: '2', key: 'c05e' }]);
   await page.getByRole('button', { name: 'Cart (1)' }).click();
   await page.getByText('It is empty').waitFor();
-  await page.getByRole('button', { name: 'Back' }).click();
+  // The page below may still be seen.
+  await page.getByRole('banner').filter({ hasText: 'Your cart' }).getByRole('button', { name: 'Back' }).click();
   await add.waitFor();
 });
 
