@@ -85,4 +85,13 @@ test('a tap just as the new first page comes presses nothing that has taken the 
   expect(tapAt(7000)).toBe('');
   show('Add cola');
   expect(tapAt(8000)).toBe('Add cola');
+  // It has been scrolled, and a product lies below the bar.
+  open();
+  const page = document.querySelector('[data-remembered]');
+  page?.insertAdjacentHTML(
+    'beforeend',
+    '<main style="margin-top: -40px"><button style="height: 40px; width: 100%">Rice</button></main>',
+  );
+  bring('Add cola');
+  expect(tapAt(9000)).toBe('Add cola');
 });

@@ -45,11 +45,10 @@ export function keepAim(content: Pick<PageContent, 'current' | 'subscribe'>): ()
     leave();
     // Nobody has seen what lay under the logo.
     if (document.getElementById('splash')) return;
-    // They are still on the screen, until the new page is drawn.
-    replaced = [...document.querySelectorAll(`[data-remembered] :is(${controls})`)].map((control) => ({
-      name: nameOf(control),
-      box: control.getBoundingClientRect(),
-    }));
+    // They are still on the screen, until the new page is drawn. Bars come last: they lie over what has been scrolled.
+    replaced = [`main :is(${controls})`, `:is(${controls}):not(main *)`]
+      .flatMap((place) => [...document.querySelectorAll(`[data-remembered] ${place}`)])
+      .map((control) => ({ name: nameOf(control), box: control.getBoundingClientRect() }));
     // The finger may be down already.
     if (aim) aim = aimBefore(aim);
     end = Number.POSITIVE_INFINITY;
