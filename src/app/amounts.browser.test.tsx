@@ -295,3 +295,68 @@ test('an amount that is set without a network reaches the shop before the order 
   expect(ordered).toEqual([3]);
   screen.close();
 });
+
+test.each<
+  [what: string, meanwhile: (screen: Screen, tap: (sign: string) => Promise<void>) => Promise<void>, cola: number]
+>([
+  [
+    'changed once more on the page below',
+    async (screen, tap) => {
+      screen.back();
+      await wait(1500);
+      await tap('minus');
+    },
+    3,
+  ],
+  [
+    'looked for by the page itself when the shopper is back in the app',
+    async (screen) => {
+      screen.pages.signal('onAppPaused');
+      await wait(1500);
+    },
+    4,
+  ],
+])(
+  'an amount that is set without a network and %s is the last one that the shop hears of',
+  async (_, meanwhile, last) => {
+    let isOnline = true;
+    let cola = 2;
+    const onChanged = { type: 'post', url: 'set', queue: 'cart' };
+    const row = () => ({
+      type: 'quantity',
+      key: 'cola',
+      parameters: { nodeId: 'cola', identifier: 'cola', initialValue: cola, onChanged },
+    });
+    const screen = await openShop(async ({ url, parameters }) => {
+      if (!isOnline) return unansweredResult;
+      if (url === 'show') return { ...emptyResult, partialUpdates: [{ targetNodeId: 'cola', widget: row() }] };
+      if (url !== 'set')
+        return {
+          ...emptyResult,
+          render: { type: 'page', body: [row()] },
+          onAppResumed: [{ action: 'show', type: 'post', parameters: {} }],
+        };
+      for (const { quantity } of JSON.parse(parameters.agregated ?? '[]')) cola = Number(quantity);
+      return emptyResult;
+    });
+    const tap = async (sign: string) => {
+      screen.all(`[data-testid="cola_quantifier_${sign}"]`)[0]?.click();
+      await wait(1500);
+    };
+    await wait(1000);
+    screen.go('/cart');
+    await wait(1000);
+    isOnline = false;
+    await tap('plus');
+    await tap('plus');
+    await meanwhile(screen, tap);
+    for (const isBack of [false, true, true]) {
+      isOnline = isBack;
+      if (isBack) screen.pages.signal('onAppResumed');
+      else screen.pages.retry();
+      await wait(1500);
+    }
+    expect([screen.all<HTMLInputElement>('input')[0]?.value, cola]).toEqual([String(last), last]);
+    screen.close();
+  },
+);

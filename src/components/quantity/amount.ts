@@ -117,7 +117,8 @@ export class Amount {
     if (isSet) for (const other of this.all) if (other !== this) other.put(wanted, changedBy);
     return {
       deeds: isSet ? [changedBy] : [],
-      isOver: () => this.wanted !== wanted,
+      // Maybe on another page, when this one has been left.
+      isOver: () => [...(isSet ? this.all : [this])].some((other) => other.wanted !== wanted),
       onArrived: () => {
         for (const each of isSet ? this.all : [this]) each.agree(wanted, changedBy);
       },

@@ -212,8 +212,8 @@ export class PageController {
 
   /** The app goes away or comes back, or the shopper leaves the page. */
   signal(moment: LifecycleMoment): void {
-    // The phone may end the app at any time now.
-    if (moment === 'onAppPaused') this.unsentChanges.sendAll();
+    // The phone may end the app at any time now, and who is back asks how things are with what they had set.
+    if (moment === 'onAppPaused' || moment === 'onAppResumed') this.unsentChanges.sendAll();
     // What brings the page up to date, and gets lost itself, is made up for by loading all of it.
     const isBack = moment === 'onAppResumed' || moment === 'onPageResumed';
     const askAgain = isBack ? this.loadAgain : undefined;
