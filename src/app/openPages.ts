@@ -90,7 +90,8 @@ export class OpenPages {
     const changed = from?.id !== to?.id;
     const covered = changed && from && !closed.includes(from) ? this.controllers.get(from.id) : undefined;
     covered?.pause();
-    for (const { id } of closed) this.controllers.get(id)?.leave();
+    // What was set on a page goes ahead of what the next one asks for.
+    for (const { id } of closed) this.controllers.get(id)?.scope.unsentChanges.leave();
     if (to && changed) {
       this.bringUp(
         to,

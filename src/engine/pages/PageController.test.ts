@@ -152,16 +152,6 @@ test('a shopper whose session is over is signed out, though the page that was re
   expect(sent().map(([url]) => url)).toContain('action:logout');
 });
 
-test('a remembered page holds back what is tapped until the page has come; who has left it has still told the shop', async () => {
-  const { page, sent } = openPage({ remembered: document('home') });
-  for (const type of ['get', 'post']) page.scope.run(ActionDefinition.read({ type, url: `/${type}` }), {});
-  const urls = () => sent().map(([url]) => url);
-  await undefined;
-  expect(urls()).toEqual(['action:load_page']);
-  page.pause();
-  expect(urls()).toEqual(['action:load_page', '/post']);
-});
-
 test('what an answer brings', async () => {
   const { page, answer, followed } = await opened(document('a', 'b'));
   page.run({ ...call('/api/fail'), partialUpdates: [replacement('a', 'undone')] });

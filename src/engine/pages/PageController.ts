@@ -78,8 +78,6 @@ export class PageController {
   private more: Question | undefined;
   private emptyAnswers = 0;
   private cacheKey: string | undefined;
-  /** Calls that wait for the page while it is only remembered, and how they go on. */
-  private readonly held = new Map<ActionCall, () => void>();
   /** Calls for parts that load by themselves, and those that run after a time, whose answers have not come. */
   private lost: readonly Request[] = [];
 
@@ -93,9 +91,7 @@ export class PageController {
     const content = new PageContent({ ...options, timeline }, (isSame, wasRemembered) => {
       if (isSame) runner.inputValues.beginAgain();
       else runner.inputValues.clear();
-      if (!wasRemembered) return;
-      states.outdate();
-      void content.arrival().then(() => this.letGo());
+      if (wasRemembered) states.outdate();
     });
     this.engine = new StateEngine(states, reportFault);
     const runner = new ActionRunner(this.engine, {
@@ -103,10 +99,13 @@ export class PageController {
       replaceNodes: (replacements, by) => content.replace(replacements, by),
       scrollTo: (target) => content.scrollTo(target),
       wasThere: (deed) => deed !== undefined && content.wasThere(deed),
-      send: (call) =>
-        this.isHeld(call)
-          ? new Promise((resolve) => this.held.set(call, () => resolve(this.sendSlowly(call))))
-          : this.sendSlowly(call),
+      send: async (call) => {
+        // What a remembered page wants may be outdated.
+        if (content.isRemembered) await content.arrival();
+        const wait = call.tap?.chain.wait;
+        if (wait) await after(wait);
+        await this.run(call);
+      },
       report: reportFault,
       log,
     });
@@ -224,7 +223,7 @@ export class PageController {
   pause(): void {
     if (this.content.paused || this.closed) return;
     this.content.pause(true);
-    this.leave();
+    this.unsentChanges.leave();
     this.signal('onPagePaused');
     this.toldBefore = this.options.queues.told;
   }
@@ -243,39 +242,14 @@ export class PageController {
     if (this.loads && this.content.page && this.latestLoad === latestLoad) this.reload(this.loads);
   }
 
-  /** What has been set on the page goes ahead of what the next one asks for. */
-  leave(): void {
-    this.unsentChanges.leave();
-    this.letGo();
-  }
-
   close(): void {
     if (this.closed) return;
-    this.leave();
+    this.unsentChanges.leave();
     this.signal('onPageClosed');
     this.closed = true;
     this.requests.endAll();
     this.pollings.stop();
     this.placeholder.stop();
-  }
-
-  /** What a remembered page wants may be outdated, but who has left it still wants what they have told the backend there. */
-  private isHeld({ role }: ActionCall): boolean {
-    return this.content.isRemembered && !(this.unsentChanges.isLeft && roles[role].tells);
-  }
-
-  private letGo(): void {
-    for (const [call, go] of [...this.held]) {
-      if (this.isHeld(call)) continue;
-      this.held.delete(call);
-      go();
-    }
-  }
-
-  private async sendSlowly(call: ActionCall): Promise<void> {
-    const wait = call.tap?.chain.wait;
-    if (wait) await after(wait);
-    await this.run(call);
   }
 
   private readonly loadAgain = () => this.reload('quietly');
