@@ -114,16 +114,17 @@ export class Amount {
   telling(): Telling {
     const { wanted, changedBy } = this;
     const isSet = changedBy instanceof Deed;
-    if (isSet) for (const other of this.all) if (other !== this) other.put(wanted, changedBy);
+    const concerned = () => (isSet ? [...this.all] : [this]);
+    for (const other of concerned()) if (other !== this) other.put(wanted, changedBy);
     return {
       deeds: isSet ? [changedBy] : [],
       // Maybe on another page, when this one has been left.
-      isOver: () => [...(isSet ? this.all : [this])].some((other) => other.wanted !== wanted),
+      isOver: () => concerned().some((other) => other.wanted !== wanted),
       onArrived: () => {
-        for (const each of isSet ? this.all : [this]) each.agree(wanted, changedBy);
+        for (const each of concerned()) each.agree(wanted, changedBy);
       },
       onRefused: () => {
-        for (const each of isSet ? this.all : [this]) each.goBack(changedBy);
+        for (const each of concerned()) each.goBack(changedBy);
       },
     };
   }

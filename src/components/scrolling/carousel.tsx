@@ -140,7 +140,7 @@ export const carousel = component(
                   const margins = marginsOf(index, slides.length, perPage, haveInfiniteScroll);
                   return (
                     <div
-                      key={names[index] ?? index}
+                      key={names[index] ?? `empty ${place}`}
                       className={`${css.slot} ${margins}`}
                       data-testid={self.part(`item_${index}`)}
                     >
