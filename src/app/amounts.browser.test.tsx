@@ -1,6 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Random } from '../../tests/random';
-import { type ActionResult, emptyResult, failedResult, unansweredResult } from '../engine/actions/response';
+import {
+  type ActionResult,
+  emptyResult,
+  failedResult,
+  TimedAction,
+  unansweredResult,
+} from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
 import { after } from '../platform/timeLimits';
 import { lose, openShop, type Screen, seeds, wait } from './trial';
@@ -43,7 +49,7 @@ class Backend {
     if (!this.isOnline) return unansweredResult;
     await after(this.random.upTo(2000));
     if (!isPage && this.isLost()) return lose();
-    const result = isPage ? { ...emptyResult, render: this.page(page) } : this.take(what, page, parameters);
+    const result = isPage ? this.whole(page) : this.take(what, page, parameters);
     await after(this.random.upTo(2000));
     return !isPage && this.isLost() ? lose() : result;
   };
@@ -59,6 +65,7 @@ class Backend {
     const [start = 0, end = 0] = products[identifier] ?? [];
     const amount = Number(quantity);
     if (what === 'like') return this.partly(page, this.random.of(names));
+    if (what === 'poll') return { ...this.partly(page, this.random.of(names)), pollings: this.pollings(page) };
     if (what === 'order') return this.order();
     if (amount !== 0 && !(amount >= start && amount <= end)) this.faults.push(`${identifier}: ${quantity}`);
     if (what === 'look') return emptyResult;
@@ -68,7 +75,7 @@ class Backend {
     else this.refused.delete(identifier);
     if (isPolite) return this.partly(page, identifier);
     this.cart.set(identifier, amount);
-    const answers = [emptyResult, this.partly(page, identifier), { ...emptyResult, render: this.page(page) }];
+    const answers = [emptyResult, this.partly(page, identifier), this.whole(page)];
     return this.random.of(answers);
   }
 
@@ -92,6 +99,15 @@ class Backend {
 
   private partly(page: string, name: string): ActionResult {
     return { ...emptyResult, partialUpdates: [{ targetNodeId: name, widget: this.row(page, name) }] };
+  }
+
+  private whole(page: string): ActionResult {
+    return { ...emptyResult, render: this.page(page), pollings: this.pollings(page) };
+  }
+
+  /** It asks by itself how things are. */
+  private pollings(page: string): ActionResult['pollings'] {
+    return [TimedAction.read({ action: `poll/${page}`, type: 'get', timeInMilliseconds: this.random.upTo(20_000) })];
   }
 
   private page(page: string) {

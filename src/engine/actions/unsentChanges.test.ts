@@ -126,8 +126,12 @@ test('an answer knows of a change when the backend has written it after that', a
   vi.advanceTimersByTime(1000);
   ask('/meanwhile');
   await vi.advanceTimersByTimeAsync(5000);
-  await tell();
+  await tell(unansweredResult);
+  ask('/while-it-waits-again');
   expect([await document('/before'), await document('/meanwhile')]).toEqual([false, false]);
+  expect(await document('/while-it-waits-again')).toBe(false);
+  page.scope.unsentChanges.sendAll();
+  await tell();
   ask('/after');
   expect(await document('/after')).toBe(true);
 });

@@ -97,7 +97,6 @@ export class UnsentChange implements AmountOnPage {
     this.isTheirs = this.page.app.belonging();
     this.isToldAgain = false;
     this.put(message);
-    for (const deed of message.deeds ?? []) deed.wait();
     if (this.page.isLeft) this.send();
     else if (pause > 0) this.timer = setTimeout(() => this.sendInTurn(), pause);
     else this.sendInTurn();
@@ -113,7 +112,6 @@ export class UnsentChange implements AmountOnPage {
       return;
     }
     this.onItsWay = message;
-    for (const deed of message.deeds ?? []) deed.tell();
     this.page.run(message, this);
   }
 
@@ -134,9 +132,12 @@ export class UnsentChange implements AmountOnPage {
     };
   }
 
+  /** Until it is told, no answer can know of what the shopper has done. */
   private put(message: Message | undefined): void {
     clearTimeout(this.timer);
     this.isDue = false;
+    for (const deed of this.next?.deeds ?? []) deed.tell();
+    for (const deed of message?.deeds ?? []) deed.wait();
     this.next = message;
     const { unsent } = this.page.app;
     if (message) unsent.add(this);

@@ -98,7 +98,10 @@ export class Question {
   /** Whether its answer has been written with this in mind, so that it may take the place of what came of it. */
   knows(other: Moment): boolean {
     if (other === this) return true;
-    if (other instanceof Deed) return other.told ? this.knows(other.told) : !other.isWaiting && this.at > other.at;
+    if (other instanceof Deed) {
+      if (other.isWaiting) return false;
+      return other.told ? this.knows(other.told) : this.at > other.at;
+    }
     // Nothing that was only asked for meanwhile is newer than the answer to a change.
     if (this.isChange && !other.isChange) return true;
     // Changes go out in turn: the next one may leave before the answer comes, but not before the request.
