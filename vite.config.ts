@@ -2,6 +2,7 @@ import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
+import type { Reporter } from 'vitest/node';
 import app from './package.json' with { type: 'json' };
 import { sendTile } from './sample-backend/map/tiles.ts';
 import { sendFile } from './sample-backend/pictures.ts';
@@ -26,6 +27,14 @@ const runsOnce = process.argv.includes('run') && !process.argv.some((word) => /^
 
 /** The browser that tests open, unless `npm test` or somebody else names one. */
 const { CHROMIUM = '/usr/bin/chromium' } = process.env;
+
+/** With `--retry` a test that fails at first may pass after all. What was wrong then is still to be read. */
+const firstFailures: Reporter = {
+  onTestCaseResult(test) {
+    const errors = test.result().errors?.map(({ stack }) => stack) ?? [];
+    if (test.diagnostic()?.flaky) console.warn(['Only the second try passed:', test.fullName, ...errors].join('\n'));
+  },
+};
 
 // Tests open the sample shop, whatever shop `.env.local` is for.
 if (process.env.VITEST) process.loadEnvFile(`${import.meta.dirname}/.env`);
@@ -76,6 +85,7 @@ export default defineConfig({
     testTimeout: 120_000,
     hookTimeout: 120_000,
     browser: { connectTimeout: 120_000 },
+    reporters: ['default', firstFailures],
     // Tests wait with `expect.poll`, so that this holds for all of them.
     expect: { poll: { timeout: 20_000 } },
     projects: [

@@ -78,7 +78,7 @@ test.each(examples)('%s, "%s": a tap does something, and nothing is reported', a
     await saveTokens(app.device, { token, tokenType: 'Bearer', refreshToken: 'r', tokenJourney: 'j', tokenId: 'i' });
   }
   const all = <E extends HTMLElement>(selector: string) => [...app.element.querySelectorAll<E>(selector)];
-  await expect.poll(() => all('button, input').length).toBeGreaterThan(0);
+  await expect.poll(() => app.element.innerHTML).toMatch(/<(button|input)/);
   app.life.calmDown();
 
   /** What the shopper sees, what the phone does, and what the backend is told. */
