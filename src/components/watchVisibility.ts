@@ -14,18 +14,18 @@ export function watchVisibility(
   const look = (entries: IntersectionObserverEntry[]) => {
     const { boundingClientRect: box, intersectionRect: seen, isIntersecting } = entries.at(-1) as (typeof entries)[0];
     const whole = Math.min(box.width, innerWidth) * Math.min(box.height, innerHeight);
-    // Sizes are rounded to the phone's pixels, so almost all of an element counts as all.
     const shown = seen.width * seen.height;
-    const isSeen = isIntersecting && shown > 0 && shown >= Math.min(part, 0.99) * whole;
+    // Browsers round to whole pixels: almost all of an element counts as all, and in a closed place one row of it may seem
+    // to be seen.
+    const isThere = shown > 0 && (seen.width > 1 || box.width <= 1) && (seen.height > 1 || box.height <= 1);
+    const isSeen = isIntersecting && isThere && shown >= Math.min(part, 0.99) * whole;
     if (isSeen !== wasSeen) byItself(() => tell(isSeen));
     wasSeen = isSeen;
   };
-  const observer = new IntersectionObserver(look, { threshold: part > 0 ? hundredSteps : anyPart });
+  const observer = new IntersectionObserver(look, { threshold: steps });
   observer.observe(element);
   return () => observer.disconnect();
 }
 
-/** What only touches the edge of the screen, or of a place that is closed, counts as there for browsers. */
-const anyPart = [0, 1e-6];
-
-const hundredSteps = Array.from({ length: 101 }, (_, step) => step / 100);
+/** The first is for what only touches the edge of the screen, which counts as there for browsers. */
+const steps = [0, 1e-6, ...Array.from({ length: 100 }, (_, step) => (step + 1) / 100)];
