@@ -66,8 +66,8 @@ async function isShowable(content: Blob): Promise<boolean> {
   return !/^\s*([<{]|$)/.test(start) || (await content.text()).includes('<svg');
 }
 
+/** Says the same as `isRecent`: a function that the worker shared with the app would load the app into it. */
 function isFresh({ headers }: Response): boolean {
   const age = Date.now() - Number(headers.get(keptAt));
-  // One from the future was kept while the phone's clock was wrong.
   return age >= 0 && age < week;
 }
