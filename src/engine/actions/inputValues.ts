@@ -34,12 +34,6 @@ export class InputValues {
     return value ?? undefined;
   }
 
-  /** The shopper has chosen something where no input holds it. */
-  add(values: Readonly<Record<string, string | null>>): void {
-    this.addOwn(values);
-    this.note(values);
-  }
-
   /** The shopper has set these. With them the next order is another one. */
   note(values: Readonly<Record<string, string | null>>): void {
     for (const [key, value] of Object.entries(values)) if (!countsOnce(key)) this.entered.set(key, value);

@@ -52,7 +52,7 @@ test('the order of effects of one action', async () => {
   });
   host.saveForm.mockImplementation(() => note('form'));
   host.send.mockImplementation(async ({ url, parameters }) => note(`${url} with ${parameters.size}`));
-  runner.inputValues.add({ size: 'small' });
+  runner.inputValues.addOwn({ size: 'small' });
 
   const done = run({
     type: 'post',
@@ -105,7 +105,7 @@ test('a request carries a copy of all that the page has gathered', async () => {
     ],
   });
   states.enter(states.prepare(address));
-  runner.inputValues.add({ name: 'Ana', pin: '1234', value: 'from the form' });
+  runner.inputValues.addOwn({ name: 'Ana', pin: '1234', value: 'from the form' });
   runner.inputValues.markSecret('pin');
 
   const once = { fromContext: 'address', loadMore: 'true', openPageSuccess: '/thanks' };
@@ -122,7 +122,7 @@ test('a request carries a copy of all that the page has gathered', async () => {
 
 test('what an action of the app is given, or what only the phone knows, counts for one call', async () => {
   const { run, sent, runner } = page();
-  runner.inputValues.add({ name: 'Ana' });
+  runner.inputValues.addOwn({ name: 'Ana' });
   run({ type: 'get', url: 'action:save_user_preference', parameters: { agregated: '[]', key: 'size' } });
   run({ type: 'get', url: '/shops', parameters: { 'geo:lat': '', near: 'true' } });
   run({ type: 'post', url: '/order', parameters: { cart: '7' } });
@@ -135,7 +135,7 @@ test('what an action of the app is given, or what only the phone knows, counts f
 
 test('hidden text is known under every name that a page gives it', async () => {
   const { run, sent, runner } = page({ copy: '1234', size: 'large' });
-  runner.inputValues.add({ pin: '1234' });
+  runner.inputValues.addOwn({ pin: '1234' });
   runner.inputValues.markSecret('pin');
   const parameters = { fromContext: 'page', sendContextData: 'true' };
   run({ type: 'post', url: '/order', parameters }, { values: { value: '1234' } });
@@ -173,7 +173,7 @@ describe('two taps on the same thing, the second while the first is on its way',
       2,
     ],
     ['a plus that waits in a queue', { queue: 'cart' }, 2],
-    ['a note that was corrected', {}, 2, ({ runner }) => runner.inputValues.add({ note: 'ring twice' })],
+    ['a note that was corrected', {}, 2, ({ runner }) => runner.inputValues.note({ note: 'ring twice' })],
     ['an amount that was corrected', { parameters: { fromContext: 'page' } }, 2, ({ state }) => state.set('count', 3)],
     ['an order while an amount changes that it doesn’t take along', {}, 1, ({ state }) => state.set('count', 3)],
     [

@@ -105,7 +105,7 @@ export class ActionRunner {
       // What the app does itself leaves nothing behind.
       if (action.type !== 'scrollTo' && !isInternal(action.url ?? '')) {
         this.inputValues.addOwn(own);
-        if (event.isChoice) this.inputValues.add(event.values ?? {});
+        if (event.isChoice) this.inputValues.note(event.values ?? {});
       }
       this.dispatch(action, own, tap);
       this.page.log?.('----------------- END OF ACTION -----------------', 'galvor:action');

@@ -445,7 +445,7 @@ test('more of the page is added once, whatever else the page sends meanwhile', a
 test('only another document starts with new input values', async () => {
   const { page, answer } = await opened(document('a'));
   const drawn = page.content.current().page;
-  page.scope.inputValues.add({ name: 'Ana' });
+  page.scope.run(ActionDefinition.read({ type: 'internal' }), { values: { name: 'Ana' }, isChoice: true });
   page.reload();
   await answer('action:reload_page', { render: document('a') });
   expect([page.content.current().page, page.scope.inputValues.get('name')]).toEqual([drawn, 'Ana']);
