@@ -71,10 +71,10 @@ interface Left {
   readonly properties: Properties;
 }
 
-function takeFrom<P, M>(all: Set<Left>, type: ModelType<P, M>, { parameters, ...names }: Properties): M | undefined {
+function takeFrom<P, M>(all: Set<Left>, type: ModelType<P, M>, now: Properties): M | undefined {
   for (const left of all) {
-    const isSame = left.properties.parameters === parameters || Boolean(names.identifier);
-    if (left.type !== type || !isSame || nameOf(left.properties) !== nameOf({ parameters, ...names })) continue;
+    const isSame = now.identifier || left.properties.parameters === now.parameters;
+    if (left.type !== type || !isSame || nameOf(left.properties) !== nameOf(now)) continue;
     all.delete(left);
     return left.model as M;
   }
