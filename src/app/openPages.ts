@@ -73,31 +73,22 @@ export class OpenPages {
   };
 
   private follow(): void {
-    const before = this.pages;
-    const waited = this.waiting;
+    const { pages: before, waiting: waited } = this;
     this.pages = this.navigation.pages;
     this.waiting = this.navigation.waiting;
+    const open = [...this.waiting, ...this.pages];
     const [from, to] = [before.at(-1), this.pages.at(-1)];
-    if (from && to && from.id !== to.id) {
-      const enters = !before.some(({ id }) => id === to.id);
+    const changed = from?.id !== to?.id;
+    if (from && to && changed) {
+      const enters = !has(before, to);
       this.move = enters ? { upper: to, lower: from, enters } : { upper: from, lower: to, enters };
     }
-    for (const { id, valid } of [...this.waiting, ...this.pages]) {
-      if (!valid) this.controllers.get(id)?.outdate('visibly');
-    }
-    const still = new Set([...this.waiting, ...this.pages].map(({ id }) => id));
-    const closed = [...waited, ...before].filter(({ id }) => !still.has(id));
-    const changed = from?.id !== to?.id;
-    const covered = changed && from && !closed.includes(from) ? this.controllers.get(from.id) : undefined;
-    covered?.pause();
+    for (const { id, valid } of open) if (!valid) this.controllers.get(id)?.outdate('visibly');
+    const closed = [...waited, ...before].filter((page) => !has(open, page));
+    if (from && changed && has(open, from)) this.controllers.get(from.id)?.pause();
     // What was set on a page goes ahead of what the next one asks for.
     for (const { id } of closed) this.controllers.get(id)?.scope.unsentChanges.leave();
-    if (to && changed) {
-      this.bringUp(
-        to,
-        waited.some(({ id }) => id === to.id),
-      );
-    }
+    if (to && changed) this.bringUp(to, has(waited, to));
     this.arrange();
     for (const page of closed) this.close(page, page === from && !this.move?.enters);
   }
@@ -123,7 +114,7 @@ export class OpenPages {
     const top = this.pages.at(-1);
     const shown = [...this.tabs(), ...this.pages.slice(1)];
     const gone = move?.enters ? move.lower : move?.upper;
-    if (gone && !shown.some(({ id }) => id === gone.id)) shown.push(gone);
+    if (gone && !has(shown, gone)) shown.push(gone);
     const layers: Layer[] = [];
     for (const page of shown) {
       const controller =
@@ -151,4 +142,9 @@ export class OpenPages {
     const end = entries.findIndex((entry, index) => index >= start && isPage(entry));
     return entries.slice(start, end < 0 ? undefined : end) as readonly OpenOverlay[];
   }
+}
+
+/** A page that has changed, as one that is out of date, is another object. */
+function has(pages: readonly OpenPage[], { id }: OpenPage): boolean {
+  return pages.some((page) => page.id === id);
 }
