@@ -7,16 +7,15 @@ interface FieldBoxProps {
   readonly edge: { readonly rest: ColorToken; readonly focused: ColorToken; readonly faulty: ColorToken };
   /** The rest of its look: letters, `minHeight`, `borderWidth`, `background` and, around the text, `--pad-start` ... */
   readonly looks: Declarations;
-  readonly className?: string | undefined;
   readonly testId?: string | undefined;
   readonly children: ReactNode;
 }
 
 /** The box around what is typed. Its edge tells where the shopper is, and where something is wrong. */
-export function FieldBox({ edge, looks, className = '', testId, children }: FieldBoxProps): ReactNode {
+export function FieldBox({ edge, looks, testId, children }: FieldBoxProps): ReactNode {
   const edges = { '--edge': edge.rest, '--focused-edge': edge.focused, '--faulty-edge': edge.faulty };
   return (
-    <div className={`${css.box} ${look({ ...looks, ...edges })} ${className}`} data-testid={testId}>
+    <div className={`${css.box} ${look({ ...looks, ...edges })}`} data-testid={testId}>
       {children}
     </div>
   );
