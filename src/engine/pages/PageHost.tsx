@@ -2,6 +2,7 @@ import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useSyn
 import { useScopeClass } from '../../design/ThemeScope';
 import { makeRoomForKeyboard, paintStatusBar } from '../../platform/surroundings';
 import { after } from '../../platform/timeLimits';
+import { isMap, type JsonMap } from '../../records/kinds';
 import { NodeScopeContext, type ShownPage } from '../nodes/scope';
 import { hideNumbers } from './hideNumbers';
 import { Page } from './PageView';
@@ -99,9 +100,6 @@ function scrollTo(body: HTMLElement, page: PageScaffold, target: InitialScrollPo
 /** Whether one of the nodes, or one inside them, has this scroll key. */
 function hasScrollKey(value: unknown, name: string): boolean {
   if (typeof value !== 'object' || value === null) return false;
-  if ('scrollKey' in value && value.scrollKey !== undefined) {
-    const key = value.scrollKey;
-    if ((typeof key === 'object' && key !== null && 'value' in key ? key.value : key) === name) return true;
-  }
-  return Object.values(value).some((inner) => hasScrollKey(inner, name));
+  const { scrollKey: key } = value as JsonMap;
+  return (isMap(key) ? key.value : key) === name || Object.values(value).some((inner) => hasScrollKey(inner, name));
 }
