@@ -2,7 +2,7 @@ import type { Answer, Call } from './call';
 import { mainPage } from './mainPage';
 import { lasting } from './menu';
 import { column, heading, node, note, open, type PageNode, space } from './nodes';
-import { list } from './parts';
+import { entry, list } from './parts';
 import { pictureAddress } from './pictures';
 
 /** Who is signed in, or can be, and what shoppers look for beside the shop itself. */
@@ -11,7 +11,7 @@ export function accountPage(call: Call) {
   const parts = [
     ...(visitor ? greeting(visitor) : [invitation(call)]),
     space(28),
-    list(lasting.map(wayTo)),
+    list(lasting.map(({ title, iconName, address }) => entry(title, iconName, open(address)))),
     ...(visitor ? [space(28), signOut] : []),
   ];
   return mainPage(call, '/account', { title: 'Your account', body: [column(parts, { padding: 'qx-space-4' })] });
@@ -65,16 +65,6 @@ const signOut = node('button', {
   shrinkWrapText: false,
   onTap: { type: 'get', url: 'action:logout', parameters: { skeleton: 'spinner' } },
 });
-
-function wayTo({ title, iconName, address }: (typeof lasting)[number]): PageNode {
-  return node('listItem', {
-    text: title,
-    leadingIcon: { iconName },
-    trailingIcon: { iconName: 'chevron_right' },
-    onPressed: open(address),
-    last: true,
-  });
-}
 
 /** GET /api/address: where the app learns to which address an account's orders go. */
 export function accountAddress({ visitor }: Call): Answer | undefined {

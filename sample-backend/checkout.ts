@@ -9,7 +9,7 @@ import { costing, courierCode, invoice, total, wordsFor } from './invoice';
 import { between, column, heading, node, note, open, type PageNode, send, space, text, told } from './nodes';
 import { orderServices } from './orderHelp';
 import { deliveryIn, deliveryOf, findOrder, justPlaced, type Order, payments } from './orders';
-import { bottomBar, list, nothingYet, section, topBar } from './parts';
+import { bottomBar, entry, list, nothingYet, section, topBar } from './parts';
 
 export function emptyCart(nodeId?: string): PageNode {
   return nothingYet('Your cart is empty', 'Add something cold, something salty or something fresh.', nodeId);
@@ -99,18 +99,12 @@ export function orderButton(call: Call): PageNode {
 /** The day, which opens a calendar with those to come, and its times. They come and go together. */
 export function deliveryTime(call: Call): PageNode {
   const { date, time } = deliveryOf(call);
-  const day = node('listItem', {
-    text: dayLine(date, call.language),
-    leadingIcon: { iconName: 'calendar' },
-    trailingIcon: { iconName: 'chevron_right' },
-    last: true,
-  });
   const calendar = node(
     'tray',
     {
       trayType: 'fixedHeader',
       title: 'When shall we come?',
-      child: list([day]),
+      child: list([entry(dayLine(date, call.language), 'calendar')]),
       content: daysToChoose(call, date),
     },
     'day',

@@ -2,7 +2,7 @@ import type { Answer, Call } from './call';
 import { arrivalOf, minutesLeft } from './delivery';
 import { column, node, note, open, type PageNode, space, text } from './nodes';
 import { findOrder, keepPhoto, type Order } from './orders';
-import { list, topBar } from './parts';
+import { entry, list, topBar } from './parts';
 
 /** What can still be done with an order: into the calendar, the invoice, and help when something is wrong. */
 export function orderServices({ origin }: Call, order: Order): PageNode {
@@ -22,19 +22,11 @@ export function orderServices({ origin }: Call, order: Order): PageNode {
     callActionLabel: 'Call us',
     callActionPhone: '555 0100',
   };
-  const item = (words: string, iconName: string, onPressed: object) =>
-    node('listItem', {
-      text: words,
-      leadingIcon: { iconName },
-      trailingIcon: { iconName: 'chevron_right' },
-      onPressed,
-      last: true,
-    });
   const toCalendar = { type: 'get', url: 'action:add_to_calendar', parameters: calendar };
   return list([
-    ...(minutesLeft(order) > 0 ? [item('Put it into my calendar', 'calendar', toCalendar)] : []),
-    item('Download the invoice', 'download', { type: 'get', url: 'action:download_file', parameters: invoice }),
-    item('Something is broken or missing', 'camera', open(`/help?number=${number}`)),
+    ...(minutesLeft(order) > 0 ? [entry('Put it into my calendar', 'calendar', toCalendar)] : []),
+    entry('Download the invoice', 'download', { type: 'get', url: 'action:download_file', parameters: invoice }),
+    entry('Something is broken or missing', 'camera', open(`/help?number=${number}`)),
   ]);
 }
 

@@ -139,6 +139,17 @@ export function list(rows: readonly PageNode[]): PageNode {
   return node('card', { bottomPadding: 0, styleOverrides: { padding: 0 }, child: column(between(line, rows)) });
 }
 
+/** A row of a list that leads on. */
+export function entry(text: string, iconName: string, onPressed?: object): PageNode {
+  return node('listItem', {
+    text,
+    leadingIcon: { iconName },
+    trailingIcon: { iconName: 'chevron_right' },
+    onPressed,
+    last: true,
+  });
+}
+
 /** A card that shows its title, and its content when the title is pressed. */
 export function fold(title: string, content: PageNode, { key, isOpen }: { key: string; isOpen: boolean }): PageNode {
   const state = isOpen ? 'expanded' : 'collapsed';
