@@ -19,9 +19,9 @@ export class PageContent {
   /** The document that the page came from, whatever has been changed and added since. */
   private source: JsonMap | undefined;
   private rememberedSource: JsonMap | undefined;
-  /** The call that brought the document, and when it came. A later one may have brought the same again. */
+  /** The first and the latest call that have brought the document, and when it came. */
   private broughtBy: Question | undefined;
-  private saidAgainBy: Question | undefined;
+  private lastBroughtBy: Question | undefined;
   private cameAt = 0;
   private isLonger = false;
   /** What has brought the latest change. */
@@ -55,7 +55,7 @@ export class PageContent {
 
   /** It was written without an amount that the shopper had set before. */
   get lacksAmount(): boolean {
-    return this.saidAgainBy?.lacksAmount ?? false;
+    return this.lastBroughtBy?.lacksAmount ?? false;
   }
 
   /** Parts have been added at its end. */
@@ -88,7 +88,7 @@ export class PageContent {
 
   /** Whether an answer is newer than the page: no newer one has brought it. */
   isOlderThan(question: Question): boolean {
-    return !this.saidAgainBy || question.knows(this.saidAgainBy);
+    return !this.lastBroughtBy || question.knows(this.lastBroughtBy);
   }
 
   /**
@@ -98,7 +98,7 @@ export class PageContent {
   show(document: JsonMap, by?: Question): void {
     const isSame = equal(this.source, document);
     const isOutdated = (this.broughtBy?.leftAt ?? 0) < this.scope.timeline.changedAt;
-    this.saidAgainBy = by ?? this.saidAgainBy;
+    this.lastBroughtBy = by ?? this.lastBroughtBy;
     if (isSame && !isOutdated) return;
     this.broughtBy = by ?? this.broughtBy;
     this.attempt('page', () => {
