@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Random } from '../../tests/random';
-import { type Control, controls } from '../components/rowControls';
+import { type Control, controls } from '../../tests/rowControls';
 import { type ActionResult, emptyResult, failedResult } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
 import { after } from '../platform/timeLimits';

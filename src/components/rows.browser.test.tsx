@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { Random } from '../../tests/random';
+import { controls } from '../../tests/rowControls';
 import { StoredTemplate } from '../engine/nodes/templates';
-import { controls } from './rowControls';
 import { type Opened, openOnScreen } from './testing';
 
 interface Product {

@@ -1,4 +1,4 @@
-/** For tests: something that each row has once, and shoppers set. */
+/** Something that each row has once, and shoppers set. */
 export interface Control {
   /** The first is what holds where a document says nothing. */
   readonly values: readonly string[];
