@@ -21,10 +21,10 @@ interface Props {
 }
 
 interface LegendItem {
-  readonly name: string;
+  readonly category: string;
   readonly color: ColorToken;
   /** What the colour is called, for those who can't tell it from others. */
-  readonly colorName: string | undefined;
+  readonly colorSemanticLabel: string | undefined;
 }
 
 /** Tells which colour of a chart stands for what. */
@@ -40,15 +40,15 @@ export function Legend({ items, direction, space, testId }: Props): ReactNode {
   const item = look({ gap: style.colorIndicatorRightSpacing });
   return (
     <ul className={`${css.legend} ${direction === 'vertical' ? css.vertical : ''} ${gaps}`}>
-      {items.map(({ name, color, colorName }, index) => (
+      {items.map(({ category, color, colorSemanticLabel }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: an entry is its place
         <li key={index} className={`${css.item} ${item}`}>
           <span
             className={`${css.square} ${look({ ...square, backgroundColor: color })}`}
-            {...named(colorName, 'img')}
+            {...named(colorSemanticLabel, 'img')}
           />
           <Text {...lettering(style, 'itemName')} testId={partName(testId, `name_${index}`)}>
-            {name}
+            {category}
           </Text>
         </li>
       ))}

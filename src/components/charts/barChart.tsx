@@ -109,16 +109,7 @@ export const barChart = component(BarChartDefinition, (properties, self) => {
         </ul>
       </div>
       {legend === 'on' && (
-        <Legend
-          direction="horizontal"
-          space={style.legendTopSpacing}
-          testId={self.root['data-testid']}
-          items={bars.map(({ category, color, colorSemanticLabel }) => ({
-            name: category,
-            color,
-            colorName: colorSemanticLabel,
-          }))}
-        />
+        <Legend direction="horizontal" space={style.legendTopSpacing} testId={self.root['data-testid']} items={bars} />
       )}
       {tip.draw()}
     </div>

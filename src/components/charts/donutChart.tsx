@@ -115,11 +115,7 @@ export const donutChart = component(DonutChartDefinition, (properties, self) => 
           direction="vertical"
           space={style.legendTopSpacing}
           testId={self.root['data-testid']}
-          items={sections.map(({ category, color, colorSemanticLabel }) => ({
-            name: category,
-            color,
-            colorName: colorSemanticLabel,
-          }))}
+          items={sections}
         />
       )}
       {tip.draw()}
