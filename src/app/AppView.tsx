@@ -28,6 +28,7 @@ export function AppView({ app, firstTheme }: AppViewProps): ReactNode {
   const top = app.navigation.entries.findLast(takesPart);
   const isOverlaid = top !== undefined && !isPage(top);
   useCalm(isOverlaid ? top.id : undefined);
+  // No finger was on its way to anything before the first page, so that needs no shield.
   const [first, leaveFirst] = useState(top?.id);
   if (first !== undefined && top?.id !== first) leaveFirst(undefined);
   return (
