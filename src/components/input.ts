@@ -45,11 +45,9 @@ export class Input<T> implements PageInput {
   readonly current = (): T => {
     const { given, document } = this.terms;
     const now = given();
-    // A late answer was written before the shopper has set it.
     const isFromBackend = document !== this.seenIn;
-    const isLate = isFromBackend && document && this.deed && !this.page.timeline.knows(document, this.deed);
-    const isDecided = isFromBackend && document && this.deed && this.isDecidedBy(document, this.deed);
-    const isNew = !isLate && (isDecided || !equal(now, this.seen));
+    const isOther = !equal(now, this.seen);
+    const isNew = isFromBackend && document && this.deed ? this.isNews(document, this.deed, isOther) : isOther;
     if (isNew) this.value = now;
     this.seen = now;
     this.seenIn = document;
@@ -58,9 +56,11 @@ export class Input<T> implements PageInput {
     return this.value;
   };
 
-  private isDecidedBy(document: JsonMap, deed: Deed): boolean {
+  /** Whether the document takes the place of what the shopper has set. A late one was written before that. */
+  private isNews(document: JsonMap, deed: Deed, isOther: boolean): boolean {
     const { timeline } = this.page;
-    if (this.decidedBy && timeline.sourceOf(document) === this.decidedBy) return true;
+    if (!timeline.knows(document, deed)) return false;
+    if (isOther || (this.decidedBy && timeline.sourceOf(document) === this.decidedBy)) return true;
     return timeline.holds(document, deed, false) && this.terms.holds?.() === true;
   }
 
