@@ -46,9 +46,8 @@ export class AddModel {
   }
 
   update(properties: AddProperties): void {
-    const isNewDocument = properties.parameters !== this.properties.parameters;
     this.properties = properties;
-    this.picker.update(termsOf(properties), isNewDocument);
+    this.picker.update(termsOf(properties));
   }
 
   subscribe(listener: Listener): () => void {

@@ -4,9 +4,11 @@ import { UnsentChanges } from '../../engine/actions/unsentChanges';
 import { Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/kinds';
 import { amountFormat } from './amountFormat';
+import { CustomQuantityAddDefinition } from './definitions';
 import { type Change, Picker, type Terms } from './picker';
 import { Product } from './product';
 import { ProductList } from './productList';
+import { ReturnableModel } from './returnableModel';
 
 const terms: Terms = {
   identifier: 'cola',
@@ -17,6 +19,9 @@ const terms: Terms = {
   end: 9999,
   allowOverflow: false,
 };
+
+/** A document comes with so many. */
+const says = (amount: number): Terms => ({ ...terms, parameters: {}, amount, known: amount });
 
 function picker(given: Partial<Terms> = {}, { product, list }: { product?: Product; list?: ProductList } = {}) {
   const page = { unsentChanges: new UnsentChanges(), inputValues: new InputValues(), timeline: new Timeline() };
@@ -94,12 +99,13 @@ test.each<[what: string, given: Partial<Terms>, steps: readonly Step[], amount: 
 
 test('an amount is lowered when the largest one falls, but not while the shopper is on another page', () => {
   const { picker: made, changes, unsentChanges } = picker({ amount: 12, end: 10 });
-  made.update({ ...terms, amount: 12, known: 12, end: 10 }, true);
+  const document = says(12);
+  made.update({ ...document, end: 10 });
   expect([made.view().amount, changes]).toEqual([12, []]);
-  made.update({ ...terms, amount: 12, known: 12, end: 9 }, false);
+  made.update({ ...document, end: 9 });
   expect([made.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
   unsentChanges.leave();
-  made.update({ ...terms, amount: 12, known: 12, end: 5 }, false);
+  made.update({ ...document, end: 5 });
   expect([made.view().amount, changes]).toEqual([9, [[9, 'edit']]]);
 });
 
@@ -124,7 +130,7 @@ test.each<[fate: Fate, asked: 'before' | 'after', says: number, shown: number]>(
   ['arrived', 'after', 1, 1],
   ['arrived', 'after', 3, 3],
   ['refused', 'after', 1, 1],
-])('the shopper makes 3 of 1; that is %s when a document, asked for %s it, says %i: %i', (fate, asked, says, shown) => {
+])('the shopper makes 3 of 1; that is %s when a document, asked for %s it, says %i: %i', (fate, asked, told, shown) => {
   const { picker: made, timeline, product } = picker({ amount: 1 }, { product: new Product() });
   const before = timeline.ask(false, []);
   act(made, ['+', '+']);
@@ -137,7 +143,7 @@ test.each<[fate: Fate, asked: 'before' | 'after', says: number, shown: number]>(
     if (fate === 'refused') onRefused?.();
   }
   const source = asked === 'before' ? before : timeline.ask(false, []);
-  timeline.draw(source, undefined, () => made.update({ ...terms, amount: says, known: says }, true));
+  timeline.draw(source, undefined, () => made.update(says(told)));
   expect([made.view().amount, product?.quantity]).toEqual([shown, shown]);
 });
 
@@ -148,7 +154,7 @@ test('a document that says what the shopper has told the backend undoes nothing 
   timeline.answer(timeline.ask(true, deeds), false);
   onArrived?.();
   act(made, ['+', '+']);
-  timeline.draw(timeline.ask(false, []), undefined, () => made.update({ ...terms, amount: 3, known: 3 }, true));
+  timeline.draw(timeline.ask(false, []), undefined, () => made.update(says(3)));
   expect(made.view()).toMatchObject({ amount: 5, known: 3 });
 });
 
@@ -166,7 +172,7 @@ test('what the backend refuses goes back to what it has, as far as documents hav
   const { deeds = [], onRefused } = made.amount.telling();
   timeline.ask(true, deeds);
   const like = timeline.ask(false, []);
-  timeline.draw(like, undefined, () => made.update({ ...terms, amount: 7, known: 7 }, true));
+  timeline.draw(like, undefined, () => made.update(says(7)));
   expect(made.view().amount).toBe(4);
   onRefused?.();
   expect(made.view().amount).toBe(7);
@@ -176,6 +182,24 @@ test('what the backend refuses goes back to what it has, as far as documents hav
   expect(made.view()).toMatchObject({ amount: 8, known: 8 });
   adding.onRefused?.();
   expect(made.view()).toMatchObject({ amount: 7, known: 7 });
+});
+
+test.each([
+  ['late', 3],
+  ['new', 1],
+])('a %s document that has another amount of the product, and one crate that goes back, leaves %i', (when, shown) => {
+  const page = { unsentChanges: new UnsentChanges(), inputValues: new InputValues(), timeline: new Timeline() };
+  const given = (initialValue: number, initialReturnableQuantity: number) => {
+    const parameters = { identifier: 'cola', initialValue, initialReturnableQuantity };
+    return { ...CustomQuantityAddDefinition.read(parameters), parameters } as never;
+  };
+  const model = new ReturnableModel(given(4, 2), page, {});
+  model.attach({});
+  const before = page.timeline.ask(false, []);
+  model.returned.plus();
+  const source = when === 'late' ? before : page.timeline.ask(false, []);
+  page.timeline.draw(source, undefined, () => model.update(given(5, 1)));
+  expect(model.returned.view().amount).toBe(shown);
 });
 
 const group = (limits: JsonMap) => ({ combinations: [{ products: [{ id: 'cola' }, { id: 'beer' }], ...limits }] });

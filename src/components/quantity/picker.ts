@@ -123,8 +123,9 @@ export class Picker implements PageInput {
    * what the first one said: the backend has not taken what it was told since, or has been told otherwise. `isOther`: it
    * speaks of something else now, even if the amount is the same.
    */
-  update(terms: Terms, isNewDocument: boolean, isOther = false): void {
+  update(terms: Terms, isOther = false): void {
     const before = this.terms;
+    const isNewDocument = terms.parameters !== before.parameters;
     const isNew = isOther || terms.amount !== before.amount || terms.known !== before.known;
     this.terms = terms;
     if (this.isShown && terms.everywhere !== before.everywhere) this.enter();

@@ -36,9 +36,8 @@ export class QuantityModel {
   }
 
   update(properties: QuantityProperties): void {
-    const isNewDocument = properties.parameters !== this.properties.parameters;
     this.properties = properties;
-    this.picker.update(termsOf(properties), isNewDocument);
+    this.picker.update(termsOf(properties));
     this.validate();
   }
 

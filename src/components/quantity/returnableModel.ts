@@ -32,10 +32,12 @@ export class ReturnableModel extends AddModel {
   }
 
   override update(properties: Properties): void {
-    const { parameters, initialValue, packSize } = this.properties;
+    const { initialValue, packSize } = this.properties;
     const isOther = properties.initialValue !== initialValue || properties.packSize !== packSize;
-    super.update(properties);
-    this.quietly(() => this.returned.update(this.returnedTerms(), properties.parameters !== parameters, isOther));
+    this.quietly(() => {
+      super.update(properties);
+      this.returned.update(this.returnedTerms(), isOther);
+    });
   }
 
   override subscribe(listener: Listener): () => void {
@@ -78,7 +80,8 @@ export class ReturnableModel extends AddModel {
 
   /** Not while an amount is typed: the "1" of a "12" would take the other containers away. */
   private limitReturned(): void {
-    if (!this.picker.view().isTyping) this.quietly(() => this.returned.update(this.returnedTerms(), false));
+    if (this.isFollowing || this.picker.view().isTyping) return;
+    this.quietly(() => this.returned.update(this.returnedTerms()));
   }
 
   private quietly(change: () => void): void {

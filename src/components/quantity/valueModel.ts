@@ -27,9 +27,8 @@ export class ValueModel {
   }
 
   update(properties: Properties): void {
-    const isNewDocument = properties.parameters !== this.properties.parameters;
     this.properties = properties;
-    this.picker.update(termsOf(properties), isNewDocument);
+    this.picker.update(termsOf(properties));
   }
 
   private tell(amount: number): void {
