@@ -32,7 +32,7 @@ export function streetPage(call: Call) {
 const allowEmoji = true;
 
 /** Keeps what the page has been told so far. */
-export const keep = (call: Call) => ({ ...send(`${call.origin}/api/cart/delivery`), queue: 'delivery' });
+export const keepForm = (call: Call) => ({ ...send(`${call.origin}/api/cart/delivery`), queue: 'delivery' });
 
 export function addressFields(call: Call): PageNode[] {
   const { name, phone, note } = deliveryOf(call);
@@ -56,7 +56,7 @@ export function addressFields(call: Call): PageNode[] {
       maxCharacter: 120,
       counter: true,
       allowEmoji,
-      onFocusChange: keep(call),
+      onFocusChange: keepForm(call),
     }),
   ];
 }
@@ -79,7 +79,7 @@ function field(call: Call, formId: string, label: string, initialValue: unknown,
     'inputText',
     {
       ...{ label, formId, initialValue, size: 'large', inputAction: 'next', paddingBottom: 'qx-space-4' },
-      ...{ allowEmoji, onBlur: keep(call) },
+      ...{ allowEmoji, onBlur: keepForm(call) },
       ...more,
     },
     formId,

@@ -48,10 +48,10 @@ export function sumOf(cart: Cart): number {
 
 /** The cart has so many of a product from now on. What is no product or no amount changes nothing. */
 export function put(owner: Owner, id: string, count: number): void {
-  if (findProduct(id) && Number.isInteger(count)) keep(owner, id, Math.min(Math.max(count, 0), most));
+  if (findProduct(id) && Number.isInteger(count)) keepCount(owner, id, Math.min(Math.max(count, 0), most));
 }
 
-export function keep({ device }: Owner, id: string, count: number): void {
+export function keepCount({ device }: Owner, id: string, count: number): void {
   database
     .prepare('insert into cart values (?, ?, ?) on conflict (device, product) do update set count = excluded.count')
     .run(device, id, count);

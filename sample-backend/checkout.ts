@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { addressFields, keep } from './address';
+import { addressFields, keepForm } from './address';
 import type { Answer, Call } from './call';
 import { type Cart, cartOf, deliveryFee, giftsIn, linesOf, sumOf } from './cart';
 import { money } from './catalogue';
@@ -144,7 +144,7 @@ function daysToChoose({ origin, language }: Call, date: string): PageNode {
 
 function choice(call: Call, formId: string, labels: Readonly<Record<string, string>>, groupValue: string): PageNode {
   const radios = Object.entries(labels).map(([value, label]) => ({ key: value, value, label, selectedValue: '' }));
-  return node('radioGroup', { formId, groupValue, radios, onChanged: keep(call) }, formId);
+  return node('radioGroup', { formId, groupValue, radios, onChanged: keepForm(call) }, formId);
 }
 
 /** What the cart will cost, with all products in one line. */

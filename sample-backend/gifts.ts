@@ -1,5 +1,5 @@
 import { type Answer, type Call, changesIn } from './call';
-import { cartOf, giftsIn, keep } from './cart';
+import { cartOf, giftsIn, keepCount } from './cart';
 import { findGift, gifts, pointsGathered, pointsOf } from './catalogue';
 import { now } from './clock';
 import { column, expanded, gap, node, note, type PageNode, row, space, text } from './nodes';
@@ -90,7 +90,7 @@ export function changeGifts(call: Call): Answer {
     if (!findGift(identifier) || !Number.isInteger(count) || count < 0 || pointsOf(chosen) > pointsLeft(call)) {
       return { responseCode: 409, action: { message: 'Your points are not enough for that.' } };
     }
-    keep(call, identifier, count);
+    keepCount(call, identifier, count);
   }
   return { action: {} };
 }
