@@ -11,6 +11,7 @@ import {
   bottomBar,
   delivery,
   entry,
+  followingHours,
   list,
   productList,
   sharedState,
@@ -63,7 +64,9 @@ export function changeCart(call: Call): Answer | undefined {
       return { action: { ...orderAnswer(order, call), partialUpdates, ...changed(call) } };
     }
     case 'show':
-      return { action: { partialUpdates: shownAgain(call), reactions: sharedState(call) } };
+      return {
+        action: { partialUpdates: shownAgain(call), reactions: sharedState(call), pollings: followingHours(call) },
+      };
     case 'delivery': {
       const before = streetLine(call);
       for (const fields of changesIn(call)) keepDelivery(call, deliveryIn(fields));

@@ -10,8 +10,16 @@ interface Moment {
 }
 
 /** Couriers ring at doors from 8:00 to 23:00, as the terms of delivery say, and the last one has a way to go. */
+const [opening, closing] = ['08:00', '22:30'];
+
 export function isOpen(): boolean {
-  return timeNow() >= '08:00' && timeNow() < '22:30';
+  return timeNow() >= opening && timeNow() < closing;
+}
+
+/** So many milliseconds until the shop opens or closes. */
+export function untilOpenOrClosed(): number {
+  const [day, time] = isOpen() ? [0, closing] : [timeNow() < opening ? 0 : 1, opening];
+  return Date.parse(`${dayAhead(day)}T${time}`) - now().getTime();
 }
 
 /** What can be chosen for a day: of today only what is still to come. */

@@ -1,7 +1,7 @@
 import type { Call } from './call';
 import { cartOf, most, sumOf } from './cart';
 import { money, type Product } from './catalogue';
-import { dayLine, isOpen, soon } from './deliveryTimes';
+import { dayLine, isOpen, soon, untilOpenOrClosed } from './deliveryTimes';
 import {
   between,
   column,
@@ -80,6 +80,11 @@ export function sharedState(call: Call) {
     set('delivery', 'label', streetLine(call)),
     set('hours', 'label', hoursLine()),
   ];
+}
+
+/** Lets a page that nobody touches say it when the shop opens or closes. */
+export function followingHours({ origin }: Call) {
+  return [{ action: `${origin}/api/cart/show`, type: 'post', timeInMilliseconds: untilOpenOrClosed() }];
 }
 
 function cartWords(call: Call): { readonly label: string; readonly spoken: string } {

@@ -206,6 +206,17 @@ test('the shop offers no time that has passed, and takes no order for one that h
   expect([day(), times()]).toEqual(['Today', ['10:00', '13:00', '18:00', '20:00']]);
 });
 
+test.each([
+  ['07:59', 1],
+  ['22:29', 1],
+  ['22:30', 9.5 * 60],
+])('a page that stands open since %s says it by itself when the shop opens or closes', (time, minutes) => {
+  comes(`2026-12-31T${time}`);
+  const next = `"timeInMilliseconds":${minutes * 60_000}`;
+  const pages = [textOf('home'), textOf('cart'), JSON.stringify(changeCart(call('show')))];
+  expect(pages.filter((page) => !page.includes(next))).toEqual([]);
+});
+
 test('the day that the shopper chooses stays at the checkout and goes into the order, but not into the next one', () => {
   const line = dayLine('2027-01-05', 'en-US');
   put('cola', '3');

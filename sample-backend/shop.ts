@@ -20,6 +20,7 @@ import {
   barButton,
   bottomBar,
   cartButton,
+  followingHours,
   grid,
   hours,
   picture,
@@ -91,7 +92,7 @@ export function shopPage(call: Call): Answer | undefined {
       // The app loads a page again when something has changed on those above it, but not a list that has grown, nor a cart
       // whose order was placed on another phone.
       onPageResumed: ['products', 'cart'].includes(call.name) ? showCart : [],
-      pollings: call.name === 'thanks' ? following(findOrder(call)) : [],
+      pollings: call.name === 'thanks' ? following(findOrder(call)) : followingHours(call),
       closeModal: call.fields.sort !== undefined,
     },
   };
