@@ -115,8 +115,8 @@ export function productGrid(call: Call, products: readonly Product[]): PageNode 
 
 function productCard(call: Call, product: Product): PageNode {
   const about = column([
-    node('center', { child: picture(call, product.id, 96) }),
-    space(12),
+    node('center', { child: picture(call, product.id, 88) }),
+    space(8),
     productName(product),
     note(product.detail, { wrapWords: false }),
     space(8),

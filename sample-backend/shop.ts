@@ -228,10 +228,10 @@ function offers({ origin }: Call): PageNode {
               node('container', {
                 padding: '16,4,12,4',
                 alignment: 'centerLeft',
-                child: column([heading(title, whole), note(words, whole)]),
+                child: column([heading(title, { ...whole, fontSize: 'qx-font-size-4' }), note(words, whole)]),
               }),
             ),
-            node('image', { path: pictureAddress(origin, picture), width: 128, fill: 'fill' }),
+            node('image', { path: pictureAddress(origin, picture), width: 96, fill: 'fill' }),
           ],
           { crossAxisAlignment: 'stretch' },
         ),
@@ -242,7 +242,7 @@ function offers({ origin }: Call): PageNode {
     haveAutoPlay: true,
     indicator: true,
     // Low enough for a first price below them on a small phone.
-    styleOverrides: { height: 112, selectedIndicatorLightColor: 'qx-color-brand-primary-basis' },
+    styleOverrides: { height: 96, selectedIndicatorLightColor: 'qx-color-brand-primary-basis' },
     children: [
       offer('banner_cold_drinks', 'Ice-cold drinks', 'From the fridge to your door', '/category?id=drinks'),
       offer('banner_snacks', 'Snacks for tonight', 'Crisps, nuts and something sweet', '/category?id=snacks'),

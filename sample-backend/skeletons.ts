@@ -3,7 +3,7 @@ import { bottomBar, grid, list, topBar } from './parts';
 
 /** What stands for a page while it is on its way, by its route: its parts, without what is in them. */
 const pages: Readonly<Record<string, object>> = {
-  '/home': page([wide(112), row(between(gap(12), four(expanded(wide(72))))), grid(four(wide(260)))]),
+  '/home': page([wide(96), row(between(gap(12), four(expanded(wide(72))))), grid(four(wide(240)))]),
   '/categories': page([grid(four(wide(224)))]),
   '/orders': page(four(wide(56))),
   '/account': page([wide(304), list(four(line()))]),
