@@ -4,7 +4,7 @@ import type { Answer, Call } from './call';
 import { type Cart, cartOf, deliveryFee, giftsIn, linesOf, sumOf } from './cart';
 import { money } from './catalogue';
 import { deliveryMap, minutesLeft, stateOf } from './delivery';
-import { dayLine, deliveryDays, deliveryTimes, numberingSystem, whenOf } from './deliveryTimes';
+import { dayLine, deliveryDays, deliveryTimes, numberingSystem, soon, whenOf } from './deliveryTimes';
 import { costing, courierCode, invoice, total, wordsFor } from './invoice';
 import { between, column, heading, node, note, open, type PageNode, send, space, text, told } from './nodes';
 import { orderServices } from './orderHelp';
@@ -200,8 +200,10 @@ const noOrder = node('pageEmptyState', {
 });
 
 function orderDetails(order: Order, { language }: Call): PageNode[] {
-  // Nobody has to show the code when the courier has gone.
-  const code = minutesLeft(order) > 0 ? [courierCode(order), space(16)] : [];
+  // When the courier has gone nobody has to show the code, and "as soon as possible" is over.
+  const isComing = minutesLeft(order) > 0;
+  const code = isComing ? [courierCode(order), space(16)] : [];
+  const time = isComing || order.time !== soon ? order.time : undefined;
   return [
     list([
       node('listItem', {
@@ -211,7 +213,7 @@ function orderDetails(order: Order, { language }: Call): PageNode[] {
         last: true,
       }),
       node('listItem', {
-        ...(order.date ? { text: dayLine(order.date, language), subText: order.time } : { text: order.time }),
+        ...(order.date ? { text: dayLine(order.date, language), subText: time } : { text: order.time }),
         leadingIcon: { iconName: 'calendar' },
         last: true,
       }),

@@ -52,13 +52,15 @@ export const numberingSystem = 'latn';
 /** "Today", or "Saturday, January 2" in the shopper's language. */
 export function dayLine(date: string, language: string): string {
   if (date === dayAhead(0)) return 'Today';
-  return new Date(date).toLocaleDateString(language, {
+  const day = new Date(date).toLocaleDateString(language, {
     weekday: 'long',
     month: 'long',
     day: 'numeric',
     timeZone: 'UTC',
     numberingSystem,
   });
+  // It begins a line, also where days are written small.
+  return day.charAt(0).toUpperCase() + day.slice(1);
 }
 
 function dayAhead(days: number): string {
