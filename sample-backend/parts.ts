@@ -208,7 +208,7 @@ export function street(call: Call) {
   return shared('delivery', streetLine(call));
 }
 
-/** The text of a node that says how soon the courier comes, or when the shop is open. */
+/** The text of a node that says how soon the courier comes, or when the shop opens. */
 export function hours() {
   return shared('hours', hoursLine());
 }
@@ -237,7 +237,7 @@ export function streetLine(call: Call): string {
 }
 
 function hoursLine(): string {
-  return isOpen() ? '25 minutes' : '8:00 – 23:00';
+  return isOpen() ? '25 minutes' : 'Opens at 8:00';
 }
 
 /** The button that puts a product into the cart, or how many there are. As wide as its place. */

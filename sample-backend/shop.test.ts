@@ -199,7 +199,7 @@ test('the shop offers no time that has passed, and takes no order for one that h
   expect([day(), times()]).toEqual(['Friday, January 1', ['10:00', '13:00', '18:00', '20:00']]);
   expect(textOf('home')).not.toContain('25 minutes');
   // Pages that have stood open hear of it when the shopper is back.
-  expect(JSON.stringify(changeCart(call('show')))).toContain('8:00 – 23:00');
+  expect(JSON.stringify(changeCart(call('show')))).toContain('Opens at 8:00');
   expect(textOf('cart')).toContain('Friday, January 1 · 10:00 – 10:30');
   expect(changeCart(order())?.action?.goTo).toBeUndefined();
   comes('2027-01-01T07:30');

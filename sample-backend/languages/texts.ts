@@ -1,6 +1,7 @@
 /** What the shop says, by the English text: in Spanish and in Arabic. "{}" stands for a part that is looked up by itself. */
 export const texts: Readonly<Record<string, readonly [spanish: string, arabic: string]>> = {
   '{} minutes': ['{} minutos', '{} دقيقة'],
+  'Opens at 8:00': ['Abre a las 8:00', 'يفتح الساعة 8:00'],
   '1 minute': ['1 minuto', 'دقيقة'],
   Search: ['Buscar', 'بحث'],
   Cart: ['Carrito', 'السلة'],
