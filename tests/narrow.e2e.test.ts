@@ -34,6 +34,17 @@ test.each([
   expect(broken.flat()).toEqual([]);
 });
 
+test('on the smallest phone the first price can be seen before anything is scrolled', async () => {
+  const page = await (await shop.newPhone()).newPage();
+  await page.setViewportSize({ width: 320, height: 568 });
+  await page.goto(shop.address);
+  await page.getByText('$4.49').waitFor();
+  await page.evaluate(async () => void (await document.fonts.ready));
+  const price = await page.getByText('$4.49').boundingBox();
+  const menu = await page.getByRole('navigation').boundingBox();
+  expect(price && price.y + price.height).toBeLessThan(menu?.y ?? 0);
+});
+
 test('on a low phone an order can be sent from every field, but while the keyboard takes the room', async () => {
   const page = await (await shop.newPhone()).newPage();
   await page.setViewportSize({ width: 360, height: 540 });
