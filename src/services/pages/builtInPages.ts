@@ -97,9 +97,7 @@ export function trackingTray(): JsonMap {
       children: [answer('deny', 'disabled', { variant: 'secondary' }), answer('allow', 'enabled', {})],
     }),
   ];
-  const question = node('column', { crossAxisAlignment: 'start', mainAxisSize: 'min', children });
-  // In larger letters the answers would be out of sight.
-  const content = node('mediaQuery', { maxTextScaleFactor: 1.5, child: question });
+  const content = node('column', { crossAxisAlignment: 'start', mainAxisSize: 'min', children });
   return { type: 'bottomSheet', data: { type: 'static', avoidCloseByNavigation: true, contentPadding: 24, content } };
 }
 
