@@ -11,8 +11,8 @@ export class ReadError extends Error {
     Error.stackTraceLimit = 0;
     super(message);
     Error.stackTraceLimit = limit;
-    // What a console prints.
-    if (path) this.stack = `${this.name}: ${path}: ${message}`;
+    // What a console prints. In Firefox a stack has only calls.
+    this.stack = [this.name, path, message].filter(Boolean).join(': ');
   }
 
   within(key: string | number): ReadError {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { ReadError } from './errors';
 import {
   anything,
@@ -17,7 +17,7 @@ import {
   vital,
 } from './kinds';
 import { copy, nested, prepared, record } from './record';
-import { equal, hash } from './values';
+import { equal, hash, parseJson } from './values';
 
 const Side = oneOf(['left', 'right'], 'Side');
 const Style = record('Style', { size: real(32), side: Side('left') });
@@ -129,6 +129,13 @@ test('with a report, what is wrong counts as not given, and the rest holds', () 
     'ReadError: buttons.3.action: Expected a text, found a map.',
   ]);
   expect(() => Shop.read([], () => {})).toThrow('Expected a map, found a list.');
+});
+
+test('a console tells what is wrong also in Firefox, where a stack has only calls', () => {
+  const { prepareStackTrace } = Error;
+  onTestFinished(() => void Object.assign(Error, { prepareStackTrace }));
+  Error.prepareStackTrace = () => 'parseJson@values.js:1:1';
+  expect(() => parseJson('{')).toThrow(expect.objectContaining({ stack: 'ReadError: The JSON is broken.' }));
 });
 
 test('a wrong part takes with it only what makes no sense without it', () => {
