@@ -247,11 +247,6 @@ test.each<[type: string, parameters: JsonMap, record: JsonMap]>([
     { iconName: 'check', styleOverrides: { color: 'qx-color-brand-primary-basis', size: 24 } },
   ],
   ['icon', { iconName: 'check', size: 'big', styleOverrides: { size: 16 } }, { styleOverrides: { size: 16 } }],
-  [
-    'appBar',
-    { title: 'Shop', styleOverrides: { hasElevation: true, titleColor: 'qx-color-neutral-0' } },
-    { styleOverrides: { hasElevation: false, titleColor: 'qx-color-neutral-0' } },
-  ],
   ['weekDayItem', { weekDayShort: 'Mo', day: 3, hasItems: true }, { weekDay: 'Mo', dateItemHighlight: 'on' }],
   [
     'selectField',

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { problemText } from '../../engine/nodes/scope';
 import { drawNodes, drawPage } from '../testing';
 
 const label = (text: string) => ({ type: 'text', parameters: { text } });
@@ -77,6 +78,19 @@ test('a title in the middle of a first page stands between the logo and the plac
   const [padding, button] = [16, 32];
   expect(left - find('x_logo').getBoundingClientRect().right - 4).toBeCloseTo(390 - padding - button - right, 0);
   remove();
+});
+
+test('an app bar never stands out from the page, and tells what is wrong with its style', () => {
+  const bar = (type: string, styleOverrides?: unknown) => {
+    const appBar = { type, key: 'x', parameters: { title: 'Shops', styleOverrides } };
+    const { find, problems, remove } = drawPage({ type: 'page', appBar, body: [] });
+    const seen = [getComputedStyle(find('x')).boxShadow === 'none', problems.map(problemText)];
+    remove();
+    return seen;
+  };
+  expect(bar('topNavigation')).toEqual([false, []]);
+  expect(bar('appBar', { hasElevation: true })).toEqual([true, []]);
+  expect(bar('appBar', 'flat')).toEqual([true, ['appBar "x", styleOverrides: Expected a map, found a text.']]);
 });
 
 test('a top bar keeps its title beside a badge', () => {

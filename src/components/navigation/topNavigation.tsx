@@ -41,19 +41,21 @@ export const olderBar: Older = {
   },
 };
 
-export const topNavigation = component(TopNavigationDefinition, drawTopNavigation, { older: olderBar, padding: 'no' });
-
-export function drawTopNavigation(bar: Settled<Of<typeof TopNavigationDefinition>>, self: Self): ReactNode {
-  return <TopNavigation bar={bar} self={self} />;
-}
+export const topNavigation = component(
+  TopNavigationDefinition,
+  (bar, self) => <TopNavigation bar={bar} self={self} />,
+  { older: olderBar, padding: 'no' },
+);
 
 interface Props {
   readonly bar: Settled<Of<typeof TopNavigationDefinition>>;
   readonly self: Self;
+  /** Whatever its style says. */
+  readonly isFlat?: boolean;
 }
 
 /** The bar at the top of a page. */
-function TopNavigation({ bar, self }: Props): ReactNode {
+export function TopNavigation({ bar, self, isFlat = bar.styleOverrides?.hasElevation === false }: Props): ReactNode {
   const { flexibleSpace, bottom, styleOverrides: own } = bar;
   const style = useStyle(TopNavigationStyle, own);
   const { backgroundColor } = style;
@@ -61,7 +63,7 @@ function TopNavigation({ bar, self }: Props): ReactNode {
   const surface = look({
     backgroundColor,
     '--status-bar': backgroundColor,
-    boxShadow: own?.hasElevation === false ? undefined : style.elevation,
+    boxShadow: isFlat ? undefined : style.elevation,
   });
   return (
     <div {...self.root} className={`${css.bar} ${surface}`} data-status-bar={isClear ? undefined : true}>
