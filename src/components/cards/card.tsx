@@ -72,7 +72,7 @@ export const card = component(
     const content = child && <NodeView node={child} />;
     return (
       <PressArea
-        className={`${layout.column} ${layout.clipped} ${css.card} ${header ? css.headed : ''} ${surface(properties, style, header ? undefined : padding)}`}
+        className={`${layout.column} ${layout.clipped} ${css.card} ${surface(properties, style, header ? undefined : padding)}`}
         onPress={onPressed}
         label={semanticLabel}
         testId={self.root['data-testid']}
@@ -87,8 +87,14 @@ export const card = component(
             testId={self.part('image')}
           />
         )}
-        {header && <NodeView node={header} />}
-        {header ? <div className={`${layout.box} ${look({ padding })}`}>{content}</div> : content}
+        {header ? (
+          <div className={layout.column}>
+            <NodeView node={header} />
+            <div className={`${layout.box} ${look({ padding })}`}>{content}</div>
+          </div>
+        ) : (
+          content
+        )}
       </PressArea>
     );
   },

@@ -81,6 +81,17 @@ test.each([
   remove();
 });
 
+test('cards in the headers of others take no longer than one after the other', () => {
+  let card: object = label('Bread');
+  for (let level = 0; level < 11; level++) card = { type: 'card', parameters: { header: card, child: label('Milk') } };
+  const start = performance.now();
+  const { element, remove } = draw('card', { header: card });
+  expect(element.getBoundingClientRect().height).toBeGreaterThan(500);
+  // It is a matter of milliseconds, or of a time that each level makes four times as long.
+  expect(performance.now() - start).toBeLessThan(5000);
+  remove();
+});
+
 test('a header follows the direction of the page', () => {
   const parts = { indicator: label('1'), title: label('Order'), info: label('Today') };
   const { element, remove } = draw('header', parts, { direction: 'rtl' });
