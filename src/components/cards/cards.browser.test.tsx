@@ -83,12 +83,10 @@ test.each([
 
 test('cards in the headers of others take no longer than one after the other', () => {
   let card: object = label('Bread');
-  for (let level = 0; level < 11; level++) card = { type: 'card', parameters: { header: card, child: label('Milk') } };
-  const start = performance.now();
+  for (let level = 0; level < 13; level++) card = { type: 'card', parameters: { header: card, child: label('Milk') } };
   const { element, remove } = draw('card', { header: card });
+  // If each level made it four times as long, the test would not end in time.
   expect(element.getBoundingClientRect().height).toBeGreaterThan(500);
-  // It is a matter of milliseconds, or of a time that each level makes four times as long.
-  expect(performance.now() - start).toBeLessThan(5000);
   remove();
 });
 
