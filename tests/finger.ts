@@ -16,11 +16,12 @@ export async function drag(element: Element, right: number, down: number): Promi
   await touch('touchEnd', { touchPoints: [], timestamp: end });
 }
 
-/** A finger taps on the middle of an element, or on whatever lies there. */
-export async function tap(element: Element): Promise<void> {
+/** A finger taps on the middle of an element, or on whatever lies there. Something may happen while it is down. */
+export async function tap(element: Element, meanwhile = () => {}): Promise<void> {
   const { x, y } = middleOf(element);
   const click = new Promise((resolve) => addEventListener('click', resolve, { capture: true, once: true }));
   await touch('touchStart', { touchPoints: [{ x, y }] });
+  meanwhile();
   await touch('touchEnd', { touchPoints: [] });
   await click;
 }

@@ -1,11 +1,9 @@
 import { controls } from '../components/buttons/controls';
 import type { PageContent } from '../engine/pages/PageContent';
-import { glance } from '../platform/timeLimits';
+import { glance, longestTap } from '../platform/timeLimits';
 
 /** So far a tapping finger strays, in pixels. */
 const stray = 30;
-/** No tap lasts longer than so many milliseconds. */
-const longest = 1000;
 
 /** What several taps in a row are meant for. */
 interface Aim {
@@ -70,7 +68,7 @@ function look({ clientX: x, clientY: y, timeStamp }: PointerEvent): void {
 
 function check(event: MouseEvent): void {
   // Keys and screen readers press without a finger.
-  const isByFinger = event.detail > 0 && event.timeStamp - time < longest;
+  const isByFinger = event.detail > 0 && event.timeStamp - time < longestTap;
   if (!aim || !isByFinger || isInPlace(aim)) return;
   const { control, name } = aim;
   const pressed = controlAt(event.target as Element);

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { itemCall } from '../engine/actions/call';
 import { startApp } from './testing';
 
@@ -11,6 +11,28 @@ test.each<[answer: string, order: () => Response]>([
   const action = `${location.origin}/api/cart`;
   void pages.top?.run(itemCall({ action, type: 'post', parameters: {} }, engine.states));
   await expect.poll(() => messages.current()?.status).toBe('error');
+  close();
+});
+
+test('Whoever orders just after setting an amount that is refused reads why, and nothing is ordered', async () => {
+  const post = (name: string) => ({ type: 'post', url: `${location.origin}/api/${name}` });
+  const body = [
+    { type: 'quantity', key: 'oil', parameters: { identifier: 'oil', onChanged: post('amount') } },
+    { type: 'button', key: 'pay', parameters: { text: 'Pay', onTap: post('order') } },
+  ];
+  const { messages, requests, close } = await startApp('/', {
+    '/home': () => Response.json({ render: [{ type: 'page', body }] }),
+    '/amount': () => Response.json({ action: { message: 'No more oil' } }, { status: 409 }),
+  });
+  const show = vi.spyOn(messages, 'show');
+  for (const key of ['oil_quantifier_plus', 'pay_button']) {
+    const button = () => document.querySelector<HTMLElement>(`[data-testid="${key}"]`);
+    await expect.poll(button).not.toBe(null);
+    button()?.click();
+  }
+  // Once for the amount, and once for the order.
+  await expect.poll(() => show.mock.calls.map(([{ message }]) => message)).toEqual(['No more oil', 'No more oil']);
+  expect(requests.filter(({ url }) => url.endsWith('/order'))).toEqual([]);
   close();
 });
 

@@ -328,6 +328,34 @@ test('what was chosen in a tray is sent as long as the page has that tray, open 
   expect(await gift()).toBe(undefined);
 });
 
+test('an order in a tray is for the amount that it shows, and not for that of a product whose tray is closed', async () => {
+  page = openOnScreen();
+  const { host, element, closeTrays } = page;
+  const order = orders(page);
+  const tray = (identifier: string) => ({
+    type: 'tray',
+    parameters: {
+      child: { type: 'text', parameters: { text: identifier } },
+      content: { type: 'quantity', key: identifier, parameters: { identifier, start: 1, initialValue: 1 } },
+    },
+  });
+  const plus = (name: string) => document.querySelector<HTMLElement>(`[data-testid="${name}_quantifier_plus"]`);
+  const open = async (name: string) => {
+    await expect.poll(() => element.textContent).toContain(name);
+    [...element.querySelectorAll('span')].find(({ textContent }) => textContent === name)?.click();
+    await expect.poll(() => plus(name)).not.toBe(null);
+  };
+  await host.answer('action:load_page', { render: { body: [tray('pear'), tray('lime')] } });
+  await open('pear');
+  plus('pear')?.click();
+  closeTrays();
+  await open('lime');
+  expect(await order()).toEqual({ identifier: 'lime', type: '', quantity: '1' });
+  closeTrays();
+  await expect.poll(() => plus('lime')).toBe(null);
+  expect(await order()).toEqual({ identifier: 'pear', type: '', quantity: '2' });
+});
+
 const product = { identifier: 'cola', type: '', quantity: '1' };
 
 test.each([

@@ -39,6 +39,8 @@ export const timeLimits = {
 
 /** So long a finger goes by what its shopper has seen before, in milliseconds. */
 export const glance = 500;
+/** No tap lasts longer, in milliseconds. */
+export const longestTap = 1000;
 
 /** Ends when so many milliseconds have gone by. */
 export function after(milliseconds: number): Promise<undefined> {

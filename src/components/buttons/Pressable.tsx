@@ -1,11 +1,21 @@
-import { type HTMLAttributes, type MouseEvent, type ReactNode, type Ref, useEffect, useRef, useState } from 'react';
+import {
+  type HTMLAttributes,
+  type MouseEvent,
+  type PointerEvent,
+  type ReactNode,
+  type Ref,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
+import { longestTap } from '../../platform/timeLimits';
 import { apart } from '../apart';
 import { named } from '../named';
 import { controls } from './controls';
 import css from './Pressable.module.css';
 import { useWaiting } from './useWaiting';
 
-interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick'> {
+interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | 'onPointerDown'> {
   /** What a tap, Enter or the space bar does. Without it the button is disabled. */
   readonly onPress?: (() => void) | undefined;
   readonly disabled?: boolean | undefined;
@@ -24,6 +34,7 @@ interface PressableProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick'> {
 export function Pressable(props: PressableProps): ReactNode {
   const { onPress, disabled = !onPress, busy = false, label, testId, className = '', ...rest } = props;
   const [isWaiting, press] = useWaiting(onPress);
+  const { onPointerDown, pressSeen } = useSeen(press);
   const isBusy = busy || isWaiting;
   const takesPress = !disabled && !isBusy;
   // A browser would take the focus from a minus that has just reached the end.
@@ -42,14 +53,15 @@ export function Pressable(props: PressableProps): ReactNode {
       data-testid={testId}
       onFocus={() => setFocus(true)}
       onBlur={() => setFocus(false)}
-      onClick={() => {
-        if (takesPress) press?.();
+      onPointerDown={onPointerDown}
+      onClick={(event) => {
+        if (takesPress) pressSeen(event);
       }}
     />
   );
 }
 
-interface PressAreaProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick'> {
+interface PressAreaProps extends Omit<HTMLAttributes<HTMLElement>, 'onClick' | 'onPointerDown'> {
   /** What a press on anything inside does that takes no press itself. Without it the area is a plain box. */
   readonly onPress?: (() => void) | undefined;
   readonly label?: string | undefined;
@@ -67,6 +79,7 @@ export function PressArea(props: PressAreaProps): ReactNode {
   const { onPress, label, current, expanded, testId, buttonTestId, className = '', children, ...rest } = props;
   const cover = useRef<HTMLButtonElement>(null);
   const [isWaiting, press] = useWaiting(onPress);
+  const { onPointerDown, pressSeen } = useSeen(press);
   const isNamedByParts = onPress !== undefined && label === undefined;
   useEffect(() => (isNamedByParts && cover.current ? nameByParts(cover.current) : undefined), [isNamedByParts]);
   if (!onPress) {
@@ -84,11 +97,12 @@ export function PressArea(props: PressAreaProps): ReactNode {
       className={`${css.area} ${className}`}
       data-testid={testId}
       data-waiting={isWaiting || undefined}
+      onPointerDown={onPointerDown}
       onClick={(event) => {
         if (!isOwnPress(event)) return;
         // An option around it would be chosen as well.
         event.preventDefault();
-        if (!isWaiting) press?.();
+        if (!isWaiting) pressSeen(event);
       }}
     >
       <button
@@ -105,6 +119,26 @@ export function PressArea(props: PressAreaProps): ReactNode {
       {children}
     </div>
   );
+}
+
+/**
+ * A finger presses what its shopper has seen when it came down. Should an answer bring another total just then, nobody
+ * orders for that.
+ */
+function useSeen(press: (() => void) | undefined) {
+  const seen = useRef<{ readonly press: typeof press; readonly at: number }>(undefined);
+  return {
+    onPointerDown({ timeStamp: at }: PointerEvent) {
+      seen.current = { press, at };
+    },
+    pressSeen({ timeStamp }: MouseEvent) {
+      const last = seen.current;
+      // Keys may press it next.
+      seen.current = undefined;
+      const before = last && timeStamp - last.at < longestTap ? last.press : undefined;
+      (before ?? press)?.();
+    },
+  };
 }
 
 /** A press belongs to the innermost thing around the finger that takes one. */

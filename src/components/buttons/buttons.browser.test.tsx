@@ -71,6 +71,25 @@ test('a press runs the action, by finger and by keyboard', async () => {
   remove();
 });
 
+test.each<[type: string, parameters: (onTap: object) => object]>([
+  ['button', (onTap) => ({ text: 'Order', onTap })],
+  ['gestureDetector', (action) => ({ action, child: { type: 'text', parameters: { text: 'Order' } } })],
+])(
+  'a finger on a %s orders for the sum that stood there when it came down, and the next one for the new sum',
+  async (type, parametersOf) => {
+    const node = (sum: string) => ({
+      type,
+      parameters: parametersOf({ type: 'post', url: '/order', parameters: { sum } }),
+    });
+    const { element, runs, redraw, remove } = drawNodes([node('10')]);
+    const button = element.querySelector('button') as HTMLElement;
+    await tap(button.parentElement as HTMLElement, () => redraw([node('15')]));
+    button.click();
+    expect(runs.map(({ action }) => action.parameters?.sum)).toEqual(['10', '15']);
+    remove();
+  },
+);
+
 test.each(['loading', 'disabled'])(
   'a button that is %s after a press keeps its width and the focus, and takes no second press',
   async (state) => {

@@ -107,6 +107,7 @@ export class Picker implements PageInput {
     const end = endOfAll([product?.share(amount, () => this.terms), amount.subscribe(() => this.refresh())]);
     product?.follow(earlier);
     this.isShown = true;
+    this.page.inputValues.enter(this);
     this.enter();
     this.refresh();
     return () => {

@@ -86,7 +86,10 @@ export class Turn {
       if (this.isReplaced) return emptyResult;
       if (!needsAmounts) return undefined;
       const failure = (await Promise.all(amounts.map((other) => other.result))).find(({ failed }) => failed);
-      return failure && { ...failedResult, unanswered: failure.unanswered, unreached: failure.unreached };
+      if (!failure) return undefined;
+      // Why the amount was refused is also why nothing is ordered.
+      const { unanswered, unreached, message, overlayMessage } = failure;
+      return { ...failedResult, unanswered, unreached, message, overlayMessage };
     }
     const answers = Promise.all(earlier.map((other) => other.result));
     const limit = this.pause(amounts.length > 0 ? waitsForAmounts : waits);

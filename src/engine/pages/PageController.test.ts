@@ -272,6 +272,16 @@ test.each([
   expect(orders()).toBe(1);
 });
 
+test('what is chosen again just after it was refused is told again: nobody else would take it back', async () => {
+  const { page, sent, answer } = openPage();
+  await answer('action:load_page', { render: document('home') });
+  const choose = () => page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/size' }), { input: 'S' });
+  choose();
+  await answer('/api/size', { message: 'Sold out' });
+  choose();
+  expect(sent().map(([url]) => url)).toEqual(['/api/size']);
+});
+
 test('nobody orders from a page that came without an amount set before it, until it has come with it', async () => {
   const { page, sent, answer, followed } = await opened(document('cart'));
   void page.run(call('/api/amount', 'post', 'amount'));

@@ -327,7 +327,7 @@ export class PageController {
     await this.answer(request, result).catch((error) => report({ type: 'page', error }));
     // Whoever orders again at once has not read yet what has become of the first one.
     const { failed, message, overlayMessage } = result;
-    if (request.question.isChange && (failed || message || overlayMessage)) await after(glance);
+    if (request.call.role === 'order' && (failed || message || overlayMessage)) await after(glance);
   }
 
   /** Does what an answer says. One that comes late never undoes what a newer one has brought. */
