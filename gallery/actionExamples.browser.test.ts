@@ -2,7 +2,6 @@ import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { configuration, startApp } from '../src/app/testing';
 import { testDevice } from '../src/platform/testing';
-import { takesPart } from '../src/services/navigation/navigation';
 import { saveTokens } from '../src/services/session/tokens';
 import { findToldAction, names } from './actions';
 import { findChapter } from './chapters';
@@ -55,11 +54,7 @@ const backend = {
 
 let app: Awaited<ReturnType<typeof startApp>>;
 afterEach(async () => {
-  // A browser that is still on its way back would arrive in the next one.
-  const idsOf = (steps: readonly { readonly id: string }[]) => steps.map(({ id }) => id).join();
-  const isThere = () => idsOf(history.state.steps) === idsOf(app.navigation.entries.filter(takesPart));
-  await expect.poll(isThere).toBe(true);
-  app.close();
+  await app.close();
   // What it still keeps is not for the next one.
   Object.assign(app.device, testDevice());
   localStorage.clear();

@@ -24,7 +24,7 @@ test('whoever waits for the code of a page that got lost reads so, and sees the 
   await expect.poll(() => app.element.textContent).toContain('Revisa tu conexión de datos');
   come();
   await expect.poll(() => app.element.textContent).toBe('Your cart');
-  app.close();
+  await app.close();
 });
 
 test('a menu whose code can’t come leaves the page as it is; when it is gone for good the page says so', async () => {
@@ -42,5 +42,5 @@ test('a menu whose code can’t come leaves the page as it is; when it is gone f
   failure = new MissingCode('There has been a release', undefined);
   menu()?.click();
   await expect.poll(() => app.element.querySelector('main')?.textContent).toContain('Reintentar');
-  app.close();
+  await app.close();
 });

@@ -29,5 +29,5 @@ test.each<[what: string, pages: Readonly<Record<string, object>>]>([
   const circle = new Error('Pages lead to each other in a circle.');
   await expect.poll(() => app.reported, { timeout: 10_000 }).toHaveBeenCalledWith(circle);
   await expect.poll(() => app.pages.top?.content.page).toBeDefined();
-  app.close();
+  await app.close();
 });

@@ -29,6 +29,6 @@ test('developers look at a request and change the page on screen', { timeout }, 
   others.postMessage('nonsense');
   others.postMessage({ type: 'navigation', action: '/cart' });
   await expect.poll(() => app.navigation.current?.path).toBe('/cart');
-  others.close();
-  app.close();
+  await others.close();
+  await app.close();
 });

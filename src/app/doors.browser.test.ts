@@ -52,7 +52,7 @@ test.each([
   expect(asked.filter((url) => !startRequests.includes(url))).toEqual(['/product?id=cola&mediaSource=deepLink']);
   expect(await stateOf(app)).toMatchObject({ pages: ['/home', '/product?id=cola'], city: 'Cali' });
   expect(opened).not.toHaveBeenCalled();
-  app.close();
+  await app.close();
 });
 
 test('a link to the page for those who have deleted their account signs nobody out', async () => {
@@ -60,7 +60,7 @@ test('a link to the page for those who have deleted their account signs nobody o
   await expect.poll(() => app.pages.top?.content.page).toBeDefined();
   await call(app, `${location.origin}/api/flags`);
   expect(await stateOf(app)).toMatchObject({ pages: ['/home'], city: 'Cali' });
-  app.close();
+  await app.close();
 });
 
 test.each<[what: string, answer: () => Response]>([
@@ -91,5 +91,5 @@ test.each<[what: string, answer: () => Response]>([
   }
   expect(await stateOf(app)).toMatchObject({ city, routes });
   expect(tokens(location.origin)).toContain('secret');
-  app.close();
+  await app.close();
 });

@@ -68,7 +68,7 @@ test('Sending a form shows all faults and leads to the first; when they are mend
     return sent('/cart');
   };
   await expect.poll(sendAgain, { interval: 1000 }).toMatchObject({ name: 'Zoe', street: 'Main Street 5', door: '' });
-  close();
+  await close();
 });
 
 test('What a field sends while it is filled in asks for no other field, and a form is saved once', async () => {
@@ -88,7 +88,7 @@ test('What a field sends while it is filled in asks for no other field, and a fo
   await expect.poll(() => sent('/cart')).toMatchObject({ name: 'Zoe', code: '1' });
   const paths = requests.slice(before).map(({ url }) => url.replace(/.*\//, '/'));
   expect(paths).toEqual(['/delete', '/cart']);
-  close();
+  await close();
 });
 
 test('A part of the page that loads by itself takes the form along, but nobody hears that it has been sent', async () => {
@@ -109,5 +109,5 @@ test('A part of the page that loads by itself takes the form along, but nobody h
   await expect.poll(() => sent('/cart')).toMatchObject({ name: 'Zoe' });
   const paths = requests.map(({ url }) => url.replace(/.*\/api/, ''));
   expect(paths.indexOf('/delete')).toBeGreaterThan(paths.indexOf('/product'));
-  close();
+  await close();
 });

@@ -23,5 +23,5 @@ test('a page that waits for a new template gets it, whatever has first heard of 
   const check = { url: `${location.origin}/api/check`, method: 'get', parameters: {}, force: true };
   await app.network.request(check);
   await expect.poll(() => app.element.textContent).toContain('New prices');
-  app.close();
+  await app.close();
 });

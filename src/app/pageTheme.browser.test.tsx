@@ -100,5 +100,5 @@ test('a new page begins in the theme that is in force, and takes it off when it 
   answer(Response.json({ render: [{ type: 'page', body: [] }] }));
   await expect.poll(ground).not.toContain('800080');
   watch.disconnect();
-  app.close();
+  await app.close();
 });

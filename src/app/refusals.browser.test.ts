@@ -11,7 +11,7 @@ test.each<[answer: string, order: () => Response]>([
   const action = `${location.origin}/api/cart`;
   void pages.top?.run(itemCall({ action, type: 'post', parameters: {} }, engine.states));
   await expect.poll(() => messages.current()?.status).toBe('error');
-  close();
+  await close();
 });
 
 test('Whoever orders just after setting an amount that is refused reads why, and nothing is ordered', async () => {
@@ -33,7 +33,7 @@ test('Whoever orders just after setting an amount that is refused reads why, and
   // Once for the amount, and once for the order.
   await expect.poll(() => show.mock.calls.map(([{ message }]) => message)).toEqual(['No more oil', 'No more oil']);
   expect(requests.filter(({ url }) => url.endsWith('/order'))).toEqual([]);
-  close();
+  await close();
 });
 
 test.each<[type: string, when: string]>([
@@ -50,5 +50,5 @@ test.each<[type: string, when: string]>([
   await expect.poll(() => navigation.current?.path).toBe('/cart');
   await expect.poll(() => pages.top?.content.page).toBeDefined();
   expect(messages.current()).toBeUndefined();
-  close();
+  await close();
 });

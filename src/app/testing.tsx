@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client';
-import { vi } from 'vitest';
+import { expect, vi } from 'vitest';
+import { takesPart } from '../services/navigation/navigation';
 import { AppView } from './AppView';
 import { openConnection } from './connection';
 import { createApp } from './createApp';
@@ -59,7 +60,9 @@ export async function startApp(link: string, answers: Readonly<Record<string, ()
     requests,
     /** Gets all that the app reports. */
     reported,
-    close() {
+    async close() {
+      // A browser that is still on its way back would arrive in the next test.
+      await expect.poll(() => idsOf(history.state.steps)).toBe(idsOf(app.navigation.entries.filter(takesPart)));
       root.unmount();
       element.remove();
       fetch.mockRestore();
@@ -70,4 +73,8 @@ export async function startApp(link: string, answers: Readonly<Record<string, ()
       history.replaceState(null, '', here);
     },
   };
+}
+
+function idsOf(steps: readonly { readonly id: string }[]): string {
+  return steps.map(({ id }) => id).join();
 }

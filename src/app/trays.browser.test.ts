@@ -38,7 +38,7 @@ test.each<[what: string, type: string, parameters: object, taps: readonly string
   }
   await expect.poll(() => requests.at(-1)?.url).toContain('/product?mediaSource=deepLink&reload=true');
   expect(navigation.entries).toMatchObject([{ path: '/home' }, { path: '/product' }]);
-  close();
+  await close();
 });
 
 test('a sheet that comes when its page closes lies over the page below', async () => {
@@ -52,5 +52,5 @@ test('a sheet that comes when its page closes lies over the page below', async (
   find('Order', element)?.click();
   await expect.poll(() => [find('Home', element), find('Thanks', element)]).not.toContain(undefined);
   expect(navigation.pages).toMatchObject([{ path: '/home' }]);
-  close();
+  await close();
 });
