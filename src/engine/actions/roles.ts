@@ -41,7 +41,9 @@ const table = {
 
   /** The shopper wants to see something. */
   look: { ...asking, givesWay: 'unanswered' },
-  /** A part of the page. Each comes by itself. */
+  /** A part of the page that the shopper wants to see. Each comes by itself. */
+  wantedPart: asking,
+  /** One that the page asks for. */
   part: { ...asking, failure: 'lost' },
   /** A page that opens, or that the shopper loads again. */
   page: { ...asking, bringsPage: true },

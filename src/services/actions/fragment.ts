@@ -3,16 +3,11 @@ import { findRoute } from '../../network/routes';
 import { readAppAddress } from '../navigation/address';
 import type { AppParts } from '../parts';
 import type { ActionRequest } from './handler';
-import { callBackend, hasNothingToShow, resolveRoute, standIn } from './loading';
+import { callBackend, resolveRoute } from './loading';
 import { openPage } from './opening';
 
-/** Loads a part of a page, or the page of a tab. */
+/** Loads a part of a page, or the page of a tab. One that fails leaves the page as it is. */
 export async function loadFragment(request: ActionRequest, app: AppParts): Promise<ActionResult> {
-  const result = await askForFragment(request, app);
-  return hasNothingToShow(result) ? standIn(app, app.navigation.find(request.page)?.path ?? '', result) : result;
-}
-
-async function askForFragment(request: ActionRequest, app: AppParts) {
   const { url = '', type, parameters = {} } = request;
   const { routes } = app.device.documents;
   if (url === '') return emptyResult;
