@@ -601,14 +601,16 @@ test('a route, a setting, a theme, a template or a skeleton that is broken costs
   const { routes, themes, skeletons } = documents;
   const kept = await Promise.all([routes, themes, skeletons].map((store) => store.all()));
   expect([...kept, addTemplates.mock.calls[0]?.[0]].map((list) => list?.length)).toEqual([1, 1, 1, 2]);
-  const places = report.mock.calls.map(([{ path }]) => path);
-  expect(places).toEqual([
-    'routes.0',
-    'skeletons.0',
-    'preferences.street',
-    'themes.0.mode',
-    'payloadTemplates.0.identity',
-  ]);
+  const places = ['routes.0', 'skeletons.0', 'preferences.street', 'themes.0.mode', 'payloadTemplates.0.identity'];
+  expect(report.mock.calls.map(([{ path }]) => path)).toEqual(places.map((place) => `${home}.${place}`));
+});
+
+test('a report names the address whose answer is wrong, but nothing that the shopper has entered', async () => {
+  const answers = [json({ action: { message: {} } }), other('{"action', 'application/json', 200)];
+  const { request, report } = phone(answers.map((answer) => () => answer));
+  for (const _ of answers) await request('https://shop.example/search?words=gin');
+  const places = ['https://shop.example/search.action.message', 'https://shop.example/search'];
+  expect(report.mock.calls.map(([{ path }]) => path)).toEqual(places);
 });
 
 test('a store that fails holds up neither the page nor the other stores', async () => {

@@ -12,7 +12,7 @@ import { sessionMark } from '../platform/settings';
 import { ownText } from '../platform/texts/ownText';
 import { inTime } from '../platform/timeLimits';
 import { ReadError } from '../records/errors';
-import { integer, isMap, type JsonMap, map, readPart } from '../records/kinds';
+import { integer, isMap, type JsonMap, map, readPart, reportFrom } from '../records/kinds';
 import { parseJson, plainText } from '../records/values';
 import { fillAddress, localAddress } from './address';
 import { intercept } from './interceptors';
@@ -77,8 +77,10 @@ export function createNetwork(parts: NetworkParts): Network {
         hasLeft = true;
         return parts.fetch(...request);
       };
-      const result = await request(call, { ...parts, fetch }, known).catch((error) => {
-        parts.report(error);
+      // Of all that a page asks for, this is to be looked at. What shoppers enter stands behind the question mark.
+      const report = reportFrom(call.url.replace(/[?#].*/s, ''), parts.report);
+      const result = await request(call, { ...parts, fetch, report }, known).catch((error) => {
+        report(error);
         return { ...unansweredResult, unreached: hasLeft && !(error instanceof ReadError) };
       });
       const unsure = result.unsure || (result.unanswered && hasLeft && hasBody(call.method));
