@@ -138,6 +138,16 @@ test.each([false, true])(
   },
 );
 
+test('a template that hands itself twice as much each time stops before the page does', () => {
+  const identity = { name: 'branch', version: '1' };
+  const all = { templateVariableName: 'all' };
+  const again = { template: { identity, parameters: [{ all: { first: all, second: all } }] } };
+  const templates = [StoredTemplate.read({ identity, value: column(again) })];
+  drawn = drawNodes([{ template: { identity, parameters: [{ all: {} }] } }, text('below')], { templates });
+  expect(drawn.element.textContent).toBe('below');
+  expect(drawn.problems.map(problemText)).toEqual(['a node without a type: The template "branch" contains itself.']);
+});
+
 test('a node appears as soon as its template has come', async () => {
   const identity = { name: 'card', version: '2' };
   const templates: StoredTemplate[] = [];

@@ -45,13 +45,13 @@ interface Use {
   readonly mark: number;
   /** The use whose template asked for this one. */
   readonly within: Use | undefined;
-  /** How many uses the outermost one has led to. */
+  /** How many maps the outermost use has led to. */
   readonly family: { size: number };
 }
 
-/** Templates lie in each other up to this level, and up to so many in one. */
+/** Templates lie in each other up to this level, and have up to so many maps in one. */
 const deepest = 250;
-const largestFamily = 10_000;
+const largestFamily = 100_000;
 
 const expansions = new WeakMap<NodeDefinition, readonly JsonMap[]>();
 const usesAround = new WeakMap<JsonMap, Use>();
@@ -140,7 +140,7 @@ function isTemplate(value: unknown): value is JsonMap {
 
 function refuseEndless(use: Use): void {
   let level = 0;
-  let isEndless = ++use.family.size > largestFamily;
+  let isEndless = use.family.size > largestFamily;
   for (let outer = use.within; outer && !isEndless; outer = outer.within) {
     isEndless = ++level > deepest || isAgain(outer, use);
   }
@@ -163,6 +163,7 @@ function named(document: JsonMap, use: NodeDefinition, index: number): JsonMap {
 }
 
 function fillMap(map: JsonMap, use: Use): JsonMap {
+  use.family.size++;
   const chosen = variant(map, use);
   const variants = chosen === map ? map : isMap(chosen) ? chosen : {};
   const filled = mapValues(variants, (value) => fillValue(value, use));
