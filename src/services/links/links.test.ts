@@ -86,6 +86,13 @@ test('a link to a page that the app has yet to hear of opens for strangers, too'
   await expect.poll(() => app.runOnPage.mock.calls).toEqual([opened('/new')]);
 });
 
+test('a link that nobody knows opens at once in an app that has its first page', async () => {
+  const app = await appWithLinks();
+  app.life.calmDown();
+  await receiveLink('/new', app);
+  expect(app.runOnPage.mock.calls).toEqual([opened('/new')]);
+});
+
 test('a link outlasts a start without a configuration', async () => {
   const app = await appWithLinks();
   const { store, documents } = app.device;

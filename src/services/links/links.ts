@@ -19,6 +19,8 @@ export async function receiveLink(link: string, app: AppParts): Promise<void> {
   const page = await pageToOpen(link, app);
   if (page) open(page, app);
   else if (/^https:/.test(link) && !isDeferred(link, app) && !isOwnLink(link, app)) app.device.openOutside(link);
+  // No first page will come that it could wait for.
+  else if (app.life.isCalm) await openWaitingLink(app);
 }
 
 /** Whether the link leads to a page of the app. */
