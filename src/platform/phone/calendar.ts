@@ -47,7 +47,9 @@ function readTime(text: string) {
   const [, day = '', , time = '00:00', zone] =
     /^(\d{4}-\d\d-\d\d)([T ](\d\d:\d\d)(?::\d\d(?:\.\d+)?)?(Z|[+-]\d\d:?\d\d)?)?$/.exec(text.trim()) ?? [];
   const at = Date.parse(`${day}T${time}:00${zone ?? 'Z'}`);
-  if (Number.isNaN(at)) throw new Error('An event has no time that can be read.');
+  // Chrome reads the 31st of February as a day in March.
+  const isDay = new Date(day).toJSON()?.startsWith(day);
+  if (!isDay || Number.isNaN(at)) throw new Error('An event has no time that can be read.');
   const written = compact(new Date(at).toISOString());
   return { at, day: day.replaceAll('-', ''), time: zone ? written : written.replace('Z', '') };
 }

@@ -97,7 +97,7 @@ test.each([
   expect(calendarFile(given, new Date()).split('\r\n')).toEqual(expect.arrayContaining(lines));
 });
 
-test.each([{ start: 'tomorrow' }, { end: '2027-01-03' }, { start: '2027-13-04' }])(
+test.each([{ start: 'tomorrow' }, { end: '2027-01-03' }, { start: '2027-13-04' }, { end: '2027-02-31' }])(
   'no calendar takes an event with %j',
   (wrong) => {
     expect(() => calendarFile({ ...event, ...wrong }, new Date())).toThrow();
