@@ -53,11 +53,8 @@ test.each<[type: string, when: string]>([
   await close();
 });
 
-test.each<[type: string, told: string]>([
-  ['post', 'Puede que nos haya llegado. Compruébalo antes de volver a intentarlo.'],
-  ['get', 'No ha funcionado. Vuelve a intentarlo más tarde.'],
-])('A %s about one part of a page that fails leaves the page, and says what has become of it', async (type, told) => {
-  const onTap = { type, url: `${location.origin}/api/part`, parameters: { index: '2' } };
+test('An order about one part of a page that fails leaves the page, and says that it may have arrived', async () => {
+  const onTap = { type: 'post', url: `${location.origin}/api/part`, parameters: { index: '2' } };
   const body = [{ type: 'button', key: 'third', parameters: { text: 'The third', onTap } }];
   const home = () => Response.json({ render: [{ type: 'page', body }] });
   const { messages, close } = await startApp('/', {
@@ -68,7 +65,8 @@ test.each<[type: string, told: string]>([
   const button = () => document.querySelector<HTMLElement>('[data-testid=third_button]');
   await expect.poll(button).not.toBe(null);
   button()?.click();
+  const told = 'Puede que nos haya llegado. Compruébalo antes de volver a intentarlo.';
   await expect.poll(() => messages.current()?.message).toBe(told);
   expect(button()).not.toBe(null);
-  close();
+  await close();
 });

@@ -121,7 +121,7 @@ export function actionCall(
     page: undefined,
     ground: undefined,
     // The parts of a page come each by itself, whoever has asked for them.
-    role: role === 'look' && (paginated || pageLoadingInteraction) ? 'wantedPart' : role,
+    role: role === 'look' && (paginated || pageLoadingInteraction) ? 'part' : role,
     by: undefined,
     amount: undefined,
     tap: undefined,

@@ -78,7 +78,6 @@ const calls: Readonly<Record<Role, ActionCall>> = {
   typing: call('post', 'typing', undefined, '/cart', 'typing'),
   notice: call('post', 'notice', undefined, '/cart', 'page'),
   look: call('get', 'look'),
-  wantedPart: { ...call('get', 'wantedPart'), role: 'wantedPart' },
   part: call('get', 'part', undefined, '/cart', 'part'),
   page: call('get', 'page', undefined, 'action:load_page'),
   refresh: call('get', 'refresh', undefined, 'action:reload_page', 'page'),

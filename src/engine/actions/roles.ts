@@ -41,9 +41,7 @@ const table = {
 
   /** The shopper wants to see something. */
   look: { ...asking, givesWay: 'unanswered' },
-  /** A part of the page that the shopper wants to see. Each comes by itself. */
-  wantedPart: asking,
-  /** One that the page asks for. */
+  /** A part of the page. Each comes by itself. */
   part: { ...asking, failure: 'lost' },
   /** A page that opens, or that the shopper loads again. */
   page: { ...asking, bringsPage: true },

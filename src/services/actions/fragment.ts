@@ -1,13 +1,22 @@
 import { type ActionResult, emptyResult } from '../../engine/actions/response';
+import { roles } from '../../engine/actions/roles';
 import { findRoute } from '../../network/routes';
 import { readAppAddress } from '../navigation/address';
 import type { AppParts } from '../parts';
 import type { ActionRequest } from './handler';
-import { callBackend, resolveRoute } from './loading';
+import { callBackend, hasNothingToShow, resolveRoute, standIn } from './loading';
 import { openPage } from './opening';
 
-/** Loads a part of a page, or the page of a tab. One that fails leaves the page as it is. */
+/** Loads a part of a page, or the page of a tab. Where something was to change, the page stays when that fails. */
 export async function loadFragment(request: ActionRequest, app: AppParts): Promise<ActionResult> {
+  const result = await askForFragment(request, app);
+  const isAsked = request.role === undefined || roles[request.role].tells === undefined;
+  return isAsked && hasNothingToShow(result)
+    ? standIn(app, app.navigation.find(request.page)?.path ?? '', result)
+    : result;
+}
+
+async function askForFragment(request: ActionRequest, app: AppParts) {
   const { url = '', type, parameters = {} } = request;
   const { routes } = app.device.documents;
   if (url === '') return emptyResult;
