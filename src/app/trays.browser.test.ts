@@ -54,3 +54,26 @@ test('a sheet that comes when its page closes lies over the page below', async (
   expect(navigation.pages).toMatchObject([{ path: '/home' }]);
   await close();
 });
+
+test('a day that is chosen in a tray over another one closes its calendar alone', async () => {
+  const onDaySelected = { type: 'post', url: '/api/day' };
+  const picker = { type: 'trayDatePicker', key: 'when', parameters: { child: text('When?'), onDaySelected } };
+  const tray = { type: 'tray', parameters: { child: text('Delivery'), content: picker } };
+  const { element, navigation, close } = await startApp('/product', {
+    '/product?mediaSource=deepLink': () => Response.json({ render: [{ type: 'page', body: [tray] }] }),
+    '/day': () => Response.json({ action: { closePage: true } }),
+  });
+  for (const [words, entries] of [
+    ['Delivery', 3],
+    ['When?', 4],
+  ] as const) {
+    await expect.poll(() => find(words, element)).toBeDefined();
+    find(words, element)?.click();
+    await expect.poll(() => navigation.entries.length).toBe(entries);
+  }
+  const today = () => element.querySelector<HTMLElement>('[data-testid="when_calendar"] [aria-current="date"]');
+  await expect.poll(today).not.toBeNull();
+  today()?.click();
+  await expect.poll(() => navigation.entries.length).toBe(3);
+  close();
+});

@@ -66,7 +66,11 @@ export class Input<T> implements PageInput {
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  readonly sent = (): Sent => this.terms.write(this.current());
+  /** Without a name nothing is sent. */
+  readonly sent = (): Sent => {
+    const { '': _nameless, ...named } = this.terms.write(this.current());
+    return named;
+  };
 
   /** The shopper has set it. */
   set(value: T): void {

@@ -63,7 +63,7 @@ export const multipleSelectionDropdown = component(
     const tick = (index: number) => {
       const before = places();
       const next = before.includes(index) ? before.filter((place) => place !== index) : [...before, index];
-      dropdown.choose(next, onItemsSelected, JSON.stringify(next));
+      dropdown.choose(next, onItemsSelected, JSON.stringify(next), { ground: tray.ground });
     };
     const padding = properties.styleOverrides?.contentPadding ?? style.contentPadding;
     return (

@@ -72,11 +72,11 @@ export function useDropdown<P extends Properties>(
       if (isFaulty && faultPath !== undefined) states.find(self.context?.id)?.setAll([[faultPath, '']]);
     },
     /** The action waits while the page has a form, unless its parameters say otherwise. */
-    choose(next: readonly number[], action: Trigger | undefined, input: string) {
+    choose(next: readonly number[], action: Trigger | undefined, input: string, more?: Parameters<Trigger>[2]) {
       isSaved.current = false;
       inputValues.addOwn(action?.parameters ?? {});
       choice.set(next.map((index) => ({ index, value: allValues[index] ?? '' })));
-      if (!form.isShown || inputValues.get('Galvor:sendEvent') === 'true') action?.(choice.sent(), input);
+      if (!form.isShown || inputValues.get('Galvor:sendEvent') === 'true') action?.(choice.sent(), input, more);
     },
   };
 }

@@ -3,6 +3,7 @@ import { CalendarStyle } from '../../design/styles/dates';
 import { useStyle } from '../../design/ThemeScope';
 import type { Self } from '../../engine/nodes/component';
 import type { Settled } from '../../engine/nodes/settle';
+import type { Ground } from '../../engine/overlays/ground';
 import type { Of } from '../../records/record';
 import type { Sent } from '../input';
 import { useInput } from '../useInput';
@@ -42,7 +43,13 @@ export interface Days extends Limits {
   choose(chosen: Chosen, focused: Day): void;
 }
 
-export function useDays<P extends Properties>(self: Self<P>, properties: P, names: Names): Days {
+/** `groundOf` says in which tray the calendar is, when it has one of its own: that is what its answers can close. */
+export function useDays<P extends Properties>(
+  self: Self<P>,
+  properties: P,
+  names: Names,
+  groundOf?: () => Ground | undefined,
+): Days {
   const { firstDay, lastDay, eventList } = properties;
   const { dateBoundaryInterval } = useStyle(CalendarStyle);
   const today = useToday();
@@ -72,8 +79,9 @@ export function useDays<P extends Properties>(self: Self<P>, properties: P, name
     choose(next, day) {
       focus(day);
       choice.set(next);
-      if (next.day !== undefined) properties.onDaySelected?.(choice.sent(), toText(next.day));
-      else properties.onRangeSelected?.(choice.sent(), JSON.stringify(choice.sent()));
+      const from = groundOf && { ground: groundOf() };
+      if (next.day !== undefined) properties.onDaySelected?.(choice.sent(), toText(next.day), from);
+      else properties.onRangeSelected?.(choice.sent(), JSON.stringify(choice.sent()), from);
     },
   };
 }

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { TopNavigationStyle } from '../../design/styles/navigation';
 import { useStyle } from '../../design/ThemeScope';
+import type { Ground } from '../../engine/overlays/ground';
 import { Icon } from '../pictures/Icon';
 import type { Bar } from './definitions';
 import css from './Selector.module.css';
@@ -39,6 +40,7 @@ export function selectionIn({ selectorItems = [], selectorAction, ...bar }: Bar)
     header: bar.selectorHeader,
     content: bar.selectorContentOverride,
     willPopAfterSelect: bar.willPopAfterSelect,
-    onSelect: (index: number) => selectorAction?.({ selectedItem: String(index) }, undefined, { isChoice: true }),
+    onSelect: (index: number, ground: Ground) =>
+      selectorAction?.({ selectedItem: String(index) }, undefined, { isChoice: true, ground }),
   };
 }

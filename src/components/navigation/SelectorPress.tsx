@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo } from 'react';
+import { type ComponentProps, type ReactNode, useMemo } from 'react';
 import { NodeView } from '../../engine/nodes/NodeView';
 import type { NodeDefinition } from '../../engine/nodes/node';
 import { useShowable } from '../../engine/nodes/useShowable';
@@ -12,7 +12,7 @@ interface Props {
   /** Shows in the tray in place of header and items, if it can be drawn. */
   readonly content?: NodeDefinition | undefined;
   readonly willPopAfterSelect: boolean;
-  readonly onSelect: (index: number) => void;
+  readonly onSelect: ComponentProps<typeof SelectorSheet>['onSelect'];
   readonly testId: string | undefined;
   readonly children: ReactNode;
 }

@@ -107,7 +107,7 @@ export const topNavigationBackgroundSliver = component(
                 header={properties.selectorHeader}
                 content={properties.selectorContentOverride}
                 willPopAfterSelect={properties.willPopAfterSelect}
-                onSelect={(index) => selectorAction?.({ index: String(index) })}
+                onSelect={(index, ground) => selectorAction?.({ index: String(index) }, undefined, { ground })}
                 testId={self.part(hasPicture ? 'selector_image' : 'selector')}
               />
             </div>

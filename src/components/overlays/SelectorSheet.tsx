@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { isEmpty, type NodeDefinition } from '../../engine/nodes/node';
+import type { Ground } from '../../engine/overlays/ground';
 import css from './SelectorSheet.module.css';
 import { WholePress } from './WholePress';
 
@@ -10,13 +11,13 @@ interface Props {
   readonly items: readonly NodeDefinition[];
   /** True: the tray closes after a choice. */
   readonly willPopAfterSelect: boolean;
-  /** Gets the item's place, from 0. */
-  readonly onSelect?: ((index: number) => void) | undefined;
+  /** Gets the item's place, from 0, and the tray in which it was chosen. */
+  readonly onSelect?: ((index: number, ground: Ground) => void) | undefined;
 }
 
 /** What a tray shows from which one of several things is chosen, such as the delivery point in a top bar. */
 export function SelectorSheet({ header, items, willPopAfterSelect, onSelect }: Props): ReactNode {
-  const { close } = useNodeScope().ground;
+  const { ground } = useNodeScope();
   return (
     <div className={css.sheet}>
       {header && <NodeView node={header} />}
@@ -27,8 +28,8 @@ export function SelectorSheet({ header, items, willPopAfterSelect, onSelect }: P
               // biome-ignore lint/suspicious/noArrayIndexKey: the place is what is chosen
               key={index}
               onPress={() => {
-                onSelect?.(index);
-                if (willPopAfterSelect) close();
+                onSelect?.(index, ground);
+                if (willPopAfterSelect) ground.close();
               }}
             >
               <NodeView node={item} />

@@ -16,6 +16,7 @@ type Options = Omit<TrayPanelProps, 'children'> & Pick<Overlay, 'onOpen' | 'onCl
 export function useTray({ onOpen, onClose, ...tray }: Options) {
   const overlay = useOverlay();
   return {
+    ground: overlay.ground,
     open: () => overlay.open({ modal: tray.modal ?? true, onOpen, onClose }),
     draw: (content: ReactNode) => overlay.draw(<TrayPanel {...tray}>{content}</TrayPanel>),
   };

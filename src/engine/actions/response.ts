@@ -84,7 +84,7 @@ const parameters = record(
     /** Closes what has asked: the page, or the dialog or tray over it. */
     closePage: truth(false),
     overlayMessage: nested(OverlayMessage)(),
-    /** Closes what lies over the page. */
+    /** Closes all that lies over the page. */
     closeModal: truth(false),
     /** Nodes of the page that take the place of others. */
     partialUpdates: listOf(answeredReplacement)([]),

@@ -70,6 +70,12 @@ test.each<[what: string, node: unknown, shown: string, problems: string[]]>([
     'Refused. Pay',
     ['alerts, actions.0: Required keys are missing: onTap.'],
   ],
+  [
+    'a fault that the backend writes into each row',
+    column(text(null), text(null)),
+    '',
+    ['text, text: Expected a text, found nothing.'],
+  ],
   ['a context without an id', bound('text', 'text', 'held', null), 'held', []],
   [
     'a form whose state starts with nothing',

@@ -32,20 +32,26 @@ export function problemText({ type = 'a node without a type', key, error }: Prob
   return `${name}${place}: ${error instanceof Error ? error.message : error}`;
 }
 
-const told = new WeakMap<object, Set<string>>();
+/** What each page has told so far. */
+const told = new WeakMap<NodeScope['report'], Set<string>>();
 
-/** Tells what is wrong with a part of a document: each detail once, however often it is read and drawn. */
+/**
+ * Tells what is wrong with a part of a document: once for each page, however often it is read and drawn, and however often
+ * the backend sends it anew.
+ */
 export function reportFault(
   { report }: Pick<NodeScope, 'report'>,
   part: Pick<NodeDefinition, 'type' | 'key' | 'scrollKey'>,
   error: unknown,
 ): void {
-  const known = told.get(part) ?? new Set();
-  told.set(part, known);
-  const name = (error instanceof ReadError && error.path) || String(error);
+  const { type } = part;
+  const key = keyText(part);
+  const known = told.get(report) ?? new Set();
+  told.set(report, known);
+  const name = JSON.stringify([type, key, (error instanceof ReadError && error.path) || String(error)]);
   if (known.has(name)) return;
   known.add(name);
-  report({ type: part.type, key: keyText(part), error });
+  report({ type, key, error });
 }
 
 /** The page around a component, as far as components need it. */

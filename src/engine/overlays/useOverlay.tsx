@@ -13,6 +13,8 @@ interface Control {
   open(options?: Omit<Overlay, 'id' | 'view'>): void;
   /** Puts a part of the component over the page; nothing as long as it is closed. */
   draw(content: ReactNode): ReactNode;
+  /** What that part stands on as long as it is open: an action of the component that is set off there names it. */
+  readonly ground: Ground | undefined;
 }
 
 /**
@@ -48,6 +50,7 @@ export function useOverlay(): Control {
     return place.current;
   };
   return {
+    ground: opened?.scope.ground,
     open: (options) => void scope.cover({ ...options, id, view: placeOn }),
     draw: (content) =>
       opened &&
