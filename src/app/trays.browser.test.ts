@@ -75,5 +75,5 @@ test('a day that is chosen in a tray over another one closes its calendar alone'
   await expect.poll(today).not.toBeNull();
   today()?.click();
   await expect.poll(() => navigation.entries.length).toBe(3);
-  close();
+  await close();
 });
