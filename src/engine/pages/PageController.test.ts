@@ -430,6 +430,27 @@ test.each<[name: string, loads: number, meanwhile: (page: PageController) => voi
   expect(sent()).toHaveLength(more ? 1 : 0);
 });
 
+test.each<[how: Parameters<PageController['reload']>[0], answered: Partial<ActionResult> | undefined, again: boolean]>([
+  ['quietly', { partialUpdates: [replacement('results', 'cola')] }, true],
+  ['quietly', undefined, true],
+  ['quietly', { partialUpdates: [replacement('results', 'cola')], message: 'One is left' }, false],
+  ['visibly', { partialUpdates: [replacement('results', 'cola')] }, false],
+])('a page that loads again %s after a search was answered with %j searches once more: %s', async (...row) => {
+  const [how, answered, again] = row;
+  const { page, sent, answer } = await opened(document('results'));
+  const searches = () => sent().filter(([url]) => url === '/search');
+  void page.run(call('/search'));
+  if (answered) await answer('/search', answered);
+  page.reload(how);
+  await vi.advanceTimersByTimeAsync(5000);
+  await answer('action:reload_page', { render: document('results', 'sum') });
+  expect(searches()).toHaveLength(Number(again) + Number(!answered));
+  if (!again) return;
+  if (!answered) await answer('/search', { partialUpdates: [replacement('results', 'late')] });
+  await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
+  expect([keys(page), sent()]).toEqual([['cola', 'sum'], []]);
+});
+
 test('more of the page is added once, whatever else the page sends meanwhile', async () => {
   const { page, sent, answer } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   page.loadMore(() => {});

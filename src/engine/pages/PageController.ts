@@ -1,5 +1,6 @@
 import { after, glance } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';
+import { equal } from '../../records/values';
 import { type ActionCall, actionCall, itemCall } from '../actions/call';
 import { LifecycleActions, type LifecycleMoment } from '../actions/lifecycle';
 import { Pollings } from '../actions/pollings';
@@ -76,6 +77,8 @@ export class PageController {
   private toldBefore = 0;
   /** The call for the next part of the page, while it is on its way. */
   private more: Question | undefined;
+  /** What the shopper has looked for last, by a search, say. */
+  private looked: Request | undefined;
   private emptyAnswers = 0;
   private cacheKey: string | undefined;
   /** Calls for parts that load by themselves, and those that run after a time, whose answers have not come. */
@@ -313,6 +316,7 @@ export class PageController {
       },
     };
     this.requests.add(request);
+    if (call.role === 'look') this.looked = request;
     return request;
   }
 
@@ -337,6 +341,7 @@ export class PageController {
     const isOvertaken = this.requests.isOvertaken(request);
     this.requests.end(request);
     if (this.more === question) this.more = undefined;
+    if (this.looked === request && !onlyShows(answer)) this.looked = undefined;
     const isTold = roles[call.role].tells === 'shopper';
     const isCrossed = !answer.failed && isTold && this.timeline.isCrossed(question, bringsAnything(answer));
     this.timeline.answer(question, answer.failed && !answer.unanswered && !answer.unsure);
@@ -374,6 +379,12 @@ export class PageController {
     if (!hasFailed && !answer.render)
       this.options.report({ type: 'page', error: new Error('Its answer has no page.') });
     this.giveUp(answer);
+  }
+
+  /** The page has only come up to date, but its document knows nothing of what the shopper has looked for. */
+  private lookAgain(): void {
+    const { looked } = this;
+    if (looked && !this.content.wasThere(looked.question)) void this.run({ ...looked.call, skeleton: '' });
   }
 
   private whatCounts(answer: ActionResult, { url, loadMore }: ActionCall): ActionResult {
@@ -416,8 +427,15 @@ export class PageController {
       this.cacheKey = cacheKey;
       // A page that only stands in for a failed one gives way to an older answer too.
       this.content.show(document, offline || failed ? undefined : question);
+      if (call.role === 'page') this.looked = undefined;
+      else if (call.role === 'refresh') this.lookAgain();
     }
   }
+}
+
+/** It brings parts of the page and does nothing else, so that nobody is bothered when it comes once more. */
+function onlyShows({ render, partialUpdates, cacheKey, ...rest }: ActionResult): boolean {
+  return (render !== undefined || partialUpdates.length > 0) && equal({ ...emptyResult, ...rest }, emptyResult);
 }
 
 /** Something that the page shows, such as a sum. */
