@@ -139,7 +139,8 @@ describe('while a change is on its way,', () => {
 
   test.each([
     ['page', 1],
-    ['look', 0],
+    ['look', 1],
+    ['part', 0],
   ] as const)('a "%s" that was written without the change is loaded again: %i', async (role, times) => {
     const { run, answer, loadAgain } = backend();
     run(calls.order);

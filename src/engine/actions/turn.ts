@@ -75,7 +75,7 @@ export class Turn {
 
   /**
    * Ends when the call can go out. The result is for one that must not: an amount that was set before has not arrived, or
-   * the shopper has typed on. `loadAgain` is for a page that will come without a change that was made before it.
+   * the shopper has typed on. `loadAgain` is for a page or a search that will come without a change that was made before it.
    */
   async wait(loadAgain: () => void): Promise<ActionResult | undefined> {
     const { call, earlier } = this;
@@ -97,8 +97,8 @@ export class Turn {
     if (bringsPage) {
       const isMissing = (amount: Turn) => !results || results[earlier.indexOf(amount)]?.unanswered;
       if (call.question) call.question.lacksAmount = amounts.some(isMissing);
-      if (!results) void answers.then(loadAgain);
     }
+    if (!results && (bringsPage || call.role === 'look')) void answers.then(loadAgain);
     if (call.role === 'farewell')
       for (const other of earlier) other.goesAlong = call.tap !== undefined && other.call.tap === call.tap;
     return undefined;

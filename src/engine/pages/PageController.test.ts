@@ -451,6 +451,18 @@ test.each<[how: Parameters<PageController['reload']>[0], answered: Partial<Actio
   expect([keys(page), sent()]).toEqual([['cola', 'sum'], []]);
 });
 
+test('a search that did not wait for a slow change is there again after the answer to that', async () => {
+  const { page, sent, answer } = await opened(document('results'));
+  const results = (key: string) => ({ partialUpdates: [replacement('results', key)] });
+  void page.run(call('/wrap', 'post'));
+  void page.run(call('/search'));
+  await vi.advanceTimersByTimeAsync(5000);
+  await answer('/search', results('cola'));
+  await answer('/wrap', results('as before the search'));
+  await answer('/search', results('cola'));
+  expect([keys(page), sent()]).toEqual([['cola'], []]);
+});
+
 test('more of the page is added once, whatever else the page sends meanwhile', async () => {
   const { page, sent, answer } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   page.loadMore(() => {});

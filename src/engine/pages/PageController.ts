@@ -324,9 +324,10 @@ export class PageController {
     const { queues, report } = this.options;
     // It would take along other amounts than the page shows.
     const isBlind = this.content.lacksAmount && request.call.role === 'order';
+    const askAgain = request.call.role === 'look' ? () => this.lookAgain(request) : this.loadAgain;
     const result = isBlind
       ? failedResult
-      : await new Promise<ActionResult>((resolve) => queues.run(request.call, resolve, this.loadAgain));
+      : await new Promise<ActionResult>((resolve) => queues.run(request.call, resolve, askAgain));
     if (isBlind) this.loadAgain();
     await this.answer(request, result).catch((error) => report({ type: 'page', error }));
     // Whoever orders again at once has not read yet what has become of the first one.
@@ -381,10 +382,9 @@ export class PageController {
     this.giveUp(answer);
   }
 
-  /** The page has only come up to date, but its document knows nothing of what the shopper has looked for. */
-  private lookAgain(): void {
-    const { looked } = this;
-    if (looked && !this.content.wasThere(looked.question)) void this.run({ ...looked.call, skeleton: '' });
+  /** Another answer has come since, which knows nothing of what the shopper has looked for. */
+  private lookAgain(request: Request): void {
+    if (request === this.looked && !this.closed) void this.run({ ...request.call, skeleton: '' });
   }
 
   private whatCounts(answer: ActionResult, { url, loadMore }: ActionCall): ActionResult {
@@ -428,7 +428,8 @@ export class PageController {
       // A page that only stands in for a failed one gives way to an older answer too.
       this.content.show(document, offline || failed ? undefined : question);
       if (call.role === 'page') this.looked = undefined;
-      else if (call.role === 'refresh') this.lookAgain();
+      else if (call.role === 'refresh' && this.looked && !this.content.wasThere(this.looked.question))
+        this.lookAgain(this.looked);
     }
   }
 }
