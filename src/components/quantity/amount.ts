@@ -74,9 +74,13 @@ export class Amount {
     this.put(quantity, new Deed(), false);
   }
 
-  /** The page's state says so many. What has yet to be told to the backend is newer. */
+  /**
+   * The page's state says so many. What has yet to be told to the backend is newer. What it is told already, and the state
+   * only repeats, holds when the backend says so.
+   */
   follow({ amount, known }: Told): void {
-    if (this.changedBy instanceof Deed && this.changedBy.isWaiting) return;
+    const by = this.changedBy;
+    if (by instanceof Deed && (by.isWaiting || (by.told && amount === this.wanted))) return;
     this.there = known;
     this.put(amount, new Deed());
   }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { InputValues } from '../../engine/actions/inputValues';
 import { UnsentChanges } from '../../engine/actions/unsentChanges';
-import { Timeline } from '../../engine/state/timeline';
+import { Question, Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/kinds';
 import { amountFormat } from './amountFormat';
 import { CustomQuantityAddDefinition } from './definitions';
@@ -156,6 +156,16 @@ test('a document that says what the shopper has told the backend undoes nothing 
   act(made, ['+', '+']);
   timeline.draw(timeline.ask(false, []), undefined, () => made.update(says(3)));
   expect(made.view()).toMatchObject({ amount: 5, known: 3 });
+});
+
+test('an amount that the page’s state repeats goes back, too, when the backend refuses it', () => {
+  const { picker: cola } = picker({ amount: 4 });
+  cola.choose(9);
+  const { deeds, onRefused } = cola.amount.telling();
+  for (const deed of deeds ?? []) deed.tell(new Question(true));
+  cola.update({ ...terms, parameters: terms.parameters, amount: 9, known: 9 });
+  onRefused?.();
+  expect(cola.view().amount).toBe(4);
 });
 
 test('what the backend refuses goes back to what it has, as far as documents have told meanwhile', () => {
