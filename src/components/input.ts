@@ -66,11 +66,7 @@ export class Input<T> implements PageInput {
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
-  /** Without a name nothing is sent. */
-  readonly sent = (): Sent => {
-    const { '': _nameless, ...named } = this.terms.write(this.current());
-    return named;
-  };
+  readonly sent = (): Sent => this.terms.write(this.current());
 
   /** The shopper has set it. */
   set(value: T): void {

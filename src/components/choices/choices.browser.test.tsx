@@ -72,7 +72,6 @@ test.each<[type: string, parameters: object, presses: string[], told: string[]]>
     [1, 2].flatMap(() => ['/own b {"f":"b","value":"b"}', '/change b {"f":"b"}']),
   ],
   ['chip', { label: 'Vegan', formId: 'f', onTap: onChanged }, ['x'], ['/change true {"f":"true"}']],
-  ['chip', { label: 'Without a name', onTap: onChanged }, ['x'], ['/change true {}']],
   [
     'segmentedControls',
     { items: ['Day', 'Week'], initialSelection: 'right', onChanged },
