@@ -185,8 +185,11 @@ async function rest(screen: Screen, backend: Backend): Promise<void> {
   await wait(60_000);
   backend.isOnline = true;
   backend.losesSome = false;
-  screen.pages.retry();
-  await wait(60_000);
+  // The app tries again by itself as long as something has no answer. What was on its way may have got lost until now.
+  for (let tries = 0; tries < 2; tries++) {
+    screen.pages.retry();
+    await wait(60_000);
+  }
   backend.losesSome = true;
 }
 
