@@ -2,7 +2,6 @@ import { type DeveloperTools, developerTools } from '../developer/tools';
 import { addTemplates, type StoredTemplate } from '../engine/nodes/templates';
 import { createNetwork } from '../network/network';
 import type { NetworkParts } from '../network/parts';
-import { findRoute } from '../network/routes';
 import { appInfo } from '../platform/appInfo';
 import { buildSettings } from '../platform/buildSettings';
 import { browserDevice } from '../platform/device';
@@ -92,7 +91,7 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
   const configurationAddress = () => settings().configurationAddress;
   const resources = { network, device, sections, templates, configurationAddress, report };
   const readKept = async (path: string) => {
-    const route = findRoute(device.documents.routes, path);
+    const route = device.documents.routes.get(path);
     await Promise.all([sections.kept().then(ownHeaders), session.tokens(), route]).catch(report);
     // The request leaves first.
     await after(0);
