@@ -49,9 +49,9 @@ export function createApp(connection: Connection): App {
     const call = { ...itemCall(action, states), ground };
     if (pages.top) void pages.top.run(call);
     else
-      queues.run(call, (result) => {
+      void queues.run(call).then((result) => {
         engine.applyReactions(result.reactions);
-        void followResult({ result, call, page: '' }, app);
+        return followResult({ result, call, page: '' }, app);
       });
   };
   /** Campaigns lead to pages of the app, and nowhere else. */

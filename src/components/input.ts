@@ -1,7 +1,8 @@
 import type { PageInput } from '../engine/actions/inputValues';
 import type { NodeScope } from '../engine/nodes/scope';
+import type { Trigger } from '../engine/nodes/settle';
 import { type Listener, Listeners } from '../engine/state/listeners';
-import { Deed, type Question } from '../engine/state/timeline';
+import { Deed } from '../engine/state/timeline';
 import type { JsonMap } from '../records/kinds';
 import { equal } from '../records/values';
 
@@ -15,8 +16,12 @@ interface Terms<T> {
   readonly write: (value: T) => Sent;
   /** The same as long as the backend has not sent the input anew. */
   readonly document: JsonMap | undefined;
-  /** What the document says holds once the backend has heard of the shopper's choice, also when it says the same as before. */
-  readonly holds?: () => boolean;
+  /** Whether the document says itself what holds. One that leaves it out takes nothing back. */
+  readonly isSaid?: () => boolean;
+  /** Nothing tells whether the next document means this control or another one in its place. */
+  readonly isNameless?: boolean;
+  /** Words that the backend refuses stay, so that the shopper can correct them. */
+  readonly isText?: boolean;
 }
 
 /**
@@ -25,8 +30,6 @@ interface Terms<T> {
  */
 export class Input<T> implements PageInput {
   deed: Deed | undefined;
-  /** The answer to this call has the last word, also when it says the same as before. */
-  decidedBy: Question | undefined;
   private seen: T;
   private seenIn: JsonMap | undefined;
   private value: T;
@@ -56,12 +59,16 @@ export class Input<T> implements PageInput {
     return this.value;
   };
 
-  /** Whether the document takes the place of what the shopper has set. A late one was written before that. */
+  /**
+   * Whether the document takes the place of what the shopper has set. A late one was written before that. One that says
+   * the same as before counts when the backend has been told of the choice, and so has decided about it.
+   */
   private isNews(document: JsonMap, deed: Deed, isOther: boolean): boolean {
     const { timeline } = this.page;
+    const { isNameless = false, isSaid = () => false, isText } = this.terms;
     if (!timeline.knows(document, deed)) return false;
-    if (isOther || (this.decidedBy && timeline.sourceOf(document) === this.decidedBy)) return true;
-    return timeline.holds(document, deed, false) && this.terms.holds?.() === true;
+    const isDecided = (deed.isHeard && !(isText && deed.told?.isRefused)) || isNameless;
+    return isOther || (isDecided && timeline.holds(document, deed, false) && isSaid());
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -76,6 +83,11 @@ export class Input<T> implements PageInput {
     this.page.inputValues.follow(this);
     this.page.inputValues.note(this.sent());
     this.listeners.tell();
+  }
+
+  /** Runs an action for what has just been set. */
+  tell(action: Trigger | undefined, input: string, values = this.sent(), more: Parameters<Trigger>[2] = {}): void {
+    action?.(values, input, { deed: this.deed, ...more });
   }
 
   /** The form around it is sent. */

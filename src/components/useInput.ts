@@ -14,7 +14,7 @@ export function useInput<P, T>(
   write: (value: T) => Sent = () => ({}),
   identity = self.identity,
 ): Input<T> {
-  const input = useQuietInput(self, givenBy, write, identity);
+  const input = useQuietInput(self, givenBy, write, { identity });
   useSyncExternalStore(input.subscribe, input.current);
   return input;
 }
@@ -27,20 +27,22 @@ export function useQuietInput<P, T>(
   self: Self<P>,
   givenBy: (properties: P) => T,
   write: (value: T) => Sent,
-  identity = self.identity,
+  { identity = self.identity, isText }: { readonly identity?: string | undefined; readonly isText?: boolean } = {},
 ): Input<T> {
   const page = useNodeScope();
   const terms = {
     given: () => givenBy(self.now()),
     write,
     document: self.document,
-    // Without a name nobody knows whether it is the same control as before. Nobody loses what they are typing.
-    holds: () => identity === undefined && !isTyping() && gives(self.document, self.now(), givenBy),
+    // Nobody loses what they are typing.
+    isSaid: () => !isTyping() && gives(self.document, self.now(), givenBy),
+    isNameless: identity === undefined,
+    isText,
   };
   const make = () => new Input(page, terms);
-  const name = JSON.stringify([identity, self.context?.id]);
+  const name = identity === undefined ? self.document : JSON.stringify([identity, self.context?.id]);
   /** The inputs of that name that have gone from the screen, the first to go at the front. */
-  const left = identity === undefined ? undefined : page.memory.keep(name, (): Input<T>[] => []);
+  const left = name === undefined ? undefined : page.memory.keep(name, (): Input<T>[] => []);
   const [input, setInput] = useState(() => left?.[0] ?? make());
   input.terms = terms;
   const latest = useRef(input);

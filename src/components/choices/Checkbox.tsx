@@ -174,8 +174,8 @@ export const checkbox = component(
       const next = tristate ? after(value) : !value;
       choice.set(next);
       setLookedAt(true);
-      actions.onChanged?.(choice.sent(), String(next === true));
-      if (next !== undefined) (next ? actions.onChecked : actions.onUnchecked)?.({}, String(next));
+      choice.tell(actions.onChanged, String(next === true));
+      if (next !== undefined) choice.tell(next ? actions.onChecked : actions.onUnchecked, String(next), {});
     };
     return (
       <Checkbox

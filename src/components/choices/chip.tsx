@@ -71,7 +71,7 @@ export const chip = component(
     });
     const press = () => {
       choice.set(!choice.current());
-      onTap?.(choice.sent(), String(choice.current()));
+      choice.tell(onTap, String(choice.current()));
     };
     const litColor = disabled ? style.backgroundDisabledColor : style.backgroundHighlightColor;
     const face = look({

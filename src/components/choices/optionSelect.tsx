@@ -109,8 +109,7 @@ export const optionSelect = component(
       if (several) tick.set(!tick.current());
       else rivals.choice.set(text);
       const told = several ? String(tick.current()) : text;
-      onTap?.({ [formId]: told, value: told }, told);
-      if (!group && properties.selectedValue) lone.choice.decidedBy = lone.choice.deed?.told;
+      (several ? tick : rivals.choice).tell(onTap, told, { [formId]: told, value: told });
     };
     const input = several ? (
       <Checkbox value={isChosen} onPress={choose} disabled={!enabled} testId={self.part('option_select_multiple')} />
@@ -179,8 +178,8 @@ function useRivals({ identity, document }: Self, formId: string): Rivals {
     const write = (chosen: string) => sentAs(chosen, options);
     return { name, options, choice: new Input(page, { given, write, document }) };
   });
-  const holds = () => identity === undefined && document?.selectedValue !== undefined;
-  rivals.choice.terms = { ...rivals.choice.terms, document, holds };
+  const isSaid = () => document?.selectedValue !== undefined;
+  rivals.choice.terms = { ...rivals.choice.terms, document, isSaid, isNameless: identity === undefined };
   useLayoutEffect(() => rivals.choice.show(), [rivals]);
   return rivals;
 }

@@ -60,8 +60,8 @@ export const radioGroup = component(
             checked={radio.value === choice.current()}
             onPress={() => {
               choice.set(radio.value);
-              radio.onChanged?.(choice.sent(), radio.value);
-              onChanged?.(valuesOf(radio.value), radio.value);
+              choice.tell(radio.onChanged, radio.value);
+              choice.tell(onChanged, radio.value, valuesOf(radio.value));
             }}
             label={radio.label}
             error={radio.errorMessage}

@@ -33,7 +33,7 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
   const chosen = choice.current();
   const choose = (index: number) => {
     choice.set(index);
-    onChanged?.(choice.sent(), items[index]);
+    choice.tell(onChanged, items[index] ?? '');
   };
   useChange(items.length, () => {
     if (items.length > 0) choose(0);

@@ -75,7 +75,7 @@ export const toggle = component(
       const next = !choice.current();
       choice.set(next);
       for (const action of [actions.onChanged, next ? actions.onTrue : actions.onFalse]) {
-        action?.(choice.sent(), String(next));
+        choice.tell(action, String(next));
       }
     };
     return (

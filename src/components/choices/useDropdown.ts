@@ -76,7 +76,8 @@ export function useDropdown<P extends Properties>(
       isSaved.current = false;
       inputValues.addOwn(action?.parameters ?? {});
       choice.set(next.map((index) => ({ index, value: allValues[index] ?? '' })));
-      if (!form.isShown || inputValues.get('Galvor:sendEvent') === 'true') action?.(choice.sent(), input, more);
+      if (!form.isShown || inputValues.get('Galvor:sendEvent') === 'true')
+        choice.tell(action, input, choice.sent(), more);
     },
   };
 }

@@ -100,11 +100,11 @@ function useInputText(properties: Properties, self: Self<Properties>): TypedText
     property: 'initialValue',
     provided: readOnly && value !== undefined && value !== null ? toWords(value) : undefined,
     write: (text) => ({ [formId]: text, value: text }),
-    onTyped: (text) => properties.onChanged?.({ value: text }, text, { isTyped: true }),
+    onTyped: () => typed.tell(properties.onChanged),
     onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),
-    onFocusChange(hasFocus, text) {
+    onFocusChange(hasFocus) {
       properties.onFocusChange?.(undefined, String(hasFocus));
-      if (!hasFocus) properties.onBlur?.({ value: text }, text, { isTyped: true });
+      if (!hasFocus) typed.tell(properties.onBlur);
     },
     onChecked(isValid) {
       const tell = isValid ? onValid : onInvalid;

@@ -177,7 +177,7 @@ function useSearch(properties: Properties, self: Self<Properties>) {
   const { formId, onChanged, onSubmitted, onClear } = properties;
   const pause = properties.styleOverrides?.debounceTimerMs ?? debounceDurationMs;
   const tell = (trigger: Trigger | undefined, more?: Parameters<Trigger>[2]) =>
-    trigger?.(typed.value.sent(), typed.current(), more);
+    typed.value.tell(trigger, typed.current(), typed.value.sent(), more);
   const rest = useRest(() => tell(onChanged));
   const typed = useTypedText(self, {
     property: 'text',
@@ -226,7 +226,7 @@ function Options({ options, disabled, onItemSelected, self }: OptionsProps): Rea
         value={chosen.current()}
         onChange={({ target }) => {
           chosen.set(Number(target.value));
-          onItemSelected?.(chosen.sent(), target.value);
+          chosen.tell(onItemSelected, target.value);
         }}
         data-testid={self.part('single_selection_dropdown')}
       >

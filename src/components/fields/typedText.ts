@@ -1,3 +1,4 @@
+import type { Trigger } from '../../engine/nodes/settle';
 import type { FormField } from '../../engine/pages/form';
 import type { ContextState } from '../../engine/state/contextState';
 import { type Listener, Listeners } from '../../engine/state/listeners';
@@ -101,6 +102,11 @@ export class TypedText implements FormField {
 
   showFault(): void {
     this.show(this.faultNow());
+  }
+
+  /** Runs an action for the text. */
+  tell(action: Trigger | undefined): void {
+    this.value.tell(action, this.text, { value: this.text }, { isTyped: true });
   }
 
   save(): void {

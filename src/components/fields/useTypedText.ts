@@ -32,7 +32,7 @@ export function useTypedText<P>(self: Self<P>, options: Options<P>): TypedText {
     [inputFormatters, allowEmoji, maxLength, report],
   );
   const check = useMemo(() => checkOf(validators, reportFrom('validators', report)), [validators, report]);
-  const value = useQuietInput(self, (now) => provided ?? String(now[property] ?? ''), write);
+  const value = useQuietInput(self, (now) => provided ?? String(now[property] ?? ''), write, { isText: true });
   const rules = { ...rest, format, check };
   const [typed] = useState(() => new TypedText(value, rules));
   const state = scope.states.find(self.context?.id);

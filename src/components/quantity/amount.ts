@@ -80,7 +80,7 @@ export class Amount {
    */
   follow({ amount, known }: Told): void {
     const by = this.changedBy;
-    if (by instanceof Deed && (by.isWaiting || (by.told && amount === this.wanted))) return;
+    if (by instanceof Deed && (by.isUntold || (by.told && amount === this.wanted))) return;
     this.there = known;
     this.put(amount, new Deed());
   }

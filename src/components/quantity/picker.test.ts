@@ -135,7 +135,7 @@ test.each<[fate: Fate, asked: 'before' | 'after', says: number, shown: number]>(
   const before = timeline.ask(false, []);
   act(made, ['+', '+']);
   const { deeds = [], onArrived, onRefused } = made.amount.telling();
-  if (fate === 'waiting') for (const deed of deeds) deed.wait();
+  if (fate === 'waiting') for (const deed of deeds) deed.holdBack();
   else if (fate !== 'untold') {
     const telling = timeline.ask(true, deeds);
     if (fate !== 'on its way') timeline.answer(telling, fate === 'refused');

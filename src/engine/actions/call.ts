@@ -26,9 +26,9 @@ export interface ActionCall {
   readonly filledIn: Readonly<Record<string, string>>;
   /** The parameters that hold hidden text: masked wherever they are shown, and never stored. */
   readonly secretKeys: readonly string[];
-  /** What it is about: its own parameters, and what the shopper has entered. */
-  readonly content: object;
-  /** What of that the shopper has entered. */
+  /** What the action is given itself. */
+  readonly own: object;
+  /** What the shopper has entered. */
   readonly subject: object;
   /** The entries of the states that it takes along. */
   readonly context: object;
@@ -108,7 +108,7 @@ export function actionCall(
     parameters,
     filledIn,
     secretKeys,
-    content: { ...page.subject, ...own },
+    own,
     subject: page.subject,
     context: { ...entries, contextData: parameters.contextData },
     skeleton: steering.skeleton,

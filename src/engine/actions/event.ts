@@ -1,5 +1,5 @@
 import type { Ground } from '../overlays/ground';
-import type { Moment, Question } from '../state/timeline';
+import type { Deed, Moment, Question } from '../state/timeline';
 import type { ActionResult } from './response';
 
 /** What a component says when something happens on it, to the action that the document ties to it. */
@@ -14,6 +14,8 @@ export interface ActionEvent {
   readonly input?: string | undefined;
   /** Texts that join the page's parameters. */
   readonly values?: Readonly<Record<string, string | null>> | undefined;
+  /** What the shopper has done to the input that holds the values. */
+  readonly deed?: Deed | undefined;
   /** The shopper has chosen the values, and no input holds them. */
   readonly isChoice?: boolean | undefined;
   /** The input is a text, and the shopper may be typing on. */

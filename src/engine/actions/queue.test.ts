@@ -35,7 +35,12 @@ function backend() {
         before();
         delivered.push(`${call.parameters.id}${failed ? ' failed' : ''}`);
       };
-      queues.run(call, deliver, loadAgain);
+      const turn = queues.enter(call);
+      void queues
+        .send(turn, loadAgain)
+        .then(deliver)
+        .catch(report)
+        .finally(() => queues.leave(turn));
     },
     /** From now on the phone knows these of them. */
     change(...now: string[]) {

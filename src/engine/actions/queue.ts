@@ -8,21 +8,19 @@ import { Turn } from './turn';
  * and each of them gets a result.
  */
 export type Execute = (calls: readonly ActionCall[]) => Promise<readonly ActionResult[]>;
-type Deliver = (result: ActionResult) => void;
-
 /** Who is signed in and where they shop, text by text; undefined for what nobody knows yet. */
 type Shopper = readonly (string | undefined)[];
 
 interface Entry {
-  readonly call: ActionCall;
-  readonly deliver: Deliver;
   readonly turn: Turn;
+  readonly deliver: (result: ActionResult) => void;
   loadAgain(): void;
 }
 
 /**
- * Sends all calls of the app, each in its turn, and knows the queues by name. A queue works on one batch at a time: the
- * calls at its head that can go together. What a page has queued is sent even when the page has gone.
+ * All calls of the app that are not done yet. Each is sent in its turn, and whatever is asked about several of them is
+ * asked here. A queue works on one batch at a time: the calls at its head that can go together. What a page has queued is
+ * sent even when the page has gone.
  */
 export class ActionQueues {
   /** What the components of all pages have still to tell. */
@@ -54,7 +52,21 @@ export class ActionQueues {
   }
 
   get areBusy(): boolean {
-    return this.open.length > 0;
+    return this.open.some(({ isAnswered }) => !isAnswered);
+  }
+
+  /** What the page waits for. */
+  openOn(page: object): readonly Turn[] {
+    return this.open.filter((turn) => turn.page === page && !turn.isAnswered && !turn.isReplaced);
+  }
+
+  /** The page's latest call to this address, until all is done that its answer asks for. */
+  latest({ type, url }: Pick<ActionCall, 'type' | 'url'>, page: object): ActionCall | undefined {
+    const { call } =
+      this.open.findLast(
+        (turn) => turn.page === page && turn.call.type === type && turn.call.url === url && !turn.isReplaced,
+      ) ?? {};
+    return call;
   }
 
   /** The app goes away or comes back. While it is away the phone may end it at any time. */
@@ -63,26 +75,45 @@ export class ActionQueues {
     if (isAway) for (const turn of this.open) turn.hurry();
   }
 
-  /**
-   * Runs a call, at once or when its queue has come to it. One that breaks counts as failed. `loadAgain` is called after
-   * the answer when that has been written without a change that the shopper had made before.
-   */
-  run(call: ActionCall, deliver: Deliver, loadAgain = () => {}): void {
-    const { queue, role } = call;
-    if (roles[role].tells === 'shopper') this.changes++;
-    const turn = new Turn(call, this.open, this.belonging());
+  /** The call takes its place behind all that are open. It keeps that until `leave`. */
+  enter(call: ActionCall, page?: object): Turn {
+    if (roles[call.role].tells === 'shopper') this.changes++;
+    const turn = new Turn(call, this.open, this.belonging(), page);
     this.open = [...this.open, turn];
     if (this.isAway) turn.hurry();
-    const entry = { call, deliver, turn, loadAgain };
-    const waiting = this.waiting.get(queue ?? '');
-    if (queue === undefined) {
-      void this.send([entry]);
-    } else if (waiting) {
-      waiting.push(entry);
-    } else {
-      this.waiting.set(queue, [entry]);
-      void this.work(queue);
-    }
+    return turn;
+  }
+
+  leave(turn: Turn): void {
+    this.open = this.open.filter((other) => other !== turn);
+  }
+
+  /**
+   * Sends a call, at once or when its queue has come to it, and gives its answer. One that breaks counts as failed.
+   * `loadAgain` is called after the answer when that has been written without a change that the shopper had made before.
+   */
+  send(turn: Turn, loadAgain = () => {}): Promise<ActionResult> {
+    return new Promise((deliver) => {
+      const { queue } = turn.call;
+      const entry = { turn, deliver, loadAgain };
+      const waiting = this.waiting.get(queue ?? '');
+      if (queue === undefined) {
+        void this.sendTogether([entry]);
+      } else if (waiting) {
+        waiting.push(entry);
+      } else {
+        this.waiting.set(queue, [entry]);
+        void this.work(queue);
+      }
+    });
+  }
+
+  /** For a call that no page has made. */
+  async run(call: ActionCall): Promise<ActionResult> {
+    const turn = this.enter(call);
+    const result = await this.send(turn);
+    this.leave(turn);
+    return result;
   }
 
   private async work(name: string): Promise<void> {
@@ -92,23 +123,19 @@ export class ActionQueues {
     while (waiting[0]) {
       const [first] = waiting;
       const end = waiting.findIndex(({ turn }) => !turn.goesWith(first.turn));
-      await this.send(waiting.splice(0, end < 0 ? waiting.length : end));
+      const sent = this.sendTogether(waiting.splice(0, end < 0 ? waiting.length : end));
+      await Promise.race([sent, first.turn.isUrgent]);
     }
     this.waiting.delete(name);
   }
 
-  private async send(batch: readonly Entry[]): Promise<void> {
+  private async sendTogether(batch: readonly Entry[]): Promise<void> {
     const results = await this.answersTo(batch);
     // After a failure pages go back step by step, the latest change first.
     for (const [index, { deliver, turn }] of [...batch.entries()].reverse()) {
       const result = results[index] ?? failedResult;
-      this.open = this.open.filter((other) => other !== turn);
       turn.end(result);
-      try {
-        deliver(result);
-      } catch (error) {
-        this.report(error);
-      }
+      deliver(result);
     }
   }
 
@@ -119,7 +146,7 @@ export class ActionQueues {
     if (refusal) return batch.map(() => refusal);
     for (const { turn } of batch) turn.leave(first?.turn);
     try {
-      return await this.execute(batch.map(({ call }) => call));
+      return await this.execute(batch.map(({ turn }) => turn.call));
     } catch (error) {
       this.report(error);
       return [];

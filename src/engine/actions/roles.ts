@@ -7,13 +7,15 @@ interface Rules {
    * nobody waits for what the "page" tells.
    */
   readonly tells?: 'shopper' | 'page';
+  /** The shopper has given something another value. That is always news, even if it is the value from before. */
+  readonly sets?: boolean;
   /** So long it waits for what was told before it. */
   readonly waits: number;
   /** The same for the amounts of products. */
   readonly waitsForAmounts: number;
   /** It does not go out when one of them has failed. */
   readonly needsAmounts?: boolean;
-  /** The next one of the same kind takes its place: while it is "unsent", or until it has an answer. */
+  /** The next one of the same kind takes its place: while it is "unsent" and no order takes it along, or until it has an answer. */
   readonly givesWay?: 'unsent' | 'unanswered';
   /** It brings a page. One that went out too early is loaded again. */
   readonly bringsPage?: boolean;
@@ -31,11 +33,11 @@ const table = {
   /** The shopper presses what changes something: "Order", "Add", a heart. It takes along all that they have set. */
   order: { ...telling, waitsForAmounts: untilAnswered, needsAmounts: true },
   /** How many of a product the shopper wants. Of amounts it waits only for the one before it of the same product. */
-  amount: { ...telling, waitsForAmounts: untilAnswered },
-  /** What the shopper has chosen in a component that tells it at once. An order says it once more. */
-  choice: telling,
+  amount: { ...telling, sets: true, waitsForAmounts: untilAnswered },
+  /** What the shopper has chosen in a component that tells it at once. */
+  choice: { ...telling, sets: true },
   /** What the shopper types. Nobody has to hear of a few letters when the next ones are there. */
-  typing: { ...telling, givesWay: 'unsent' },
+  typing: { ...telling, sets: true, givesWay: 'unsent' },
   /** The page tells something by itself: that it was seen, or left. */
   notice: { ...telling, tells: 'page', waitsForAmounts: untilAnswered, failure: 'never' },
 

@@ -15,18 +15,20 @@ function page(values: Record<string, unknown> = {}) {
   const state = states.prepare(context);
   states.enter(state);
   const sent: ActionCall[] = [];
+  /** Those that have no answer yet, where a test keeps them. */
+  const open: ActionCall[] = [];
   const host = {
     saveForm: vi.fn(),
     replaceNodes: vi.fn((_: readonly NodeReplacement[]) => false),
     scrollTo: vi.fn(),
-    wasThere: () => true,
+    latest: ({ url }: ActionCall) => open.findLast((call) => call.url === url),
     send: vi.fn(async (call: ActionCall) => void sent.push(call)),
     report: vi.fn(),
   } satisfies ActionPage;
   const runner = new ActionRunner(new StateEngine(states, host.report), host);
   const run = (action: object, event = {}) => runner.run(ActionDefinition.read(action), event);
   const field = { isShown: true, deed: undefined, sent: vi.fn(() => ({ note: 'ring' })) };
-  return { state, states, sent, host, runner, run, field };
+  return { state, states, sent, open, host, runner, run, field };
 }
 
 function set(path: string, value: unknown) {
@@ -192,12 +194,11 @@ describe('two taps on the same thing, the second while the first is on its way',
     ],
   ])('%s', async (_, more, expected, between) => {
     const opened = page({ count: 0, busy: false });
-    const { run, sent, host, runner, field } = opened;
+    const { run, sent, open, host, runner, field } = opened;
     runner.inputValues.follow(field);
-    const answers: ((value?: undefined) => void)[] = [];
-    host.send.mockImplementation((call) => {
+    host.send.mockImplementation(async (call) => {
       sent.push(call);
-      return new Promise((resolve) => answers.push(resolve));
+      open.push(call);
     });
     const action = { type: 'post', url: '/cart', parameters: { product: 'cola', delta: '1' }, ...more };
     await run(action);
@@ -207,18 +208,17 @@ describe('two taps on the same thing, the second while the first is on its way',
     await run(action);
     const orders = () => sent.filter(({ url }) => url === '/cart').length;
     expect(orders()).toBe(expected);
-    for (const answer of answers) answer();
-    await new Promise((resolve) => setTimeout(resolve));
+    open.length = 0;
     await run(action);
     expect(orders()).toBe(expected + 1);
   });
 });
 
 test('a name that is put back after another one was saved is saved again, while both are on their way', async () => {
-  const { run, runner, sent, host } = page();
-  host.send.mockImplementation((call) => {
+  const { run, runner, sent, open, host } = page();
+  host.send.mockImplementation(async (call) => {
     sent.push(call);
-    return new Promise(() => {});
+    open.push(call);
   });
   for (const name of ['Ann', 'Anna', 'Ann', 'Ann']) {
     runner.inputValues.note({ name });

@@ -20,8 +20,8 @@ export interface ActionPage {
   /** False when that changes nothing. */
   replaceNodes(replacements: readonly NodeReplacement[], by: Deed): boolean;
   scrollTo(target: Of<typeof ScrollParameters>): void;
-  /** Whether the shopper had this page before them, and none that has gone since. */
-  wasThere(tap: Deed | undefined): boolean;
+  /** The latest call to the same address, until all is done that its answer asks for. */
+  latest(call: ActionCall): ActionCall | undefined;
   /** It ends when all is done that the answer asks for. */
   send(call: ActionCall): Promise<void>;
   report(error: unknown): void;
@@ -35,7 +35,7 @@ interface Tap {
   readonly deed: Deed;
   /** One of its actions has changed something on the page. */
   changedPage: boolean;
-  /** What it would send although the same is already on its way. */
+  /** What it would send once more. */
   readonly repeated: ActionCall[];
   /** What the app itself does for it. */
   readonly own: Promise<void>[];
@@ -46,7 +46,6 @@ type Reactions = Partial<Pick<ActionDefinition, 'mathematicalReactions' | 'logic
 /** Runs the actions of one page. */
 export class ActionRunner {
   readonly inputValues = new InputValues();
-  private onTheirWay: readonly ActionCall[] = [];
 
   constructor(
     private readonly engine: StateEngine,
@@ -59,14 +58,15 @@ export class ActionRunner {
    * ends with the last of them, and with all that the app itself does for them; nobody waits for the backend. A fault is
    * reported and never thrown.
    *
-   * Each tap that counts something up is sent, but a second tap on "Order" is not: while a call with the same content is
-   * on its way, another one goes out only when its tap has changed something on the page.
+   * Each tap that counts something up is sent, but a second tap on "Order" is not: as long as the page is not done with the
+   * first, another one goes out only when it has changed something on the page. What sets a value is always news.
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.isAlone) return this.sendAlone(action, event);
-    const tap: Tap = { event, deed: new Deed(0, event.cause), changedPage: false, repeated: [], own: [] };
+    const deed = event.deed ?? new Deed(0, event.cause);
+    const tap: Tap = { event, deed, changedPage: false, repeated: [], own: [] };
     await this.runWith(new Map(), action, tap);
-    if (tap.changedPage) for (const call of tap.repeated) void this.send(call);
+    if (tap.changedPage) for (const call of tap.repeated) void this.page.send(call);
     await Promise.all(tap.own);
   }
 
@@ -162,35 +162,19 @@ export class ActionRunner {
     // A placeholder would cover the field that is to be mended, and put the keyboard away.
     const skeleton = isMending ? '' : made.skeleton;
     const call = { ...made, parameters, skeleton, by, amount, askAgain, ground, tap: deed };
-    // Whatever waits in a queue is sent in any case, and so is what the shopper has set.
-    const isRepeated = !action.queue && !amount && this.isOnItsWay(call, event);
-    if (isRepeated && !tap.changedPage) {
+    // Whatever waits in a queue is sent in any case.
+    const latest = action.queue || roles[call.role].sets ? undefined : this.page.latest(call);
+    if (latest && !tap.changedPage && isRepeated(call, latest, event)) {
       tap.repeated.push(call);
       return;
     }
-    const sent = this.send(call);
+    const sent = this.page.send(call);
     if (isInternal(call.url)) tap.own.push(sent);
   }
 
   private async sendAlone({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {
     const call = actionCall({ type, url }, { ...parameters, ...event.values }, this.engine.states, originOf(event));
     await this.page.send({ ...call, amount: event.amount, ground: event.ground });
-  }
-
-  private async send(call: ActionCall): Promise<void> {
-    this.onTheirWay = [...this.onTheirWay, call];
-    await this.page.send(call);
-    this.onTheirWay = this.onTheirWay.filter((other) => other !== call);
-  }
-
-  /** What an earlier page has asked for comes too late for this one, but an order stays an order. */
-  private isOnItsWay(call: ActionCall, event: ActionEvent): boolean {
-    const others = this.onTheirWay.filter(({ type, url }) => type === call.type && url === call.url);
-    // Whoever has saved "Ann", then "Anna", and now "Ann" again, wants the last of them to hold.
-    const isLatestAlone = isChangedSince(others.at(-1), call);
-    return (isLatestAlone ? others.slice(-1) : others).some(
-      (other) => isRepeated(call, other, event) && (roles[other.role].tells || this.page.wasThere(other.tap)),
-    );
   }
 }
 
@@ -202,17 +186,13 @@ function originOf({ amount, isByItself, isTyped, input }: ActionEvent): Origin {
   return input === undefined ? 'press' : 'choice';
 }
 
-/** Only what the shopper has changed meanwhile makes another order of it, and nothing that the backend has. */
-function isRepeated(call: ActionCall, other: ActionCall, event: ActionEvent): boolean {
-  const isChanged = isChangedSince(other, call);
-  const isSameContent = equal(other.content, call.content) && (equal(other.context, call.context) || !isChanged);
-  const isSameOrder = call.role === 'order' && !isChanged && equal(other.subject, call.subject);
-  return isSameContent || (isSameOrder && isBroughtAnew(event, other)) || equal(other.parameters, call.parameters);
-}
-
-function isChangedSince(other: ActionCall | undefined, { deeds }: ActionCall): boolean {
-  const { at = 0 } = other?.tap ?? {};
-  return deeds.some((deed) => deed.at > at);
+/** Whether a press says nothing new. Only what the shopper has changed meanwhile does, and nothing that the backend has. */
+function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): boolean {
+  const { at = 0 } = latest.tap ?? {};
+  const isCorrected = !equal(latest.context, call.context) && call.deeds.some((deed) => deed.at > at);
+  const isChanged = isCorrected || !equal(latest.subject, call.subject);
+  const isSame = equal(latest.own, call.own) || (call.role === 'order' && isBroughtAnew(event, latest));
+  return (isSame && !isChanged) || equal(latest.parameters, call.parameters);
 }
 
 /**

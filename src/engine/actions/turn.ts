@@ -4,17 +4,23 @@ import { type ActionResult, emptyResult, failedResult } from './response';
 import { roles } from './roles';
 
 /**
- * A call's place among all others. What the shopper changes goes out in turn, and ahead of what they ask for next, on
- * whichever page: else a cart would open without the last bottle, an order would leave it out, and of two answers nobody
- * could tell the newer one.
+ * A call's place among all others, from the tap until all is done that its answer asks for. What the shopper changes goes
+ * out in turn, and ahead of what they ask for next, on whichever page: else a cart would open without the last bottle, an
+ * order would leave it out, and of two answers nobody could tell the newer one.
  */
 export class Turn {
+  /** Called once, when the page no longer waits for its answer. */
+  whenOver = () => {};
   private readonly earlier: readonly Turn[];
   private readonly hasLeft: Promise<void>;
   private readonly result: Promise<ActionResult>;
-  private readonly isUrgent: Promise<void>;
-  private isReplaced = false;
-  private isOver = false;
+  /** Ends when the app goes away. */
+  readonly isUrgent: Promise<void>;
+  private isSent = false;
+  private isOvertaken = false;
+  private hasAnswer = false;
+  /** An order that comes later is to reach the backend after it. */
+  private isTakenAlong = false;
   /** What the same tap tells the backend may be where the shopper goes. */
   private goesAlong = false;
   private tellLeft = () => {};
@@ -22,14 +28,17 @@ export class Turn {
   /** It goes out as soon as the ones before it have. What needs their answers waits for those all the same. */
   hurry = () => {};
 
-  /** `open` are those that have no answer yet. */
+  /** `open` are all that are not done yet, and `page` has sent it. */
   constructor(
-    private readonly call: ActionCall,
+    readonly call: ActionCall,
     open: readonly Turn[],
     private readonly isTheirs: () => boolean,
+    readonly page?: object,
   ) {
-    for (const other of open) other.giveWay(call);
-    this.earlier = roles[call.role].waits > 0 ? open.filter((other) => other.goesAhead(call)) : [];
+    for (const other of open) other.giveWay(this);
+    const unanswered = open.filter(({ isAnswered }) => !isAnswered);
+    this.earlier = roles[call.role].waits > 0 ? unanswered.filter((other) => other.goesAhead(call)) : [];
+    if (call.role === 'order') for (const other of this.earlier) other.isTakenAlong = true;
     this.hasLeft = new Promise((resolve) => {
       this.tellLeft = resolve;
     });
@@ -39,6 +48,22 @@ export class Turn {
     this.isUrgent = new Promise((resolve) => {
       this.hurry = resolve;
     });
+  }
+
+  /** Something newer has taken its place: nobody is to see its answer. */
+  get isReplaced(): boolean {
+    return this.isOvertaken;
+  }
+
+  get isAnswered(): boolean {
+    return this.hasAnswer;
+  }
+
+  /** Its answer has come, or something newer has been asked for, or the page has gone. */
+  stopWaiting(): void {
+    const tell = this.whenOver;
+    this.whenOver = () => {};
+    tell();
   }
 
   /** The shopper has left the account or the shop that it was meant for: it must not go out any more. */
@@ -52,13 +77,15 @@ export class Turn {
 
   /** The call goes out, maybe together with others. */
   leave(first?: Turn): void {
+    this.isSent = true;
     this.call.question?.leave(first?.call.question);
     this.tellLeft();
   }
 
   end(result: ActionResult): void {
-    this.isOver = true;
+    this.hasAnswer = true;
     this.tellResult(result);
+    this.stopWaiting();
   }
 
   /**
@@ -67,7 +94,7 @@ export class Turn {
    */
   goesWith(first: Turn): boolean {
     const { type, url, queue, role } = this.call;
-    const between = this.earlier.filter((other) => !other.isOver && !first.earlier.includes(other));
+    const between = this.earlier.filter((other) => !other.isAnswered && !first.earlier.includes(other));
     const hasOrderBetween = between.some(({ call }) => call.role !== 'amount' && call.queue !== queue);
     const isAlike = type === first.call.type && url === first.call.url && this.isTooLate === first.isTooLate;
     return isAlike && !(roles[role].tells && hasOrderBetween);
@@ -75,7 +102,8 @@ export class Turn {
 
   /**
    * Ends when the call can go out. The result is for one that must not: an amount that was set before has not arrived, or
-   * the shopper has typed on. `loadAgain` is for a page or a search that will come without a change that was made before it.
+   * something newer has taken its place. `loadAgain` is for a page or a search that will come without a change that was made
+   * before it.
    */
   async wait(loadAgain: () => void): Promise<ActionResult | undefined> {
     const { call, earlier } = this;
@@ -83,7 +111,7 @@ export class Turn {
     const amounts = earlier.filter((other) => other.isAmountFor(call));
     if (tells) {
       await Promise.all(earlier.map((other) => this.until(other, amounts.includes(other) ? waitsForAmounts : waits)));
-      if (this.isReplaced) return emptyResult;
+      if (this.isOvertaken) return emptyResult;
       if (!needsAmounts) return undefined;
       const failure = (await Promise.all(amounts.map((other) => other.result))).find(({ failed }) => failed);
       if (!failure) return undefined;
@@ -94,6 +122,7 @@ export class Turn {
     const answers = Promise.all(earlier.map((other) => other.result));
     const limit = this.pause(amounts.length > 0 ? waitsForAmounts : waits);
     const results = await Promise.race([answers, limit]);
+    if (this.isOvertaken) return emptyResult;
     if (bringsPage) {
       const isMissing = (amount: Turn) => !results || results[earlier.indexOf(amount)]?.unanswered;
       if (call.question) call.question.lacksAmount = amounts.some(isMissing);
@@ -106,12 +135,13 @@ export class Turn {
 
   /** The other one has its answer, or has been gone for so long. */
   private async until(other: Turn, milliseconds: number): Promise<void> {
-    const hasTime = milliseconds === Number.POSITIVE_INFINITY;
-    await (hasTime ? other.result : Promise.race([other.result, other.hasLeft.then(() => this.pause(milliseconds))]));
+    await Promise.race([other.result, other.hasLeft.then(() => this.pause(milliseconds))]);
   }
 
   private pause(milliseconds: number): Promise<void> {
-    return Promise.race([after(milliseconds), this.isUrgent]);
+    return milliseconds === Number.POSITIVE_INFINITY
+      ? this.isUrgent
+      : Promise.race([after(milliseconds), this.isUrgent]);
   }
 
   /** For another amount that is only the one before it of the same product, maybe on another page. */
@@ -120,10 +150,19 @@ export class Turn {
     return call.role === 'amount' && (role !== 'amount' || call.amount === amount || call.page !== page);
   }
 
-  private giveWay(next: ActionCall): void {
-    const { role, queue, by, type, url } = this.call;
+  private giveWay({ call: next, page }: Turn): void {
+    const { role, queue, by, type, url, tap } = this.call;
+    if (this.hasAnswer || queue !== undefined) return;
+    const { givesWay } = roles[role];
     const isSame = by === next.by && type === next.type && url === next.url;
-    if (roles[role].givesWay === 'unsent' && queue === undefined && isSame) this.isReplaced = true;
+    const isCorrected = givesWay === 'unsent' && isSame && !this.isSent && !this.isTakenAlong;
+    // One tap may look for several things.
+    const isApart = next.tap !== undefined && next.tap === tap;
+    const isLookedPast =
+      givesWay === 'unanswered' && next.role === role && next.queue === undefined && page === this.page && !isApart;
+    if (!isCorrected && !isLookedPast) return;
+    this.isOvertaken = true;
+    this.stopWaiting();
   }
 
   /** Queues of their own are for what need not wait. */

@@ -137,7 +137,7 @@ export class UnsentChange implements AmountOnPage {
     clearTimeout(this.timer);
     this.isDue = false;
     for (const deed of this.next?.deeds ?? []) deed.tell();
-    for (const deed of message?.deeds ?? []) deed.wait();
+    for (const deed of message?.deeds ?? []) deed.holdBack();
     this.next = message;
     const { unsent } = this.page.app;
     if (message) unsent.add(this);

@@ -14,7 +14,10 @@ export interface Trigger {
   (
     values?: ActionEvent['values'],
     input?: string,
-    more?: Pick<ActionEvent, 'isChoice' | 'isTyped' | 'amount' | 'askAgain' | 'ground' | 'isAlone' | 'isFromForm'>,
+    more?: Pick<
+      ActionEvent,
+      'deed' | 'isChoice' | 'isTyped' | 'amount' | 'askAgain' | 'ground' | 'isAlone' | 'isFromForm'
+    >,
   ): unknown;
   /** What the action itself adds to the page's input values. */
   readonly parameters?: ActionDefinition['parameters'];

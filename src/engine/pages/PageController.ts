@@ -2,12 +2,14 @@ import { after, glance } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 import { type ActionCall, actionCall, itemCall } from '../actions/call';
+import type { AmountOnPage } from '../actions/event';
 import { LifecycleActions, type LifecycleMoment } from '../actions/lifecycle';
 import { Pollings } from '../actions/pollings';
 import type { ActionQueues } from '../actions/queue';
 import { type ActionItem, type ActionResult, emptyResult, failedResult } from '../actions/response';
 import { type Origin, roles } from '../actions/roles';
 import { ActionRunner } from '../actions/runner';
+import type { Turn } from '../actions/turn';
 import { UnsentChanges } from '../actions/unsentChanges';
 import { Memory } from '../nodes/memory';
 import { type NodeScope, scopeOver } from '../nodes/scope';
@@ -18,7 +20,6 @@ import { PageForm } from './form';
 import { interactionName, type Locale } from './interactionName';
 import { PageContent } from './PageContent';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
-import { type Request, Requests } from './requests';
 import { showsAnything } from './scaffold';
 
 export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground'> {
@@ -47,6 +48,14 @@ export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states
   log?(message: string, name: string): void;
 }
 
+/** A call of the page. */
+interface Request {
+  readonly call: ActionCall;
+  readonly question: Question;
+  readonly turn: Turn;
+  readonly onAnswer: ReturnType<AmountOnPage['ask']> | undefined;
+}
+
 /** Whether the shopper waits for the page, and hears when it does not come. */
 type Loading = 'quietly' | 'visibly';
 
@@ -61,7 +70,6 @@ export class PageController {
   /** What the page's nodes see of the page. */
   readonly scope: NodeScope;
 
-  private readonly requests = new Requests();
   private readonly timeline = new Timeline();
   private readonly unsentChanges: UnsentChanges;
   private readonly placeholder: Placeholder;
@@ -101,7 +109,12 @@ export class PageController {
       saveForm: (isFilledIn) => form.save(isFilledIn),
       replaceNodes: (replacements, by) => content.replace(replacements, by),
       scrollTo: (target) => content.scrollTo(target),
-      wasThere: (deed) => deed !== undefined && content.wasThere(deed),
+      latest: (call) => {
+        const latest = options.queues.latest(call, this);
+        // What an earlier page has asked for comes too late for this one, but an order stays an order.
+        const isOurs = latest?.tap && (roles[latest.role].tells || content.wasThere(latest.tap));
+        return isOurs ? latest : undefined;
+      },
       send: async (call) => {
         // What a remembered page wants may be outdated.
         if (content.isRemembered) await content.arrival();
@@ -113,7 +126,7 @@ export class PageController {
       log,
     });
     this.content = content;
-    this.placeholder = new Placeholder(content, this.requests, options);
+    this.placeholder = new Placeholder(content, () => this.open, options);
     this.pollings = new Pollings((action) => this.poll(action));
     this.scope = {
       components,
@@ -159,6 +172,11 @@ export class PageController {
     return !this.options.queues.areBusy && this.scope.inputValues.deeds.length === 0;
   }
 
+  /** What it waits for. */
+  private get open(): readonly Turn[] {
+    return this.options.queues.openOn(this);
+  }
+
   start(): void {
     const { path, parameters, remembered } = this.options;
     if (remembered) this.content.remember(remembered);
@@ -174,7 +192,7 @@ export class PageController {
   reload(how: Loading = 'visibly'): void {
     this.outdate(how);
     // One that has not gone out yet will bring what there is by then.
-    if (this.content.paused || this.closed || this.latestLoad?.isWaiting) return;
+    if (this.content.paused || this.closed || this.latestLoad?.isUnsent) return;
     this.unsentChanges.sendAll();
     void this.run(this.callOf('action:reload_page', how === 'visibly' ? 'press' : 'page'));
   }
@@ -241,7 +259,7 @@ export class PageController {
     if (this.cacheKey) this.options.seeAgain?.(this.cacheKey);
     this.placeholder.remove();
     if (this.content.page) this.signal('onPageResumed');
-    else if (!this.requests.areOpen) this.start();
+    else if (this.open.length === 0) this.start();
     if (this.loads && this.content.page && this.latestLoad === latestLoad) this.reload(this.loads);
   }
 
@@ -250,7 +268,7 @@ export class PageController {
     this.unsentChanges.leave();
     this.signal('onPageClosed');
     this.closed = true;
-    this.requests.endAll();
+    for (const turn of this.open) turn.stopWaiting();
     this.pollings.stop();
     this.placeholder.stop();
   }
@@ -306,41 +324,38 @@ export class PageController {
     const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
     const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
     const clocks = kinds.map((kind) => measure(interactionName(call, kind, locale)));
-    const request: Request = {
-      call,
-      question,
-      onAnswer: call.amount?.ask(question),
-      timer: setTimeout(() => this.placeholder.put(request), patience),
-      stopClocks: () => {
-        for (const stop of clocks) stop();
-      },
+    const turn = this.options.queues.enter(call, this);
+    const request: Request = { call, question, turn, onAnswer: call.amount?.ask(question) };
+    // It takes its time.
+    const timer = setTimeout(() => this.placeholder.put(turn), patience);
+    turn.whenOver = () => {
+      clearTimeout(timer);
+      for (const stop of clocks) stop();
     };
-    this.requests.add(request);
     if (call.role === 'look') this.looked = request;
     return request;
   }
 
   private async send(request: Request): Promise<void> {
     const { queues, report } = this.options;
+    const { turn } = request;
     // It would take along other amounts than the page shows.
     const isBlind = this.content.lacksAmount && request.call.role === 'order';
     const askAgain = request.call.role === 'look' ? () => this.lookAgain(request) : this.loadAgain;
-    const result = isBlind
-      ? failedResult
-      : await new Promise<ActionResult>((resolve) => queues.run(request.call, resolve, askAgain));
+    if (isBlind) turn.end(failedResult);
+    const result = isBlind ? failedResult : await queues.send(turn, askAgain);
     if (isBlind) this.loadAgain();
     await this.answer(request, result).catch((error) => report({ type: 'page', error }));
     // Whoever orders again at once has not read yet what has become of the first one.
     const { failed, message, overlayMessage } = result;
     if (request.call.role === 'order' && (failed || message || overlayMessage)) await after(glance);
+    queues.leave(turn);
   }
 
   /** Does what an answer says. One that comes late never undoes what a newer one has brought. */
   private async answer(request: Request, answer: ActionResult): Promise<void> {
-    const { call, question } = request;
+    const { call, question, turn } = request;
     const hasFailed = answer.offline || answer.failed;
-    const isOvertaken = this.requests.isOvertaken(request);
-    this.requests.end(request);
     if (this.more === question) this.more = undefined;
     if (this.looked === request && !onlyShows(answer)) this.looked = undefined;
     const isTold = roles[call.role].tells === 'shopper';
@@ -355,9 +370,10 @@ export class PageController {
     if (hasFailed) this.content.takeBack(call.partialUpdates, question);
     if (call.askAgain && hasNotCome(answer)) this.lost = [...this.lost, request];
     // Nobody knows what it has changed, or the page has gone on from what was refused. Amounts ask by themselves.
-    const isUnsure = answer.unsure || (answer.failed && question.isChange && this.requests.haveChange);
+    const isUnsure =
+      answer.unsure || (answer.failed && question.isChange && this.open.some((other) => other.call.question?.isChange));
     if (isCrossed || (isUnsure && !call.amount)) this.loadAgain();
-    if (isOvertaken) return this.placeholder.remove();
+    if (turn.isReplaced) return this.placeholder.remove();
 
     const result = this.whatCounts(answer, call);
     this.lifecycle.add(result);
@@ -368,13 +384,11 @@ export class PageController {
     } else {
       this.content.replace(result.partialUpdates, question);
     }
-    // The order says once more what was filled in, and nobody is to take this failure for the order's.
-    const isSaidAgain = (call.role === 'choice' || call.role === 'typing') && this.requests.haveOrder;
-    await this.follow(result, isSaidAgain || isOldNews ? unheard : call);
+    await this.follow(result, isOldNews ? unheard : call);
     if (this.closed) return;
     this.placeholder.remove();
     const { page, paused } = this.content;
-    if (page || paused || this.requests.areOpen) return;
+    if (page || paused || this.open.length > 0) return;
     this.emptyAnswers++;
     if (this.pollings.areWaiting && this.emptyAnswers <= mostEmptyAnswers) return;
     if (!hasFailed && !answer.render)

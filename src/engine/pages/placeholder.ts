@@ -1,11 +1,11 @@
 import type { JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 import type { ActionCall } from '../actions/call';
+import type { Turn } from '../actions/turn';
 import type { NodeScope } from '../nodes/scope';
 import { isTyping } from '../overlays/focus';
 import { loadComponents } from './loadComponents';
 import type { PageContent } from './PageContent';
-import type { Request, Requests } from './requests';
 
 export interface PlaceholderOptions extends Pick<NodeScope, 'components' | 'report'> {
   /** The document that stands in while a call takes its time; none for calls that go on behind the page. */
@@ -17,26 +17,27 @@ const shortest = 300;
 
 /** Stands in for a page whose call takes its time. */
 export class Placeholder {
-  private standsFor: Request | undefined;
+  private standsFor: Turn | undefined;
   private staysUntil = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private document: JsonMap | undefined;
 
   constructor(
     private readonly content: PageContent,
-    private readonly requests: Requests,
+    /** What the page waits for. */
+    private readonly open: () => readonly Turn[],
     private readonly options: PlaceholderOptions,
   ) {}
 
-  async put(request: Request): Promise<void> {
+  async put(turn: Turn): Promise<void> {
     if (this.content.isRemembered) return;
     try {
-      const document = await this.options.placeholder(request.call);
+      const document = await this.options.placeholder(turn.call);
       await loadComponents(this.options.components, document);
-      if (!document || !this.requests.has(request)) return;
+      if (!document || !this.open().includes(turn)) return;
       // Whoever types would lose the keyboard to a page that only loads again, and their next letters with it.
-      if (this.content.page && !request.call.tap && isTyping()) return;
-      this.standsFor = request;
+      if (this.content.page && !turn.call.tap && isTyping()) return;
+      this.standsFor = turn;
       if (equal(document, this.document)) return;
       this.document = document;
       this.staysUntil = this.content.page ? performance.now() + shortest : 0;
@@ -52,8 +53,8 @@ export class Placeholder {
    */
   remove(): void {
     const { page, paused } = this.content;
-    if (!this.document || !page || paused || this.requests.has(this.standsFor)) return;
-    this.standsFor = this.requests.withPlaceholder;
+    if (!this.document || !page || paused || (this.standsFor && this.open().includes(this.standsFor))) return;
+    this.standsFor = this.open().findLast(({ call }) => call.skeleton !== '');
     if (this.standsFor) return;
     this.stop();
     const rest = this.staysUntil - performance.now();

@@ -8,7 +8,8 @@ export class Deed {
   readonly at = ++latest;
   readonly chain: Chain;
   private toldBy: Question | undefined;
-  private waits = false;
+  private hasOwnCall = false;
+  private isHeldBack = false;
 
   /**
    * So many runs of observers in a row have led to it: none to what the shopper does. `cause` has brought what it happened
@@ -26,19 +27,25 @@ export class Deed {
     return this.toldBy;
   }
 
-  /** It is going to be told. No answer can know of it before. */
-  get isWaiting(): boolean {
-    return this.waits;
+  /** There was a call for it alone, so the backend has made up its mind about it. Others only take it along. */
+  get isHeard(): boolean {
+    return this.hasOwnCall;
   }
 
-  wait(): void {
-    this.waits = true;
+  /** It is going to be told. No answer can know of it before. */
+  get isUntold(): boolean {
+    return this.isHeldBack;
+  }
+
+  holdBack(): void {
+    this.isHeldBack = true;
   }
 
   /** Its time has come, with a call or, where nobody is to hear of it, without one. */
-  tell(question = this.toldBy): void {
-    this.waits = false;
-    this.toldBy = question;
+  tell(question = this.toldBy, isOwn = false): void {
+    this.isHeldBack = false;
+    if (isOwn || !this.hasOwnCall) this.toldBy = question;
+    this.hasOwnCall ||= isOwn;
   }
 
   /** The shopper has the page before their eyes. */
@@ -80,7 +87,7 @@ export class Question {
   }
 
   /** It is still here, behind earlier ones. */
-  get isWaiting(): boolean {
+  get isUnsent(): boolean {
     return this.sentAt === this.at;
   }
 
@@ -88,6 +95,10 @@ export class Question {
     this.sentAt = ++latest;
     this.departure = first === this ? this.sentAt : first.departure;
     if (!this.isChange) this.knownFrom = this.sentAt;
+  }
+
+  get isRefused(): boolean {
+    return this.isChange && this.knownFrom === 0;
   }
 
   /** What was refused has changed nothing. */
@@ -99,13 +110,13 @@ export class Question {
   knows(other: Moment): boolean {
     if (other === this) return true;
     if (other instanceof Deed) {
-      if (other.isWaiting) return false;
+      if (other.isUntold) return false;
       return other.told ? this.knows(other.told) : this.at > other.at;
     }
     // Nothing that was only asked for meanwhile is newer than the answer to a change.
     if (this.isChange && !other.isChange) return true;
     // Changes go out in turn: the next one may leave before the answer comes, but not before the request.
-    const wasBefore = this.isChange && !other.isWaiting && other.sentAt < this.sentAt;
+    const wasBefore = this.isChange && !other.isUnsent && other.sentAt < this.sentAt;
     return wasBefore || other.knownFrom < this.sentAt;
   }
 }
@@ -152,7 +163,8 @@ export class Timeline {
   /** A call goes out, for a tap or by itself. One that changes something tells the backend of that and of these deeds. */
   ask(isChange: boolean, deeds: readonly Deed[], tap?: Deed): Question {
     const question = new Question(isChange, tap, this.answered);
-    if (isChange) for (const deed of tap ? [tap, ...deeds] : deeds) deed.tell(question);
+    if (isChange) for (const deed of deeds) deed.tell(question);
+    if (isChange) tap?.tell(question, true);
     return question;
   }
 
