@@ -70,9 +70,9 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
     fetch: (...request) => fetch(...request),
     device,
     app: appInfo,
-    pages: () => ({
-      current: navigation.current?.path ?? next,
-      previous: navigation.previousPath,
+    pages: (from = navigation.current?.path ?? next) => ({
+      current: from,
+      previous: navigation.pathBefore(from),
       mediaSource: navigation.mediaSource,
     }),
     settings,

@@ -20,7 +20,7 @@ interface Terms<T> {
   readonly isSaid?: () => boolean;
   /** Nothing tells whether the next document means this control or another one in its place. */
   readonly isNameless?: boolean;
-  /** Words that the backend refuses stay, so that the shopper can correct them. */
+  /** Words that the backend has not taken stay, so that the shopper can correct them. */
   readonly isText?: boolean;
 }
 
@@ -67,7 +67,7 @@ export class Input<T> implements PageInput {
     const { timeline } = this.page;
     const { isNameless = false, isSaid = () => false, isText } = this.terms;
     if (!timeline.knows(document, deed)) return false;
-    const isDecided = (deed.isHeard && !(isText && deed.told?.isRefused)) || isNameless;
+    const isDecided = (deed.isHeard && !(isText && deed.told?.hasFailed)) || isNameless;
     return isOther || (isDecided && timeline.holds(document, deed, false) && isSaid());
   }
 

@@ -1,16 +1,19 @@
 import { randomId } from '../platform/randomId';
 import { installationId } from '../platform/settings';
 import { mayKnowShopper } from './ownBackend';
-import type { NetworkParts } from './parts';
+import type { NetworkParts, OutgoingRequest } from './parts';
 
 /** Headers that only the shop's own backend may see. */
 const secrets = ['x-token', 'x-token-type', 'x-device-token'];
 
 /** The headers by which the backend knows who asks, and from which page. The content type comes from the body. */
-export async function requestHeaders(address: URL, parts: NetworkParts): Promise<Headers> {
+export async function requestHeaders(
+  { address, from }: Pick<OutgoingRequest, 'address' | 'from'>,
+  parts: NetworkParts,
+): Promise<Headers> {
   const { app } = parts;
   const { store } = parts.device;
-  const { current = '/', previous = '/', mediaSource = 'organic' } = parts.pages();
+  const { current = '/', previous = '/', mediaSource = 'organic' } = parts.pages(from);
   const values: Record<string, string | undefined> = {
     'x-app-request-trace-id': randomId(),
     'x-package-name': app.packageName,

@@ -87,7 +87,7 @@ export function createNetwork(parts: NetworkParts): Network {
       if (unsure) known.renewed = new Set();
       return { ...result, unsure };
     },
-    download: async (call) => download(new URL(await wholeAddress(call, parts)), parts),
+    download: async (call) => download({ address: new URL(await wholeAddress(call, parts)), from: call.from }, parts),
   };
 }
 
@@ -221,11 +221,11 @@ async function outgoingRequest(call: BackendCall, parts: NetworkParts): Promise<
   const query = { ...Object.fromEntries(searchParams), ...(method ? {} : unused) };
   const address = new URL(`${protocol}//${host}${pathname}`);
   address.search = String(new URLSearchParams(await fillParameters(query, parts, unused)));
-  const { file, secretKeys, timeLimit } = call;
-  if (!method) return { method: 'GET', address, timeLimit };
+  const { file, from, secretKeys, timeLimit } = call;
+  if (!method) return { method: 'GET', address, from, timeLimit };
   const sent = Object.entries((await mayKnowShopper(address, parts)) ? filled : shown);
   const form = Object.fromEntries(sent.filter(([key]) => !Object.hasOwn(shown, key) || Object.hasOwn(unused, key)));
   // A form with several sets of parameters holds nothing else.
   const { agregated } = form;
-  return { method, address, form: agregated === undefined ? form : { agregated }, file, secretKeys, timeLimit };
+  return { method, address, form: agregated === undefined ? form : { agregated }, from, file, secretKeys, timeLimit };
 }

@@ -20,6 +20,8 @@ export interface OutgoingRequest {
   readonly address: URL;
   /** The form to send; a GET has none. */
   readonly form?: Texts | undefined;
+  /** The route of the page that asks; none for the one on screen. */
+  readonly from?: string | undefined;
   /** Goes along with the form. */
   readonly file?: File | undefined;
   /** The fields that hold hidden text. */
@@ -47,8 +49,10 @@ export interface NetworkParts {
 
   /** How the app introduces itself to the backend. */
   readonly app: { readonly packageName: string; readonly version: string; readonly os: string };
-  /** The paths of the page on screen and of the one before it, and where the shopper has come from. */
-  readonly pages: () => Readonly<Partial<Record<'current' | 'previous' | 'mediaSource', string | undefined>>>;
+  /** The paths of the page that asks and of the one before it, and where the shopper has come from. */
+  readonly pages: (
+    from?: string,
+  ) => Readonly<Partial<Record<'current' | 'previous' | 'mediaSource', string | undefined>>>;
   /** As they hold by now. */
   readonly settings: () => NetworkSettings;
   /** What other services add to the headers of each request. */

@@ -48,7 +48,7 @@ async function sendWithin(
   let renewed = false;
   for (let repetitions = 0; ; repetitions++) {
     const mayRepeat = repetitions < mostRepetitions;
-    const headers = isInternal ? await requestHeaders(request.address, parts) : plainHeaders;
+    const headers = isInternal ? await requestHeaders(request, parts) : plainHeaders;
     const answer = await attempt(request, headers, parts, limit).catch((error) => {
       if (request.method === 'GET' && mayRepeat && !limit.aborted && !(error instanceof LostRedirect)) return undefined;
       throw error;
@@ -112,8 +112,11 @@ function decoderFor(contentType: string): TextDecoder {
  * A file as it arrives. It is not asked for again: whoever wants it taps once more. It may take its time, but fails when
  * nothing more of it comes.
  */
-export async function download(address: URL, parts: NetworkParts): Promise<Response> {
-  const headers = await requestHeaders(address, parts);
+export async function download(
+  request: Pick<OutgoingRequest, 'address' | 'from'>,
+  parts: NetworkParts,
+): Promise<Response> {
+  const headers = await requestHeaders(request, parts);
   const limit = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const goOn = () => {
@@ -121,7 +124,7 @@ export async function download(address: URL, parts: NetworkParts): Promise<Respo
     timer = setTimeout(() => limit.abort(new Error('The file stands still.')), parts.settings().timeLimit);
   };
   goOn();
-  const response = await ask({ method: 'GET', address }, headers, parts.fetch, limit.signal);
+  const response = await ask({ method: 'GET', ...request }, headers, parts.fetch, limit.signal);
   if (!response.ok || !response.body) throw new Error('Failed to download file');
   const watched = new TransformStream<Uint8Array, Uint8Array>({
     transform(part, sink) {

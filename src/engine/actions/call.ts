@@ -44,8 +44,9 @@ export interface ActionCall {
   /** What happens to the page's state and nodes when the call fails. */
   readonly reactions: readonly ExpressionBinding[];
   readonly partialUpdates: readonly NodeReplacement[];
-  /** The id of the page that sends it; none for the app's own calls. */
+  /** The id of the page that sends it, and its route; none for the app's own calls. */
   readonly page: string | undefined;
+  readonly from: string | undefined;
   /** The dialog or tray that sends it; none for the page itself. */
   readonly ground: Ground | undefined;
   /** What it is for. All that this means for it, and for others, stands in the table of the roles. */
@@ -119,6 +120,7 @@ export function actionCall(
     reactions: action.reactionsFallback ?? [],
     partialUpdates: action.partialUpdatesFallback ?? [],
     page: undefined,
+    from: undefined,
     ground: undefined,
     // The parts of a page come each by itself, whoever has asked for them.
     role: role === 'look' && (paginated || pageLoadingInteraction) ? 'part' : role,

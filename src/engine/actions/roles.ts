@@ -20,24 +20,25 @@ interface Rules {
   /** It brings a page. One that went out too early is loaded again. */
   readonly bringsPage?: boolean;
   /** Its answer takes nobody off a page that they have opened since. */
-  readonly isOnlyLookedFor?: boolean;
+  readonly followsNobody?: boolean;
   /** Whether the shopper hears of its failure: "always", when it got "lost" on the way, or "never", as nobody waits for it. */
   readonly failure: 'always' | 'lost' | 'never';
 }
 
 const [long, short, untilAnswered] = [5000, 1000, Number.POSITIVE_INFINITY];
 const telling = { tells: 'shopper', waits: long, waitsForAmounts: long, failure: 'always' } as const;
-const asking = { waits: short, waitsForAmounts: long, isOnlyLookedFor: true, failure: 'always' } as const;
+const setting = { ...telling, sets: true, followsNobody: true } as const;
+const asking = { waits: short, waitsForAmounts: long, followsNobody: true, failure: 'always' } as const;
 
 const table = {
   /** The shopper presses what changes something: "Order", "Add", a heart. It takes along all that they have set. */
   order: { ...telling, waitsForAmounts: untilAnswered, needsAmounts: true },
   /** How many of a product the shopper wants. Of amounts it waits only for the one before it of the same product. */
-  amount: { ...telling, sets: true, waitsForAmounts: untilAnswered },
+  amount: { ...setting, waitsForAmounts: untilAnswered },
   /** What the shopper has chosen in a component that tells it at once. */
-  choice: { ...telling, sets: true },
+  choice: setting,
   /** What the shopper types. Nobody has to hear of a few letters when the next ones are there. */
-  typing: { ...telling, sets: true, givesWay: 'unsent' },
+  typing: { ...setting, givesWay: 'unsent' },
   /** The page tells something by itself: that it was seen, or left. */
   notice: { ...telling, tells: 'page', waitsForAmounts: untilAnswered, failure: 'never' },
 
@@ -50,12 +51,12 @@ const table = {
   /** A page that brings itself up to date. */
   refresh: { ...asking, bringsPage: true, failure: 'never' },
   /** The page asks by itself how things are. */
-  polling: { ...asking, isOnlyLookedFor: false, failure: 'never' },
+  polling: { ...asking, followsNobody: false, failure: 'never' },
 
   /** The shopper leaves for another account, country or point of contact. What they have told before is not for that. */
   farewell: { waits: short, waitsForAmounts: short, failure: 'lost' },
   /** Another page of the app opens, or an address outside. */
-  opening: { waits: 0, waitsForAmounts: 0, isOnlyLookedFor: true, failure: 'lost' },
+  opening: { waits: 0, waitsForAmounts: 0, followsNobody: true, failure: 'lost' },
   /** The app does it itself, at once. It may also fail because the shopper has thought better of it. */
   own: { waits: 0, waitsForAmounts: 0, failure: 'lost' },
 } satisfies Readonly<Record<string, Rules>>;

@@ -304,26 +304,15 @@ test('nobody orders from a page that came without an amount set before it, until
   expect(sent()).toEqual([['/api/order', {}]]);
 });
 
-test('nobody takes for the failure of an order what became of the address that they had just typed', async () => {
+test('whoever orders just after typing an address hears that it was refused, and not as the failure of the order', async () => {
   const { page, answer, followed } = await opened(document('checkout'));
   const press = (url: string, input?: string) =>
     page.scope.run(ActionDefinition.read({ type: 'post', url }), { input, values: { street: input ?? null } });
-  const isTold = () => followed.at(-1)?.[1].role !== 'notice';
-  press('/address', '7 Mill Lane');
-  await answer('/address', failedResult);
-  expect(isTold()).toBe(true);
-  // Amounts are no order.
-  press('/address', '7a Mill Lane');
-  void page.run(call('/amount', 'post', 'amount'));
-  await answer('/address', failedResult);
-  expect(isTold()).toBe(true);
-  await answer('/amount', {});
   press('/address', '8 Mill Lane');
   press('/order');
   await answer('/address', failedResult);
-  expect(isTold()).toBe(false);
   await answer('/order', failedResult);
-  expect(isTold()).toBe(true);
+  expect(followed.slice(-2).map(([, { role }]) => role)).toEqual(['choice', 'order']);
 });
 
 test('an order stays one order when an answer brings its button anew, with another total, before it has gone', async () => {
@@ -430,16 +419,28 @@ test.each<[name: string, loads: number, meanwhile: (page: PageController) => voi
   expect(sent()).toHaveLength(more ? 1 : 0);
 });
 
-test.each<[how: Parameters<PageController['reload']>[0], answered: Partial<ActionResult> | undefined, again: boolean]>([
-  ['quietly', { partialUpdates: [replacement('results', 'cola')] }, true],
-  ['quietly', undefined, true],
-  ['quietly', { partialUpdates: [replacement('results', 'cola')], message: 'One is left' }, false],
-  ['visibly', { partialUpdates: [replacement('results', 'cola')] }, false],
-])('a page that loads again %s after a search was answered with %j searches once more: %s', async (...row) => {
-  const [how, answered, again] = row;
+const found: Partial<ActionResult> = { partialUpdates: [replacement('results', 'cola')] };
+
+test.each<
+  [
+    how: Parameters<PageController['reload']>[0],
+    by: 'field' | 'button',
+    answered: typeof found | undefined,
+    again: boolean,
+  ]
+>([
+  ['quietly', 'button', found, true],
+  ['quietly', 'button', undefined, true],
+  ['quietly', 'button', { ...found, message: 'One is left' }, false],
+  ['visibly', 'button', found, false],
+  ['visibly', 'field', found, true],
+])('a page that loads again %s after a search by a %s was answered with %j searches once more: %s', async (...row) => {
+  const [how, by, answered, again] = row;
   const { page, sent, answer } = await opened(document('results'));
   const searches = () => sent().filter(([url]) => url === '/search');
-  void page.run(call('/search'));
+  const tap = new Deed();
+  if (by === 'field') page.scope.inputValues.follow({ isShown: true, deed: tap, sent: () => ({ words: 'cola' }) });
+  void page.run({ ...call('/search'), tap });
   if (answered) await answer('/search', answered);
   page.reload(how);
   await vi.advanceTimersByTimeAsync(5000);

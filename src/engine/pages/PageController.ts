@@ -317,9 +317,9 @@ export class PageController {
   }
 
   private begin(asked: ActionCall): Request {
-    const { id, measure, locale } = this.options;
+    const { id, path, measure, locale } = this.options;
     const question = this.timeline.ask(roles[asked.role].tells !== undefined, asked.deeds, asked.tap);
-    const call = { ...asked, page: id, question };
+    const call = { ...asked, page: id, from: path, question };
     if (roles[call.role].bringsPage) this.latestLoad = question;
     const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
     const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
@@ -360,6 +360,7 @@ export class PageController {
     if (this.looked === request && !onlyShows(answer)) this.looked = undefined;
     const isTold = roles[call.role].tells === 'shopper';
     const isCrossed = !answer.failed && isTold && this.timeline.isCrossed(question, bringsAnything(answer));
+    question.hasFailed = answer.failed;
     this.timeline.answer(question, answer.failed && !answer.unanswered && !answer.unsure);
     if (question === this.latestLoad && !answer.unanswered) this.loads = undefined;
     const isOldNews = request.onAnswer?.(answer) ?? false;
@@ -369,9 +370,10 @@ export class PageController {
     if (this.closed) return this.followAfterwards(answer, isOldNews ? unheard : call);
     if (hasFailed) this.content.takeBack(call.partialUpdates, question);
     if (call.askAgain && hasNotCome(answer)) this.lost = [...this.lost, request];
-    // Nobody knows what it has changed, or the page has gone on from what was refused. Amounts ask by themselves.
-    const isUnsure =
-      answer.unsure || (answer.failed && question.isChange && this.open.some((other) => other.call.question?.isChange));
+    // Nobody knows what it has changed, or the page still shows what was refused. Amounts ask by themselves.
+    const isStillShown = call.role === 'choice' && !bringsAnything(answer);
+    const hasGoneOn = question.isChange && this.open.some((other) => other.call.question?.isChange);
+    const isUnsure = answer.unsure || (answer.failed && (isStillShown || hasGoneOn));
     if (isCrossed || (isUnsure && !call.amount)) this.loadAgain();
     if (turn.isReplaced) return this.placeholder.remove();
 
@@ -441,9 +443,12 @@ export class PageController {
       this.cacheKey = cacheKey;
       // A page that only stands in for a failed one gives way to an older answer too.
       this.content.show(document, offline || failed ? undefined : question);
-      if (call.role === 'page') this.looked = undefined;
-      else if (call.role === 'refresh' && this.looked && !this.content.wasThere(this.looked.question))
-        this.lookAgain(this.looked);
+      const { looked } = this;
+      // A control that still says what was looked for stands above it, however the page has loaded again.
+      const isSaid = looked?.call.tap && this.scope.inputValues.deeds.includes(looked.call.tap);
+      const isSameView = call.role === 'refresh' || (call.url === 'action:reload_page' && isSaid);
+      if (isSameView && looked && !this.content.wasThere(looked.question)) this.lookAgain(looked);
+      else if (call.role === 'page') this.looked = undefined;
     }
   }
 }

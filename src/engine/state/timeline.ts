@@ -69,6 +69,8 @@ export class Question {
   readonly chain: Chain;
   /** It has gone out without an amount that was set before it, so its answer shows another one. */
   lacksAmount = false;
+  /** Refused, or lost on the way. */
+  hasFailed = false;
 
   /** `before`: the call whose answer came last, for one that the page sends by itself. */
   constructor(
@@ -95,10 +97,6 @@ export class Question {
     this.sentAt = ++latest;
     this.departure = first === this ? this.sentAt : first.departure;
     if (!this.isChange) this.knownFrom = this.sentAt;
-  }
-
-  get isRefused(): boolean {
-    return this.isChange && this.knownFrom === 0;
   }
 
   /** What was refused has changed nothing. */

@@ -10,6 +10,7 @@ export const english = {
   missingPageButton: 'Go to home page',
   unsureMessage: 'This may have reached us. Please check before you try again.',
   unsureButton: 'Check',
+  changeMessage: 'There was a problem with your last change. Please check it.',
   refusedMessage: 'This did not work. Please try again later.',
   refusedPage: 'This page can’t be shown here.',
   trackingUsageTitle: 'Manage data privacy',

@@ -121,7 +121,7 @@ test('a link to the page on top asks for it with new parameters, and that is all
     '/product?id=tea&url=https%3A%2F%2Fother.example',
   ]);
   const parameters = { id: 'tea', url: 'https://other.example', reload: 'true' };
-  expect(app.asked()).toEqual([{ url: 'backend:/product', method: 'get', parameters, force: true }]);
+  expect(app.asked()).toEqual([{ url: 'backend:/product', from: '/product', method: 'get', parameters, force: true }]);
 });
 
 test('only the app itself opens inside the app', async () => {
@@ -204,7 +204,10 @@ test('reloading asks the backend past the cache, with the parameters of the page
   await app.run('/product?id=cola', {}, 'navigation');
   await app.run('action:reload_page');
   expect(app.asked()).toEqual([
-    { url: 'backend:/product', method: 'get', parameters: { id: 'cola', reload: 'true' }, force: true },
+    {
+      ...{ url: 'backend:/product', from: '/product', method: 'get' },
+      ...{ parameters: { id: 'cola', reload: 'true' }, force: true },
+    },
   ]);
 });
 

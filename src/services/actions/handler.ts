@@ -17,8 +17,9 @@ export interface ActionRequest {
   readonly filledIn?: Texts;
   /** The parameters that hold hidden text. */
   readonly secretKeys?: readonly string[];
-  /** The id of the page that asks. */
+  /** The id of the page that asks, and its route. That page may be covered by now, or closed. */
   readonly page?: string | undefined;
+  readonly from?: string | undefined;
   /** What the cache has is only for when the backend takes long. */
   readonly preferNew?: boolean | undefined;
   /** The answer is a page that isn't there yet. */

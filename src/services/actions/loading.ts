@@ -36,7 +36,7 @@ export async function callBackend(request: ActionRequest, app: AppParts): Promis
     opensPage,
     inBackground: role === 'notice' || undefined,
     secretKeys: request.secretKeys,
-    from: app.navigation.find(request.page)?.path,
+    from: request.from,
   });
   if (silentLogout && app.device.isOnline()) await clearSession(app, { keepConfiguration: true });
   return result;
@@ -72,7 +72,9 @@ export async function reloadPage(id: string | undefined, app: AppParts): Promise
   if (page) navigation.update(page.id, { valid: true });
   const route = await resolveRoute(page?.path ?? '/', app);
   const parameters = { ...page?.parameters, forceUpdate: 'true', reload: 'true' };
-  const result = route?.url ? await callBackend({ url: route.url, parameters }, app) : await withoutAddress(route, app);
+  const result = route?.url
+    ? await callBackend({ url: route.url, parameters, from: page?.path }, app)
+    : await withoutAddress(route, app);
   // It comes when the network is back.
   if (page && result.unanswered) navigation.update(page.id, { valid: false });
   return orMissingPage(result, app);
@@ -109,7 +111,7 @@ async function askForPage(path: string, parameters: Texts, app: AppParts): Promi
   if (!route) return withoutAddress(route, app);
   // What the cache has is from the last start, when prices and cart were others.
   const preferNew = app.navigation.previousPath === undefined;
-  const request = { url: route.url, parameters, preferNew, opensPage: true };
+  const request = { url: route.url, parameters, from: path, preferNew, opensPage: true };
   const result = route.url ? await callBackend(request, app) : await withoutAddress(route, app);
   const wasStartPage = isStartPage(path, app.device.store);
   if (preferNew && result.missing && hasNothingToShow(result) && (await lookForNewer(app))) {

@@ -156,6 +156,7 @@ test('the tabs of the first bottom bar stay', async () => {
 const lost = { ...unansweredResult, unreached: true };
 const unsure = { ...lost, unsure: true };
 const amount = { role: 'amount', amount: { ask: () => () => false } };
+const isNotSaved = 'There was a problem with your last change. Please check it.';
 const mayHaveArrived = 'This may have reached us. Please check before you try again.';
 
 test.each<[name: string, result: Partial<ActionResult>, more: object, told: string | undefined]>([
@@ -165,7 +166,8 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, told: stri
   ['An order whose answer is lost', unsure, {}, mayHaveArrived],
   ['The same with a page for failures', unsure, { parameters: { openPageFail: '/a' } }, mayHaveArrived],
   ['An amount without an answer', unsure, amount, 'Please check your data connection and try again.'],
-  ['An amount that a gateway gave up on', { ...failedResult, unsure: true }, amount, mayHaveArrived],
+  ['An amount that a gateway gave up on', { ...failedResult, unsure: true }, amount, isNotSaved],
+  ['A choice that is refused', failedResult, { role: 'choice' }, isNotSaved],
   ['A refusal without a word', failedResult, {}, 'This did not work. Please try again later.'],
   ['An answer that nobody can read', unansweredResult, { role: 'look' }, 'This did not work. Please try again later.'],
   [

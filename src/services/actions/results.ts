@@ -93,19 +93,22 @@ async function showMessages({ result, call }: Answer, { messages, device }: AppP
 function tellOfFailure(result: ActionResult, call: ActionCall, app: Pick<AppParts, 'messages' | 'device'>): void {
   const { isOnline } = app.device;
   const { openPageFail, openPageUnsure } = call.parameters;
-  const { tells, failure } = roles[call.role];
+  const { tells, sets, failure } = roles[call.role];
   if (failure === 'never') return;
   const say = (name: Parameters<typeof ownText>[0], more: Partial<OverlayMessage> = {}) =>
     app.messages.show({ type: 'banner', message: ownText(name), ...more });
   // An amount without an answer is told once more.
-  if (result.unsure && tells && !(call.amount && result.unanswered)) {
+  const isTold = result.unsure && tells && !(call.amount && result.unanswered);
+  if (isTold && sets && !openPageUnsure) {
+    say('changeMessage', { style: 'error' });
+  } else if (isTold) {
     const look = { label: ownText('unsureButton'), action: openPageUnsure, type: 'navigation' };
     const actions = [{ label: ownText('dismiss') }, look].map((button) => ButtonItem.read(button));
     say('unsureMessage', openPageUnsure ? { type: 'dialog', actions, durationInSeconds: 30 } : {});
   } else if (result.unanswered && !openPageFail && (result.unreached || !isOnline())) {
     say(isOnline() ? 'offlineMessageDescription' : 'offlineMessageTitle');
   } else if ((result.unanswered || failure === 'always') && !openPageFail && saysNothing(result)) {
-    say('refusedMessage', { style: 'error' });
+    say(sets ? 'changeMessage' : 'refusedMessage', { style: 'error' });
   }
 }
 
@@ -142,11 +145,10 @@ async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<vo
   const { goTo = '', failed, unsure, closePage, refreshPreviousPage } = result;
   const { openPageSuccess = '', openPageFail = '', openPageFinish = '' } = call.parameters;
   const { navigation } = app;
-  const isInTray = call.ground !== undefined && call.ground.depth() >= 0;
   const isLoad = call.url === 'action:load_page' || call.url === 'action:reload_page';
   const loading = isLoad ? navigation.find(page) : undefined;
-  const isElsewhere = navigation.find(page) !== undefined && navigation.current?.id !== page;
-  const mayOpen = !(roles[call.role].isOnlyLookedFor && isElsewhere);
+  const isElsewhere = page !== '' && navigation.current?.id !== page;
+  const mayOpen = !(roles[call.role].followsNobody && isElsewhere);
   // It asks again where it leads when they are back.
   if (isLoad && goTo && !mayOpen) navigation.update(page, { valid: false });
   // What may have gone well has not failed yet.
@@ -154,7 +156,8 @@ async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<vo
   for (const url of [goTo, next, openPageFinish]) {
     if (mayOpen && url.trim() !== '' && url !== loading?.address) await openPage({ url }, app);
   }
-  if (isInTray) return leaveTray({ result, call, page }, app);
+  // It may have closed by then, and takes no page along.
+  if (call.ground) return leaveTray({ result, call, page }, app);
   // A page without content that leads elsewhere would do so again on the way back.
   const wasDetour = call.url === 'action:load_page' && !result.render && navigation.current?.id !== page;
   const pages = navigation.pages;

@@ -79,9 +79,9 @@ export const actions = {
       /** Whom it calls. */
       callActionPhone: parameter.text(),
     },
-    async ({ downloadUrl, fileName, open, errorMessage, callActionLabel, callActionPhone }, app, { page }) => {
+    async ({ downloadUrl, fileName, open, errorMessage, callActionLabel, callActionPhone }, app, { from }) => {
       try {
-        const running = arriving.get(fileName) ?? fetchFile(fileName, downloadUrl, page, app);
+        const running = arriving.get(fileName) ?? fetchFile(fileName, downloadUrl, from, app);
         arriving.set(fileName, running);
         await running.finally(() => arriving.delete(fileName));
         if (open) await (await app.device.phone()).files.open(fileName);
@@ -113,13 +113,13 @@ async function pick({ source, maxWidth, maxHeight, qualityPercentual: quality }:
 const arriving = new Map<string, Promise<void>>();
 
 /** A file whose name is there already is not fetched again. */
-async function fetchFile(name: string, url: string, page: string | undefined, app: AppParts): Promise<void> {
-  const { device, network, navigation } = app;
+async function fetchFile(name: string, url: string, from: string | undefined, app: AppParts): Promise<void> {
+  const { device, network } = app;
   const { files, showTransfer } = await device.phone();
   const owner = files.owner();
   if (await files.has(name)) return;
   await showTransfer(async (watch) => {
-    const { body, headers } = await network.download({ url, from: navigation.find(page)?.path });
+    const { body, headers } = await network.download({ url, from });
     const content = body && watch(body, Number(headers.get('content-length')) || undefined);
     if (content) await files.save(name, content, headers.get('content-type') ?? '', owner);
   });

@@ -69,7 +69,7 @@ export class Navigation {
   private besides: readonly OpenPage[] = [];
   private readonly listeners = new Listeners();
   private lastOpening = { page: undefined as OpenPage | undefined, time: 0 };
-  private pathBefore: string | undefined;
+  private lastPath: string | undefined;
   /** How the page on top has come up. */
   private lastMove = new Chain();
   /** Who is asked before the shopper leaves an entry. */
@@ -105,7 +105,13 @@ export class Navigation {
 
   /** The route that was on top before the latest page opened. */
   get previousPath(): string | undefined {
-    return this.pathBefore;
+    return this.lastPath;
+  }
+
+  /** The same for the page of this route, which may be covered. */
+  pathBefore(path: string | undefined): string | undefined {
+    const place = this.pages.findLastIndex((page) => page.path === path);
+    return place < 0 || place === this.pages.length - 1 ? this.lastPath : this.pages[place - 1]?.path;
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -135,7 +141,7 @@ export class Navigation {
     const known = tabs.find(({ address }) => address === request.address);
     this.besides = tabs.filter(({ path }) => path !== request.path);
     if (known) {
-      this.pathBefore = this.current?.path;
+      this.lastPath = this.current?.path;
       this.change([{ ...known, ...request }]);
     } else this.open(request, []);
   }
@@ -263,7 +269,7 @@ export class Navigation {
     // Until its answer says what it wears, it looks like the page that it comes from.
     const opened = { ...request, id: randomId(), valid: true, theme: this.current?.theme };
     this.lastOpening = { page: opened, time: Date.now() };
-    this.pathBefore = this.current?.path ?? this.pathBefore;
+    this.lastPath = this.current?.path ?? this.lastPath;
     const staying = below.filter((entry) => isPage(entry) || !(entry.passing || entry.leadsOn));
     this.change([...staying, opened]);
   }
