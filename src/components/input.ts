@@ -20,6 +20,7 @@ interface Terms<T> {
   readonly isSaid?: () => boolean;
   /** Nothing tells whether the next document means this control or another one in its place. */
   readonly isNameless?: boolean;
+  readonly settle?: PageInput['settle'];
   /** Words that the backend has not taken stay, so that the shopper can correct them. */
   readonly isText?: boolean;
 }
@@ -88,6 +89,10 @@ export class Input<T> implements PageInput {
   /** Runs an action for what has just been set. */
   tell(action: Trigger | undefined, input: string, values = this.sent(), more: Parameters<Trigger>[2] = {}): void {
     action?.(values, input, { deed: this.deed, ...more });
+  }
+
+  settle(isThere: (text: string) => boolean): void {
+    this.terms.settle?.(isThere);
   }
 
   /** The form around it is sent. */

@@ -1,10 +1,11 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { UnsentChange } from '../engine/actions/unsentChanges';
 import { useNodeScope } from '../engine/nodes/component';
+import type { Deed } from '../engine/state/timeline';
 
 /**
- * Tells something when the shopper has come to rest, or goes on to do something else on the page, even if the tray around
- * it has closed by then. Only who leaves the page wants it no longer.
+ * Tells something when the shopper has come to rest, or goes on to do something else, even if the tray around it has closed
+ * by then.
  */
 export function useRest(tell: () => void) {
   const { unsentChanges } = useNodeScope();
@@ -15,14 +16,14 @@ export function useRest(tell: () => void) {
   });
   const isWaiting = useRef(false);
   return {
-    /** So many milliseconds from now, unless it begins anew. */
-    begin(milliseconds: number) {
+    /** So many milliseconds from now, unless it begins anew. It is about what the shopper has done last. */
+    begin(milliseconds: number, deed: Deed | undefined) {
       isWaiting.current = true;
       const run = () => {
         isWaiting.current = false;
         latest.current();
       };
-      change.tell({ run, isOver: () => !isWaiting.current || unsentChanges.isLeft }, milliseconds);
+      change.tell({ run, deeds: deed && [deed], isOver: () => !isWaiting.current }, milliseconds);
     },
     /** It is told in another way. True when it has been waiting. */
     end(): boolean {

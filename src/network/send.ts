@@ -142,10 +142,16 @@ async function ask(
   fetch: NetworkParts['fetch'],
   signal?: AbortSignal,
 ): Promise<Response> {
-  const send = (own: Headers, redirect: RequestRedirect) => {
+  const send = async (own: Headers, redirect: RequestRedirect) => {
     const body = file ? withFile(form, file) : form && new URLSearchParams(form);
+    const size = method === 'GET' || file ? mostOutliving : String(body ?? '').length;
+    const keepalive = outliving + size < mostOutliving;
+    if (keepalive) outliving += size;
     // The app has a cache of its own; what is asked for here must come from the backend.
-    return fetch(address, { method, headers: own, body, cache: 'no-store', redirect, signal });
+    const answer = fetch(address, { method, headers: own, body, cache: 'no-store', redirect, signal, keepalive });
+    return answer.finally(() => {
+      if (keepalive) outliving -= size;
+    });
   };
   // The browser would take the shopper's headers along to any host, and doesn't say beforehand which one it is.
   const response = await send(headers, headers === plainHeaders ? 'follow' : 'manual');
@@ -155,6 +161,13 @@ async function ask(
     throw new LostRedirect('The backend sends on to where no answer comes from.', { cause });
   });
 }
+
+/**
+ * What the shopper has changed reaches the backend even when they close or reload the page in that moment. Browsers refuse
+ * more than 64 KiB of it at once, and outside services have a part of that.
+ */
+const mostOutliving = 40_000;
+let outliving = 0;
 
 function withFile(form: Texts = {}, file: File): FormData {
   const data = new FormData();

@@ -94,7 +94,7 @@ export const optionSelect = component(
       (now) => now.selected || now.value === true,
       (isTicked): Sent => (several ? { [formId]: String(isTicked), value: String(isTicked) } : {}),
     );
-    const lone = useRivals(self, formId);
+    const lone = useRivals(self, formId, text);
     const rivals = group ?? lone;
     if (!several) {
       rivals.options.delete(text);
@@ -169,18 +169,31 @@ export const optionSelect = component(
 );
 
 /** Options without a group are rivals when the page sends them under one name. */
-function useRivals({ identity, document }: Self, formId: string): Rivals {
+function useRivals({ identity, document }: Self, formId: string, value: string): Rivals {
   const page = useNodeScope();
   const name = useId();
-  const rivals = page.memory.keep(`rivals ${formId || (identity ?? name)}`, (): Rivals => {
+  const rivals = page.memory.keep(`rivals ${formId || (identity ?? name)}`, () => {
     const options: Options = new Map();
     const given = () => [...options].findLast(([, { isGiven }]) => isGiven)?.[0] ?? '';
     const write = (chosen: string) => sentAs(chosen, options);
-    return { name, options, choice: new Input(page, { given, write, document }) };
+    const shown: string[] = [];
+    /** Those that are out of sight may be in a closed tray. */
+    const settle = (isThere: (text: string) => boolean) => {
+      for (const value of options.keys()) if (!shown.includes(value) && !isThere(value)) options.delete(value);
+    };
+    return { name, options, shown, choice: new Input(page, { given, write, settle, document }) };
   });
   const isSaid = () => document?.selectedValue !== undefined;
   rivals.choice.terms = { ...rivals.choice.terms, document, isSaid, isNameless: identity === undefined };
-  useLayoutEffect(() => rivals.choice.show(), [rivals]);
+  useLayoutEffect(() => {
+    const { choice, shown } = rivals;
+    const end = choice.show();
+    shown.push(value);
+    return () => {
+      shown.splice(shown.indexOf(value), 1);
+      end();
+    };
+  }, [rivals, value]);
   return rivals;
 }
 

@@ -81,10 +81,10 @@ export const rangeSlider = component(
       return isBetween ? (number - min) / step : nearest;
     };
     const numberAt = (place: number) => (place === steps ? max : exact(min + place * step, min, max));
-    const rest = useRest(() => onChanged?.(choice.sent(), jsonOf(choice.current())));
+    const rest = useRest(() => choice.tell(onChanged, jsonOf(choice.current())));
     const move = (next: Range) => {
       choice.set(next);
-      rest.begin(style.debounceDurationMs);
+      rest.begin(style.debounceDurationMs, choice.deed);
     };
     /** While a finger is down: the dot that it moves, once that is known. */
     const grip = useRef<'start' | 'end' | 'any'>(undefined);

@@ -176,14 +176,14 @@ function useSearch(properties: Properties, self: Self<Properties>) {
   const { debounceDurationMs } = useStyle(SearchStyle);
   const { formId, onChanged, onSubmitted, onClear } = properties;
   const pause = properties.styleOverrides?.debounceTimerMs ?? debounceDurationMs;
-  const tell = (trigger: Trigger | undefined, more?: Parameters<Trigger>[2]) =>
+  const tell = (trigger: Trigger | undefined, more?: Parameters<Trigger>[2]): void =>
     typed.value.tell(trigger, typed.current(), typed.value.sent(), more);
   const rest = useRest(() => tell(onChanged));
   const typed = useTypedText(self, {
     property: 'text',
     write: (text) => ({ searchString: text, [formId]: text }),
     allowEmoji: properties.allowEmoji,
-    onTyped: () => rest.begin(pause),
+    onTyped: () => rest.begin(pause, typed.value.deed),
     onSaved: () => tell(onSubmitted, { isFromForm: true }),
     onFocusChange: (hasFocus) => properties.onFocusChange?.(undefined, String(hasFocus)),
   });
@@ -199,7 +199,7 @@ function useSearch(properties: Properties, self: Self<Properties>) {
     rest.end();
     inputValues.remove('searchString');
     onClear?.();
-    rest.begin(pause);
+    rest.begin(pause, typed.value.deed);
   };
   return { typed, submit, clear };
 }

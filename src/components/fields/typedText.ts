@@ -36,6 +36,8 @@ export class TypedText implements FormField {
   private text: string;
   private isTyped = false;
   private hasFocus = false;
+  /** It has changed since the shopper came into the field. */
+  private isUnfinished = false;
   /** Keeps the text in the page's state. */
   private keep: ((text: string) => void) | undefined;
   private resting: ReturnType<typeof setTimeout> | undefined;
@@ -118,8 +120,16 @@ export class TypedText implements FormField {
     if (isSaved) this.rules.onSaved?.(this.text);
   }
 
+  /** The shopper leaves the page or the app while they are in the field, and may come back into it. */
+  readonly leave = (): void => {
+    if (!this.isUnfinished) return;
+    this.changeFocus(false);
+    this.hasFocus = true;
+  };
+
   private typed(text: string): void {
     if (text === this.text) return;
+    this.isUnfinished = true;
     this.text = text;
     this.isTyped = true;
     this.keep?.(text);
@@ -170,6 +180,7 @@ export class TypedText implements FormField {
       }
       this.showSoon(press);
     }
+    this.isUnfinished = false;
     this.rules.onFocusChange?.(hasFocus, this.text);
   }
 }

@@ -43,6 +43,7 @@ export function useTypedText<P>(self: Self<P>, options: Options<P>): TypedText {
     typed.value = value;
     typed.refresh();
   });
+  useLayoutEffect(() => scope.unsentChanges.leaving.add(typed.leave), [scope, typed]);
   useFormField(typed);
   useSyncExternalStore(typed.subscribe, () => typed.fault);
   return typed;

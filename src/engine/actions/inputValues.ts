@@ -9,6 +9,8 @@ export interface PageInput {
   readonly deed: Deed | undefined;
   /** What it holds at this moment, by the names under which it is sent. */
   sent(): Readonly<Record<string, string | null>>;
+  /** Hears that another page is on screen, and whether a text still stands in it. */
+  settle?(isThere: (text: string) => boolean): void;
 }
 
 /**
@@ -107,16 +109,15 @@ export class InputValues {
     this.isNew = true;
   }
 
-  /** The document is on screen. Inputs that are not part of it any more have nothing to say; those in a closed tray do. */
-  settle(page: unknown): void {
+  /** Another page is on screen. Inputs that are not part of it any more have nothing to say; those in a closed tray do. */
+  settle(isThere: (text: string) => boolean): void {
+    for (const input of new Set(this.inputs.values())) input.settle?.(isThere);
     const gone = this.isNew ? [...this.inputs].filter(([, input]) => !input.isShown) : [];
     this.isNew = false;
-    const written = gone.length > 0 ? JSON.stringify(page) : '';
     for (const [name, input] of gone) {
       // Every page has an "identifier" and a "quantity": a picker is there as long as its product is.
       const own = input.sent().identifier ?? name;
-      const isThere = own !== '' && !commonNames.has(name) && written.includes(JSON.stringify(own));
-      if (!isThere) this.remove(name);
+      if (own === '' || commonNames.has(name) || !isThere(own)) this.remove(name);
     }
   }
 

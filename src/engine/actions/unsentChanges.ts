@@ -1,3 +1,4 @@
+import { Listeners } from '../state/listeners';
 import type { Deed, Question } from '../state/timeline';
 import type { ActionEvent, AmountOnPage } from './event';
 import type { ActionQueues } from './queue';
@@ -23,6 +24,8 @@ export interface Message {
  * another action runs, and when the page or the app is left.
  */
 export class UnsentChanges {
+  /** Those who have something to tell only when the shopper leaves, such as a field that they are still in. */
+  readonly leaving = new Listeners();
   private isSending = false;
   private isNews = false;
   private isElsewhere = false;
@@ -40,6 +43,7 @@ export class UnsentChanges {
 
   leave(): void {
     this.isElsewhere = true;
+    this.leaving.tell();
     this.sendAll();
   }
 

@@ -1,6 +1,6 @@
 import { isMap, type JsonMap, map, required } from '../../records/kinds';
 import { nested, type Of, record, tableOf } from '../../records/record';
-import { equal, hash } from '../../records/values';
+import { equal, hash, plainText } from '../../records/values';
 import { type Listener, Listeners } from '../state/listeners';
 import { type NodeDefinition, node, TemplateIdentity } from './node';
 
@@ -103,6 +103,16 @@ export function changeCopies<N extends JsonMap | NodeDefinition>(
   const made = { ...use };
   expansions.set(definitionOf(made), changed);
   return made;
+}
+
+/** Whether the text stands somewhere in the document, or in what its templates stand for. */
+export function mentions(stored: readonly StoredTemplate[], document: unknown, text: string): boolean {
+  const isPart = typeof document === 'object' && document !== null;
+  // A value may be a list or a map.
+  if ((!isPart || /^[[{]/.test(text)) && plainText(document) === text) return true;
+  if (!isPart) return false;
+  const copies = isMap(document) && isMap(document.template) ? copiesOf(stored, document) : [];
+  return [...Object.values(document), ...copies].some((part) => mentions(stored, part, text));
 }
 
 function definitionOf(use: JsonMap | NodeDefinition): NodeDefinition {

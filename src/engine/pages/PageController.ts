@@ -116,6 +116,8 @@ export class PageController {
         return isOurs ? latest : undefined;
       },
       send: async (call) => {
+        // Nobody sees any more what is only looked for on a page that closes.
+        if (call.role === 'look' && this.unsentChanges.isLeft && !content.paused) return;
         // What a remembered page wants may be outdated.
         if (content.isRemembered) await content.arrival();
         const wait = call.tap?.chain.wait;
@@ -233,6 +235,7 @@ export class PageController {
   /** The app goes away or comes back, or the shopper leaves the page. */
   signal(moment: LifecycleMoment): void {
     // The phone may end the app at any time now, and who is back asks how things are with what they had set.
+    if (moment === 'onAppPaused') this.unsentChanges.leaving.tell();
     if (moment === 'onAppPaused' || moment === 'onAppResumed') this.unsentChanges.sendAll();
     // What brings the page up to date, and gets lost itself, is made up for by loading all of it.
     const isBack = moment === 'onAppResumed' || moment === 'onPageResumed';

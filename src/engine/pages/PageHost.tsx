@@ -4,6 +4,7 @@ import { makeRoomForKeyboard, paintStatusBar } from '../../platform/surroundings
 import { after } from '../../platform/timeLimits';
 import { isMap, type JsonMap } from '../../records/kinds';
 import { NodeScopeContext, type ShownPage } from '../nodes/scope';
+import { mentions } from '../nodes/templates';
 import { hideNumbers } from './hideNumbers';
 import { Page } from './PageView';
 import css from './PageView.module.css';
@@ -54,7 +55,10 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
     makeRoomForKeyboard(page?.resizeToAvoidBottomInset !== false && !frame.querySelector('[data-keyboard=above]'));
   }, [page, placeholder, paused, scopeClass]);
 
-  useLayoutEffect(() => controller.scope.inputValues.settle(page));
+  useLayoutEffect(() => {
+    const { inputValues, templates } = controller.scope;
+    inputValues.settle((text) => mentions(templates, page, text));
+  }, [controller, page]);
 
   useLayoutEffect(() => (remembered && screen.current ? hideNumbers(screen.current) : undefined), [remembered]);
 
