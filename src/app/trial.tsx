@@ -8,10 +8,12 @@ import { builtInTheme } from '../design/theme';
 import { itemCall } from '../engine/actions/call';
 import { ActionQueues } from '../engine/actions/queue';
 import { type ActionResult, unansweredResult } from '../engine/actions/response';
+import { Overlays } from '../engine/overlays/Overlays';
 import { PageController } from '../engine/pages/PageController';
 import { PageHost } from '../engine/pages/PageHost';
 import { Chain } from '../engine/state/chain';
-import type { Network } from '../network/network';
+import { createNetwork, type Network } from '../network/network';
+import { appInfo } from '../platform/appInfo';
 import { shopperIn } from '../platform/settings';
 import { after, timeLimits } from '../platform/timeLimits';
 import { followResult } from '../services/actions/results';
@@ -33,16 +35,77 @@ export async function lose(): Promise<ActionResult> {
 
 function Layers({ pages }: { pages: OpenPages }): ReactNode {
   const layers = useSyncExternalStore(pages.subscribe, pages.layers);
-  return layers.map(({ page, controller }) => (
+  return layers.map(({ page, controller, overlays }) => (
     <section key={page.id}>
-      <PageHost controller={controller} />
+      <Overlays overlays={overlays}>
+        <PageHost controller={controller} />
+      </Overlays>
     </section>
   ));
 }
 
+/** A request as it comes to a server. */
+export interface Visit {
+  /** "/cart/add" */
+  readonly path: string;
+  /** The route of the page that asks, as the request itself says it. */
+  readonly page: string;
+  readonly parameters: Readonly<Record<string, string>>;
+}
+
+export interface Served {
+  readonly status?: number;
+  readonly render?: readonly object[];
+  readonly action?: object;
+}
+
+/** The shop behind the app's own network. Nothing comes back for a visit without an answer. */
+export async function openShopAt(serve: (visit: Visit) => Promise<Served | undefined>) {
+  const app = await testApp();
+  const { device, navigation, report } = app;
+  const host = 'https://shop.example';
+  const routes = ['/home', '/cart'].map((path) => [path, { path, url: host + path, isPrivate: false }] as const);
+  await device.documents.routes.put(new Map(routes));
+  const settings = { configurationAddress: host, authorizationServer: host, trustedHosts: [], timeLimit: 10_000 };
+  const { request } = createNetwork({
+    fetch: async (address, { headers, body } = {}) => {
+      const { pathname, searchParams } = new URL(String(address));
+      const parameters = Object.fromEntries([...searchParams, ...((body as URLSearchParams | undefined) ?? [])]);
+      const page = new Headers(headers).get('x-current-page') ?? '';
+      const answer = await serve({ path: pathname, page, parameters });
+      if (answer) return answered(answer);
+      await after(9000);
+      throw new LostAnswer();
+    },
+    device,
+    app: appInfo,
+    pages: () => ({ current: navigation.current?.path, previous: navigation.previousPath }),
+    settings: () => settings,
+    headers: async () => ({}),
+    renewSession: async () => false,
+    track: app.track,
+    addTemplates: () => {},
+    onNewVersion: () => {},
+    report: (error) => error instanceof LostAnswer || report(error),
+  });
+  return draw(app, request);
+}
+
+class LostAnswer extends Error {}
+
+/** One from the browser would take real time to be read. */
+function answered({ status = 200, ...document }: Served): Response {
+  const headers = new Headers({ 'content-type': 'application/json' });
+  const arrayBuffer = async () => new TextEncoder().encode(JSON.stringify(document)).buffer;
+  return { url: '', type: 'basic', status, headers, arrayBuffer } as Response;
+}
+
 /** The app without its frame: pages, requests and what is on screen. */
 export async function openShop(request: Network['request']) {
-  const app = await testApp();
+  return draw(await testApp(), request);
+}
+
+async function draw(app: Awaited<ReturnType<typeof testApp>>, request: Network['request']) {
   app.network.request.mockImplementation(request);
   const queues = new ActionQueues(app.dispatcher.dispatch, app.report, () => shopperIn(app.device.store));
   const pages = new OpenPages(
@@ -68,6 +131,8 @@ export async function openShop(request: Network['request']) {
   flushSync(() =>
     root.render(
       <ThemeScope theme={builtInTheme}>
+        {/* Motions take real time. */}
+        <style>{'* { transition: none !important; animation: none !important }'}</style>
         <Layers pages={pages} />
       </ThemeScope>,
     ),

@@ -1,0 +1,373 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type PageControl, pageControls, type Tell } from '../../tests/pageControls';
+import { Random } from '../../tests/random';
+import { after, glance } from '../platform/timeLimits';
+import { openShopAt, type Screen, type Served, seeds, type Visit, wait } from './trial';
+
+/*
+ * A shopper who changes their mind before the shop has answered, on two pages with the same controls and in the sheets
+ * over them. Whenever all is quiet, the last choice, the screen and the shop agree, each order has had what was chosen
+ * when it was pressed, and the shopper has heard of each refusal.
+ *
+ * A failure lists what all of them did since they last agreed.
+ */
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
+afterEach(() => void vi.useRealTimers());
+
+/** A control at one of its places. */
+interface Stand {
+  /** Where several controls are about the same, the same holds for them. */
+  readonly about: string;
+  readonly control: PageControl;
+  readonly key?: string;
+  readonly formId?: string;
+}
+
+type Path = '/home' | '/cart';
+/** A page, or the sheet over it. */
+type Place = Path | `${Path} sheet`;
+type Stands = Readonly<Record<Place, readonly Stand[]>>;
+type Values = ReadonlyMap<string, string>;
+
+/** What shopper, shop and app do, for whoever looks for a fault. */
+class Diary {
+  private lines: string[] = [];
+  private readonly start = Date.now();
+
+  note(who: 'shopper' | 'shop' | 'app', what: string): void {
+    const time = ((Date.now() - this.start) / 1000).toFixed(2);
+    this.lines.push(`${time.padStart(8)} s  ${who === 'shopper' ? '' : `    ${who}: `}${what}`);
+  }
+
+  /** What has happened since it was asked last. */
+  turnPage(): string {
+    return `\n${this.lines.splice(0).join('\n')}\n`;
+  }
+}
+
+class Shop {
+  readonly values = new Map<string, string>();
+  readonly orders: Values[] = [];
+  /** What it has not taken, or never heard of. */
+  readonly refusals: { readonly about: string; readonly at: number }[] = [];
+  isGood = true;
+
+  constructor(
+    private readonly stands: Stands,
+    private readonly random: Random,
+    private readonly diary: Diary,
+  ) {
+    for (const { about, control } of this.all)
+      if (!control.isLookedFor) this.values.set(about, control.values[0] ?? '');
+  }
+
+  private get all(): readonly Stand[] {
+    return Object.values(this.stands).flat();
+  }
+
+  readonly serve = async (visit: Visit): Promise<Served | undefined> => {
+    await after(this.random.upTo(1500));
+    const answer = this.answer(visit);
+    await after(this.random.upTo(1500));
+    return answer;
+  };
+
+  private answer(visit: Visit): Served | undefined {
+    const [, what = '', about = '', value] = decodeURIComponent(visit.path).split('/');
+    if (what === 'set') return this.take(about, value, visit);
+    if (what === 'order') return this.order(visit);
+    if (what !== 'save') return { render: [this.page(visit.path as Path)] };
+    this.diary.note('shop', 'closes what has asked');
+    return { action: { closePage: true } };
+  }
+
+  private take(about: string, own: string | undefined, { page, parameters }: Visit): Served | undefined {
+    const { random, diary } = this;
+    const stand = this.all.find((other) => other.about === about) as Stand;
+    const { control, key, formId = '' } = stand;
+    const sent = own ?? parameters[control.name ?? formId] ?? '';
+    const value = /end: (\d+)/.exec(sent)?.[1] ?? sent;
+    if (control.isLookedFor) {
+      diary.note('shop', `shows ${about} "${value}"`);
+      return this.partly(stand, value);
+    }
+    // With a name a control keeps what was refused.
+    if (!this.isGood && !key && random.chance(0.1)) {
+      const status = random.of([400, 500, 502, undefined]);
+      diary.note('shop', status ? `refuses ${about} "${value}" with ${status}` : `never hears ${about} "${value}"`);
+      this.refusals.push({ about, at: Date.now() });
+      return status === undefined ? undefined : { status };
+    }
+    diary.note('shop', `has ${about} "${value}", asked by ${page}`);
+    this.values.set(about, value);
+    const answers: Served[] = [this.partly(stand)];
+    if (!control.isPressed) answers.push({});
+    // It doesn't know what has been looked for.
+    if (!this.stands[page as Path].some((other) => other.control.isLookedFor))
+      answers.push({ render: [this.page(page as Path)] });
+    return random.of(answers);
+  }
+
+  private order({ parameters }: Visit): Served {
+    // What has a name of its own comes along.
+    const toldBy = ({ about, formId = about }: Stand) => parameters[formId] ?? this.values.get(about) ?? '';
+    this.orders.push(new Map(this.all.map((stand) => [stand.about, toldBy(stand)])));
+    this.diary.note('shop', 'has the order');
+    return { action: { message: 'Ordered' } };
+  }
+
+  private partly(stand: Stand, value?: string): Served {
+    return { action: { partialUpdates: [{ targetNodeId: stand.about, widget: this.node(stand, value) }] } };
+  }
+
+  private page(path: Path): object {
+    const nodes = (place: Place) => this.stands[place].map((stand) => this.node(stand));
+    const children = [...nodes(`${path} sheet`), button('Save', { type: 'post', url: '/save' })];
+    const content = { type: 'column', parameters: { children } };
+    const body = [
+      text('path', path),
+      button('Again', { type: 'get', url: 'action:reload_page' }),
+      button('Order', { type: 'post', url: '/order' }),
+      { type: 'tray', key: 'More', parameters: { trayType: 'static', child: text('', 'More'), content } },
+      ...nodes(path),
+    ];
+    return { type: 'page', body };
+  }
+
+  private node(stand: Stand, value = this.values.get(stand.about) ?? stand.control.values[0] ?? ''): object {
+    const { about, control, key, formId } = stand;
+    const tell: Tell = (own, parameters) => ({
+      type: control.isLookedFor ? 'get' : 'post',
+      url: `/set/${about}${own === undefined ? '' : `/${own}`}`,
+      parameters,
+    });
+    const { type, parameters } = control.node(value, tell);
+    const children = [{ type, key, parameters: { ...parameters, formId } }];
+    return { type: 'column', parameters: { nodeId: about, children } };
+  }
+}
+
+function text(key: string, words: string) {
+  return { type: 'text', key, parameters: { text: words } };
+}
+
+function button(key: string, onTap: object) {
+  return { type: 'button', key, parameters: { text: key, onTap } };
+}
+
+class Shopper {
+  /** What they have chosen last. */
+  private readonly choices: Map<string, string>;
+  /** What was chosen each time that they have ordered. */
+  private readonly orders: Values[] = [];
+  /** When the app has said that something went wrong. */
+  private readonly warnings: number[] = [];
+  private mayOrderAt = 0;
+  private path: Path = '/home';
+  private latest: Stand | undefined;
+
+  constructor(
+    private readonly screen: Screen,
+    private readonly stands: Stands,
+    private readonly shop: Shop,
+    private readonly random: Random,
+    private readonly diary: Diary,
+  ) {
+    this.choices = new Map(shop.values);
+    screen.messages.subscribe(() => this.read(screen.messages.current()?.message));
+  }
+
+  private read(message: string | undefined): void {
+    if (!message) return;
+    this.diary.note('app', `"${message}"`);
+    // Whoever orders again before they could read this means the same order.
+    if (message === 'Ordered') this.mayOrderAt = Date.now() + glance;
+    else this.warnings.push(Date.now());
+  }
+
+  /** What lies on top. */
+  private get place(): Place {
+    const top = this.screen.navigation.entries.at(-1);
+    return top && 'path' in top ? (top.path as Path) : `${this.path} sheet`;
+  }
+
+  async act(): Promise<void> {
+    const { random, place } = this;
+    const what = random.next();
+    if (what < 0.6) await this.choose();
+    else if (what < 0.7) await this.order();
+    else if (what < 0.85) this.press(isSheet(place) ? 'Save_button' : 'More_gesture_detector');
+    else await this.move();
+    await wait(random.of([0, 90, 300, 700, 1500]));
+  }
+
+  /** Often something else in the place of what they have just chosen. */
+  private async choose(): Promise<void> {
+    const { random, place, latest } = this;
+    const stands = this.stands[place];
+    const stand = latest && stands.includes(latest) && random.chance(0.7) ? latest : random.of(stands);
+    const element = this.find(stand);
+    if (!element) return;
+    const { about, control } = stand;
+    const now = control.isPressed ? this.choices.get(about) : control.read(element);
+    const value = random.of((control.offered ?? control.values).filter((other) => other !== now));
+    this.diary.note('shopper', `${place}: ${about} "${value}"`);
+    await control.set(element, value);
+    this.choices.set(about, value);
+    this.latest = stand;
+    // A finger on anything else leaves the field.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  }
+
+  private async order(): Promise<void> {
+    if (Date.now() < this.mayOrderAt || !this.press('Order_button')) return;
+    this.mayOrderAt = Number.POSITIVE_INFINITY;
+    const wanted = new Map(this.choices);
+    // It may have been chosen on another page, and this one not know of it yet.
+    for (const stand of this.stands[this.place]) if (!this.shows(stand)) wanted.delete(stand.about);
+    this.orders.push(wanted);
+    if (!this.random.chance(0.3)) return;
+    await wait(this.random.of([0, 90, 300]));
+    this.press('Order_button');
+  }
+
+  private shows(stand: Stand): boolean {
+    const { about, control } = stand;
+    const element = this.find(stand);
+    return control.isPressed || (element !== undefined && control.read(element) === this.choices.get(about));
+  }
+
+  private async move(): Promise<void> {
+    const { screen, place } = this;
+    // Who leaves before a search has begun no longer wants it.
+    if (this.latest?.control.isLookedFor) await wait(1000);
+    this.diary.note('shopper', place === '/home' ? 'on to /cart' : `back from ${place}`);
+    if (!isSheet(place)) this.path = place === '/home' ? '/cart' : '/home';
+    if (place === '/home') screen.go('/cart');
+    else screen.navigation.back();
+    screen.pages.arrived();
+    if (place !== '/home') return;
+    // It opens anew, and nothing has been looked for there.
+    for (const { about, control } of [...this.stands['/cart'], ...this.stands['/cart sheet']])
+      if (control.isLookedFor) this.choices.delete(about);
+  }
+
+  press(name: string): boolean {
+    const found = this.reach(`[data-testid="${name}"]`);
+    if (found) this.diary.note('shopper', `${this.place}: ${name.replace(/_.*/, '')}`);
+    found?.click();
+    return found !== undefined;
+  }
+
+  private find(stand: Stand): HTMLElement | undefined {
+    return this.stands[this.place].includes(stand) ? this.reach(stand.control.selector) : undefined;
+  }
+
+  private reach(selector: string): HTMLElement | undefined {
+    return this.screen.all(selector).find((element) => !element.closest('[inert]'));
+  }
+
+  /** Looks at all places when all is quiet. The result is what is wrong. */
+  async compare(): Promise<readonly string[]> {
+    const { shop, orders, warnings } = this;
+    if (isSheet(this.place)) await this.move();
+    await wait(0);
+    const faults = await this.comparePage();
+    if (this.path === '/cart') {
+      await this.move();
+      await wait(10_000);
+      faults.push(...(await this.comparePage()));
+    }
+    const refused = shop.refusals.map(({ about }) => about);
+    if (shop.orders.length !== orders.length)
+      faults.push(`${orders.length} orders, and the shop has ${shop.orders.length}`);
+    for (const [index, order] of shop.orders.entries()) {
+      for (const [about, value] of orders[index] ?? []) {
+        const isSame = !shop.values.has(about) || refused.includes(about) || value === order.get(about);
+        if (!isSame) faults.push(`${about} was "${value}", and ordered was "${order.get(about)}"`);
+      }
+    }
+    for (const { about, at } of shop.refusals)
+      if (!warnings.some((time) => time >= at)) faults.push(`nobody has said that ${about} was refused`);
+    for (const [about, value] of shop.values) this.choices.set(about, value);
+    for (const list of [orders, warnings, shop.orders, shop.refusals]) list.length = 0;
+    return faults;
+  }
+
+  private async comparePage(): Promise<string[]> {
+    const { current } = this.screen.navigation;
+    const content = this.screen.all('[data-testid=path]')[0]?.textContent;
+    if (current?.path !== this.path || content !== this.path)
+      return [`the shopper is at ${this.path}, the app at ${current?.path}, and that shows ${content}`];
+    // What was refused may still be on screen.
+    if (this.shop.refusals.length > 0 && this.press('Again_button')) await wait(10_000);
+    const faults = this.comparePlace();
+    this.press('More_gesture_detector');
+    await wait(0);
+    faults.push(...this.comparePlace());
+    await this.move();
+    await wait(0);
+    return faults;
+  }
+
+  private comparePlace(): string[] {
+    const { shop, place } = this;
+    return this.stands[place].flatMap((stand) => {
+      const { about, control } = stand;
+      const element = this.find(stand);
+      const shown = element ? control.read(element) : 'nothing';
+      const kept = control.isLookedFor ? shown : shop.values.get(about);
+      const isGiven = shop.refusals.some((refusal) => control.isLookedFor || refusal.about === about);
+      const chosen = isGiven ? kept : (this.choices.get(about) ?? kept);
+      if (control.isLookedFor) this.choices.set(about, shown);
+      if (shown === kept && chosen === kept) return [];
+      return `${place}: ${about} was chosen as "${chosen}", the screen shows "${shown}", the shop has "${kept}"`;
+    });
+  }
+}
+
+function isSheet(place: Place): boolean {
+  return place.endsWith('sheet');
+}
+
+/** Some controls without a name stand on both pages, and others with one in their sheets. */
+function arrange(random: Random): Stands {
+  const all = Object.entries(pageControls).map(([name, control]) => ({ name, control }));
+  const kept = all.filter(({ control }) => !control.isLookedFor);
+  const lookedFor = random.of(all.filter(({ control }) => control.isLookedFor));
+  const some = (count: number, from: typeof all) => {
+    const chosen = new Set<(typeof all)[number]>();
+    while (chosen.size < count) chosen.add(random.of(from));
+    return [...chosen];
+  };
+  // Of what a page looks for, only the latest counts, so there is one such thing at most.
+  const shared = some(4, [...kept, lookedFor]);
+  const on = (page: string) =>
+    shared.map(({ name, control }) => ({ about: control.isLookedFor ? `${name} of ${page}` : name, control }));
+  const over = (page: string) =>
+    some(2, kept).map(({ name, control }) => ({ about: `${name} over ${page}`, key: `${name} over ${page}`, control }));
+  return { '/home': on('home'), '/cart': on('cart'), '/home sheet': over('home'), '/cart sheet': over('cart') };
+}
+
+test.each(seeds)('seed %i', async (seed) => {
+  const random = new Random(seed);
+  const diary = new Diary();
+  const stands = arrange(random);
+  const shop = new Shop(stands, random, diary);
+  const screen = await openShopAt(shop.serve);
+  await wait(10_000);
+  const shopper = new Shopper(screen, stands, shop, random, diary);
+  for (let round = 0; round < 3; round++) {
+    shop.isGood = false;
+    for (let step = random.upTo(9); step >= 0; step--) await shopper.act();
+    shop.isGood = true;
+    await wait(10_000);
+    // By now all code has come, and time may go in one piece.
+    await vi.advanceTimersByTimeAsync(50_000);
+    const steps = diary.turnPage();
+    expect(await shopper.compare(), steps).toEqual([]);
+    diary.turnPage();
+  }
+  expect(screen.report).not.toHaveBeenCalled();
+  screen.close();
+});
