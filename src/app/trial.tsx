@@ -79,7 +79,7 @@ export async function openShopAt(serve: (visit: Visit) => Promise<Served | undef
     },
     device,
     app: appInfo,
-    pages: () => ({ current: navigation.current?.path, previous: navigation.previousPath }),
+    pages: (from = navigation.current?.path) => ({ current: from }),
     settings: () => settings,
     headers: async () => ({}),
     renewSession: async () => false,
