@@ -60,7 +60,7 @@ export class TypedText implements FormField {
     this.element = input;
     this.text = this.current();
     input.value = this.text;
-    const end = followTyping(input, { format: () => this.rules.format, onTyped: (text) => this.typed(text) });
+    const end = followTyping(input, { format: () => this.rules.format, onTyped: (text) => this.type(text) });
     const focus = () => this.changeFocus(input === document.activeElement);
     input.addEventListener('focus', focus);
     input.addEventListener('blur', focus);
@@ -122,14 +122,18 @@ export class TypedText implements FormField {
 
   /** The shopper leaves the page or the app while they are in the field, and may come back into it. */
   readonly leave = (): void => {
-    if (!this.isUnfinished) return;
-    this.changeFocus(false);
-    this.hasFocus = true;
+    if (this.isUnfinished) this.changeFocus(false);
   };
+
+  private type(text: string): void {
+    this.isUnfinished = true;
+    // Whoever has come back to the app is in the field without having entered it.
+    this.hasFocus ||= this.element === document.activeElement;
+    this.typed(text);
+  }
 
   private typed(text: string): void {
     if (text === this.text) return;
-    this.isUnfinished = true;
     this.text = text;
     this.isTyped = true;
     this.keep?.(text);
