@@ -243,6 +243,31 @@ describe('while a change is on its way,', () => {
     expect(sent()).toEqual(['1', 'a', '125']);
   });
 
+  test('an order takes along what was typed before it, and not what is typed after it', async () => {
+    const { run, sent, answer } = backend();
+    const by = { changedAt: 0 };
+    const type = (text: string) => run({ ...call('post', text, undefined, '/note', 'typing'), by });
+    run(call('post', 'slow'));
+    for (const text of ['r', 'ring']) type(text);
+    run(call('post', 'order'));
+    for (const text of ['c', 'call']) type(text);
+    for (const place of [0, 1, 2, 3]) await answer(place);
+    expect(sent()).toEqual(['slow', 'ring', 'order', 'call']);
+  });
+
+  test.each([undefined, 'cart'])('the second of two amounts leaves with the app, with the queue %s', async (queue) => {
+    const { queues, run, sent } = backend();
+    const set = (id: string) => run({ ...call('post', id, queue, '/cart', 'amount'), amount: cola, page: 'list' });
+    set('1');
+    await vi.advanceTimersByTimeAsync(0);
+    set('2');
+    await vi.advanceTimersByTimeAsync(patience);
+    expect(sent()).toEqual(['1']);
+    queues.hurry(true);
+    await vi.advanceTimersByTimeAsync(0);
+    expect(sent()).toEqual(['1', '2']);
+  });
+
   test.each<[first: Role, next: Role, sent: boolean]>([
     ['amount', 'order', false],
     ['amount', 'choice', true],

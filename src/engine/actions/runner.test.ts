@@ -214,6 +214,28 @@ describe('two taps on the same thing, the second while the first is on its way',
   });
 });
 
+test.each<[name: string, taps: readonly (readonly [url: string, parameters?: object, event?: object])[], sent: number]>(
+  [
+    ['a time that is taken back', ['18:00', '19:00', '18:00'].map((time) => ['/time', { time }]), 3],
+    [
+      'a switch with an address for each state',
+      ['on', 'off', 'on'].map((state) => [`/${state}`, {}, { input: state, deed: new Deed() }]),
+      3,
+    ],
+    ['an order around a heart', [['/order'], ['/like'], ['/order']], 2],
+  ],
+)('%s, while all of it is on its way: what changes is told, the newest last', async (_, taps, count) => {
+  const { run, sent, open, host } = page();
+  host.send.mockImplementation(async (call) => {
+    sent.push(call);
+    open.push(call);
+  });
+  for (const [url, parameters = {}, event = {}] of taps) await run({ type: 'post', url, parameters }, event);
+  expect(sent.map(({ url, parameters }) => [url, parameters])).toMatchObject(
+    taps.slice(0, count).map(([url, parameters = {}]) => [url, parameters]),
+  );
+});
+
 test('a name that is put back after another one was saved is saved again, while both are on their way', async () => {
   const { run, runner, sent, open, host } = page();
   host.send.mockImplementation(async (call) => {
