@@ -41,6 +41,13 @@ test('an order by touch: every tap counts once, and nothing flashes', async () =
   await button('Add Cola').waitFor();
 });
 
+test('an amount that was set just before the shopper leaves the app goes out in that same moment, and outlives the page', async () => {
+  await page.goto(`${shop.address}/category?id=drinks`);
+  await phone.tap(await phone.spot(page.getByRole('button', { name: 'Add Cola', exact: true })));
+  await page.getByRole('button', { name: '+ Cola', exact: true }).waitFor();
+  expect(await page.evaluate(leaveAfter, '+ Cola')).toEqual([expect.stringContaining('"quantity":"2"')]);
+});
+
 test('calls that overlap: plus counts each time, an order once, and each answer is followed', async () => {
   const asked: string[] = [];
   let answers = Promise.resolve();
@@ -75,6 +82,28 @@ test('calls that overlap: plus counts each time, an order once, and each answer 
   expect(await page.getByTestId('count').textContent()).toBe('4');
   await expect.poll(() => asked.toSorted()).toEqual(['like', 'order', 'plus', 'plus', 'plus', 'plus']);
 });
+
+/** Presses a button and leaves the app. The result is what goes out then before anything else can happen. */
+async function leaveAfter(label: string): Promise<unknown[]> {
+  const sent: unknown[] = [];
+  const { fetch } = window;
+  window.fetch = (address, options) => {
+    if (options?.keepalive) sent.push(new URLSearchParams(String(options.body)).get('agregated'));
+    return fetch(address, options);
+  };
+  const nextTask = () =>
+    new Promise((resolve) => {
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = resolve;
+      port2.postMessage(undefined);
+    });
+  document.querySelector<HTMLElement>(`[aria-label="${label}"]`)?.click();
+  await nextTask();
+  Object.defineProperty(document, 'hidden', { value: true });
+  document.dispatchEvent(new Event('visibilitychange'));
+  await nextTask();
+  return sent;
+}
 
 /** Tells how often the page with this text shows itself again before another one has taken its place. */
 function watchForFlashes(text: string): Promise<number> {

@@ -40,7 +40,10 @@ export function browserDocumentStores(): DocumentStores {
   });
 }
 
-/** Reads each document once: pages ask for their routes at every tap, and a tap should not wait for the disk. */
+/**
+ * Reads each document once: pages ask for their routes at every tap, and a tap should not wait for the disk. What leaves with
+ * the app can't.
+ */
 function remembering(disk: Disk): DocumentStore {
   const listeners = new Set<() => void>();
   const known = new Map<string, Promise<JsonMap | undefined>>();
@@ -49,22 +52,27 @@ function remembering(disk: Disk): DocumentStore {
     known.clear();
     everything = undefined;
   };
+  const get = (key: string) => {
+    const document = known.get(key) ?? disk.get(key);
+    known.set(key, document);
+    document.catch(forget);
+    return document;
+  };
+  const all = () => {
+    everything ??= disk.all();
+    everything.catch(forget);
+    return everything;
+  };
   const change = () => {
+    const [keys, areAll] = [[...known.keys()], everything !== undefined];
     forget();
+    for (const key of keys) void get(key);
+    if (areAll) void all();
     for (const listener of listeners) listener();
   };
   return {
-    get(key) {
-      const document = known.get(key) ?? disk.get(key);
-      known.set(key, document);
-      document.catch(forget);
-      return document;
-    },
-    all() {
-      everything ??= disk.all();
-      everything.catch(forget);
-      return everything;
-    },
+    get,
+    all,
     put: (documents) => disk.put(documents).finally(change),
     replace: (documents) => disk.replace(documents).finally(change),
     subscribe(listener) {
