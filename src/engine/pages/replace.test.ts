@@ -35,6 +35,7 @@ const document = {
     { type: 'tray', parameters: { content: node('heart'), title: { text: node('title') }, onTap: like } },
     { type: 'productProvider', parameters: { nodeId: 'product' } },
     { type: 'box', nodeId: 'outside', parameters: {} },
+    { type: 'box', parameters: { nodeId: 12 } },
   ],
 };
 
@@ -46,6 +47,7 @@ test.each([
   ['heart', 'body.5.parameters.content'],
   ['title', 'body.5.parameters.title.text'],
   ['product', 'body.6'],
+  ['12', 'body.8'],
   ['entry', 'drawer.parameters.child'],
   ['bottom', 'bottomBar'],
   ['label', 'floatingActionButton.parameters.child'],

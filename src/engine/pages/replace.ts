@@ -53,8 +53,13 @@ function placing(change: (node: JsonMap) => JsonMap, id: string, templates: read
       if (made !== inner) changed = { ...map, [key]: made };
     }
     if (changed !== map) return changed as V;
-    return (isMap(map.parameters) && map.parameters.nodeId === id && !isAction(map) ? change(map) : map) as V;
+    return (isMap(map.parameters) && isNamed(map.parameters, id) && !isAction(map) ? change(map) : map) as V;
   };
+}
+
+/** A number counts as its text, as in every text of a document. */
+function isNamed({ nodeId }: JsonMap, id: string): boolean {
+  return nodeId === id || (typeof nodeId === 'number' && String(nodeId) === id);
 }
 
 const actionUpdates: ReadonlySet<string> = new Set(['partialUpdates', 'partialUpdatesFallback']);
