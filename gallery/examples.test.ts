@@ -64,6 +64,8 @@ test.each(names)('nothing in the examples of "%s" is idle by mistake', async (na
   expect((await Promise.all(advice)).flat()).toEqual(idle[name] ?? []);
 });
 
+const cart = { parameters: { context: { id: 'cart', contextData: [{ path: 'label', value: '' }] } } };
+
 test.each(chapterNames)('the answers in the chapter "%s" say what they mean', async (name) => {
   const answers = (await codeIn(name)).filter((text) => /^\{\s*"(action|render)"/.test(text));
   const pages = Object.values((await findTopic(name))?.examples ?? {}).flat();
@@ -71,8 +73,8 @@ test.each(chapterNames)('the answers in the chapter "%s" say what they mean', as
   for (const answer of answers.map((text) => JSON.parse(text))) {
     AppConfiguration.read(ActionResponse.read(answer, report).action?.save ?? {}, report);
     const advisor = new Advisor();
-    // It may speak of what stands on the chapter's pages.
-    await advisor.adviceOn({ render: pages });
+    // It may speak of what stands on the chapter's pages, and of the number that all pages show.
+    await advisor.adviceOn({ render: [...pages, cart] });
     for (const advice of await advisor.adviceOn(answer)) report(advice);
   }
   expect(report.mock.calls).toEqual([]);

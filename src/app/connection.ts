@@ -1,7 +1,7 @@
 import { type DeveloperTools, developerTools } from '../developer/tools';
 import { addTemplates, type StoredTemplate } from '../engine/nodes/templates';
 import { createNetwork } from '../network/network';
-import type { NetworkParts } from '../network/parts';
+import type { Exchange, NetworkParts } from '../network/parts';
 import { appInfo } from '../platform/appInfo';
 import { buildSettings } from '../platform/buildSettings';
 import { browserDevice } from '../platform/device';
@@ -23,10 +23,10 @@ import { lastAddress } from '../services/start/lastFirstPage';
 /** Whoever writes a backend here reads in the console what in its documents does nothing. Pages come first. */
 const isWorkshop = isOwnMachine(location);
 const calm = 3000;
-const advise = async (answer: string, { documents }: AppParts['device']) => {
+const advise = async (exchange: Exchange, { documents }: AppParts['device']) => {
   const advice = await import('../developer/advice').catch(() => undefined);
   // What is no document has a report of its own.
-  await advice?.advise(answer, await documents.routes.all()).catch(() => {});
+  await advice?.advise(exchange, await documents.routes.all()).catch(() => {});
 };
 
 /** What it takes to ask the backend, and what comes of its answers. */
@@ -84,7 +84,7 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
     onExchange(exchange) {
       incidents.exchange(exchange);
       tools?.requests.record(exchange);
-      if (isWorkshop) setTimeout(() => advise(exchange.text, device), calm);
+      if (isWorkshop) setTimeout(() => advise(exchange, device), calm);
     },
     report,
   });

@@ -8,11 +8,12 @@ const order = {
     { path: 'price', value: 9 },
   ],
 };
-const set = (targetId: string, path: unknown, operation = 'set') => ({
+const reload = (forceUpdate: string) => ({ type: 'get', url: '/api/menu', parameters: { forceUpdate } });
+const set = (targetId: string, path: unknown, operation = 'set', value = 'secret') => ({
   type: 'button',
   parameters: {
     text: 'Small',
-    onTap: { type: 'internal', reactions: [{ targetId, path, expression: { operation, value: 'secret' } }] },
+    onTap: { type: 'internal', reactions: [{ targetId, path, expression: { operation, value } }] },
   },
 });
 
@@ -31,7 +32,7 @@ test.each<[what: string, node: object, advice: string[]]>([
   [
     'a colour that there isn’t',
     { type: 'text', parameters: { text: '', color: 'secret' } },
-    ['text: "color" has a value that means nothing there.'],
+    ['text: "color" has a value that means nothing there: "secret".'],
   ],
   ['a value of another kind, which is told when it is drawn', { type: 'text', parameters: { text: ['secret'] } }, []],
   [
@@ -57,7 +58,7 @@ test.each<[what: string, node: object, advice: string[]]>([
   [
     'a choice that there isn’t, though an older form has the property',
     { type: 'badge', parameters: { text: 'New', color: 'secret' } },
-    ['badge: "color" has a value that means nothing there.'],
+    ['badge: "color" has a value that means nothing there: "secret".'],
   ],
   [
     'names that only older documents know, and that change nothing there',
@@ -112,7 +113,7 @@ test.each<[what: string, node: object, advice: string[]]>([
   [
     'a space that there isn’t',
     { type: 'text', parameters: { text: '', padding: 'qx-space-3', paddingTop: '0' } },
-    ['text: "padding" has a value that means nothing there.'],
+    ['text: "padding" has a value that means nothing there: "qx-space-3".'],
   ],
   [
     'an icon that there isn’t',
@@ -124,17 +125,64 @@ test.each<[what: string, node: object, advice: string[]]>([
     set('order', 'size', 'sum'),
     ['"sum" changes no entry. "mathematicalReactions" calculate, and "set" keeps what comes of it.'],
   ],
-  ['a text for a number', set('order', 'price'), ['The entry "price" takes no value of that kind.']],
+  [
+    'an operand that there isn’t',
+    set('order', 'price', 'set', '[path:prize]'),
+    ['The state "order" has no entry "prize".'],
+  ],
+  [
+    'names that are numbers in one place and texts in the other',
+    {
+      type: 'column',
+      parameters: {
+        context: { id: 3, contextData: [{ path: 4, value: 'Large' }] },
+        children: [
+          { type: 'text', parameters: { text: 'old', nodeId: 12 } },
+          { type: 'button', parameters: { text: '', onTap: { partialUpdates: [{ targetNodeId: '12', widget: {} }] } } },
+          set('3', '4'),
+        ],
+      },
+    },
+    [],
+  ],
+  [
+    'truths in the words of a database',
+    {
+      type: 'column',
+      parameters: {
+        children: [
+          { type: 'button', key: 'a', parameters: { text: '', disabled: '1' } },
+          {
+            type: 'button',
+            key: 'b',
+            parameters: {
+              text: '',
+              disabled: { value: false, reactivePath: 'sold' },
+              context: { id: 'stock', contextData: [{ path: 'sold', value: 'True' }] },
+            },
+          },
+          { type: 'button', key: 'c', parameters: { text: '', disabled: 'true', onTap: reload('yes') } },
+          { type: 'button', key: 'd', parameters: { text: '', disabled: '', onTap: reload('True') } },
+        ],
+      },
+    },
+    [
+      'button "a": "disabled" is "1", which counts as false. Of all texts only "true" is true.',
+      'button "b": "disabled" is "True", which counts as false. Of all texts only "true" is true.',
+      '/api/menu: "forceUpdate" is "yes", which counts as false. Of all texts only "true" is true.',
+    ],
+  ],
+  ['a text for a number', set('order', 'price'), ['The entry "price" takes no value of the kind of "secret".']],
   [
     'an update of a node that there isn’t',
     { type: 'button', parameters: { text: '', onTap: { partialUpdates: [{ targetNodeId: 'sum', widget: {} }] } } },
     ['No node so far has the "nodeId" "sum".'],
   ],
-  ['a state that there isn’t', set('ordr', 'size'), ['There is no state with the id "ordr".']],
+  ['a state that there isn’t', set('ordr', 'size'), ['No page so far has a state with the id "ordr".']],
   [
     'an action that sends a state that there isn’t',
     { type: 'button', parameters: { text: '', onTap: { url: '/a', parameters: { fromContext: 'order, ordr' } } } },
-    ['There is no state with the id "ordr".'],
+    ['No page so far has a state with the id "ordr".'],
   ],
   ['an entry whose name is no text, which is told when it is drawn', set('order', ['size']), []],
   ['an entry that there isn’t', set('order', 'sice'), ['The state "order" has no entry "sice".']],
@@ -183,11 +231,14 @@ test('an answer is told what it changes and opens in vain', async () => {
   const advisor = new Advisor();
   await advisor.adviceOn({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
   const expression = { operation: 'set', value: 'secret' };
-  const reactions = ['price', 'size', 'unknown'].map((path) => ({ targetId: 'order', path, expression }));
+  const changes = ['order price', 'order size', 'order unknown', 'ordr size'].map((names) => names.split(' '));
+  const reactions = changes.map(([targetId, path]) => ({ targetId, path, expression }));
   const pollings = [{ action: '/later', type: 'post', parameters: { openPageSuccess: 'thanks' } }];
   expect(await advisor.adviceOn({ action: { goTo: 'cart', reactions, pollings } })).toEqual([
     'There is no route "cart": they begin with "/".',
-    'The entry "price" takes no value of that kind.',
+    'The entry "price" takes no value of the kind of "secret".',
+    'The state "order" has no entry "unknown".',
+    'No page so far has a state with the id "ordr".',
     'There is no route "thanks": they begin with "/".',
   ]);
 });

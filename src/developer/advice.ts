@@ -4,7 +4,13 @@ import { iconFor } from '../design/icons';
 import { ThemeDocument } from '../design/themeDocument';
 import { memberName } from '../design/tokens';
 import { tokenValues } from '../design/tokenValues';
-import { CallParameters, steers } from '../engine/actions/callParameters';
+import {
+  CallParameters,
+  CompanionParameters,
+  OpeningParameters,
+  RequestParameters,
+  steers,
+} from '../engine/actions/callParameters';
 import { ActionResponse } from '../engine/actions/response';
 import { isInternal } from '../engine/actions/roles';
 import { type Older, readMerged } from '../engine/nodes/merge';
@@ -12,12 +18,14 @@ import type { ComponentType } from '../engine/nodes/registry';
 import { PageScaffold } from '../engine/pages/scaffold';
 import { assignments } from '../engine/state/operators';
 import { AppConfiguration } from '../network/configuration';
+import type { Exchange } from '../network/parts';
 import { licensesPath } from '../network/routes';
 import { neededRoutes } from '../network/specialRoutes';
 import { isMap, type JsonMap, map } from '../records/kinds';
 import { type Fields, type RecordType, tableOf } from '../records/record';
 import { equal, parseJson } from '../records/values';
 import { findAction } from '../services/actions/handlers';
+import { lostLetters, quoted, unreadable } from './unreadable';
 
 /** Any component takes them among its parameters, too. */
 const paddings = ['padding', 'paddingTop', 'paddingBottom', 'paddingLeft', 'paddingRight'];
@@ -31,8 +39,8 @@ const opening = ['goTo', 'openPageSuccess', 'openPageFail', 'openPageUnsure', 'o
 const tokenNames = new Set(Object.values(tokenValues).flatMap((family) => Object.keys(family).map(memberName)));
 
 /**
- * Finds what does nothing in the documents of a backend: properties in the wrong place, names that nothing has. It says
- * where, and never quotes a value.
+ * Finds what does nothing in the documents of a backend: properties in the wrong place, names that nothing has. What it says
+ * is for the console of the developer's own machine alone, so it may quote them.
  */
 export class Advisor {
   private readonly components = createRegistry();
@@ -61,10 +69,7 @@ export class Advisor {
       ...lostTokens(theme),
       ...this.idle(ThemeDocument as never, theme, `theme "${theme.name}"`),
     ]);
-    // An answer may change the state of pages that are not open, and do nothing on all others.
-    const changes = Array.isArray(rest.reactions) ? rest.reactions.filter(isMap) : [];
-    const reactions = changes.filter(({ targetId, path }) => this.states.get(targetId)?.has(path));
-    const nodes = await this.within([{ ...rest, reactions }, save, render]);
+    const nodes = await this.within([rest, save, render]);
     return [...new Set([...frame, ...configuration, ...first, ...looks, ...this.inPages(render), ...nodes])];
   }
 
@@ -80,11 +85,11 @@ export class Advisor {
 
   private learn(value: unknown): void {
     if (typeof value !== 'object' || value === null) return;
-    if (isMap(value) && value.nodeId !== undefined) this.nodeIds.add(value.nodeId);
+    if (isMap(value) && value.nodeId !== undefined) this.nodeIds.add(word(value.nodeId));
     if (isMap(value) && Array.isArray(value.contextData)) {
-      const entries = this.states.get(value.id) ?? new Map();
-      for (const entry of value.contextData) if (isMap(entry)) entries.set(entry.path, entry.value);
-      this.states.set(value.id, entries);
+      const entries = this.states.get(word(value.id)) ?? new Map();
+      for (const entry of value.contextData) if (isMap(entry)) entries.set(word(entry.path), entry.value);
+      this.states.set(word(value.id), entries);
     }
     for (const inner of Object.values(value)) this.learn(inner);
   }
@@ -139,13 +144,13 @@ export class Advisor {
       ([key, value]) => paddings.includes(key) && !definition.fields[key] && Number(value) !== 0,
     );
     return [
-      ...this.idle(definition, Object.fromEntries(given), name),
+      ...this.idle(definition, Object.fromEntries(given), name, this.stateOf(parameters.context)),
       ...this.idle(PaddingDefinition as never, Object.fromEntries(spaces), name),
     ];
   }
 
   /** The properties that a record doesn't have, and those whose values mean nothing to it. */
-  private idle(record: RecordType<Fields>, document: JsonMap, place: string): readonly string[] {
+  private idle(record: RecordType<Fields>, document: JsonMap, place: string, state?: State): readonly string[] {
     const unread = new Set<string>();
     const read = record.given(document, (key) => unread.add(key));
     const isIdle = (keys: readonly string[]) => {
@@ -165,9 +170,13 @@ export class Advisor {
       const inner = read[key];
       // What can't be read has a report of its own.
       if (inner === undefined)
-        return isTemplate(value) || unread.has(key) ? [] : [`${place}: "${key}" has a value that means nothing there.`];
+        return isTemplate(value) || unread.has(key)
+          ? []
+          : [`${place}: "${key}" has a value that means nothing there: ${quoted(value)}.`];
       if (isMap(value) && 'reactivePath' in value && record.fields[key].kind.made?.[0] === 'written')
         return [`${place}: "${key}" follows no state.`];
+      const odd = oddTruth(record, key, value, state);
+      if (odd !== undefined) return [`${place}: ${odd}`];
       // What can't be read is missing in the list.
       if (Array.isArray(inner) && Array.isArray(value) && inner.length === value.length)
         return inner.flatMap((part, index) => this.idlePart(part, value[index], `${place}, ${key} ${index}`));
@@ -184,9 +193,13 @@ export class Advisor {
     return this.idle(table, isNode ? (value.parameters as JsonMap) : value, place);
   }
 
+  private stateOf(context: unknown): State | undefined {
+    return isMap(context) ? this.states.get(word(context.id)) : undefined;
+  }
+
   /** The properties that follow the state of a node that has none, or an entry that it lacks. */
   private lostPaths({ context, ...properties }: JsonMap): readonly string[] {
-    const entries = isMap(context) ? this.states.get(context.id) : undefined;
+    const entries = this.stateOf(context);
     return Object.entries(properties).flatMap(([key, value]) => {
       if (!isMap(value) || !('reactivePath' in value)) return [];
       if (!context) return `"${key}" follows no state without a "context" beside it.`;
@@ -211,19 +224,30 @@ export class Advisor {
     return isLost ? [`There is no route "${path}".`] : [];
   }
 
-  private inTarget({ targetId, targetNodeId, path, expression, fromContext }: JsonMap): readonly string[] {
+  private inTarget({ fromContext, expression, ...target }: JsonMap): readonly string[] {
     if (typeof fromContext === 'string')
       return fromContext.split(',').flatMap((id) => this.inTarget({ targetId: id.trim() }));
+    const [nodeId, id, path] = [target.targetNodeId, target.targetId, target.path].map(word);
     // What is no text has a report of its own.
-    if (typeof targetNodeId === 'string' && !this.nodeIds.has(targetNodeId))
-      return [`No node so far has the "nodeId" "${targetNodeId}".`];
-    if (typeof targetId !== 'string') return [];
-    const entries = this.states.get(targetId);
-    if (!entries) return [`There is no state with the id "${targetId}".`];
+    if (typeof nodeId === 'string' && !this.nodeIds.has(nodeId))
+      return [`No node so far has the "nodeId" "${nodeId}".`];
+    if (typeof id !== 'string') return [];
+    const entries = this.states.get(id);
+    if (!entries) return [`No page so far has a state with the id "${id}".`];
     if (typeof path !== 'string') return [];
-    if (!entries.has(path)) return [`The state "${targetId}" has no entry "${path}".`];
+    const [, operand] = /^\[path:(.*)\]$/.exec(String(isMap(expression) ? expression.value : target.value)) ?? [];
+    const lost = [path, operand].find((entry) => entry !== undefined && !entries.has(entry));
+    if (lost !== undefined) return [`The state "${id}" has no entry "${lost}".`];
     return isMap(expression) ? idleExpression(expression, path, entries.get(path)) : [];
   }
+}
+
+/** What a state holds, by the names of its entries. */
+type State = ReadonlyMap<unknown, unknown>;
+
+/** Names may be written as numbers. */
+function word(value: unknown): unknown {
+  return typeof value === 'number' ? String(value) : value;
 }
 
 function nameOf({ type, key }: JsonMap): string {
@@ -256,6 +280,15 @@ function countsAsOlder(definition: RecordType<Fields>, older: Older, parameters:
   return !all || !equal(all, read(Object.fromEntries(others)));
 }
 
+/** Databases and languages have other words for what is true, and a product that is sold out would stay on sale. */
+function oddTruth(record: RecordType<Fields>, key: string, given: unknown, state?: State): string | undefined {
+  const isBound = isMap(given) && 'reactivePath' in given;
+  const value = isBound ? (state?.get(given.reactivePath) ?? given.value) : given;
+  if (typeof value !== 'string' || ['', 'true', 'false'].includes(value)) return undefined;
+  const isFalse = record.given({ [key]: value }, () => {})[key] === false;
+  return isFalse ? `"${key}" is ${quoted(value)}, which counts as false. Of all texts only "true" is true.` : undefined;
+}
+
 /** Pages say later what stands there. */
 function isTemplate(value: unknown): boolean {
   if (typeof value !== 'object' || value === null) return false;
@@ -269,7 +302,7 @@ function idleExpression({ operation, value }: JsonMap, path: unknown, first: unk
     return [`"${operation}" changes no entry. "mathematicalReactions" calculate, and "set" keeps what comes of it.`];
   const isWritten = operation === 'set' && value !== undefined && !/^\[(path|var):/.test(String(value));
   const isLost = isWritten && assignments.set?.(first, value, []) === undefined;
-  return isLost ? [`The entry "${path}" takes no value of that kind.`] : [];
+  return isLost ? [`The entry "${path}" takes no value of the kind of ${quoted(value)}.`] : [];
 }
 
 function lostIcon({ iconName: name, iconFontFamily: family = 'PavoIcons' }: JsonMap): readonly string[] {
@@ -277,12 +310,25 @@ function lostIcon({ iconName: name, iconFontFamily: family = 'PavoIcons' }: Json
   return [`There is no icon "${name}".`];
 }
 
-/** What an action of the app is given and doesn't know, or lacks. */
+/** What any action may be given. */
+const steering = [CallParameters, CompanionParameters, RequestParameters, OpeningParameters];
+
+/** What an action is given that doesn't say what it means to; of one of the app's own, also what it doesn't know, or lacks. */
 async function inAction({ type, url, parameters = {} }: JsonMap): Promise<readonly string[]> {
   if (typeof url !== 'string' || !isMap(parameters)) return [];
   if (type === 'internal') return ['An action of the type "internal" does nothing with a "url".'];
-  if (!isInternal(url)) return [];
-  const { fields } = (await findAction(url))?.table ?? {};
+  const table = isInternal(url) ? (await findAction(url))?.table : undefined;
+  const odd = Object.entries(parameters).flatMap(([key, value]) =>
+    [...steering, ...(table ? [table] : [])].flatMap((record) => oddTruth(record as never, key, value) ?? []),
+  );
+  return [
+    ...odd.map((fault) => `${url}: ${fault}`),
+    ...(isInternal(url) ? idleParameters(url, parameters, table) : []),
+  ];
+}
+
+function idleParameters(url: string, parameters: JsonMap, table?: RecordType<Fields>): readonly string[] {
+  const { fields } = table ?? {};
   if (!fields) return [`There is no action "${url}".`];
   const isKnown = (key: string) => '*' in fields || key in fields || key in CallParameters.fields || steers(key);
   const missing = Object.keys(fields).filter((key) => fields[key]?.required && !(key in parameters));
@@ -302,8 +348,19 @@ function lostTokens(theme: JsonMap): readonly string[] {
 }
 
 const advisor = new Advisor();
+/** What was said last about the answers of each address. Many come again and again. */
+const told = new Map<string, string>();
 
-/** Tells the console what is idle in an answer of the backend. */
-export async function advise(answer: string, routes: readonly JsonMap[]): Promise<void> {
-  for (const advice of await advisor.adviceOn(map.read(parseJson(answer)), routes)) console.warn(advice);
+/** Tells the console what is idle in an answer of the backend, or why it can't be read. */
+export async function advise(exchange: Exchange, routes: readonly JsonMap[]): Promise<void> {
+  const { method, address } = exchange.request;
+  const fault = unreadable(exchange);
+  const all = fault
+    ? [fault]
+    : [...lostLetters(exchange.text), ...(await advisor.adviceOn(map.read(parseJson(exchange.text || '{}')), routes))];
+  const name = `${method} ${address.origin}${address.pathname}`;
+  if (told.get(name) === all.join()) return;
+  told.set(name, all.join());
+  const place = address.origin === location.origin ? address.pathname : address.origin + address.pathname;
+  for (const advice of all) console.warn(`${place}: ${advice}`);
 }

@@ -88,21 +88,25 @@ async function attempt(
     onExchange?.({ request, headers, response: undefined, text: String(error), startedAt });
     throw error;
   });
-  const contentType = response.headers.get('content-type') ?? '';
-  const text = decoderFor(contentType).decode(await response.arrayBuffer());
+  const text = decoderFor(response).decode(await response.arrayBuffer());
   onExchange?.({ request, headers, response, text, startedAt });
   return {
     address: new URL(response.url || request.address),
     status: response.status,
-    mediaType: contentType.replace(/;.*/, '').trim().toLowerCase(),
+    mediaType: mediaTypeOf(response),
     text,
   };
 }
 
+/** Without what stands behind it, such as the charset; empty when there is none. */
+export function mediaTypeOf({ headers }: Response): string {
+  return (headers.get('content-type') ?? '').replace(/;.*/, '').trim().toLowerCase();
+}
+
 /** Without a charset that browsers know, it is UTF-8. */
-function decoderFor(contentType: string): TextDecoder {
+function decoderFor({ headers }: Response): TextDecoder {
   try {
-    return new TextDecoder(/charset="?([^\s;"]+)/i.exec(contentType)?.[1]);
+    return new TextDecoder(/charset="?([^\s;"]+)/i.exec(headers.get('content-type') ?? '')?.[1]);
   } catch {
     return new TextDecoder();
   }
