@@ -10,8 +10,16 @@ import { keepApp } from './keepApp';
 /** The first page comes first; after so many milliseconds there is time to keep the app for times without a network. */
 const calm = 3000;
 
-/** Chrome prints an error without the place that it names. */
-const report = (error: unknown) => console.error(error instanceof ReadError ? error.stack : error);
+/**
+ * What the app itself finds wrong says so in a sentence, and ten lines of a stack after each would hide the next one. Only of
+ * other errors they are needed. Chrome prints an error without the place in a document that it names.
+ */
+function inWords(error: unknown): unknown {
+  if (error instanceof ReadError) return error.stack;
+  const isOwn = error instanceof Error && error.name === 'Error' && typeof inWords(error.cause ?? '') === 'string';
+  return isOwn ? String(error) : error;
+}
+const report = (error: unknown) => console.error(inWords(error));
 
 // A worker compiles this file for the next start, and has no screen.
 if ('document' in self) start().catch(showFailure);

@@ -277,6 +277,17 @@ test('what an answer says besides is looked at, too', async () => {
   ]);
 });
 
+test('a theme that no page can wear is told before one wants to', async () => {
+  const themes = [
+    { name: 'red', tokens: { modes: { light: { qxColorNeutral0: '#b3261e', qxCustomSurfacePrimary: 'red' } } } },
+    { tokens: {} },
+  ];
+  expect(await new Advisor().adviceOn({ action: { save: { themes } } })).toEqual([
+    'theme "red" can\'t be worn: tokens.modes.light.qxCustomSurfacePrimary is "red". Expected a colour, found a text.',
+    'theme "undefined" can\'t be worn: Required keys are missing: name.',
+  ]);
+});
+
 test('thousands of properties that there aren’t are told before anybody has waited', async () => {
   const action = Object.fromEntries(Array.from({ length: 20_000 }, (_, index) => [`key${index}`, index]));
   expect(await new Advisor().adviceOn({ responseCode: 200, action })).toHaveLength(20_000);

@@ -21,6 +21,7 @@ import { AppConfiguration } from '../network/configuration';
 import type { Exchange } from '../network/parts';
 import { licensesPath } from '../network/routes';
 import { neededRoutes } from '../network/specialRoutes';
+import { ReadError } from '../records/errors';
 import { isMap, type JsonMap, map } from '../records/kinds';
 import { type Fields, type RecordType, tableOf } from '../records/record';
 import { equal, parseJson } from '../records/values';
@@ -67,6 +68,7 @@ export class Advisor {
     const themes = isMap(save) && Array.isArray(save.themes) ? save.themes.filter(isMap) : [];
     const looks = themes.flatMap((theme) => [
       ...lostTokens(theme),
+      ...unwearable(theme),
       ...this.idle(ThemeDocument as never, theme, `theme "${theme.name}"`),
     ]);
     const nodes = await this.within([rest, save, render]);
@@ -345,6 +347,19 @@ function lostTokens(theme: JsonMap): readonly string[] {
     isMap(value) ? Object.entries(value).flatMap(([key, inner]) => (isMap(inner) ? [key, ...names(inner)] : key)) : [];
   const lost = names(theme.tokens).filter((name) => /^qx/.test(name) && !tokenNames.has(name));
   return lost.map((name) => `theme "${theme.name}": there is no token "${name}".`);
+}
+
+/** Half a theme would be worse than none, so no page wears one that has a single wrong value. */
+function unwearable(theme: JsonMap): readonly string[] {
+  try {
+    ThemeDocument.read(theme);
+    return [];
+  } catch (error) {
+    if (!(error instanceof ReadError)) throw error;
+    const value = error.path.split('.').reduce<unknown>((part, key) => Object(part)[key], theme);
+    const place = value === undefined ? '' : `${error.path} is ${quoted(value)}. `;
+    return [`theme "${theme.name}" can't be worn: ${place}${error.message}`];
+  }
 }
 
 const advisor = new Advisor();

@@ -37,5 +37,5 @@ function kindName(value: unknown): string {
   if (Array.isArray(value)) return 'a list';
   if (typeof value === 'object') return 'a map';
   if (value === Number.POSITIVE_INFINITY || value === Number.NEGATIVE_INFINITY) return 'one without an end';
-  return { string: 'a text', number: 'a number', boolean: 'a truth value' }[typeof value as string] ?? typeof value;
+  return { string: 'a text', number: 'a number', boolean: 'true or false' }[typeof value as string] ?? typeof value;
 }

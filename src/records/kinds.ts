@@ -116,7 +116,7 @@ export const seconds = time(1000);
 export const truth = fieldKind<boolean>({
   read(value) {
     if (value === 'true' || value === 'false') return value === 'true';
-    return typeof value === 'boolean' ? value : fail('a truth value', value);
+    return typeof value === 'boolean' ? value : fail('true or false', value);
   },
   write: same,
   text: String,
