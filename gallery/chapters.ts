@@ -38,6 +38,7 @@ const tables: Readonly<Record<string, () => readonly Table[]>> = {
   consent: () => [],
   'outside-services': () => [],
   'web-pages': () => [],
+  'when-something-is-wrong': () => [],
   'into-the-world': () => [],
 };
 export const chapterNames: readonly string[] = Object.keys(tables);

@@ -85,6 +85,23 @@ async function codeIn(chapter: string): Promise<readonly string[]> {
   return ((await findTopic(chapter))?.pieces ?? []).flatMap((piece) => ('code' in piece ? piece.code : []));
 }
 
+const advisors = import.meta.glob<string>('../src/developer/{advice,unreadable}.ts', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+});
+
+test('all advice that the console gives stands in the manual, with an example', async () => {
+  const lines = (await import('./chapters/when-something-is-wrong.md?raw')).default.split('\n');
+  const sentences = Object.values(advisors).flatMap((code) => code.match(/(?<=(['`]))[^'`\n]*\.(?=\1)/g) ?? []);
+  const isTold = (sentence: string) => {
+    const words = sentence.split(/\$\{.*?\}+/);
+    return lines.some((line) => words.every((part) => line.includes(part)));
+  };
+  expect(sentences.length).toBeGreaterThan(20);
+  expect(sentences.filter((sentence) => !isTold(sentence))).toEqual([]);
+});
+
 test('the app takes the settings of the manual, and opens what its code has encrypted', async () => {
   const code = [...(await codeIn('settings')), ...(await codeIn('sign-in'))];
   const answers = code.filter((text) => text.startsWith('{')).map((text) => JSON.parse(text));

@@ -1,9 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright';
 import { afterAll, beforeAll, expect, inject, test } from 'vitest';
 import { findChapter } from '../gallery/chapters';
+import { answers, firstPage, red } from './mistakes';
 
 /** The shop that the manual shows. */
 let shop: ChildProcess;
@@ -80,8 +82,47 @@ test('on this machine the console says what in a document does nothing', async (
   await page.route('**/api/menu', (route) => route.fulfill({ json: { render: [{ type: 'page', body }] } }));
   const advice = page.waitForEvent('console', (message) => message.type() === 'warning');
   await page.goto(address);
-  expect((await advice).text()).toBe('text "hello": "colour" does nothing.');
+  expect((await advice).text()).toBe('/api/menu: text "hello": "colour" does nothing.');
 });
+
+test('the manual explains every sentence of the console about what a backend does wrong, and the console says each', async () => {
+  const manual = await readFile(join(import.meta.dirname, '../gallery/chapters/when-something-is-wrong.md'), 'utf8');
+  const told = [...manual.matchAll(/^- `(.+?)`(?= |$)/gm)].map(([, sentence]) => sentence);
+  const phone = await browser.newContext({ serviceWorkers: 'block' });
+  const said = new Set<string>();
+  phone.on('console', (message) => {
+    if (!saidTwice.test(message.text())) said.add(message.text());
+  });
+  const nobody = 'http://localhost:9000/api/milk';
+  await phone.route(nobody, (route) => route.abort());
+  await phone.route('**/api/flags', (route) => route.fulfill({ status: 404 }));
+  await phone.route('**/api/menu', (route) => route.fulfill({ json: firstPage([...Object.keys(answers), nobody]) }));
+  for (const [path, answer] of Object.entries(answers))
+    await phone.route(`**${path}*`, (route) => route.fulfill({ contentType: 'application/json', ...answer }));
+
+  const [first, second] = [await phone.newPage(), await phone.newPage()];
+  await changeConfiguration(first, ({ themes, ...save }) => ({ ...save, themes: [...themes, red] }));
+  await first.goto(address);
+  await first.getByText('Sold out').waitFor();
+  await changeConfiguration(second, ({ reauthRoute, ...save }) => save);
+  await second.goto(`${address}/pizza`);
+  await expect.poll(() => [...said].toSorted(), { timeout: 60_000 }).toEqual(told.toSorted());
+});
+
+/** The browser has words of its own for some of it, and on this machine a second line quotes the answer. */
+const saidTwice = /^TypeError: Failed to fetch|Failed to load|Playwright|Error on content type|: The JSON is broken\.$/;
+
+interface Save {
+  readonly themes: readonly object[];
+  readonly reauthRoute: string;
+}
+
+async function changeConfiguration(page: Page, change: (save: Save) => object): Promise<void> {
+  await page.route('**/config/core', async (route) => {
+    const { action } = await (await route.fetch()).json();
+    await route.fulfill({ json: { action: { ...action, save: change(action.save) } } });
+  });
+}
 
 test('a backend may run at another port of this machine', async () => {
   const page = await browser.newPage();

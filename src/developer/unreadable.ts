@@ -3,7 +3,7 @@ import { mediaTypeOf } from '../network/send';
 
 /** Why the app can make nothing of an answer, and what has come in its place. It quotes the answer: only for its developer. */
 export function unreadable({ request, response, text }: Exchange): string | undefined {
-  if (!response) return `There is no answer. ${text}`;
+  if (!response) return `There is no answer: ${text.replace(/^\w+: /, '')}`;
   if (response.status === 204) return undefined;
   const type = mediaTypeOf(response);
   if (type !== 'application/json') {
