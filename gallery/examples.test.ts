@@ -93,13 +93,14 @@ const advisors = import.meta.glob<string>('../src/developer/{advice,unreadable}.
 
 test('all advice that the console gives stands in the manual, with an example', async () => {
   const lines = (await import('./chapters/when-something-is-wrong.md?raw')).default.split('\n');
-  const sentences = Object.values(advisors).flatMap((code) => code.match(/(?<=(['`]))[^'`\n]*\.(?=\1)/g) ?? []);
-  const isTold = (sentence: string) => {
-    const words = sentence.split(/\$\{.*?\}+/);
-    return lines.some((line) => words.every((part) => line.includes(part)));
-  };
-  expect(sentences.length).toBeGreaterThan(20);
-  expect(sentences.filter((sentence) => !isTold(sentence))).toEqual([]);
+  // The values in a sentence are others in the example.
+  const texts = Object.values(advisors).flatMap((code) => code.match(/(?<=[ ([](['`]))[^'`\n]+(?=\1)/g) ?? []);
+  const sentences = texts
+    .map((text) => text.split(/\$\{.*?\}+/))
+    .filter((parts) => parts.some((part) => /\w\.$|\w \w+ \w/.test(part)));
+  const isTold = (parts: readonly string[]) => lines.some((line) => parts.every((part) => line.includes(part.trim())));
+  expect(sentences.length).toBeGreaterThan(25);
+  expect(sentences.filter((parts) => !isTold(parts))).toEqual([]);
 });
 
 test('the app takes the settings of the manual, and opens what its code has encrypted', async () => {

@@ -53,6 +53,7 @@ export const answers: Readonly<Record<string, Answer>> = {
   '/api/tarts': { body: '{"render": [' },
   '/api/empty': { body: '' },
   '/api/tea': { body: Buffer.from('{"action": {"message": "Grüner Tee"}}', 'latin1') },
+  '/api/buns': { json: { render: [{ type: 'page', body: { 1: node('text', 'bun', { text: 'Bun' }) } }] } },
   '/api/pizza': { json: { render: { type: 'page', body: [] } } },
 };
 

@@ -252,6 +252,15 @@ test('what a template leaves to pages is no fault', async () => {
   ]);
 });
 
+test.each([
+  ['a list in which a place is missing', { body: { 1: { type: 'text' } } }, ' body: Expected a list, found a map.'],
+  ['only what nobody knows', { body: [{ type: 'txt' }] }, ' There is no component of the type "txt".'],
+  ['no body', {}, ''],
+])('a page with %s is told why it doesn’t come', async (_, page, reason) => {
+  const advice = await new Advisor().adviceOn({ render: [{ type: 'page', ...page }] });
+  expect(advice).toEqual([`The page has nothing to show.${reason}`]);
+});
+
 test('the frame of a page is looked at, too', async () => {
   const page = { type: 'page', body: [], bottombar: { type: 'text', parameters: { text: 'secret' } }, safeTop: true };
   expect(await new Advisor().adviceOn({ render: [page] })).toEqual(['the page: "bottombar" does nothing.']);

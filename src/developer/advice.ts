@@ -15,7 +15,7 @@ import { ActionResponse } from '../engine/actions/response';
 import { isInternal } from '../engine/actions/roles';
 import { type Older, readMerged } from '../engine/nodes/merge';
 import type { ComponentType } from '../engine/nodes/registry';
-import { PageScaffold } from '../engine/pages/scaffold';
+import { PageScaffold, readPage, showsAnything } from '../engine/pages/scaffold';
 import { assignments } from '../engine/state/operators';
 import { AppConfiguration } from '../network/configuration';
 import type { Exchange } from '../network/parts';
@@ -76,8 +76,23 @@ export class Advisor {
   }
 
   private inPages(render: unknown): readonly string[] {
-    const pages = Array.isArray(render) ? render.filter((part) => isMap(part) && part.type === 'page') : [];
-    return pages.flatMap((page) => this.idle(PageScaffold as never, page, 'the page'));
+    const parts = Array.isArray(render) ? render.filter(isMap) : [];
+    const pages = parts.filter(({ type }) => type === 'page');
+    return [
+      ...parts.slice(0, 1).flatMap((page) => this.whyEmpty(page)),
+      ...pages.flatMap((page) => this.idle(PageScaffold as never, page, 'the page')),
+    ];
+  }
+
+  /** The app says only that a page has nothing to show, since it never draws it. */
+  private whyEmpty(document: JsonMap): readonly string[] {
+    if (showsAnything(document, this.components)) return [];
+    const reasons: unknown[] = [];
+    const page = readPage(document, (error) => reasons.push(error));
+    const unknown = page.body.flatMap(({ type }) => (type ? [`There is no component of the type "${type}".`] : []));
+    const read = reasons.map((error) => (error instanceof ReadError ? `${error.path}: ${error.message}` : error));
+    const all = [...read, ...unknown].join(' ');
+    return [`The page has nothing to show. ${all}`.trim()];
   }
 
   /** A box that opens has its page among the parameters of a node, whose type means nothing. */

@@ -161,8 +161,8 @@ async function ask(
   const response = await send(headers, headers === plainHeaders ? 'follow' : 'manual');
   if (response.type !== 'opaqueredirect') return response;
   if (method !== 'GET') throw new Error(`A ${method} can't be redirected.`);
-  return send(plainHeaders, 'follow').catch((cause) => {
-    throw new LostRedirect('The backend sends on to where no answer comes from.', { cause });
+  return send(plainHeaders, 'follow').catch(() => {
+    throw new LostRedirect('The backend sends on to where no answer comes from.');
   });
 }
 
