@@ -53,16 +53,19 @@ export const answers: Readonly<Record<string, Answer>> = {
   '/api/tarts': { body: '{"render": [' },
   '/api/empty': { body: '' },
   '/api/tea': { body: Buffer.from('{"action": {"message": "Grüner Tee"}}', 'latin1') },
+  '/api/count': {
+    json: {
+      action: { reactions: [{ targetId: 'crat', path: 'label', expression: { operation: 'set', value: '3' } }] },
+    },
+  },
   '/api/buns': { json: { render: [{ type: 'page', body: { 1: node('text', 'bun', { text: 'Bun' }) } }] } },
   '/api/pizza': { json: { render: { type: 'page', body: [] } } },
 };
 
 export function firstPage(others: readonly string[]): object {
-  const expression = { operation: 'set', value: '3' };
   return {
     action: {
       themeName: 'blue',
-      reactions: [{ targetId: 'crat', path: 'label', expression }],
       pollings: others.map((action) => ({ type: 'get', action, timeInMilliseconds: 0 })),
     },
     render: [{ type: 'page', body: [...components, ...actions, ...states] }],

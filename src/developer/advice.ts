@@ -71,7 +71,12 @@ export class Advisor {
       ...unwearable(theme),
       ...this.idle(ThemeDocument as never, theme, `theme "${theme.name}"`),
     ]);
-    const nodes = await this.within([rest, save, render]);
+    // Each page may bring news for states of pages that are not open yet. What a tap changes is on the screen.
+    const changes = Array.isArray(rest.reactions) ? rest.reactions.filter(isMap) : [];
+    const reactions = render
+      ? changes.filter(({ targetId, path }) => this.stateOf({ id: targetId })?.has(word(path)))
+      : changes;
+    const nodes = await this.within([{ ...rest, reactions }, save, render]);
     return [...new Set([...frame, ...configuration, ...first, ...looks, ...this.inPages(render), ...nodes])];
   }
 
