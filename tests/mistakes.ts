@@ -4,8 +4,15 @@ type Answer = { readonly json: object } | { readonly body: string | Buffer; read
 
 const node = (type: string, key: string, parameters: object, more?: object) => ({ type, key, parameters, ...more });
 const button = (key: string, onTap: object) => node('button', key, { text: key, onTap });
-const change = (targetId: string, path: string, operation: string, value: unknown) =>
-  button(path, { type: 'internal', reactions: [{ targetId, path, expression: { operation, value } }] });
+const set = (targetId: string, path: string, value: unknown, operation = 'set') => ({
+  targetId,
+  path,
+  expression: { operation, value },
+});
+const change = (...how: Parameters<typeof set>) => button(how[1], { type: 'internal', reactions: [set(...how)] });
+const state = (id: string, path: string, value: unknown, keepState = false) => ({
+  context: { id, keepState, contextData: [{ path, value }] },
+});
 const context = {
   id: 'order',
   contextData: [
@@ -14,9 +21,20 @@ const context = {
   ],
 };
 
+const turn = (isOn: boolean) => ({ type: 'internal', reactions: [set('lamp', 'on', isOn)] });
+const turnAround = {
+  targetId: 'lamp',
+  path: 'on',
+  operation: 'eq',
+  value: true,
+  whenTrue: turn(false),
+  whenFalse: turn(true),
+};
+
 const components = [
   node('buton', 'buy', {}),
   node('listItem', 'cake', {}),
+  { type: 'text', key: 'bun', template: { identity: { name: 'bun', version: '1' }, parameters: [{}] } },
   button('order', []),
   node('button', 'later', { text: 'Later', disabled: 1 }),
   node('button', 'sold', { text: 'Sold out', disabled: '1' }),
@@ -39,9 +57,16 @@ const states = [
   node('text', 'sum', { text: { value: '9', reactivePath: 'price' } }),
   node('text', 'size', { text: { value: 'Large', reactivePath: 'sice' }, context }),
   node('optionSelect', 'large', { enabled: { value: true, reactivePath: 'size' }, context }),
-  change('order', 'prize', 'set', 8),
-  change('order', 'price', 'set', 'cheap'),
-  change('order', 'price', 'sum', 1),
+  change('order', 'price', 'cheap'),
+  change('order', 'price', 1, 'sum'),
+  button('Ask', { type: 'get', url: '/api/price' }),
+  node('text', 'cart', { text: 'Cart', ...state('cart', 'count', 1, true) }),
+  node('text', 'other', { text: 'Cart', ...state('cart', 'count', 1) }),
+  node('text', 'lamp', {
+    text: 'Lamp',
+    ...state('lamp', 'on', false),
+    stateObservers: [{ pathToListen: 'on', logicReactions: [turnAround] }],
+  }),
   button('total', { type: 'internal', partialUpdates: [{ targetNodeId: 'total', widget: node('text', 'total', {}) }] }),
 ];
 
@@ -53,11 +78,7 @@ export const answers: Readonly<Record<string, Answer>> = {
   '/api/tarts': { body: '{"render": [' },
   '/api/empty': { body: '' },
   '/api/tea': { body: Buffer.from('{"action": {"message": "Grüner Tee"}}', 'latin1') },
-  '/api/count': {
-    json: {
-      action: { reactions: [{ targetId: 'crat', path: 'label', expression: { operation: 'set', value: '3' } }] },
-    },
-  },
+  '/api/count': { json: { action: { reactions: [set('crat', 'label', '3')] } } },
   '/api/buns': { json: { render: [{ type: 'page', body: { 1: node('text', 'bun', { text: 'Bun' }) } }] } },
   '/api/pizza': { json: { render: { type: 'page', body: [] } } },
 };
@@ -71,6 +92,13 @@ export function firstPage(others: readonly string[]): object {
     render: [{ type: 'page', body: [...components, ...actions, ...states] }],
   };
 }
+
+/** What the button "Ask" gets. */
+export const price = {
+  action: {
+    reactions: [set('order', 'price', '[path:prize]'), set('order', 'price', '[var:sum]'), set('lamp', 'on', true)],
+  },
+};
 
 /** A theme that no page can wear. */
 export const red = { name: 'red', tokens: { modes: { light: { qxCustomSurfacePrimary: 'red', qxColour: 'red' } } } };

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright';
 import { afterAll, beforeAll, expect, inject, test } from 'vitest';
 import { findChapter } from '../gallery/chapters';
-import { answers, firstPage, red } from './mistakes';
+import { answers, firstPage, price, red } from './mistakes';
 
 /** The shop that the manual shows. */
 let shop: ChildProcess;
@@ -97,13 +97,14 @@ test('the manual explains every sentence of the console about what a backend doe
   await phone.route(nobody, (route) => route.abort());
   await phone.route('**/api/flags', (route) => route.fulfill({ status: 404 }));
   await phone.route('**/api/menu', (route) => route.fulfill({ json: firstPage([...Object.keys(answers), nobody]) }));
+  await phone.route('**/api/price', (route) => route.fulfill({ json: price }));
   for (const [path, answer] of Object.entries(answers))
     await phone.route(`**${path}*`, (route) => route.fulfill({ contentType: 'application/json', ...answer }));
 
   const [first, second] = [await phone.newPage(), await phone.newPage()];
   await changeConfiguration(first, ({ themes, ...save }) => ({ ...save, themes: [...themes, red] }));
   await first.goto(address);
-  await first.getByText('Sold out').waitFor();
+  await first.getByRole('button', { name: 'Ask' }).click();
   await changeConfiguration(second, ({ reauthRoute, ...save }) => save);
   await second.goto(`${address}/pizza`);
   await expect.poll(() => [...said].toSorted(), { timeout: 60_000 }).toEqual(told.toSorted());

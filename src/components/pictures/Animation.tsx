@@ -53,11 +53,10 @@ export function Animation(props: AnimationProps): ReactNode {
   const finished = useEffectEvent(() => byItself(() => props.onFinished?.()));
   const warning = useEffectEvent((message: string) => byItself(() => props.onWarning?.(message)));
   const failed = useEffectEvent((cause: unknown) => {
-    scope?.report({
-      type: 'imageAnimation',
-      key: testId,
-      error: new Error(`The animation ${shortly(path)} can't be shown.`, { cause }),
-    });
+    // What the browser says would quote the file.
+    const reason = cause instanceof Error && cause.name === 'Error' ? `: ${cause.message}` : '';
+    const error = new Error(`The animation ${shortly(path)} can't be shown${reason}.`, { cause });
+    scope?.report({ type: 'imageAnimation', key: testId, error });
     byItself(() => props.onError?.());
   });
 
