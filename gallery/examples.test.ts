@@ -85,7 +85,7 @@ async function codeIn(chapter: string): Promise<readonly string[]> {
   return ((await findTopic(chapter))?.pieces ?? []).flatMap((piece) => ('code' in piece ? piece.code : []));
 }
 
-const advisors = import.meta.glob<string>('../src/developer/{advice,unreadable}.ts', {
+const advisors = import.meta.glob<string>(['../src/developer/{advice*,unreadable}.ts', '!**/*.test.ts'], {
   query: '?raw',
   import: 'default',
   eager: true,

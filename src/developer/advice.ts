@@ -2,15 +2,6 @@ import { PaddingDefinition } from '../components/layout/padding';
 import { createRegistry } from '../components/registry';
 import { iconFor } from '../design/icons';
 import { ThemeDocument } from '../design/themeDocument';
-import { memberName } from '../design/tokens';
-import { tokenValues } from '../design/tokenValues';
-import {
-  CallParameters,
-  CompanionParameters,
-  OpeningParameters,
-  RequestParameters,
-  steers,
-} from '../engine/actions/callParameters';
 import { ActionResponse } from '../engine/actions/response';
 import { isInternal } from '../engine/actions/roles';
 import { type Older, readMerged } from '../engine/nodes/merge';
@@ -25,7 +16,9 @@ import { ReadError } from '../records/errors';
 import { isMap, type JsonMap, map } from '../records/kinds';
 import { type Fields, type RecordType, tableOf } from '../records/record';
 import { equal, parseJson } from '../records/values';
-import { findAction } from '../services/actions/handlers';
+import { adviceOnAction } from './adviceOnActions';
+import { adviceOnTheme } from './adviceOnThemes';
+import { oddTruth, type State } from './adviceOnTruths';
 import { lostLetters, quoted, unreadable } from './unreadable';
 
 /** Any component takes them among its parameters, too. */
@@ -37,7 +30,6 @@ const beside = ['type', 'key', 'uniqueKey', 'scrollKey', 'parameters', 'template
 const limits = ['height', 'constraints', 'aspectRatio', 'bottom', 'targetNodeId', 'payloadTemplates'];
 /** By these answers and actions open pages. */
 const opening = ['goTo', 'openPageSuccess', 'openPageFail', 'openPageUnsure', 'openPageFinish'];
-const tokenNames = new Set(Object.values(tokenValues).flatMap((family) => Object.keys(family).map(memberName)));
 
 /**
  * Finds what does nothing in the documents of a backend: properties in the wrong place, names that nothing has. What it says
@@ -67,8 +59,7 @@ export class Advisor {
     const configuration = isMap(save) ? this.idle(AppConfiguration as never, save, '"save"') : [];
     const themes = isMap(save) && Array.isArray(save.themes) ? save.themes.filter(isMap) : [];
     const looks = themes.flatMap((theme) => [
-      ...lostTokens(theme),
-      ...unwearable(theme),
+      ...adviceOnTheme(theme),
       ...this.idle(ThemeDocument as never, theme, `theme "${theme.name}"`),
     ]);
     // Each page may bring news for states of pages that are not open yet. What a tap changes is on the screen.
@@ -122,7 +113,7 @@ export class Advisor {
       ? [
           ...(await this.inNode(value)),
           ...(isLimited ? [] : highBox(value)),
-          ...(await inAction(value)),
+          ...(await adviceOnAction(value)),
           ...this.lostRoutes(value),
           ...this.inTarget(value),
           ...lostIcon(value),
@@ -264,9 +255,6 @@ export class Advisor {
   }
 }
 
-/** What a state holds, by the names of its entries. */
-type State = ReadonlyMap<unknown, unknown>;
-
 /** Names may be written as numbers. */
 function word(value: unknown): unknown {
   return typeof value === 'number' ? String(value) : value;
@@ -302,15 +290,6 @@ function countsAsOlder(definition: RecordType<Fields>, older: Older, parameters:
   return !all || !equal(all, read(Object.fromEntries(others)));
 }
 
-/** Databases and languages have other words for what is true, and a product that is sold out would stay on sale. */
-function oddTruth(record: RecordType<Fields>, key: string, given: unknown, state?: State): string | undefined {
-  const isBound = isMap(given) && 'reactivePath' in given;
-  const value = isBound ? (state?.get(given.reactivePath) ?? given.value) : given;
-  if (typeof value !== 'string' || ['', 'true', 'false'].includes(value)) return undefined;
-  const isFalse = record.given({ [key]: value }, () => {})[key] === false;
-  return isFalse ? `"${key}" is ${quoted(value)}, which counts as false. Of all texts only "true" is true.` : undefined;
-}
-
 /** Pages say later what stands there. */
 function isTemplate(value: unknown): boolean {
   if (typeof value !== 'object' || value === null) return false;
@@ -330,56 +309,6 @@ function idleExpression({ operation, value }: JsonMap, path: unknown, first: unk
 function lostIcon({ iconName: name, iconFontFamily: family = 'PavoIcons' }: JsonMap): readonly string[] {
   if (typeof name !== 'string' || name === '' || family !== 'PavoIcons' || iconFor(name)) return [];
   return [`There is no icon "${name}".`];
-}
-
-/** What any action may be given. */
-const steering = [CallParameters, CompanionParameters, RequestParameters, OpeningParameters];
-
-/** What an action is given that doesn't say what it means to; of one of the app's own, also what it doesn't know, or lacks. */
-async function inAction({ type, url, parameters = {} }: JsonMap): Promise<readonly string[]> {
-  if (typeof url !== 'string' || !isMap(parameters)) return [];
-  if (type === 'internal') return ['An action of the type "internal" does nothing with a "url".'];
-  const table = isInternal(url) ? (await findAction(url))?.table : undefined;
-  const odd = Object.entries(parameters).flatMap(([key, value]) =>
-    [...steering, ...(table ? [table] : [])].flatMap((record) => oddTruth(record as never, key, value) ?? []),
-  );
-  return [
-    ...odd.map((fault) => `${url}: ${fault}`),
-    ...(isInternal(url) ? idleParameters(url, parameters, table) : []),
-  ];
-}
-
-function idleParameters(url: string, parameters: JsonMap, table?: RecordType<Fields>): readonly string[] {
-  const { fields } = table ?? {};
-  if (!fields) return [`There is no action "${url}".`];
-  const isKnown = (key: string) => '*' in fields || key in fields || key in CallParameters.fields || steers(key);
-  const missing = Object.keys(fields).filter((key) => fields[key]?.required && !(key in parameters));
-  const unknown = Object.keys(parameters).filter((key) => !isKnown(key));
-  return [
-    ...missing.map((key) => `${url}: "${key}" is missing.`),
-    ...unknown.map((key) => `${url}: "${key}" does nothing.`),
-  ];
-}
-
-/** Themes name tokens as "qxSpace4". */
-function lostTokens(theme: JsonMap): readonly string[] {
-  const names = (value: unknown): string[] =>
-    isMap(value) ? Object.entries(value).flatMap(([key, inner]) => (isMap(inner) ? [key, ...names(inner)] : key)) : [];
-  const lost = names(theme.tokens).filter((name) => /^qx/.test(name) && !tokenNames.has(name));
-  return lost.map((name) => `theme "${theme.name}": there is no token "${name}".`);
-}
-
-/** Half a theme would be worse than none, so no page wears one that has a single wrong value. */
-function unwearable(theme: JsonMap): readonly string[] {
-  try {
-    ThemeDocument.read(theme);
-    return [];
-  } catch (error) {
-    if (!(error instanceof ReadError)) throw error;
-    const value = error.path.split('.').reduce<unknown>((part, key) => Object(part)[key], theme);
-    const place = value === undefined ? '' : `${error.path} is ${quoted(value)}. `;
-    return [`theme "${theme.name}" can't be worn: ${place}${error.message}`];
-  }
 }
 
 const advisor = new Advisor();

@@ -1,0 +1,41 @@
+import {
+  CallParameters,
+  CompanionParameters,
+  OpeningParameters,
+  RequestParameters,
+  steers,
+} from '../engine/actions/callParameters';
+import { isInternal } from '../engine/actions/roles';
+import { isMap, type JsonMap } from '../records/kinds';
+import type { Fields, RecordType } from '../records/record';
+import { findAction } from '../services/actions/handlers';
+import { oddTruth } from './adviceOnTruths';
+
+/** What any action may be given. */
+const steering = [CallParameters, CompanionParameters, RequestParameters, OpeningParameters];
+
+/** What an action is given that doesn't say what it means to; of one of the app's own, also what it doesn't know, or lacks. */
+export async function adviceOnAction({ type, url, parameters = {} }: JsonMap): Promise<readonly string[]> {
+  if (typeof url !== 'string' || !isMap(parameters)) return [];
+  if (type === 'internal') return ['An action of the type "internal" does nothing with a "url".'];
+  const table = isInternal(url) ? (await findAction(url))?.table : undefined;
+  const odd = Object.entries(parameters).flatMap(([key, value]) =>
+    [...steering, ...(table ? [table] : [])].flatMap((record) => oddTruth(record as never, key, value) ?? []),
+  );
+  return [
+    ...odd.map((fault) => `${url}: ${fault}`),
+    ...(isInternal(url) ? idleParameters(url, parameters, table) : []),
+  ];
+}
+
+function idleParameters(url: string, parameters: JsonMap, table?: RecordType<Fields>): readonly string[] {
+  const { fields } = table ?? {};
+  if (!fields) return [`There is no action "${url}".`];
+  const isKnown = (key: string) => '*' in fields || key in fields || key in CallParameters.fields || steers(key);
+  const missing = Object.keys(fields).filter((key) => fields[key]?.required && !(key in parameters));
+  const unknown = Object.keys(parameters).filter((key) => !isKnown(key));
+  return [
+    ...missing.map((key) => `${url}: "${key}" is missing.`),
+    ...unknown.map((key) => `${url}: "${key}" does nothing.`),
+  ];
+}

@@ -1,0 +1,33 @@
+import { ThemeDocument } from '../design/themeDocument';
+import { memberName } from '../design/tokens';
+import { tokenValues } from '../design/tokenValues';
+import { ReadError } from '../records/errors';
+import { isMap, type JsonMap } from '../records/kinds';
+import { quoted } from './unreadable';
+
+const tokenNames = new Set(Object.values(tokenValues).flatMap((family) => Object.keys(family).map(memberName)));
+
+export function adviceOnTheme(theme: JsonMap): readonly string[] {
+  return [...lostTokens(theme), ...unwearable(theme)];
+}
+
+/** Themes name tokens as "qxSpace4". */
+function lostTokens(theme: JsonMap): readonly string[] {
+  const names = (value: unknown): string[] =>
+    isMap(value) ? Object.entries(value).flatMap(([key, inner]) => (isMap(inner) ? [key, ...names(inner)] : key)) : [];
+  const lost = names(theme.tokens).filter((name) => /^qx/.test(name) && !tokenNames.has(name));
+  return lost.map((name) => `theme "${theme.name}": there is no token "${name}".`);
+}
+
+/** Half a theme would be worse than none, so no page wears one that has a single wrong value. */
+function unwearable(theme: JsonMap): readonly string[] {
+  try {
+    ThemeDocument.read(theme);
+    return [];
+  } catch (error) {
+    if (!(error instanceof ReadError)) throw error;
+    const value = error.path.split('.').reduce<unknown>((part, key) => Object(part)[key], theme);
+    const place = value === undefined ? '' : `${error.path} is ${quoted(value)}. `;
+    return [`theme "${theme.name}" can't be worn: ${place}${error.message}`];
+  }
+}

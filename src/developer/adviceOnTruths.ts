@@ -1,0 +1,15 @@
+import { isMap } from '../records/kinds';
+import type { Fields, RecordType } from '../records/record';
+import { quoted } from './unreadable';
+
+/** What a state holds, by the names of its entries. */
+export type State = ReadonlyMap<unknown, unknown>;
+
+/** Databases and languages have other words for what is true, and a product that is sold out would stay on sale. */
+export function oddTruth(record: RecordType<Fields>, key: string, given: unknown, state?: State): string | undefined {
+  const isBound = isMap(given) && 'reactivePath' in given;
+  const value = isBound ? (state?.get(given.reactivePath) ?? given.value) : given;
+  if (typeof value !== 'string' || ['', 'true', 'false'].includes(value)) return undefined;
+  const isFalse = record.given({ [key]: value }, () => {})[key] === false;
+  return isFalse ? `"${key}" is ${quoted(value)}, which counts as false. Of all texts only "true" is true.` : undefined;
+}
