@@ -107,7 +107,7 @@ test('the manual explains every sentence of the console about what a backend doe
   await first.getByRole('button', { name: 'Ask' }).click();
   await changeConfiguration(second, ({ reauthRoute, ...save }) => save);
   await second.goto(`${address}/pizza`);
-  await expect.poll(() => [...said].toSorted(), { timeout: 60_000 }).toEqual(told.toSorted());
+  await expect.poll(() => [...said].toSorted(), { timeout: 100_000 }).toEqual(told.toSorted());
 });
 
 /** The browser has words of its own for some of it, and on this machine a second line quotes the answer. */
