@@ -52,10 +52,8 @@ export function Animation(props: AnimationProps): ReactNode {
   const loaded = useEffectEvent(() => byItself(() => props.onLoaded?.()));
   const finished = useEffectEvent(() => byItself(() => props.onFinished?.()));
   const warning = useEffectEvent((message: string) => byItself(() => props.onWarning?.(message)));
-  const failed = useEffectEvent((cause: unknown) => {
-    // What the browser says would quote the file.
-    const reason = cause instanceof Error && cause.name === 'Error' ? `: ${cause.message}` : '';
-    const error = new Error(`The animation ${shortly(path)} can't be shown${reason}.`, { cause });
+  const failed = useEffectEvent(({ message }: Error) => {
+    const error = new Error(`The animation ${shortly(path)} can't be shown: ${message}.`);
     scope?.report({ type: 'imageAnimation', key: testId, error });
     byItself(() => props.onError?.());
   });

@@ -58,7 +58,8 @@ interface Document {
 
 async function readDocument(answer: Response): Promise<Document> {
   if (!answer.ok) throw new Error(`the answer was ${answer.status}`);
-  const document = await answer.json();
+  // What the browser says about broken JSON quotes it.
+  const document = await answer.json().catch(() => undefined);
   if (!isMap(document) || !Array.isArray(document.layers)) throw new Error('it is no animation');
   // The player would add a font's address as a style sheet for the whole app.
   const fonts = isMap(document.fonts) && Array.isArray(document.fonts.list) ? document.fonts.list : [];
