@@ -60,7 +60,7 @@ export function findTopic(name: string): Promise<Topic | undefined> {
 async function load(name: string): Promise<Topic | undefined> {
   const chapter = findChapter(name || 'start');
   if (chapter) {
-    await loadComponents(registry, chapter.examples);
+    await loadComponents({ components: registry }, chapter.examples);
     return chapter;
   }
   const action = await findToldAction(name);
@@ -70,7 +70,7 @@ async function load(name: string): Promise<Topic | undefined> {
   const told = await components.find((component) => component.name === name)?.load();
   await registry.load(name);
   // With all that the examples need, the page has its height from the start.
-  await loadComponents(registry, told?.examples);
+  await loadComponents({ components: registry }, told?.examples);
   const type = registry.find(name);
   if (!told || !type) return undefined;
   return {
@@ -85,7 +85,7 @@ async function loadFamily(family: string): Promise<Topic> {
   const members = components.filter((component) => component.family === family);
   const told = await Promise.all(members.map(({ load }) => load()));
   const examples = inSurroundings(told.map(({ examples }) => examples));
-  await loadComponents(registry, examples);
+  await loadComponents({ components: registry }, examples);
   return { examples, tables: [], isFamily: true };
 }
 

@@ -20,7 +20,11 @@ test.each(browsers)('what was tapped on while the network was gone works at the 
     new MutationObserver(note).observe(document, { subtree: true, attributeFilter: ['aria-busy'] });
   });
   const lostImports: string[] = [];
-  page.on('requestfailed', (request) => request.resourceType() === 'script' && lostImports.push(request.url()));
+  page.on('requestfailed', (request) => {
+    // What is on its way when the shopper goes to sign in is not lost.
+    const isLost = request.failure()?.errorText !== 'net::ERR_ABORTED';
+    if (request.resourceType() === 'script' && isLost) lostImports.push(request.url());
+  });
   const words = (text: string) => page.getByText(text, { exact: true });
   const tools = await page.context().newCDPSession(page);
   await tools.send('Network.enable');
@@ -31,11 +35,11 @@ test.each(browsers)('what was tapped on while the network was gone works at the 
   const start = await page.evaluate(() => performance.timeOrigin);
   await lose('*/assets/*');
   for (const name of ['Share', 'Download', 'Ask me', 'Privacy', 'Sign in', 'Where']) await words(name).tap();
-  // A page whose code is lost is not shown in part.
-  await words('Try again').waitFor();
+  // Each part of the page says so in its own place.
+  await expect.poll(() => words('Try again').count()).toBe(2);
   expect(await page.locator('html').getAttribute('data-waited')).toBe('true');
   await lose();
-  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await words('Try again').last().tap();
   await page.locator('.leaflet-tile-loaded').first().waitFor();
   await page.getByTestId('code').waitFor();
   await page.goBack();

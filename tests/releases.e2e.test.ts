@@ -150,7 +150,7 @@ test('an app that stays open for a week changes when nobody would notice', async
   await isAtHome(page, 'second');
 });
 
-test('a page whose code has gone with a release says so, and comes with the newest app', async () => {
+test('a part of a page whose code has gone with a release says so, and comes with the newest app', async () => {
   const { page, start } = await newPhone();
   // The phone has no time to keep the app.
   host.files = new Map([...first, ['/service-worker.js', '']]);
@@ -161,6 +161,6 @@ test('a page whose code has gone with a release says so, and comes with the newe
   await page.getByRole('spinbutton', { name: 'Cola' }).waitFor();
   host.files = second;
   await page.getByRole('button', { name: 'Open the cart' }).tap();
-  await page.getByRole('button', { name: 'Try again' }).tap();
+  await page.getByRole('button', { name: 'Try again' }).first().tap();
   await page.locator('html.second').getByRole('spinbutton', { name: 'Cola' }).waitFor();
 });

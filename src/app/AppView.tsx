@@ -3,8 +3,6 @@ import { ThemeScope } from '../design/ThemeScope';
 import type { Theme } from '../design/theme';
 import { Overlays } from '../engine/overlays/Overlays';
 import { PageHost } from '../engine/pages/PageHost';
-import { MissingCode, whenItComes } from '../platform/code';
-import { tryAgain } from '../platform/connectivity';
 import { Notices } from '../services/messages/Notices';
 import { isPage, takesPart } from '../services/navigation/navigation';
 import css from './AppView.module.css';
@@ -91,35 +89,20 @@ interface WholePageProps {
   readonly children: ReactNode;
 }
 
-interface Failure {
-  readonly error?: unknown;
-}
+/** Of a page that can't be drawn the others know nothing, and what is in the cart stays. */
+class WholePage extends Component<WholePageProps, { readonly hasFailed: boolean }> {
+  override state = { hasFailed: false };
 
-/**
- * A page whose code can't come is not shown in part. The others stay, and so does what is in the cart. It is there as soon
- * as the network is back.
- */
-class WholePage extends Component<WholePageProps, Failure> {
-  override state: Failure = {};
-
-  static getDerivedStateFromError(error: unknown) {
-    return { error };
+  static getDerivedStateFromError() {
+    return { hasFailed: true };
   }
 
   override componentDidCatch(error: unknown): void {
     this.props.app.report(error);
-    const drawAgain = () => this.setState({ error: undefined });
-    const again = againFor(error);
-    if (again) whenItComes(again).then(drawAgain, drawAgain);
   }
 
   override render(): ReactNode {
-    const { error } = this.state;
-    if (error === undefined) return this.props.children;
-    return <div ref={(place) => place?.replaceChildren(failedStart(againFor(error) && tryAgain))} />;
+    if (!this.state.hasFailed) return this.props.children;
+    return <div ref={(place) => place?.replaceChildren(failedStart())} />;
   }
-}
-
-function againFor(error: unknown): MissingCode['again'] {
-  return error instanceof MissingCode ? error.again : undefined;
 }

@@ -1,17 +1,15 @@
+import { startAnew } from '../platform/connectivity';
 import { ownText } from '../platform/texts/ownText';
 
-/**
- * Stands in for the app when it can't start, and for a page whose code can't come. What draws pages may be what is
- * missing.
- */
-export function failedStart(tryAgain = reload): HTMLElement {
+/** Stands in for the app when it can't start, and for a page that can't be drawn. What draws pages may be what is missing. */
+export function failedStart(): HTMLElement {
   const page = document.createElement('main');
   page.className = 'failed-start';
   const text = document.createElement('p');
-  text.textContent = whyCodeIsMissing(tryAgain !== reload);
+  text.textContent = whyCodeIsMissing(false);
   const button = document.createElement('button');
   button.textContent = ownText('offlineRetryButton');
-  button.onclick = () => tryAgain();
+  button.onclick = startAnew;
   page.append(text, button);
   return page;
 }
@@ -20,11 +18,4 @@ export function failedStart(tryAgain = reload): HTMLElement {
 export function whyCodeIsMissing(mayCome: boolean): string {
   if (!navigator.onLine) return ownText('offlineMessageTitle');
   return ownText(mayCome ? 'offlineMessageDescription' : 'refusedMessage');
-}
-
-/** Only the newest app is sure to have all of its code. */
-function reload(): void {
-  // The browser would put a page of its own in the app's place, unless the phone has kept the app.
-  if (navigator.onLine || navigator.serviceWorker?.controller) location.reload();
-  else addEventListener('online', () => location.reload(), { once: true });
 }

@@ -1,5 +1,6 @@
 import { type ReactNode, useLayoutEffect } from 'react';
 import { createRoot } from 'react-dom/client';
+import { components } from '../components/firstPage';
 import '../design/fonts.css';
 import { followKeyboard } from '../platform/surroundings';
 import { after, inTime } from '../platform/timeLimits';
@@ -27,6 +28,8 @@ export async function drawApp(app: App, onFailure: (error: unknown) => void): Pr
     // A component that fails on its page is reported there.
     onCaughtError: () => {},
   });
+  // Pages don't wait for ever, and would find none of them drawn yet.
+  app.components.add(components);
   ignoreLateTaps();
   followKeyboard();
   keepPlaceWhenTurned();

@@ -86,7 +86,7 @@ function Overlay({ parts }: { parts: DeveloperParts }): ReactNode {
 }
 
 async function open(document: JsonMap, scope: NodeScope): Promise<void> {
-  await loadComponents(scope.components, document);
+  await loadComponents(scope, document);
   scope.openPage(document, {
     id: 'developer page',
     view: (page) => (

@@ -7,6 +7,8 @@ export const timeLimits = {
   request: 10_000,
   /** The next piece of a part of the app that loads when it is first needed. It is asked for twice. */
   code: 10_000,
+  /** What a page brings waits so long for such parts. Then they come by themselves, each in its place. */
+  part: 5000,
   /** What the phone has stored, before the app begins as if there were nothing. */
   database: 5000,
   /** The shop's theme, before the first page shows in the app's own. */

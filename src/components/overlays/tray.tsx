@@ -40,6 +40,7 @@ export const tray = component(
     const tray = useTray({
       ...properties,
       header: headerWidget && <NodeView node={headerWidget} />,
+      nodes: [headerWidget, content],
       onOpen,
       onClose() {
         onClose?.();

@@ -1,9 +1,14 @@
 import type { ReactNode } from 'react';
+import type { NodeDefinition } from '../../engine/nodes/node';
 import type { Overlay } from '../../engine/overlays/ground';
 import { useOverlay } from '../../engine/overlays/useOverlay';
 import { TrayPanel, type TrayPanelProps } from './TrayPanel';
 
-type Options = Omit<TrayPanelProps, 'children'> & Pick<Overlay, 'onOpen' | 'onClose'>;
+type Options = Omit<TrayPanelProps, 'children'> &
+  Pick<Overlay, 'onOpen' | 'onClose'> & {
+    /** What of a document is in it. It opens with the code for that. */
+    readonly nodes?: readonly (NodeDefinition | undefined)[];
+  };
 
 /**
  * A tray of the component's own: `open` shows it, and `draw` puts its content into it.
@@ -13,11 +18,11 @@ type Options = Omit<TrayPanelProps, 'children'> & Pick<Overlay, 'onOpen' | 'onCl
  *
  * What is in it closes it with `useNodeScope().ground.close()`.
  */
-export function useTray({ onOpen, onClose, ...tray }: Options) {
+export function useTray({ nodes, onOpen, onClose, ...tray }: Options) {
   const overlay = useOverlay();
   return {
     ground: overlay.ground,
-    open: () => overlay.open({ modal: tray.modal ?? true, onOpen, onClose }),
+    open: () => overlay.open({ modal: tray.modal ?? true, onOpen, onClose }, nodes),
     draw: (content: ReactNode) => overlay.draw(<TrayPanel {...tray}>{content}</TrayPanel>),
   };
 }

@@ -88,7 +88,8 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
 /** Opens a tray that says more about the containers. */
 function Info({ properties }: { properties: Properties }): ReactNode {
   const { infoTrayTitle, infoTrayContent, returnableInfoTitle } = properties;
-  const tray = useTray({ trayType: 'fixedHeader', header: infoTrayTitle && <NodeView node={infoTrayTitle} /> });
+  const header = infoTrayTitle && <NodeView node={infoTrayTitle} />;
+  const tray = useTray({ trayType: 'fixedHeader', header, nodes: [infoTrayTitle, infoTrayContent] });
   return (
     <>
       <Pressable label={returnableInfoTitle || 'info'} onPress={tray.open}>

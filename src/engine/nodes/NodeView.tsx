@@ -8,15 +8,19 @@ import {
   useMemo,
   useState,
 } from 'react';
+import { MissingCode } from '../../platform/code';
 import type { JsonMap, Report } from '../../records/kinds';
+import { withComponents } from '../pages/loadComponents';
 import { useComingStates } from './comingStates';
 import { useNodeScope } from './component';
 import { screenful, useGrowth } from './growth';
+import type { ComingPart } from './latePart';
+import { MissingPart } from './MissingPart';
 import { isEmpty, mistakesIn, type NodeDefinition, nodes } from './node';
 import { RestingRows } from './RestingRows';
 import { type AnyDefinition, buildNode, type DrawnComponent } from './registry';
 import { type RowGroup, RowGroups } from './rowGroups';
-import { ownFault, Stateful } from './Stateful';
+import { Stateful } from './Stateful';
 import { type NodeScope, NodeScopeContext, reportFault } from './scope';
 import { isLive } from './settle';
 import { useSiblingNames } from './siblingNames';
@@ -104,7 +108,9 @@ export class NodeView extends Component<Props, State> {
   override state: State = { node: this.props.node };
   private shown: ReactNode = null;
 
-  static getDerivedStateFromError = ownFault;
+  static getDerivedStateFromError(fault: unknown) {
+    return { fault };
+  }
 
   static getDerivedStateFromProps({ node }: Props, state: State): State | null {
     return node === state.node ? null : { node, fault: undefined };
@@ -115,12 +121,19 @@ export class NodeView extends Component<Props, State> {
   }
 
   override componentDidCatch(error: unknown): void {
-    if (this.props.node) reportFault(this.context, this.props.node, error);
+    const { node } = this.props;
+    // What all of its kind lack is told once.
+    if (node) reportFault(this.context, error instanceof MissingCode ? { type: node.type } : node, error);
   }
 
   override render(): ReactNode {
     const { node, ...place } = this.props;
-    if (!node || isEmpty(node) || this.state.fault !== undefined) return null;
+    const { fault } = this.state;
+    if (node && fault instanceof MissingCode) {
+      const coming = this.context.components.load(node.type ?? '');
+      return <MissingPart error={fault} coming={coming} then={this.drawAgain} />;
+    }
+    if (!node || isEmpty(node) || fault !== undefined) return null;
     const view = draw(node, this.context, this.drawAgain, place);
     if (!isValidElement(view) || view.type !== UntilLoaded) {
       this.shown = view;
@@ -135,7 +148,10 @@ export class NodeView extends Component<Props, State> {
     );
   }
 
-  private readonly drawAgain = () => this.forceUpdate();
+  private readonly drawAgain = () => {
+    this.setState({ fault: undefined });
+    this.forceUpdate();
+  };
 }
 
 function draw(
@@ -152,8 +168,8 @@ function draw(
       return <NodeList nodes={nodes.read(expandTemplate(scope.templates, node), report)} {...rows} />;
     }
     const type = node.type ?? '';
-    const loading = as ? undefined : scope.components.load(type);
-    if (loading) return <UntilLoaded loading={loading} then={drawAgain} />;
+    const part = as ? undefined : scope.components.coming(type);
+    if (part) return <UntilLoaded part={part} then={drawAgain} />;
     const { component, record, padding } = buildNode(scope.components, node, scope.templates, report, as);
     const own = viewOf(component, record, undefined, node);
     const view = padding ? (
@@ -214,19 +230,19 @@ interface FaultyProps {
   readonly node: NodeDefinition;
 }
 
-function UntilLoaded({ loading, then }: { loading: Promise<void>; then: () => void }): ReactNode {
+function UntilLoaded({ part, then }: { part: ComingPart; then: () => void }): ReactNode {
   const [failure, setFailure] = useState<{ error: unknown }>();
   useEffect(() => {
-    loading.then(then, (error) => setFailure({ error }));
-  }, [loading, then]);
+    part.first.then(then, (error) => setFailure({ error }));
+  }, [part, then]);
   if (failure) throw failure.error;
   return null;
 }
 
 /** The backend may have a new template since, which is on its way to the app. */
 function UntilStored({ node, error, then }: FaultyProps & { error: unknown; then: () => void }): ReactNode {
-  const { templates } = useNodeScope();
-  useEffect(() => whenStored(templates, node, then), [templates, node, then]);
+  const scope = useNodeScope();
+  useEffect(() => whenStored(scope.templates, node, () => void withComponents(scope, node, then)), [scope, node, then]);
   return <EmptyBox node={node} error={error} />;
 }
 

@@ -75,8 +75,8 @@ function UntilChange({ state, then }: { state: ContextState; then: () => void })
   return null;
 }
 
-/** A fault harms only its own node. What has no code is another matter: nobody may order what they can't see. */
-export function ownFault(fault: unknown): { readonly fault: unknown } {
+/** A fault harms only its own node, whose place says when the network has lost its code. */
+function ownFault(fault: unknown): { readonly fault: unknown } {
   if (fault instanceof MissingCode) throw fault;
   return { fault };
 }

@@ -170,7 +170,7 @@ export function isEmpty(node: NodeDefinition): boolean {
 }
 
 /** The text by which a component is known. The scroll key wins when a document gives both. */
-export function keyText({ scrollKey, key }: Pick<NodeDefinition, 'key' | 'scrollKey'>): string | undefined {
+export function keyText({ scrollKey, key }: Partial<Pick<NodeDefinition, 'key' | 'scrollKey'>>): string | undefined {
   return writtenIn(scrollKey ?? key);
 }
 

@@ -1,6 +1,7 @@
 import type { ReactNode, ComponentType as ReactType } from 'react';
 import type { JsonMap, Report } from '../../records/kinds';
 import { copy, type Fields, type Of, type RecordType } from '../../records/record';
+import { type ComingPart, latePart } from './latePart';
 import { type Older, readMerged } from './merge';
 import type { header, NodeDefinition } from './node';
 import { expandInner, type StoredTemplate } from './templates';
@@ -40,7 +41,7 @@ type Family<C> = Readonly<Record<string, C>>;
 /** All component types by their names in page documents. Some families are loaded when a page first needs them. */
 export class ComponentRegistry<C extends ComponentType> {
   private readonly ready = new Map<string, C>();
-  private readonly later = new Map<string, () => Promise<void>>();
+  private readonly later = new Map<string, () => ComingPart>();
 
   add(family: Family<C>): this {
     for (const [type, component] of Object.entries(family)) {
@@ -51,21 +52,8 @@ export class ComponentRegistry<C extends ComponentType> {
   }
 
   addLater(types: readonly string[], load: () => Promise<Family<C>>): this {
-    let loading: Promise<void> | undefined;
-    const once = () => {
-      loading ??= load().then(
-        (family) => void this.add(family),
-        (error) => {
-          // Whoever asks in the same moment hears the same.
-          setTimeout(() => {
-            loading = undefined;
-          });
-          throw error;
-        },
-      );
-      return loading;
-    };
-    for (const type of types) this.later.set(type, once);
+    const part = latePart(() => load().then((family) => void this.add(family)));
+    for (const type of types) this.later.set(type, part);
     return this;
   }
 
@@ -82,8 +70,13 @@ export class ComponentRegistry<C extends ComponentType> {
   }
 
   /** Loads the type's family; undefined when there is nothing to wait for. */
-  load(type: string): Promise<void> | undefined {
+  coming(type: string): ComingPart | undefined {
     return this.later.get(type)?.();
+  }
+
+  /** The same for those who only wait for it. */
+  load(type: string): Promise<void> | undefined {
+    return this.coming(type)?.there;
   }
 }
 

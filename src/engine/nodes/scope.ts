@@ -41,7 +41,7 @@ const told = new WeakMap<NodeScope['report'], Set<string>>();
  */
 export function reportFault(
   { report }: Pick<NodeScope, 'report'>,
-  part: Pick<NodeDefinition, 'type' | 'key' | 'scrollKey'>,
+  part: Partial<Pick<NodeDefinition, 'type' | 'key' | 'scrollKey'>>,
   error: unknown,
 ): void {
   const { type } = part;

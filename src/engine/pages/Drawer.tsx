@@ -22,7 +22,10 @@ export function Drawer({ node, side = 'start', onChange, opener: given }: Props)
   const opener = given ?? own;
   const overlay = useOverlay();
   const open = () =>
-    overlay.open({ modal: true, leadsOn: true, onOpen: () => onChange?.(true), onClose: () => onChange?.(false) });
+    overlay.open(
+      { modal: true, leadsOn: true, onOpen: () => onChange?.(true), onClose: () => onChange?.(false) },
+      node,
+    );
   const openBySwipe = useEffectEvent(open);
   useEffect(() => {
     const frame = opener.current?.parentElement;

@@ -6,16 +6,35 @@ import { contextIn } from '../nodes/node';
 import type { NodeScope } from '../nodes/scope';
 import { type Listener, Listeners } from '../state/listeners';
 import { Deed, type Moment, type Question } from '../state/timeline';
-import { loadComponents } from './loadComponents';
+import { withComponents } from './loadComponents';
 import { replaceNode } from './replace';
 import { type Content, type InitialScrollPosition, type PageScaffold, readPage } from './scaffold';
+
+/** One step from what the page was to what it is. */
+interface Change {
+  readonly to: (content: Content) => Content;
+  /** What has brought it. */
+  readonly by?: Moment | undefined;
+  /** It brings a document in the place of the one on screen: another one, or the same once more. */
+  readonly brings?: 'another' | 'same' | undefined;
+  /** The code of its components is still on its way. The screen goes on without it. */
+  waits?: boolean;
+}
+
+/** The latest that has taken the place of a node. */
+interface Replacement extends Change {
+  readonly by: Moment;
+  readonly replacement: NodeReplacement;
+}
 
 /** What a page shows. A document that can't be read is reported and changes nothing. */
 export class PageContent {
   private latest: Content = {};
-  /** What the screen shows: the latest, once its components are loaded. */
+  /** What the screen shows: the latest, but for the changes that wait for their code. */
   private drawn = this.latest;
-  private loading: Promise<unknown> | undefined;
+  /** What all `changes` begin from, as long as one of them waits. */
+  private ground = this.latest;
+  private changes: readonly Change[] = [];
   /** The document that the page came from, whatever has been changed and added since. */
   private source: JsonMap | undefined;
   private rememberedSource: JsonMap | undefined;
@@ -24,12 +43,9 @@ export class PageContent {
   private lastBroughtBy: Question | undefined;
   private cameAt = 0;
   private isLonger = false;
-  /** What has brought the latest change. */
-  private changedBy: Moment | undefined;
-  /** The latest replacement of each node. */
-  private readonly replaced = new Map<string, { readonly replacement: NodeReplacement; readonly by: Moment }>();
-  /** What the next drawing brings in the place of the document on screen: another one, or the same once more. */
-  private coming: 'another' | 'same' | undefined;
+  /** What has brought the document on screen. */
+  private drawnBy: Moment | undefined;
+  private readonly replaced = new Map<string, Replacement>();
   private readonly listeners = new Listeners();
   private readonly parts = new Set<PageContent>();
 
@@ -71,7 +87,7 @@ export class PageContent {
   remember(document: JsonMap): void {
     this.attempt('page', () => {
       this.rememberedSource = document;
-      this.update({ remembered: this.read(document) }, undefined, document);
+      this.set({ remembered: this.read(document) }, document);
     });
   }
 
@@ -105,15 +121,15 @@ export class PageContent {
       const { remembered, round = 0 } = this.latest;
       // The same page is not drawn again.
       const read = remembered && equal(this.rememberedSource, document) ? remembered : this.read(document);
-      const page = by ? this.withNewer(read, by) : read;
       for (const [id, other] of this.replaced) if (by?.knows(other.by)) this.replaced.delete(id);
       this.source = document;
       this.isLonger = false;
       this.cameAt = this.scope.timeline.now;
-      this.coming = isSame ? (this.coming ?? 'same') : 'another';
-      const came = { page, remembered: undefined, round: read === remembered ? round : round + 1 };
-      const changes = isSame ? came : { ...came, scrollTarget: page.initialScrollPosition };
-      this.update(changes, by, read === remembered ? undefined : document);
+      const came = { page: read, remembered: undefined, round: read === remembered ? round : round + 1 };
+      const shown = isSame ? came : { ...came, scrollTarget: read.initialScrollPosition };
+      const brings = isSame ? (this.changes.findLast((change) => change.brings)?.brings ?? 'same') : 'another';
+      const change = { to: (content: Content) => ({ ...content, ...shown }), by: this.broughtBy, brings };
+      this.update([change, ...(by ? this.newerThan(by) : [])], document);
     });
   }
 
@@ -121,12 +137,14 @@ export class PageContent {
   append(document: JsonMap, by: Question): void {
     if (!this.wasThere(by)) return;
     this.attempt('page', () => {
-      const { page } = this.latest;
-      if (!page) return;
       const { body, loadMore, updatePageUrl } = this.read(document);
       this.isLonger = true;
       this.bring(document, by);
-      this.update({ page: copy(page, { body: [...page.body, ...body], loadMore, updatePageUrl }) }, by, document);
+      const { round } = this.latest;
+      const add = (page: PageScaffold) => copy(page, { body: [...page.body, ...body], loadMore, updatePageUrl });
+      // The screen may still show the page before it.
+      const to = onPage((page, its) => (its === round ? add(page) : page));
+      this.update([{ to, by }], document);
     });
   }
 
@@ -148,12 +166,12 @@ export class PageContent {
       const last = this.replaced.get(targetNodeId);
       if (last && !by.knows(last.by)) continue;
       this.attempt(String(widget.type), () => {
-        const page = this.latest.page && replaceNode(this.latest.page, replacement, this.scope.templates);
-        if (!page || page === this.latest.page) return;
+        const to = onPage((page) => replaceNode(page, replacement, this.scope.templates));
         this.bring(widget, by);
-        this.update({ page: this.withNewer(page, by) }, by);
+        const change = { to, by, replacement };
+        if (!this.update([change, ...this.newerThan(by)], widget)) return;
         this.replaced.delete(targetNodeId);
-        this.replaced.set(targetNodeId, { replacement, by });
+        this.replaced.set(targetNodeId, change);
       });
     }
     return partsChanged || !equal(this.latest.page, before);
@@ -176,19 +194,19 @@ export class PageContent {
   }
 
   scrollTo(scrollTarget: InitialScrollPosition): void {
-    this.update({ scrollTarget: { ...scrollTarget } });
+    this.set({ scrollTarget: { ...scrollTarget } });
   }
 
   pause(paused: boolean): void {
-    this.update({ paused });
+    this.set({ paused });
   }
 
   putPlaceholder(document: JsonMap): void {
-    this.attempt('page', () => this.update({ placeholder: this.read(document) }));
+    this.attempt('page', () => this.set({ placeholder: this.read(document) }));
   }
 
   removePlaceholder(): void {
-    this.update({ placeholder: undefined });
+    this.set({ placeholder: undefined });
   }
 
   /** What has brought a part counts for all that it holds, and for the states that it declares. */
@@ -205,33 +223,46 @@ export class PageContent {
     return readPage(document, (error) => this.scope.report({ type: 'page', error }));
   }
 
-  /** What `by` has brought, with the nodes in it that are newer. */
-  private withNewer(page: PageScaffold, by: Moment): PageScaffold {
-    const newer = [...this.replaced.values()].filter((other) => !by.knows(other.by));
-    return newer.reduce((changed, { replacement }) => replaceNode(changed, replacement, this.scope.templates), page);
+  /** What `by` has brought gets back the nodes in it that are newer. */
+  private newerThan(by: Moment): readonly Replacement[] {
+    return [...this.replaced.values()].filter((other) => !by.knows(other.by));
   }
 
-  private update(changes: Content, by?: Moment, document?: JsonMap): void {
-    this.latest = { ...this.latest, ...changes };
-    this.changedBy = by ?? this.changedBy;
-    const loading = document && loadComponents(this.scope.components, document);
-    if (loading) void this.waitFor(loading);
-    else if (!this.loading) this.draw();
+  private set(values: Partial<Content>, document?: JsonMap): void {
+    this.update([{ to: (content) => ({ ...content, ...values }) }], document);
   }
 
-  private async waitFor(code: Promise<unknown>): Promise<void> {
-    this.loading = code;
-    await code;
-    if (this.loading === code) this.draw();
+  /** The first of the changes comes with what is in the document. False when it changes nothing. */
+  private update([first, ...others]: readonly [Change, ...Change[]], document?: JsonMap): boolean {
+    const changed = first.to(this.latest);
+    if (changed === this.latest) return false;
+    this.latest = after(changed, others);
+    this.changes = [...this.changes, first, ...others];
+    first.waits = true;
+    void withComponents(this.scope, document, () => {
+      first.waits = false;
+      this.draw(first.by);
+    });
+    return true;
   }
 
-  private draw(): void {
-    this.loading = undefined;
-    if (this.coming) this.startAnew(this.coming === 'same', this.drawn.remembered !== undefined);
-    this.coming = undefined;
-    this.drawn = this.latest;
-    this.scope.timeline.draw(this.changedBy, this.broughtBy, () => this.listeners.tell());
-    this.changedBy = this.broughtBy;
+  /** Draws all whose code is there. Nobody waits for what a newer document has taken the place of. */
+  private draw(by = this.drawnBy): void {
+    const isReady = ({ waits }: Change) => !waits;
+    const place = this.changes.findLastIndex((change) => change.brings && isReady(change));
+    const document = this.changes[place];
+    if (document) {
+      this.ground = after(this.ground, this.changes.slice(0, place + 1).filter(isReady));
+      this.changes = this.changes.slice(place + 1);
+      this.drawnBy = document.by;
+      this.startAnew(document.brings === 'same', this.drawn.remembered !== undefined);
+    }
+    if (this.changes.every(isReady)) {
+      this.ground = this.latest;
+      this.changes = [];
+    }
+    this.drawn = after(this.ground, this.changes.filter(isReady));
+    this.scope.timeline.draw(by, this.drawnBy, () => this.listeners.tell());
   }
 
   private attempt(type: string, change: () => void): void {
@@ -241,4 +272,15 @@ export class PageContent {
       this.scope.report({ type, error });
     }
   }
+}
+
+function after(content: Content, changes: readonly Change[]): Content {
+  return changes.reduce((changed, { to }) => to(changed), content);
+}
+
+function onPage(change: (page: PageScaffold, round: number | undefined) => PageScaffold): Change['to'] {
+  return (content) => {
+    const page = content.page && change(content.page, content.round);
+    return page === content.page ? content : { ...content, page };
+  };
 }

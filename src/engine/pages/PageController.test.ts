@@ -12,14 +12,13 @@ import {
 } from '../actions/response';
 import type { Origin } from '../actions/roles';
 import { NodeContext } from '../nodes/node';
-import type { DrawnComponent } from '../nodes/registry';
 import type { ShownPage } from '../nodes/scope';
 import { lonelyGround } from '../overlays/testing';
 import { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
 import { Deed, Question } from '../state/timeline';
 import type { PageController } from './PageController';
-import { boxes, openPage } from './testing';
+import { openPage } from './testing';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -504,33 +503,6 @@ test('only another document starts with new input values', async () => {
   page.reload();
   await answer('action:reload_page', { render: document('b') });
   expect(page.scope.inputValues.get('name')).toBeUndefined();
-});
-
-test('a page appears in one go once all of its components are loaded', async () => {
-  const components = boxes();
-  let load = () => {};
-  const loading = new Promise<void>((resolve) => {
-    load = resolve;
-  });
-  components.addLater(['late'], async () => {
-    await loading;
-    return { late: components.find('box') as DrawnComponent };
-  });
-  components.addLater(['never'], () => new Promise(() => {}));
-  const { page, answer } = openPage({ components });
-  await answer('action:load_page', {
-    render: { body: [{ type: 'box', key: 'a', parameters: { child: { type: 'late' } } }] },
-  });
-  expect(keys(page)).toBeUndefined();
-  load();
-  await vi.advanceTimersByTimeAsync(0);
-  expect(keys(page)).toEqual(['a']);
-
-  page.reload();
-  await answer('action:reload_page', { render: { body: [{ type: 'never', key: 'b' }] } });
-  expect(keys(page)).toEqual(['a']);
-  await vi.advanceTimersByTimeAsync(20_000);
-  expect(keys(page)).toEqual(['a']);
 });
 
 test('a document that cannot be read is reported and changes nothing', async () => {

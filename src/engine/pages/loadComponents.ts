@@ -1,30 +1,50 @@
+import { isMap } from '../../records/kinds';
+import type { ComingPart } from '../nodes/latePart';
 import { isNode } from '../nodes/node';
 import type { ComponentRegistry, ComponentType } from '../nodes/registry';
-import { loadPageLookTable } from './pageLookTable';
+import { copiesOf, type StoredTemplate } from '../nodes/templates';
+import { comingPageLook } from './pageLookTable';
 
-/** What is in a drawer is not seen yet. It loads after so many milliseconds, behind the page. */
+interface Surroundings {
+  readonly components: ComponentRegistry<ComponentType>;
+  readonly templates?: readonly StoredTemplate[];
+}
+
+/** A drawer, and what an action will put into the page, are not seen yet. They load after so many milliseconds. */
+const unseen: ReadonlySet<string> = new Set(['drawer', 'partialUpdates', 'partialUpdatesFallback']);
 const calm = 2500;
+/** Of a template's copies so many tell what the others need, too. */
+const fewCopies = 32;
 
 /**
- * Loads the components that a document needs, so that it appears in one go and nobody orders what they can't see yet.
- * Undefined when all are there already.
+ * Loads the components that a document needs, so that it appears in one go and moves nothing around it. Undefined when there
+ * is nothing to wait for: all are there, or have taken so long that they come by themselves, each in its own place.
  */
-export function loadComponents(
-  registry: ComponentRegistry<ComponentType>,
-  document: unknown,
-): Promise<unknown> | undefined {
-  const loading = new Set<Promise<void>>();
+export function loadComponents(around: Surroundings, document: unknown): Promise<unknown> | undefined {
+  const { components, templates = [] } = around;
+  const parts = new Set<ComingPart | undefined>();
+  const later: unknown[] = [];
   const visit = (value: unknown): void => {
     if (typeof value !== 'object' || value === null) return;
-    const needed = isNode(value) ? registry.load(value.type) : undefined;
-    const look = 'themeDataOverride' in value ? loadPageLookTable() : undefined;
-    const products = 'productsProviderData' in value ? registry.load('productsProvider') : undefined;
-    for (const part of [needed, look, products]) if (part) loading.add(part);
+    if (isNode(value)) parts.add(components.coming(value.type));
+    if ('themeDataOverride' in value) parts.add(comingPageLook());
+    if ('productsProviderData' in value) parts.add(components.coming('productsProvider'));
+    const copies = isMap(value) && isMap(value.template) ? copiesOf(templates, value) : [];
+    for (const copy of copies.slice(0, fewCopies)) visit(copy);
     for (const [key, inner] of Object.entries(value)) {
-      if (key === 'drawer') setTimeout(() => loadComponents(registry, inner), calm);
-      else visit(inner);
+      if (unseen.has(key)) later.push(inner);
+      // What fills a template shows in its copies.
+      else if (key !== 'template') visit(inner);
     }
   };
   visit(document);
-  return loading.size > 0 ? Promise.allSettled(loading) : undefined;
+  if (later.length > 0) setTimeout(() => loadComponents(around, later), calm);
+  const awaited = [...parts].flatMap((part) => part?.patience ?? []);
+  return awaited.length > 0 ? Promise.all(awaited) : undefined;
+}
+
+/** Goes on as soon as the components that a document needs are there. */
+export function withComponents(...[around, document, then]: [...Parameters<typeof loadComponents>, () => void]) {
+  const code = loadComponents(around, document);
+  return code ? code.then(then) : then();
 }

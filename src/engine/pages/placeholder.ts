@@ -33,7 +33,7 @@ export class Placeholder {
     if (this.content.isRemembered) return;
     try {
       const document = await this.options.placeholder(turn.call);
-      await loadComponents(this.options.components, document);
+      await loadComponents(this.options, document);
       if (!document || !this.open().includes(turn)) return;
       // Whoever types would lose the keyboard to a page that only loads again, and their next letters with it.
       if (this.content.page && !turn.call.tap && isTyping()) return;

@@ -32,7 +32,7 @@ export async function showAlert(alert: string, scope: NodeScope): Promise<void> 
   if (!isMap(document) || document.type !== 'bottomSheet' || !isMap(document.data)) return;
   const { content, headerWidget = [] } = document.data;
   if (!isMap(content)) return;
-  await loadComponents(scope.components, document);
+  await loadComponents(scope, document);
   const { modal, onOpen, onClose, ...sheet } = SheetAlert.read(document.data, (error) =>
     scope.report({ type: 'bottomSheet', error }),
   );

@@ -1,0 +1,102 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { timeLimits } from '../../platform/timeLimits';
+import type { JsonMap } from '../../records/kinds';
+import { itemCall } from '../actions/call';
+import { ActionDefinition } from '../actions/records';
+import { failedResult } from '../actions/response';
+import type { DrawnComponent } from '../nodes/registry';
+import { StoredTemplate } from '../nodes/templates';
+import { boxes, openPage } from './testing';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('document', new EventTarget());
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const node = (type: string, key: string, parameters = {}) => ({
+  type,
+  key,
+  parameters: { nodeId: key, ...parameters },
+});
+const box = (key: string, parameters = {}) => node('box', key, parameters);
+const identity = { name: 'row', version: '1' };
+const update = (targetNodeId: string, widget: object) => ({ partialUpdates: [{ targetNodeId, widget }] as never });
+
+/** A page whose nodes of the type "late" can be drawn once their code comes, and those of the type "never" can't. */
+async function open(render: JsonMap) {
+  const components = boxes();
+  let come = () => {};
+  const coming = new Promise<void>((resolve) => {
+    come = resolve;
+  });
+  components.addLater(['late'], () => coming.then(() => ({ late: components.find('box') as DrawnComponent })));
+  components.addLater(['never'], () => new Promise(() => {}));
+  const templates = [StoredTemplate.read({ identity, value: node('late', 'row') })];
+  const { page, answer } = openPage({ components, templates });
+  await answer('action:load_page', { render });
+  return {
+    page,
+    answer,
+    keys: () => page.content.current().page?.body.map(({ key }) => key),
+    run: (action: object) => page.scope.run(ActionDefinition.read(action), {}),
+    go: (action: string) => void page.run(itemCall({ action, type: 'navigation', parameters: {} }, page.scope.states)),
+    async come() {
+      come();
+      await vi.advanceTimersByTimeAsync(0);
+    },
+  };
+}
+
+test.each<[waits: boolean, what: string, page: JsonMap]>([
+  [true, 'what is in it', { body: [box('a', { child: node('late', 'b') })] }],
+  [true, 'what a template stands for', { body: [{ key: 'a', template: { identity, parameters: [{}] } }] }],
+  [false, 'a menu', { body: [box('a')], drawer: node('late', 'menu') }],
+  [false, 'what an action may bring', { body: [box('a', { onTap: update('a', node('late', 'b')) })] }],
+])('a page waits (%s) for the code of %s', async (waits, _, page) => {
+  const { keys, come } = await open(page);
+  expect(keys()).toEqual(waits ? undefined : ['a']);
+  await come();
+  expect(keys()).toEqual(['a']);
+});
+
+test('what an answer or an action brings waits for its code with what was there, and all else goes on', async () => {
+  const { keys, come, run, answer } = await open({ body: ['a', 'b', 'c', 'd'].map((key) => box(key)) });
+  run({ type: 'internal', ...update('a', node('late', 'new a')) });
+  run({ type: 'internal', ...update('c', node('late', 'soon gone', { nodeId: 'c' })) });
+  const refused = update('d', node('late', 'taken back', { nodeId: 'd' }));
+  run({
+    type: 'post',
+    url: '/refused',
+    ...refused,
+    partialUpdatesFallback: update('d', box('d again')).partialUpdates,
+  });
+  for (const url of ['/b', '/c']) run({ type: 'post', url });
+  await answer('/refused', failedResult);
+  await answer('/b', update('b', box('new b')));
+  await answer('/c', update('c', box('new c')));
+  expect(keys()).toEqual(['a', 'new b', 'new c', 'd again']);
+  await come();
+  expect(keys()).toEqual(['new a', 'new b', 'new c', 'd again']);
+});
+
+test('nobody waits for what only an older page needs, nor for long, nor twice', async () => {
+  const { keys, come, go, answer } = await open({ body: [box('first')] });
+  for (const url of ['/old', '/new', '/next', '/last']) go(url);
+  await answer('/old', { render: { body: [node('late', 'old')] } });
+  expect(keys()).toEqual(['first']);
+  await answer('/new', { render: { body: [box('new')] } });
+  expect(keys()).toEqual(['new']);
+  await come();
+  expect(keys()).toEqual(['new']);
+
+  await answer('/next', { render: { body: [box('next'), node('never', 'map')] } });
+  expect(keys()).toEqual(['new']);
+  await vi.advanceTimersByTimeAsync(timeLimits.part);
+  expect(keys()).toEqual(['next', 'map']);
+  await answer('/last', { render: { body: [box('last'), node('never', 'map')] } });
+  expect(keys()).toEqual(['last', 'map']);
+});
