@@ -1,0 +1,58 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { startShop } from './shop';
+
+const parts = {
+  counter: { type: 'quantity', parameters: { identifier: 'cola' } },
+  calendar: { type: 'calendar', parameters: { firstDay: '2027-01-04', lastDay: '2027-03-31' } },
+  dropdown: { type: 'singleSelectionDropdown', parameters: { label: 'Size', items: [{ text: 'Small', value: 's' }] } },
+  map: { type: 'maps', parameters: { center: { latitude: 42.6, longitude: -30 } } },
+};
+
+test('the first of its kind that an answer brings moves nothing around it before it is there, nor holds up the rest', async () => {
+  const shop = await startShop();
+  onTestFinished(() => shop.close());
+  const page = await (await shop.newPhone()).newPage();
+  await page.addInitScript(() => {
+    // It would keep the whole app.
+    navigator.serviceWorker.register = () => new Promise(() => {});
+  });
+  await page.route('https://backend.test/**', (route) => {
+    const name = new URL(route.request().url()).pathname.slice(1) as keyof typeof parts;
+    const part = { type: 'column', key: name, parameters: { children: [parts[name]] } };
+    const total = { type: 'text', parameters: { nodeId: 'total', text: `With a ${name}` } };
+    const partialUpdates = [
+      { targetNodeId: name, widget: part },
+      { targetNodeId: 'total', widget: total },
+    ];
+    return route.fulfill({ json: { action: { partialUpdates } }, headers: { 'access-control-allow-origin': '*' } });
+  });
+  await page.goto(`${shop.address}/parts`);
+  for (const name of Object.keys(parts)) {
+    const button = page.getByRole('button', { name, exact: true });
+    await button.click({ trial: true });
+    let letGo = () => {};
+    const released = new Promise<void>((resolve) => {
+      letGo = resolve;
+    });
+    await page.route(/\/assets\//, (route) => released.then(() => route.continue()));
+    const places = await page.evaluateHandle(watchPlace, 'below');
+    await button.tap();
+    await page.getByText(`With a ${name}`).waitFor();
+    expect(await button.isVisible()).toBe(true);
+    letGo();
+    await page.getByTestId(name).waitFor();
+    expect(await places.evaluate((seen) => seen.length)).toBe(2);
+  }
+});
+
+/** The places that a component has had in each frame since, one after the other. */
+function watchPlace(key: string): number[] {
+  const places: number[] = [];
+  const look = () => {
+    const { top = 0 } = document.querySelector(`[data-testid="${key}"]`)?.getBoundingClientRect() ?? {};
+    if (top !== places.at(-1)) places.push(top);
+    requestAnimationFrame(look);
+  };
+  look();
+  return places;
+}
