@@ -142,3 +142,21 @@ test.each<[what: string, list: (...children: object[]) => object]>([
   run({ type: 'internal', partialUpdates: [{ targetNodeId: 'content', widget: content('tea') }] });
   await expect.poll(() => boxes().map(({ checked }) => checked)).toEqual([true]);
 });
+
+test('of the pickers that have gone a page keeps those that the shopper has set', async () => {
+  page = openOnScreen();
+  const { host, element } = page;
+  const picker = (identifier: string) => ({ key: identifier, ...node('quantity', { identifier }) });
+  const list = (...products: string[]) => node('column', { nodeId: 'list', children: products.map(picker) });
+  const replace = (...products: string[]) =>
+    host.page.content.replace([{ targetNodeId: 'list', widget: list(...products) }]);
+  const find = (name: string) => element.querySelector<HTMLInputElement>(`[data-testid="${name}"]`);
+  await host.answer('action:load_page', { render: { body: [list('cola', 'rice', 'beans')] } });
+  await expect.poll(() => find('cola_quantifier_plus')).toBeTruthy();
+  find('cola_quantifier_plus')?.click();
+  replace('wine');
+  await expect.poll(() => find('wine_quantifier_input')).toBeTruthy();
+  expect(host.page.scope.memory.keep('pickers', () => new Set()).size).toBe(1);
+  replace('rice', 'cola');
+  await expect.poll(() => find('cola_quantifier_input')?.value).toBe('1');
+});

@@ -50,6 +50,10 @@ export class AddModel {
     this.picker.update(termsOf(properties));
   }
 
+  get isTouched(): boolean {
+    return this.pickers.some((picker) => picker.isTouched);
+  }
+
   subscribe(listener: Listener): () => void {
     return this.picker.subscribe(listener);
   }

@@ -65,6 +65,11 @@ export class Amount {
     return this.promised ?? this.there;
   }
 
+  /** By the shopper, wherever that was. */
+  get isSet(): boolean {
+    return this.changedBy instanceof Deed;
+  }
+
   countFor(list: Count): void {
     this.count = list;
   }

@@ -91,6 +91,10 @@ export class Picker implements PageInput {
     return this.shared;
   }
 
+  get isTouched(): boolean {
+    return this.isChanged || this.typed !== undefined || this.shared.isSet;
+  }
+
   /** The picker is on screen and takes part in the product and the list around it. The result ends that. */
   attach(around = this.around): () => void {
     const { product, list } = around;

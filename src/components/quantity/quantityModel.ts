@@ -41,6 +41,10 @@ export class QuantityModel {
     this.validate();
   }
 
+  get isTouched(): boolean {
+    return this.picker.isTouched || this.told !== '';
+  }
+
   /** The document may want to be told of an amount that nobody has changed, once for each amount and its limits. */
   private validate(): void {
     const { amount, known } = this.picker.view();

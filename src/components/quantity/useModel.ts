@@ -18,6 +18,8 @@ interface Model<P> {
   /** It is on screen; the result ends that. */
   attach(around: Around): () => void;
   update(properties: P): void;
+  /** It holds more than its document says. */
+  readonly isTouched: boolean;
 }
 
 type ModelType<P, M> = new (properties: P, page: PickerPage, around: Around) => M;
@@ -54,7 +56,7 @@ export function useModel<P extends Properties, M extends Model<P>>(type: ModelTy
     const end = model.attach({ product, list });
     return () => {
       end();
-      left.add({ type, model, properties: latest.current });
+      if (model.isTouched) left.add({ type, model, properties: latest.current });
     };
   }, [page.memory, type, model, product, list]);
   useLayoutEffect(() => {
@@ -64,7 +66,7 @@ export function useModel<P extends Properties, M extends Model<P>>(type: ModelTy
   return model;
 }
 
-/** A model whose component has gone from the page. */
+/** A model whose component has gone from the page. Only those stay that a new one would know less than. */
 interface Left {
   readonly type: unknown;
   readonly model: unknown;

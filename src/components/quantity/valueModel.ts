@@ -31,6 +31,10 @@ export class ValueModel {
     this.picker.update(termsOf(properties));
   }
 
+  get isTouched(): boolean {
+    return this.picker.isTouched;
+  }
+
   private tell(amount: number): void {
     const { onChanged } = this.properties;
     if (!onChanged) return;

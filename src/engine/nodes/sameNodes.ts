@@ -92,19 +92,23 @@ function isWord(value: unknown): value is string | number {
  * those of the places say nothing.
  */
 function tellingName(olds: All, news: All): string {
-  const names = new Set(
-    [...olds.values()].flatMap((marks) => [...marks.keys()].filter((name) => name.endsWith(' told'))),
-  );
-  const worths = [...names].map((name) => {
+  // There may be as many names as rows, but few that most of them share.
+  const others = usualNames(news);
+  const names = [...usualNames(olds)].filter((name) => others.has(name));
+  const worths = names.map((name) => {
     const [before, now] = [holdersOf(olds, name), holdersOf(news, name)];
-    const isRare = [olds, news].some(
-      (all) => [...all.values()].filter((marks) => marks.has(name)).length * 2 <= all.size,
-    );
-    if (isRare || (arePlaces(before) && arePlaces(now))) return [name, 0] as const;
+    if (arePlaces(before) && arePlaces(now)) return [name, 0] as const;
     const common = [...now.keys()].filter((value) => before.has(value)).length;
     return [name, common + ([...now.keys()].some((value) => /\D/.test(value)) ? 0.5 : 0)] as const;
   });
   return worths.reduce((best, next) => (next[1] > best[1] ? next : best), ['', 0] as const)[0];
+}
+
+/** Those under which more than half of them tell something. */
+function usualNames(all: All): ReadonlySet<string> {
+  const told = [...all.values()].flatMap((marks) => [...marks.keys()].filter((name) => name.endsWith(' told')));
+  const rows = grouped(told, (name) => name);
+  return new Set([...rows].flatMap(([name, { length }]) => (2 * length > all.size ? [name] : [])));
 }
 
 function arePlaces(holders: ReadonlyMap<string, number>): boolean {

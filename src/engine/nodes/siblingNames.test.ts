@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { NodeDefinition } from './node';
 import { SiblingNames } from './siblingNames';
 
@@ -99,4 +99,19 @@ test.each<[what: string, before: NodeDefinition[], after: NodeDefinition[], kept
   expect(new Set(next).size).toBe(after.length);
   // Drawing the same once more changes nothing.
   expect(names.of(after)).toEqual(next);
+});
+
+test('a list is not looked through once for each name that its rows have', () => {
+  const rows = (amount: string) =>
+    Array.from({ length: 300 }, (_, index) =>
+      node('column', {
+        parameters: { onTap: { type: 'post', url: '/cart', parameters: { [`product ${index}`]: amount } } },
+      }),
+    );
+  const names = new SiblingNames();
+  names.of(rows('1'));
+  const looks = vi.spyOn(Map.prototype, 'get');
+  names.of(rows('2'));
+  looks.mockRestore();
+  expect(looks.mock.calls.length).toBeLessThan(300 * 100);
 });
