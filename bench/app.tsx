@@ -25,7 +25,7 @@ export async function openApp(pages: Readonly<Record<string, readonly unknown[]>
   );
   const fetchFiles = globalThis.fetch;
   globalThis.fetch = async (request, options) => {
-    const { pathname } = new URL(String(request));
+    const { pathname } = new URL(String(request), location.href);
     if (pathname === '/api/flags') return Response.json({ auth: {} });
     const page = answers.get(pathname);
     if (!page && !pathname.startsWith('/api/')) return fetchFiles(request, options);

@@ -22,10 +22,9 @@ const server = await vite.preview({ root, logLevel: 'warn', build: { outDir }, p
 const browser = await chromium.launch({ executablePath });
 let shop;
 
-const page = await openPage();
-const names = await page.evaluate(() => bench.names);
+const names = await inPage(() => bench.names);
 const cases = new Map([
-  ...names.map((name) => [name, () => page.evaluate((which) => bench.run(which), name).then(short)]),
+  ...names.map((name) => [name, () => inPage((which) => bench.run(which), name).then(short)]),
   ['first-rows', () => firstRows(openPage).then(short)],
   ['list', () => answersInLists(openPage)],
   ['start', async () => startTimes(browser, await shopAddress(), executablePath)],
@@ -43,10 +42,19 @@ function short(ratio) {
   return ratio.toFixed(2);
 }
 
-/** In a window of its own, which has drawn nothing yet. */
+async function inPage(run, ...values) {
+  const page = await openPage();
+  const result = await page.evaluate(run, ...values);
+  await page.close();
+  return result;
+}
+
+/** In a window of its own, which has drawn nothing yet. What goes wrong there ends the bench: it may wait for that. */
 async function openPage() {
   const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
-  page.on('pageerror', (error) => console.error(error));
+  page.on('pageerror', (error) => {
+    throw error;
+  });
   await page.goto(new URL('bench/index.html', server.resolvedUrls.local[0]).href);
   return page;
 }
