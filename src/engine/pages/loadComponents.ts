@@ -24,20 +24,22 @@ export function loadComponents(around: Surroundings, document: unknown): Promise
   const { components, templates = [] } = around;
   const parts = new Set<ComingPart | undefined>();
   const later: unknown[] = [];
-  const visit = (value: unknown): void => {
-    if (typeof value !== 'object' || value === null) return;
+  const visit = (value: object): void => {
     if (isNode(value)) parts.add(components.coming(value.type));
     if ('themeDataOverride' in value) parts.add(comingPageLook());
     if ('productsProviderData' in value) parts.add(components.coming('productsProvider'));
     const copies = isMap(value) && isMap(value.template) ? copiesOf(templates, value) : [];
     for (const copy of copies.slice(0, fewCopies)) visit(copy);
-    for (const [key, inner] of Object.entries(value)) {
+    // Pages have thousands of maps, and a list of entries for each would take longer than all the rest.
+    for (const key in value) {
+      const inner: unknown = value[key as keyof typeof value];
+      if (typeof inner !== 'object' || inner === null) continue;
       if (unseen.has(key)) later.push(inner);
       // What fills a template shows in its copies.
       else if (key !== 'template') visit(inner);
     }
   };
-  visit(document);
+  visit([document]);
   if (later.length > 0) setTimeout(() => loadComponents(around, later), calm);
   const awaited = [...parts].flatMap((part) => part?.patience ?? []);
   return awaited.length > 0 ? Promise.all(awaited) : undefined;
