@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useScopeClass } from '../../design/ThemeScope';
 import { randomId } from '../../platform/randomId';
@@ -35,13 +35,14 @@ export function useOverlay(): Control {
   const place = useRef<ReactNode>(undefined);
   const [opened, setOpened] = useState<{ place: HTMLElement; scope: NodeScope }>();
   useEffect(() => opened?.scope.ground.close, [opened]);
-  const isThere = useRef(false);
-  useEffect(() => {
-    isThere.current = true;
-    return () => {
-      isThere.current = false;
-    };
-  }, []);
+  /** The component may go while the code for what is in the overlay is on its way. */
+  const isGone = useRef(false);
+  useLayoutEffect(
+    () => () => {
+      isGone.current = true;
+    },
+    [],
+  );
   /** The same one when it opens again before it has gone. */
   const placeOn = (ground: Ground) => {
     place.current ??= (
@@ -59,7 +60,7 @@ export function useOverlay(): Control {
     ground: opened?.scope.ground,
     open: (options, content) =>
       withComponents(scope, content, () => {
-        if (isThere.current) scope.cover({ ...options, id, view: placeOn });
+        if (!isGone.current) scope.cover({ ...options, id, view: placeOn });
       }),
     draw: (content) =>
       opened &&

@@ -70,6 +70,23 @@ test('a swipe from the edge opens the drawer, a tap beside it closes it', async 
   await expect.poll(() => tapBeside().then(() => document.querySelector('dialog'))).toBeNull();
 });
 
+test('a drawer opens when its code is there, and not before', async () => {
+  let come = () => {};
+  const coming = new Promise<void>((resolve) => {
+    come = resolve;
+  });
+  const menu = component(record('Menu', header), () => <p>Offers</p>);
+  draw(
+    { body: [], drawer: { type: 'menu' } },
+    boxes().addLater(['menu'], () => coming.then(() => ({ menu }))),
+  );
+  document.querySelector<HTMLElement>('button[aria-haspopup]')?.click();
+  await new Promise(requestAnimationFrame);
+  expect(document.querySelector('dialog')).toBeNull();
+  come();
+  await expect.poll(() => document.querySelector('dialog')?.textContent).toBe('Offers');
+});
+
 test('a page gets the products around it also when their component comes late', async () => {
   const list = component(record('List', header), (_, { wrapped }) => <div data-testid="list">{wrapped}</div>);
   const components = boxes().addLater(['productsProvider'], async () => ({ productsProvider: list }));
