@@ -55,6 +55,7 @@ test.each<[waits: boolean, what: string, page: JsonMap]>([
   [true, 'what is in it', { body: [box('a', { child: node('late', 'b') })] }],
   [true, 'what a template stands for', { body: [{ key: 'a', template: { identity, parameters: [{}] } }] }],
   [false, 'a menu', { body: [box('a')], drawer: node('late', 'menu') }],
+  [false, 'a closed tray', { body: [box('a', { child: box('b'), content: node('late', 'c') })] }],
   [false, 'what an action may bring', { body: [box('a', { onTap: update('a', node('late', 'b')) })] }],
 ])('a page waits (%s) for the code of %s', async (waits, _, page) => {
   const { keys, come } = await open(page);

@@ -10,7 +10,7 @@ interface Surroundings {
   readonly templates?: readonly StoredTemplate[];
 }
 
-/** A drawer, and what an action will put into the page, are not seen yet. They load after so many milliseconds. */
+/** A drawer, a tray, and what an action will put into the page, are not seen yet. They load after so many milliseconds. */
 const unseen: ReadonlySet<string> = new Set(['drawer', 'partialUpdates', 'partialUpdatesFallback']);
 const calm = 2500;
 /** Of a template's copies so many tell what the others need, too. */
@@ -34,7 +34,8 @@ export function loadComponents(around: Surroundings, document: unknown): Promise
     for (const key in value) {
       const inner: unknown = value[key as keyof typeof value];
       if (typeof inner !== 'object' || inner === null) continue;
-      if (unseen.has(key)) later.push(inner);
+      // The "child" opens the tray with the "content".
+      if (unseen.has(key) || (key === 'content' && 'child' in value)) later.push(inner);
       // What fills a template shows in its copies.
       else if (key !== 'template') visit(inner);
     }
