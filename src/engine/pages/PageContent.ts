@@ -6,7 +6,7 @@ import { contextIn } from '../nodes/node';
 import type { NodeScope } from '../nodes/scope';
 import { type Listener, Listeners } from '../state/listeners';
 import { Deed, type Moment, type Question } from '../state/timeline';
-import { withComponents } from './loadComponents';
+import { loadComponents } from './loadComponents';
 import { replaceNode } from './replace';
 import { type Content, type InitialScrollPosition, type PageScaffold, readPage } from './scaffold';
 
@@ -17,8 +17,8 @@ interface Change {
   readonly by?: Moment | undefined;
   /** It brings a document in the place of the one on screen: another one, or the same once more. */
   readonly brings?: 'another' | 'same' | undefined;
-  /** The code of its components is still on its way. The screen goes on without it. */
-  waits?: boolean;
+  /** The code of its components, while that is on its way. The screen goes on without the change. */
+  code?: unknown;
 }
 
 /** The latest that has taken the place of a node. */
@@ -89,6 +89,11 @@ export class PageContent {
       this.rememberedSource = document;
       this.set({ remembered: this.read(document) }, document);
     });
+  }
+
+  /** Ends when the screen shows what the call has brought; none when it does already. */
+  drawingOf(question: Question): unknown {
+    return this.changes.find(({ by, code }) => by === question && code)?.code;
   }
 
   /** Ends when the page has come. */
@@ -238,17 +243,19 @@ export class PageContent {
     if (changed === this.latest) return false;
     this.latest = after(changed, others);
     this.changes = [...this.changes, first, ...others];
-    first.waits = true;
-    void withComponents(this.scope, document, () => {
-      first.waits = false;
+    const code = loadComponents(this.scope, document);
+    const draw = () => {
+      first.code = undefined;
       this.draw(first.by);
-    });
+    };
+    first.code = code?.then(draw);
+    if (!code) draw();
     return true;
   }
 
   /** Draws all whose code is there. Nobody waits for what a newer document has taken the place of. */
   private draw(by = this.drawnBy): void {
-    const isReady = ({ waits }: Change) => !waits;
+    const isReady = ({ code }: Change) => !code;
     const place = this.changes.findLastIndex((change) => change.brings && isReady(change));
     const document = this.changes[place];
     if (document) {

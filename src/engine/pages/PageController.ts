@@ -349,6 +349,8 @@ export class PageController {
     const result = isBlind ? failedResult : await queues.send(turn, askAgain);
     if (isBlind) this.loadAgain();
     await this.answer(request, result).catch((error) => report({ type: 'page', error }));
+    // Until then the shopper sees the button that they have pressed, and it has done what it can.
+    await this.content.drawingOf(request.question);
     // Whoever orders again at once has not read yet what has become of the first one.
     const { failed, message, overlayMessage } = result;
     if (request.call.role === 'order' && (failed || message || overlayMessage)) await after(glance);

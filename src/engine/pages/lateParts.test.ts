@@ -36,10 +36,10 @@ async function open(render: JsonMap) {
   components.addLater(['late'], () => coming.then(() => ({ late: components.find('box') as DrawnComponent })));
   components.addLater(['never'], () => new Promise(() => {}));
   const templates = [StoredTemplate.read({ identity, value: node('late', 'row') })];
-  const { page, answer } = openPage({ components, templates });
+  const { page, sent, answer } = openPage({ components, templates });
   await answer('action:load_page', { render });
   return {
-    page,
+    sent,
     answer,
     keys: () => page.content.current().page?.body.map(({ key }) => key),
     run: (action: object) => page.scope.run(ActionDefinition.read(action), {}),
@@ -82,6 +82,20 @@ test('what an answer or an action brings waits for its code with what was there,
   expect(keys()).toEqual(['a', 'new b', 'new c', 'd again']);
   await come();
   expect(keys()).toEqual(['new a', 'new b', 'new c', 'd again']);
+});
+
+test('a button whose successor waits for its code counts once', async () => {
+  const { keys, come, run, sent, answer } = await open({ body: [box('add')] });
+  const tap = () => run({ type: 'post', url: '/cart', parameters: { product: 'cola' } });
+  tap();
+  await answer('/cart', update('add', node('late', 'counter')));
+  tap();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([keys(), sent()]).toEqual([['add'], []]);
+  await come();
+  tap();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([keys(), sent()]).toEqual([['counter'], [['/cart', expect.anything()]]]);
 });
 
 test('nobody waits for what only an older page needs, nor for long, nor twice', async () => {
