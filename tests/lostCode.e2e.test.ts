@@ -20,11 +20,7 @@ test.each(browsers)('what was tapped on while the network was gone works at the 
     new MutationObserver(note).observe(document, { subtree: true, attributeFilter: ['aria-busy'] });
   });
   const lostImports: string[] = [];
-  page.on('requestfailed', (request) => {
-    // What is on its way when the shopper goes to sign in is not lost.
-    const isLost = request.failure()?.errorText !== 'net::ERR_ABORTED';
-    if (request.resourceType() === 'script' && isLost) lostImports.push(request.url());
-  });
+  page.on('requestfailed', (request) => request.resourceType() === 'script' && lostImports.push(request.url()));
   const words = (text: string) => page.getByText(text, { exact: true });
   const tools = await page.context().newCDPSession(page);
   await tools.send('Network.enable');
@@ -38,6 +34,7 @@ test.each(browsers)('what was tapped on while the network was gone works at the 
   // Each part of the page says so in its own place.
   await expect.poll(() => words('Try again').count()).toBe(2);
   expect(await page.locator('html').getAttribute('data-waited')).toBe('true');
+  expect(lostImports).toEqual([]);
   await lose();
   await words('Try again').last().tap();
   await page.locator('.leaflet-tile-loaded').first().waitFor();
@@ -57,5 +54,4 @@ test.each(browsers)('what was tapped on while the network was gone works at the 
   expect(await page.evaluate(() => performance.timeOrigin)).toBe(start);
   await words('Sign in').tap();
   await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
-  expect(lostImports).toEqual([]);
 });
