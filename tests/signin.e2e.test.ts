@@ -95,6 +95,25 @@ test('who has signed in still is when more than a day has passed', async () => {
   }
 });
 
+test('who loads the page anew while the sign-in is renewed stays signed in', async () => {
+  const { context, page } = await newPhone();
+  await signIn(page, shop.address);
+  await isSignedIn(page);
+  vi.useFakeTimers({ now: Date.now() + 2 * 60 * 60 * 1000, toFake: ['Date'] });
+  try {
+    // The server has given new tokens, and the page is gone before they come.
+    const isRenewed = new Promise<void>((resolve) => {
+      void context.route('**/v2.0/token', (route) => route.fetch().then(() => resolve()), { times: 1 });
+    });
+    await page.reload();
+    await isRenewed;
+    await page.reload();
+    await isSignedIn(page);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test('ten requests in two tabs whose token is refused cause one refresh, and all succeed', async () => {
   const { context, given, page } = await newPhone();
   await signIn(page, shop.address);
