@@ -163,11 +163,12 @@ export const emptyResult: ActionResult = toActionResult(ActionResponse.read({ re
 export const failedResult: ActionResult = { ...emptyResult, failed: true };
 export const unansweredResult: ActionResult = { ...failedResult, unanswered: true };
 export const missingResult: ActionResult = { ...failedResult, missing: true };
-export const logoutResult = logoutFor('');
+export const logoutResult = logoutWith({});
+/** The same for somebody who was signed in: their session has ended, and they are told. */
+export const endedResult = logoutWith({ isEnded: 'true' });
 
-/** The shopper is signed out, and reads on the page that they come to what has become of their tap. */
-export function logoutFor(message: string): ActionResult {
-  const polling = { action: 'action:logout', type: 'get', parameters: { message }, timeInMilliseconds: 0 };
+function logoutWith(parameters: ActionItem['parameters']): ActionResult {
+  const polling = { action: 'action:logout', type: 'get', parameters, timeInMilliseconds: 0 };
   return { ...emptyResult, pollings: [TimedAction.read(polling)] };
 }
 

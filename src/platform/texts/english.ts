@@ -11,7 +11,10 @@ export const english = {
   unsureMessage: 'This may have reached us. Please check before you try again.',
   unsureButton: 'Check',
   changeMessage: 'There was a problem with your last change. Please check it.',
+  arrivedMessage: 'This has reached us.',
   refusedMessage: 'This did not work. Please try again later.',
+  signedOutMessage: 'You have been signed out. Sign in to see your cart again.',
+  signInButton: 'Sign in',
   refusedPage: 'This page can’t be shown here.',
   trackingUsageTitle: 'Manage data privacy',
   trackingUsageDescription:

@@ -40,6 +40,7 @@ export class Messages {
   /** The notes of one answer are read one after the other. */
   private next: readonly Notice[] = [];
   private isSameAnswer = false;
+  private held: Parameters<Messages['show']>[] | undefined;
   private readonly listeners = new Listeners();
   /** The latest dialog, and what it asks. */
   private dialog = { id: '', question: {} };
@@ -66,6 +67,7 @@ export class Messages {
   show(message: Pick<OverlayMessage, 'message'> & Partial<OverlayMessage>, run = this.parts.run): void {
     const { type, style, maxLines = 4, actions = [] } = message;
     if (message.message === '') return;
+    if (this.held) return void this.held.push([message, run]);
     if (type === 'dialog') {
       // Without a network a dialog that was never needed before can't be loaded; its words are read all the same.
       this.ask(message, run).catch(() => this.show({ ...message, type: 'banner' }, run));
@@ -95,6 +97,18 @@ export class Messages {
     queueMicrotask(() => {
       this.isSameAnswer = false;
     });
+  }
+
+  /** What is said until `step` has ended is read after it: the shopper is about to be taken to another page. */
+  async holdDuring(step: () => Promise<unknown>): Promise<void> {
+    this.held = [];
+    try {
+      await step();
+    } finally {
+      const { held } = this;
+      this.held = undefined;
+      for (const words of held) this.show(...words);
+    }
   }
 
   /** Takes away this notice, if it is still on screen, or all that there are. */
