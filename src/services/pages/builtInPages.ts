@@ -1,4 +1,4 @@
-import { type ActionResult, emptyResult, failedResult, missingResult } from '../../engine/actions/response';
+import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { showsAnything } from '../../engine/pages/scaffold';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { ownText } from '../../platform/texts/ownText';
@@ -12,15 +12,18 @@ export const loadingPage: JsonMap = {
   body: [node('sizedBox', { child: node('center', { child: node('loadingSpinner', {}) }) })],
 };
 
-/** For a page that could not be loaded although there is a network. The shop itself has failed if it could be reached. */
-export function errorPage(isUnreached: boolean): ActionResult {
-  const render = {
+/**
+ * For a page that could not be loaded although there is a network. The shop itself has failed if it could be reached, and
+ * may have said why.
+ */
+export function errorPage({ message, unreached }: ActionResult): JsonMap {
+  return {
     extendBody: true,
     type: 'page',
     appBar: node('appBar', { title: ' ' }),
     body: [
       emptyState({
-        headerText: ownText(isUnreached ? 'offlineMessageDescription' : 'refusedMessage'),
+        headerText: message || ownText(unreached ? 'offlineMessageDescription' : 'refusedMessage'),
         primaryButtonText: ownText('offlineRetryButton'),
         primaryButtonOnPressed: { url: 'action:reload_page', parameters: { skeleton: 'spinner' } },
       }),
@@ -28,23 +31,21 @@ export function errorPage(isUnreached: boolean): ActionResult {
     physics: 'never',
     loadMore: false,
   };
-  return { ...failedResult, render };
 }
 
-/** For a link that is old or mistyped. */
-export function missingPage(home: string): ActionResult {
-  const render = {
+/** For a link that is old or mistyped, unless the shop knows better. */
+export function missingPage({ message }: ActionResult, home: string): JsonMap {
+  return {
     appBar: node('appBar', { title: ' ' }),
     body: [
       emptyState({
-        headerText: ownText('missingPageTitle'),
+        headerText: message || ownText('missingPageTitle'),
         primaryButtonText: ownText('missingPageButton'),
         primaryButtonOnPressed: { type: 'navigation', url: home },
       }),
     ],
     physics: 'never',
   };
-  return { ...missingResult, render };
 }
 
 /** The backend may have left a page for times without a network; otherwise, or if that is empty, it is the app's own. */
