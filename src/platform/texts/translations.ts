@@ -23,6 +23,7 @@ export const translations: Translations = {
     signedOutMessage: 'Jy is afgemeld. Meld aan om jou mandjie weer te sien.',
     signInButton: 'Meld aan',
     refusedPage: 'Hierdie bladsy kan nie hier gewys word nie.',
+    pageOutside: 'Werk dit nie hier nie? Maak in die blaaier oop',
   },
   am: {
     dismiss: 'አሰናብት',
@@ -41,6 +42,7 @@ export const translations: Translations = {
     signedOutMessage: 'ከመለያዎ ወጥተዋል። ጋሪዎን እንደገና ለማየት ይግቡ።',
     signInButton: 'ግባ',
     refusedPage: 'ይህን ገጽ እዚህ ማሳየት አይቻልም።',
+    pageOutside: 'እዚህ አይሠራም? በአሳሽ ውስጥ ክፈት',
   },
   ar: {
     dismiss: 'رفض',
@@ -59,6 +61,7 @@ export const translations: Translations = {
     signedOutMessage: 'تم تسجيل خروجك. يُرجى تسجيل الدخول لرؤية سلتك من جديد.',
     signInButton: 'تسجيل الدخول',
     refusedPage: 'لا يمكن عرض هذه الصفحة هنا.',
+    pageOutside: 'لا تعمل هنا؟ الفتح في المتصفّح',
     trackingUsageTitle: 'إدارة خصوصية البيانات',
     trackingUsageDescription:
       'يتيح لنا ذلك التعرّف عليك عبر القنوات المختلفة وعرض إعلانات تناسبك أينما تفضّل. يمكنك تغيير إعداداتك في أي وقت. لمزيد من المعلومات، راجع إشعار الخصوصية.',
@@ -83,6 +86,7 @@ export const translations: Translations = {
     signedOutMessage: 'আপোনাক ছাইন আউট কৰা হৈছে। আপোনাৰ কাৰ্ট আকৌ চাবলৈ ছাইন ইন কৰক।',
     signInButton: 'ছাইন ইন কৰক',
     refusedPage: 'এই পৃষ্ঠাটো ইয়াত দেখুৱাব নোৱাৰি।',
+    pageOutside: 'ইয়াত কাম কৰা নাই নেকি? ব্ৰাউজাৰত খোলক',
   },
   az: {
     dismiss: 'Kənarlaşdırın',
@@ -101,6 +105,7 @@ export const translations: Translations = {
     signedOutMessage: 'Hesabınızdan çıxarıldınız. Səbətinizi yenidən görmək üçün daxil olun.',
     signInButton: 'Daxil olun',
     refusedPage: 'Bu səhifə burada göstərilə bilmir.',
+    pageOutside: 'Burada işləmir? Brauzerdə aç',
   },
   be: {
     dismiss: 'Адхіліць',
@@ -119,6 +124,7 @@ export const translations: Translations = {
     signedOutMessage: 'Вы выйшлі з уліковага запісу. Увайдзіце, каб зноў убачыць свой кошык.',
     signInButton: 'Увайсці',
     refusedPage: 'Гэту старонку нельга паказаць тут.',
+    pageOutside: 'Не працуе тут? Адкрыць у браўзеры',
   },
   bg: {
     dismiss: 'Отхвърляне',
@@ -137,6 +143,7 @@ export const translations: Translations = {
     signedOutMessage: 'Излязохте от профила си. Влезте, за да видите отново количката си.',
     signInButton: 'Вход',
     refusedPage: 'Тази страница не може да се покаже тук.',
+    pageOutside: 'Не работи тук? Отваряне в браузъра',
   },
   bn: {
     dismiss: 'খারিজ করুন',
@@ -155,6 +162,7 @@ export const translations: Translations = {
     signedOutMessage: 'আপনাকে সাইন আউট করা হয়েছে। আপনার কার্ট আবার দেখতে সাইন ইন করুন।',
     signInButton: 'সাইন ইন করুন',
     refusedPage: 'এই পৃষ্ঠাটি এখানে দেখানো যাচ্ছে না।',
+    pageOutside: 'এখানে কাজ করছে না? ব্রাউজারে খুলুন',
   },
   bs: {
     dismiss: 'Odbaci',
@@ -173,6 +181,7 @@ export const translations: Translations = {
     signedOutMessage: 'Odjavljeni ste. Prijavite se da ponovo vidite svoju korpu.',
     signInButton: 'Prijavi se',
     refusedPage: 'Ova stranica se ne može prikazati ovdje.',
+    pageOutside: 'Ne radi ovdje? Otvori u pregledniku',
   },
   ca: {
     dismiss: 'Ignora',
@@ -191,6 +200,7 @@ export const translations: Translations = {
     signedOutMessage: 'S’ha tancat la teva sessió. Inicia la sessió per tornar a veure el teu carretó.',
     signInButton: 'Inicia la sessió',
     refusedPage: 'Aquesta pàgina no es pot mostrar aquí.',
+    pageOutside: 'No funciona aquí? Obre al navegador',
   },
   cs: {
     dismiss: 'Zavřít',
@@ -209,6 +219,7 @@ export const translations: Translations = {
     signedOutMessage: 'Byli jste odhlášeni. Přihlaste se a svůj košík znovu uvidíte.',
     signInButton: 'Přihlásit se',
     refusedPage: 'Tuto stránku zde nelze zobrazit.',
+    pageOutside: 'Nefunguje to tady? Otevřít v prohlížeči',
   },
   da: {
     dismiss: 'Luk',
@@ -227,6 +238,7 @@ export const translations: Translations = {
     signedOutMessage: 'Du er blevet logget ud. Log ind for at se din kurv igen.',
     signInButton: 'Log ind',
     refusedPage: 'Denne side kan ikke vises her.',
+    pageOutside: 'Virker det ikke her? Åbn i browseren',
   },
   de: {
     dismiss: 'Schließen',
@@ -245,6 +257,7 @@ export const translations: Translations = {
     signedOutMessage: 'Sie wurden abgemeldet. Melden Sie sich an, um Ihren Warenkorb wieder zu sehen.',
     signInButton: 'Anmelden',
     refusedPage: 'Diese Seite kann hier nicht angezeigt werden.',
+    pageOutside: 'Geht es hier nicht? Im Browser öffnen',
   },
   el: {
     dismiss: 'Παράβλεψη',
@@ -263,6 +276,7 @@ export const translations: Translations = {
     signedOutMessage: 'Έχετε αποσυνδεθεί. Συνδεθείτε για να δείτε ξανά το καλάθι σας.',
     signInButton: 'Σύνδεση',
     refusedPage: 'Δεν είναι δυνατή η εμφάνιση αυτής της σελίδας εδώ.',
+    pageOutside: 'Δεν λειτουργεί εδώ; Άνοιγμα στο πρόγραμμα περιήγησης',
   },
   en_BG: {
     offlineMessageTitle: 'No Internet connection',
@@ -284,6 +298,7 @@ export const translations: Translations = {
     signedOutMessage: 'Se ha cerrado tu sesión. Inicia sesión para volver a ver tu carrito.',
     signInButton: 'Iniciar sesión',
     refusedPage: 'Esta página no se puede mostrar aquí.',
+    pageOutside: '¿No funciona aquí? Abrir en el navegador',
     trackingUsageTitle: 'Administrar la privacidad de los datos',
     trackingUsageDescription:
       'Esto nos permite identificarte en todos los canales y adaptar nuestros anuncios para donde más te gusta. Puedes cambiar tu configuración en cualquier momento. Para más información, consulta nuestro Aviso de Privacidad.',
@@ -315,6 +330,7 @@ export const translations: Translations = {
     signedOutMessage: 'Teid on välja logitud. Logige sisse, et oma ostukorvi taas näha.',
     signInButton: 'Logi sisse',
     refusedPage: 'Seda lehte ei saa siin kuvada.',
+    pageOutside: 'Kas siin ei tööta? Ava brauseris',
   },
   eu: {
     dismiss: 'Baztertu',
@@ -333,6 +349,7 @@ export const translations: Translations = {
     signedOutMessage: 'Saioa amaitu zaizu. Hasi saioa zure saskia berriro ikusteko.',
     signInButton: 'Hasi saioa',
     refusedPage: 'Orri hau ezin da hemen erakutsi.',
+    pageOutside: 'Ez dabil hemen? Ireki arakatzailean',
   },
   fa: {
     dismiss: 'بستن',
@@ -351,6 +368,7 @@ export const translations: Translations = {
     signedOutMessage: 'از حساب خود خارج شده‌اید. برای دیدن دوباره سبد خرید خود وارد شوید.',
     signInButton: 'ورود',
     refusedPage: 'این صفحه را نمی‌توان اینجا نشان داد.',
+    pageOutside: 'اینجا کار نمی‌کند؟ باز کردن در مرورگر',
   },
   fi: {
     dismiss: 'Sulje',
@@ -369,6 +387,7 @@ export const translations: Translations = {
     signedOutMessage: 'Sinut on kirjattu ulos. Kirjaudu sisään, niin näet taas ostoskorisi.',
     signInButton: 'Kirjaudu sisään',
     refusedPage: 'Tätä sivua ei voi näyttää tässä.',
+    pageOutside: 'Eikö tämä toimi tässä? Avaa selaimessa',
   },
   fr: {
     dismiss: 'Ignorer',
@@ -387,6 +406,7 @@ export const translations: Translations = {
     signedOutMessage: 'Vous avez été déconnecté. Connectez-vous pour revoir votre panier.',
     signInButton: 'Se connecter',
     refusedPage: 'Cette page ne peut pas être affichée ici.',
+    pageOutside: 'Cela ne fonctionne pas ici ? Ouvrir dans le navigateur',
   },
   fr_CA: {
     dismiss: 'Fermer',
@@ -409,6 +429,7 @@ export const translations: Translations = {
     signedOutMessage: 'Pechouse a túa sesión. Inicia sesión para volver ver o teu carriño.',
     signInButton: 'Iniciar sesión',
     refusedPage: 'Esta páxina non se pode mostrar aquí.',
+    pageOutside: 'Non funciona aquí? Abrir no navegador',
   },
   gu: {
     dismiss: 'છોડી દો',
@@ -427,6 +448,7 @@ export const translations: Translations = {
     signedOutMessage: 'તમને સાઇન આઉટ કરવામાં આવ્યા છે. તમારું કાર્ટ ફરી જોવા માટે સાઇન ઇન કરો.',
     signInButton: 'સાઇન ઇન કરો',
     refusedPage: 'આ પેજ અહીં બતાવી શકાતું નથી.',
+    pageOutside: 'અહીં કામ કરતું નથી? બ્રાઉઝરમાં ખોલો',
   },
   hi: {
     dismiss: 'खारिज करें',
@@ -445,6 +467,7 @@ export const translations: Translations = {
     signedOutMessage: 'आपको साइन आउट कर दिया गया है. अपना कार्ट फिर से देखने के लिए साइन इन करें.',
     signInButton: 'साइन इन करें',
     refusedPage: 'यह पेज यहाँ नहीं दिखाया जा सकता.',
+    pageOutside: 'यहाँ काम नहीं कर रहा? ब्राउज़र में खोलें',
   },
   hr: {
     dismiss: 'Odbaci',
@@ -463,6 +486,7 @@ export const translations: Translations = {
     signedOutMessage: 'Odjavljeni ste. Prijavite se da biste ponovno vidjeli svoju košaricu.',
     signInButton: 'Prijavi se',
     refusedPage: 'Ova se stranica ne može prikazati ovdje.',
+    pageOutside: 'Ne radi ovdje? Otvori u pregledniku',
   },
   hu: {
     dismiss: 'Bezárás',
@@ -481,6 +505,7 @@ export const translations: Translations = {
     signedOutMessage: 'Kijelentkeztettük. Jelentkezzen be, hogy újra lássa a kosarát.',
     signInButton: 'Bejelentkezés',
     refusedPage: 'Ez az oldal itt nem jeleníthető meg.',
+    pageOutside: 'Itt nem működik? Megnyitás böngészőben',
   },
   hy: {
     dismiss: 'Փակել',
@@ -499,6 +524,7 @@ export const translations: Translations = {
     signedOutMessage: 'Դուք դուրս եք եկել հաշվից։ Մուտք գործեք՝ ձեր զամբյուղը նորից տեսնելու համար։',
     signInButton: 'Մուտք գործել',
     refusedPage: 'Այս էջը հնարավոր չէ ցուցադրել այստեղ։',
+    pageOutside: 'Այստեղ չի՞ աշխատում։ Բացել դիտարկիչում',
   },
   in: {
     dismiss: 'Tutup',
@@ -517,6 +543,7 @@ export const translations: Translations = {
     signedOutMessage: 'Anda telah keluar dari akun. Masuk untuk melihat keranjang Anda lagi.',
     signInButton: 'Masuk',
     refusedPage: 'Halaman ini tidak dapat ditampilkan di sini.',
+    pageOutside: 'Tidak berfungsi di sini? Buka di browser',
   },
   is: {
     dismiss: 'Loka',
@@ -535,6 +562,7 @@ export const translations: Translations = {
     signedOutMessage: 'Þú hefur verið skráð(ur) út. Skráðu þig inn til að sjá körfuna þína aftur.',
     signInButton: 'Skrá inn',
     refusedPage: 'Ekki er hægt að sýna þessa síðu hér.',
+    pageOutside: 'Virkar þetta ekki hér? Opna í vafra',
   },
   it: {
     dismiss: 'Chiudi',
@@ -553,6 +581,7 @@ export const translations: Translations = {
     signedOutMessage: 'La tua sessione è terminata. Accedi per rivedere il tuo carrello.',
     signInButton: 'Accedi',
     refusedPage: 'Questa pagina non può essere mostrata qui.',
+    pageOutside: 'Non funziona qui? Apri nel browser',
   },
   iw: {
     dismiss: 'סגירה',
@@ -571,6 +600,7 @@ export const translations: Translations = {
     signedOutMessage: 'החיבור לחשבון הסתיים. כדי לראות שוב את העגלה, יש להתחבר.',
     signInButton: 'התחברות',
     refusedPage: 'אי אפשר להציג את הדף הזה כאן.',
+    pageOutside: 'לא עובד כאן? פתיחה בדפדפן',
   },
   ja: {
     dismiss: '閉じる',
@@ -589,6 +619,7 @@ export const translations: Translations = {
     signedOutMessage: 'ログアウトされました。カートをもう一度表示するには、ログインしてください。',
     signInButton: 'ログインする',
     refusedPage: 'このページはここでは表示できません。',
+    pageOutside: 'ここでうまくいかない場合はブラウザで開く',
   },
   ka: {
     dismiss: 'დახურვა',
@@ -607,6 +638,7 @@ export const translations: Translations = {
     signedOutMessage: 'თქვენ ანგარიშიდან გახვედით. შედით, რომ კვლავ ნახოთ თქვენი კალათა.',
     signInButton: 'შესვლა',
     refusedPage: 'ამ გვერდის აქ ჩვენება შეუძლებელია.',
+    pageOutside: 'აქ არ მუშაობს? ბრაუზერში გახსნა',
   },
   kk: {
     dismiss: 'Жабу',
@@ -625,6 +657,7 @@ export const translations: Translations = {
     signedOutMessage: 'Сіз аккаунттан шықтыңыз. Себетіңізді қайта көру үшін кіріңіз.',
     signInButton: 'Кіру',
     refusedPage: 'Бұл бетті осы жерде көрсету мүмкін емес.',
+    pageOutside: 'Мұнда жұмыс істемей ме? Браузерде ашу',
   },
   km: {
     dismiss: 'ច្រានចោល',
@@ -643,6 +676,7 @@ export const translations: Translations = {
     signedOutMessage: 'អ្នកត្រូវបានចាកចេញពីគណនី។ សូមចូលគណនី ដើម្បីមើលកន្ត្រករបស់អ្នកម្ដងទៀត។',
     signInButton: 'ចូលគណនី',
     refusedPage: 'មិនអាចបង្ហាញទំព័រនេះនៅទីនេះបានទេ។',
+    pageOutside: 'មិនដំណើរការនៅទីនេះទេឬ? បើកក្នុងកម្មវិធីរុករក',
   },
   kn: {
     dismiss: 'ವಜಾಗೊಳಿಸಿ',
@@ -661,6 +695,7 @@ export const translations: Translations = {
     signedOutMessage: 'ನಿಮ್ಮನ್ನು ಸೈನ್ ಔಟ್ ಮಾಡಲಾಗಿದೆ. ನಿಮ್ಮ ಕಾರ್ಟ್ ಅನ್ನು ಮತ್ತೆ ನೋಡಲು ಸೈನ್ ಇನ್ ಮಾಡಿ.',
     signInButton: 'ಸೈನ್ ಇನ್ ಮಾಡಿ',
     refusedPage: 'ಈ ಪುಟವನ್ನು ಇಲ್ಲಿ ತೋರಿಸಲು ಸಾಧ್ಯವಿಲ್ಲ.',
+    pageOutside: 'ಇಲ್ಲಿ ಕೆಲಸ ಮಾಡುತ್ತಿಲ್ಲವೇ? ಬ್ರೌಸರ್‌ನಲ್ಲಿ ತೆರೆಯಿರಿ',
   },
   ko: {
     dismiss: '닫기',
@@ -679,6 +714,7 @@ export const translations: Translations = {
     signedOutMessage: '로그아웃되었습니다. 장바구니를 다시 보려면 로그인해 주세요.',
     signInButton: '로그인하기',
     refusedPage: '여기에서는 이 페이지를 표시할 수 없습니다.',
+    pageOutside: '여기에서 작동하지 않나요? 브라우저에서 열기',
   },
   ky: {
     dismiss: 'Жабуу',
@@ -697,6 +733,7 @@ export const translations: Translations = {
     signedOutMessage: 'Сиз аккаунттан чыктыңыз. Себетиңизди кайра көрүү үчүн кириңиз.',
     signInButton: 'Кирүү',
     refusedPage: 'Бул баракты бул жерде көрсөтүү мүмкүн эмес.',
+    pageOutside: 'Бул жерде иштебей жатабы? Браузерде ачуу',
   },
   lo: {
     dismiss: 'ປິດໄວ້',
@@ -715,6 +752,7 @@ export const translations: Translations = {
     signedOutMessage: 'ທ່ານຖືກອອກຈາກລະບົບແລ້ວ. ກະລຸນາເຂົ້າສູ່ລະບົບເພື່ອເບິ່ງກະຕ່າຂອງທ່ານອີກ.',
     signInButton: 'ເຂົ້າສູ່ລະບົບ',
     refusedPage: 'ບໍ່ສາມາດສະແດງໜ້ານີ້ຢູ່ບ່ອນນີ້ໄດ້.',
+    pageOutside: 'ໃຊ້ບໍ່ໄດ້ຢູ່ບ່ອນນີ້ບໍ? ເປີດໃນບຣາວເຊີ',
   },
   lt: {
     dismiss: 'Atmesti',
@@ -733,6 +771,7 @@ export const translations: Translations = {
     signedOutMessage: 'Jūs buvote atjungti. Prisijunkite, kad vėl matytumėte savo krepšelį.',
     signInButton: 'Prisijungti',
     refusedPage: 'Šio puslapio čia rodyti negalima.',
+    pageOutside: 'Čia neveikia? Atidaryti naršyklėje',
   },
   lv: {
     dismiss: 'Aizvērt',
@@ -751,6 +790,7 @@ export const translations: Translations = {
     signedOutMessage: 'Jūs esat izrakstīts. Pierakstieties, lai atkal redzētu savu grozu.',
     signInButton: 'Pierakstīties',
     refusedPage: 'Šo lapu šeit nevar parādīt.',
+    pageOutside: 'Šeit nedarbojas? Atvērt pārlūkā',
   },
   mk: {
     dismiss: 'Отфрли',
@@ -769,6 +809,7 @@ export const translations: Translations = {
     signedOutMessage: 'Одјавени сте. Најавете се за повторно да ја видите својата кошничка.',
     signInButton: 'Најави се',
     refusedPage: 'Оваа страница не може да се прикаже тука.',
+    pageOutside: 'Не работи тука? Отвори во прелистувач',
   },
   ml: {
     dismiss: 'ഒഴിവാക്കുക',
@@ -787,6 +828,7 @@ export const translations: Translations = {
     signedOutMessage: 'നിങ്ങളെ സൈൻ ഔട്ട് ചെയ്തു. നിങ്ങളുടെ കാർട്ട് വീണ്ടും കാണാൻ സൈൻ ഇൻ ചെയ്യുക.',
     signInButton: 'സൈൻ ഇൻ ചെയ്യുക',
     refusedPage: 'ഈ പേജ് ഇവിടെ കാണിക്കാനാകില്ല.',
+    pageOutside: 'ഇവിടെ പ്രവർത്തിക്കുന്നില്ലേ? ബ്രൗസറിൽ തുറക്കുക',
   },
   mn: {
     dismiss: 'Хаах',
@@ -805,6 +847,7 @@ export const translations: Translations = {
     signedOutMessage: 'Та бүртгэлээсээ гарсан байна. Сагсаа дахин харахын тулд нэвтэрнэ үү.',
     signInButton: 'Нэвтрэх',
     refusedPage: 'Энэ хуудсыг энд харуулах боломжгүй.',
+    pageOutside: 'Энд ажиллахгүй байна уу? Хөтчөөр нээх',
   },
   mr: {
     dismiss: 'डिसमिस करा',
@@ -823,6 +866,7 @@ export const translations: Translations = {
     signedOutMessage: 'तुम्हाला साइन आउट केले गेले आहे. तुमचे कार्ट पुन्हा पाहण्यासाठी साइन इन करा.',
     signInButton: 'साइन इन करा',
     refusedPage: 'हे पेज येथे दाखवता येत नाही.',
+    pageOutside: 'येथे काम करत नाही? ब्राउझरमध्ये उघडा',
   },
   ms: {
     dismiss: 'Ketepikan',
@@ -841,6 +885,7 @@ export const translations: Translations = {
     signedOutMessage: 'Anda telah dilog keluar. Sila log masuk untuk melihat troli anda semula.',
     signInButton: 'Log masuk',
     refusedPage: 'Halaman ini tidak dapat dipaparkan di sini.',
+    pageOutside: 'Tidak berfungsi di sini? Buka dalam penyemak imbas',
   },
   my: {
     dismiss: 'ပယ်ရန်',
@@ -859,6 +904,7 @@ export const translations: Translations = {
     signedOutMessage: 'သင် အကောင့်မှ ထွက်ပြီးဖြစ်သည်။ သင့်ဈေးခြင်းကို ပြန်ကြည့်ရန် ဝင်ပါ။',
     signInButton: 'ဝင်ရန်',
     refusedPage: 'ဤစာမျက်နှာကို ဤနေရာတွင် ပြ၍မရပါ။',
+    pageOutside: 'ဤနေရာတွင် အလုပ်မလုပ်ဘူးလား။ ဘရောင်ဇာတွင် ဖွင့်ရန်',
   },
   nb: {
     dismiss: 'Lukk',
@@ -877,6 +923,7 @@ export const translations: Translations = {
     signedOutMessage: 'Du er logget ut. Logg på for å se handlekurven din igjen.',
     signInButton: 'Logg på',
     refusedPage: 'Denne siden kan ikke vises her.',
+    pageOutside: 'Virker det ikke her? Åpne i nettleseren',
   },
   ne: {
     dismiss: 'खारेज गर्नुहोस्',
@@ -895,6 +942,7 @@ export const translations: Translations = {
     signedOutMessage: 'तपाईंलाई साइन आउट गरिएको छ। आफ्नो कार्ट फेरि हेर्न साइन इन गर्नुहोस्।',
     signInButton: 'साइन इन गर्नुहोस्',
     refusedPage: 'यो पृष्ठ यहाँ देखाउन सकिँदैन।',
+    pageOutside: 'यहाँ काम गर्दैन? ब्राउजरमा खोल्नुहोस्',
   },
   nl: {
     dismiss: 'Sluiten',
@@ -913,6 +961,7 @@ export const translations: Translations = {
     signedOutMessage: 'Je bent uitgelogd. Log in om je winkelwagen weer te zien.',
     signInButton: 'Inloggen',
     refusedPage: 'Deze pagina kan hier niet worden getoond.',
+    pageOutside: 'Werkt het hier niet? Openen in browser',
   },
   or: {
     dismiss: 'ଖାରଜ କରନ୍ତୁ',
@@ -931,6 +980,7 @@ export const translations: Translations = {
     signedOutMessage: 'ଆପଣଙ୍କୁ ସାଇନ୍ ଆଉଟ୍ କରାଯାଇଛି। ଆପଣଙ୍କ କାର୍ଟ ପୁଣି ଦେଖିବାକୁ ସାଇନ୍ ଇନ୍ କରନ୍ତୁ।',
     signInButton: 'ସାଇନ୍ ଇନ୍ କରନ୍ତୁ',
     refusedPage: 'ଏହି ପୃଷ୍ଠା ଏଠାରେ ଦେଖାଯାଇପାରିବ ନାହିଁ।',
+    pageOutside: 'ଏଠାରେ କାମ କରୁନାହିଁ? ବ୍ରାଉଜରରେ ଖୋଲନ୍ତୁ',
   },
   pa: {
     dismiss: 'ਖਾਰਜ ਕਰੋ',
@@ -949,6 +999,7 @@ export const translations: Translations = {
     signedOutMessage: 'ਤੁਹਾਨੂੰ ਸਾਈਨ ਆਊਟ ਕੀਤਾ ਗਿਆ ਹੈ। ਆਪਣਾ ਕਾਰਟ ਦੁਬਾਰਾ ਦੇਖਣ ਲਈ ਸਾਈਨ ਇਨ ਕਰੋ।',
     signInButton: 'ਸਾਈਨ ਇਨ ਕਰੋ',
     refusedPage: 'ਇਹ ਪੰਨਾ ਇੱਥੇ ਨਹੀਂ ਦਿਖਾਇਆ ਜਾ ਸਕਦਾ।',
+    pageOutside: 'ਇੱਥੇ ਕੰਮ ਨਹੀਂ ਕਰਦਾ? ਬ੍ਰਾਊਜ਼ਰ ਵਿੱਚ ਖੋਲ੍ਹੋ',
   },
   pl: {
     dismiss: 'Zamknij',
@@ -967,6 +1018,7 @@ export const translations: Translations = {
     signedOutMessage: 'Nastąpiło wylogowanie. Zaloguj się, aby znowu zobaczyć swój koszyk.',
     signInButton: 'Zaloguj się',
     refusedPage: 'Tej strony nie można tutaj wyświetlić.',
+    pageOutside: 'Nie działa tutaj? Otwórz w przeglądarce',
   },
   pt: {
     dismiss: 'Dispensar',
@@ -985,6 +1037,7 @@ export const translations: Translations = {
     signedOutMessage: 'Sua sessão foi encerrada. Entre para ver seu carrinho de novo.',
     signInButton: 'Entrar',
     refusedPage: 'Esta página não pode ser mostrada aqui.',
+    pageOutside: 'Não funciona aqui? Abrir no navegador',
     trackingUsageTitle: 'Privacidade de dados',
     trackingUsageDescription:
       'Isso nos permite identificá-lo em todos os canais e adaptar nossos anúncios para onde você mais gosta. Você pode alterar suas configurações a qualquer momento. Para obter mais informações, consulte nossa Politica de Privacidade.',
@@ -1023,6 +1076,7 @@ export const translations: Translations = {
     signedOutMessage: 'Ai fost deconectat. Conectează-te pentru a-ți vedea din nou coșul.',
     signInButton: 'Conectează-te',
     refusedPage: 'Această pagină nu poate fi afișată aici.',
+    pageOutside: 'Nu funcționează aici? Deschide în browser',
   },
   ru: {
     dismiss: 'Закрыть',
@@ -1041,6 +1095,7 @@ export const translations: Translations = {
     signedOutMessage: 'Вы вышли из аккаунта. Войдите, чтобы снова увидеть свою корзину.',
     signInButton: 'Войти',
     refusedPage: 'Эту страницу нельзя показать здесь.',
+    pageOutside: 'Не работает здесь? Открыть в браузере',
   },
   si: {
     dismiss: 'ඉවතලන්න',
@@ -1059,6 +1114,7 @@ export const translations: Translations = {
     signedOutMessage: 'ඔබ ගිණුමෙන් ඉවත් කර ඇත. ඔබේ කූඩය නැවත බැලීමට පුරනය වන්න.',
     signInButton: 'පුරනය වන්න',
     refusedPage: 'මෙම පිටුව මෙහි පෙන්විය නොහැක.',
+    pageOutside: 'මෙහි ක්‍රියා නොකරයිද? බ්‍රව්සරයෙන් අරින්න',
   },
   sk: {
     dismiss: 'Zavrieť',
@@ -1077,6 +1133,7 @@ export const translations: Translations = {
     signedOutMessage: 'Boli ste odhlásení. Prihláste sa a svoj košík znova uvidíte.',
     signInButton: 'Prihlásiť sa',
     refusedPage: 'Túto stránku tu nemožno zobraziť.',
+    pageOutside: 'Nefunguje to tu? Otvoriť v prehliadači',
   },
   sl: {
     dismiss: 'Opusti',
@@ -1095,6 +1152,7 @@ export const translations: Translations = {
     signedOutMessage: 'Odjavljeni ste. Prijavite se, da znova vidite svojo košarico.',
     signInButton: 'Prijava',
     refusedPage: 'Te strani tukaj ni mogoče prikazati.',
+    pageOutside: 'Tukaj ne deluje? Odpri v brskalniku',
   },
   sq: {
     dismiss: 'Hiq',
@@ -1113,6 +1171,7 @@ export const translations: Translations = {
     signedOutMessage: 'Ke dalë nga llogaria. Hyr për ta parë përsëri shportën tënde.',
     signInButton: 'Hyr',
     refusedPage: 'Kjo faqe nuk mund të shfaqet këtu.',
+    pageOutside: 'Nuk funksionon këtu? Hap në shfletues',
   },
   sr: {
     dismiss: 'Одбаци',
@@ -1131,6 +1190,7 @@ export const translations: Translations = {
     signedOutMessage: 'Одјављени сте. Пријавите се да поново видите своју корпу.',
     signInButton: 'Пријави се',
     refusedPage: 'Ова страница не може да се прикаже овде.',
+    pageOutside: 'Не ради овде? Отвори у прегледачу',
   },
   sv: {
     dismiss: 'Stäng',
@@ -1149,6 +1209,7 @@ export const translations: Translations = {
     signedOutMessage: 'Du har loggats ut. Logga in för att se din varukorg igen.',
     signInButton: 'Logga in',
     refusedPage: 'Den här sidan kan inte visas här.',
+    pageOutside: 'Fungerar det inte här? Öppna i webbläsaren',
   },
   sw: {
     dismiss: 'Ondoa',
@@ -1167,6 +1228,7 @@ export const translations: Translations = {
     signedOutMessage: 'Umeondolewa kwenye akaunti. Tafadhali ingia ili uone kikapu chako tena.',
     signInButton: 'Ingia',
     refusedPage: 'Ukurasa huu hauwezi kuonyeshwa hapa.',
+    pageOutside: 'Haifanyi kazi hapa? Fungua katika kivinjari',
   },
   ta: {
     dismiss: 'மூடுக',
@@ -1185,6 +1247,7 @@ export const translations: Translations = {
     signedOutMessage: 'நீங்கள் வெளியேற்றப்பட்டுள்ளீர்கள். உங்கள் கார்ட்டை மீண்டும் பார்க்க உள்நுழையவும்.',
     signInButton: 'உள்நுழையவும்',
     refusedPage: 'இந்தப் பக்கத்தை இங்கே காட்ட முடியாது.',
+    pageOutside: 'இங்கே வேலை செய்யவில்லையா? உலாவியில் திற',
   },
   te: {
     dismiss: 'విస్మరించండి',
@@ -1203,6 +1266,7 @@ export const translations: Translations = {
     signedOutMessage: 'మీరు సైన్ అవుట్ చేయబడ్డారు. మీ కార్ట్‌ను మళ్లీ చూడటానికి సైన్ ఇన్ చేయండి.',
     signInButton: 'సైన్ ఇన్ చేయండి',
     refusedPage: 'ఈ పేజీని ఇక్కడ చూపడం సాధ్యం కాదు.',
+    pageOutside: 'ఇక్కడ పనిచేయడం లేదా? బ్రౌజర్‌లో తెరవండి',
   },
   th: {
     dismiss: 'ปิด',
@@ -1221,6 +1285,7 @@ export const translations: Translations = {
     signedOutMessage: 'คุณออกจากระบบแล้ว โปรดเข้าสู่ระบบเพื่อดูตะกร้าของคุณอีกครั้ง',
     signInButton: 'เข้าสู่ระบบ',
     refusedPage: 'ไม่สามารถแสดงหน้านี้ที่นี่ได้',
+    pageOutside: 'ใช้งานที่นี่ไม่ได้ใช่ไหม เปิดในเบราว์เซอร์',
   },
   tl: {
     dismiss: 'I-dismiss',
@@ -1239,6 +1304,7 @@ export const translations: Translations = {
     signedOutMessage: 'Na-sign out ka. Mag-sign in para makita ulit ang cart mo.',
     signInButton: 'Mag-sign in',
     refusedPage: 'Hindi maipapakita rito ang page na ito.',
+    pageOutside: 'Hindi gumagana rito? Buksan sa browser',
   },
   tr: {
     dismiss: 'Kapat',
@@ -1257,6 +1323,7 @@ export const translations: Translations = {
     signedOutMessage: 'Oturumunuz kapatıldı. Sepetinizi yeniden görmek için oturum açın.',
     signInButton: 'Oturum aç',
     refusedPage: 'Bu sayfa burada gösterilemiyor.',
+    pageOutside: 'Burada çalışmıyor mu? Tarayıcıda aç',
   },
   uk: {
     dismiss: 'Закрити',
@@ -1275,6 +1342,7 @@ export const translations: Translations = {
     signedOutMessage: 'Ви вийшли з облікового запису. Увійдіть, щоб знову побачити свій кошик.',
     signInButton: 'Увійти',
     refusedPage: 'Цю сторінку не можна показати тут.',
+    pageOutside: 'Не працює тут? Відкрити у веб-переглядачі',
   },
   ur: {
     dismiss: 'برخاست کریں',
@@ -1293,6 +1361,7 @@ export const translations: Translations = {
     signedOutMessage: 'آپ کو سائن آؤٹ کر دیا گیا ہے۔ اپنا کارٹ دوبارہ دیکھنے کے لیے سائن ان کریں۔',
     signInButton: 'سائن ان کریں',
     refusedPage: 'یہ صفحہ یہاں نہیں دکھایا جا سکتا۔',
+    pageOutside: 'یہاں کام نہیں کر رہا؟ براؤزر میں کھولیں',
   },
   uz: {
     dismiss: 'Yopish',
@@ -1311,6 +1380,7 @@ export const translations: Translations = {
     signedOutMessage: 'Siz hisobingizdan chiqdingiz. Savatingizni yana ko‘rish uchun kiring.',
     signInButton: 'Kirish',
     refusedPage: 'Bu sahifani bu yerda ko‘rsatib bo‘lmaydi.',
+    pageOutside: 'Bu yerda ishlamayaptimi? Brauzerda ochish',
   },
   vi: {
     dismiss: 'Đóng',
@@ -1329,6 +1399,7 @@ export const translations: Translations = {
     signedOutMessage: 'Bạn đã bị đăng xuất. Vui lòng đăng nhập để xem lại giỏ hàng của bạn.',
     signInButton: 'Đăng nhập',
     refusedPage: 'Không thể hiển thị trang này ở đây.',
+    pageOutside: 'Không hoạt động ở đây? Mở trong trình duyệt',
   },
   zh: {
     dismiss: '关闭',
@@ -1347,6 +1418,7 @@ export const translations: Translations = {
     signedOutMessage: '您已退出登录。请登录，再次查看您的购物车。',
     signInButton: '登录',
     refusedPage: '此网页无法在这里显示。',
+    pageOutside: '在这里无法使用？在浏览器中打开',
   },
   zh_HK: {
     dismiss: '關閉',
@@ -1364,6 +1436,7 @@ export const translations: Translations = {
     signedOutMessage: '您已登出。請登入，再次查看您的購物車。',
     signInButton: '登入',
     refusedPage: '此網頁無法在這裏顯示。',
+    pageOutside: '在這裏無法使用？在瀏覽器中開啟',
   },
   zh_TW: {
     dismiss: '關閉',
@@ -1381,6 +1454,7 @@ export const translations: Translations = {
     signedOutMessage: '你已登出。請登入，再次查看你的購物車。',
     signInButton: '登入',
     refusedPage: '這個網頁無法在這裡顯示。',
+    pageOutside: '在這裡無法使用？在瀏覽器中開啟',
   },
   zu: {
     dismiss: 'Cashisa',
@@ -1399,5 +1473,6 @@ export const translations: Translations = {
     signedOutMessage: 'Usuphumile ku-akhawunti yakho. Sicela ungene ukuze ubone inqola yakho futhi.',
     signInButton: 'Ngena',
     refusedPage: 'Leli khasi alikwazi ukuboniswa lapha.',
+    pageOutside: 'Akusebenzi lapha? Vula kusiphequluli',
   },
 };
