@@ -79,12 +79,12 @@ test('the product page of the manual sells twice, and leads to the cart and back
 const noFrame = { 'x-frame-options': 'DENY' };
 
 test.each([
-  ['inside the app', {}, 'Pay', 'It is in the oven'],
-  ['inside the app', {}, 'Cancel', '7 Mill Lane'],
-  ['where no frame may show it', noFrame, 'Pay', 'It is in the oven'],
-  ['where no frame may show it', noFrame, 'Cancel', '7 Mill Lane'],
-  ['in a tab', noFrame, 'Pay', 'It is in the oven'],
-])('the payment of the manual, %s: %j %s leads to "%s"', async (place, headers, press, end) => {
+  ['inside the app', 'Pay', 'It is in the oven', {}],
+  ['inside the app', 'Cancel', '7 Mill Lane', {}],
+  ['where no frame may show it', 'Pay', 'It is in the oven', noFrame],
+  ['where no frame may show it', 'Cancel', '7 Mill Lane', noFrame],
+  ['in a tab', 'Pay', 'It is in the oven', noFrame],
+])('the payment of the manual, %s: "%s" leads to "%s"', async (place, press, end, headers) => {
   const { pieces = [] } = findChapter('payment') ?? {};
   const [pay, again] = pieces.flatMap((piece) => ('document' in piece ? [piece.document] : []));
   const [payment = '', paid, cancelled, wayBack, inTab] = pieces.flatMap((piece) =>
