@@ -10,7 +10,8 @@ import { changeOf, type Navigation } from '../navigation/navigation';
 const statuses = ['info', 'warning', 'error', 'success', 'userTriggeredStatus'] as const;
 
 /** A message that floats over the page for a while. */
-interface Notice {
+export interface Notice {
+  readonly id: string;
   readonly status: (typeof statuses)[number];
   readonly message: string;
   readonly maxLines: number;
@@ -90,7 +91,13 @@ export class Messages {
       }));
     const seconds = banner ? (message.durationInSeconds ?? 8) : (message.waitForSeconds ?? 2);
     const look = banner ? { status, maxLines } : { status: 'userTriggeredStatus' as const, maxLines: 4 };
-    const notice: Notice = { ...look, message: message.message, buttons, lifetime: Math.max(1, seconds) * 1000 };
+    const notice: Notice = {
+      ...look,
+      id: randomId(),
+      message: message.message,
+      buttons,
+      lifetime: Math.max(1, seconds) * 1000,
+    };
     if (this.isSameAnswer && !banner) this.next = [...this.next, notice];
     else this.change(notice);
     this.isSameAnswer = true;
