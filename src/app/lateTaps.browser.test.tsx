@@ -123,17 +123,19 @@ test('a finger that is on its way when a message comes or goes presses what it w
       </>,
     ),
   );
+  const start = performance.now() + 10_000;
   const clock = vi.spyOn(performance, 'now');
   const at = (time: number, run: () => void) => {
-    clock.mockReturnValue(time);
+    clock.mockReturnValue(start + time);
     flushSync(run);
   };
+  const pressed = (...times: readonly number[]) => times.map((time) => tapAt(start + time));
   const message = 'It is sold out';
-  at(20_000, () => messages.show({ type: 'banner', message }));
-  expect([20_100, 21_000].map((time) => tapAt(time))).toEqual(['Order', message]);
-  at(22_000, () => messages.show({ type: 'banner', message }));
-  at(24_000, () => messages.hide());
-  expect([24_100, 25_000].map((time) => tapAt(time))).toEqual(['Close', 'Order']);
+  at(0, () => messages.show({ type: 'banner', message }));
+  expect(pressed(100, 1000)).toEqual(['Order', message]);
+  at(2000, () => messages.show({ type: 'banner', message }));
+  at(4000, () => messages.hide());
+  expect(pressed(4100, 5000)).toEqual(['Close', 'Order']);
   clock.mockRestore();
   root.unmount();
 });
