@@ -433,6 +433,14 @@ test('a long press shows a hint, and does not press the button that it is about'
   expect([sent(), bubbles()]).toEqual([['/order'], 1]);
 });
 
+test('a tap on a hint puts it away, and presses nothing that it hides', async () => {
+  const hint = node('tooltip', 'hint', { tooltip: 'Free delivery', interaction: 'active', child: text('?') });
+  drawn = drawNodes([hint, node('button', 'order', { text: 'Order', shrinkWrapText: false, onTap: go('/order') })]);
+  await press('hint');
+  await userEvent.click(document.querySelector('[role="tooltip"]') as Element);
+  expect([sent(), document.querySelector('[data-overlay]:not([data-leaving])')]).toEqual([[], null]);
+});
+
 test('a long press of a pen opens no menu of the phone', () => {
   drawn = drawNodes([node('tooltip', 'hint', { tooltip: 'Free delivery', child: text('Order') })]);
   const inside = drawn.find('hint').firstElementChild;
