@@ -28,7 +28,10 @@ export const ButtonItem = record('ButtonItem', {
 });
 export type ButtonItem = Of<typeof ButtonItem>;
 
-/** A message over the page: "banner", "dialog", or for any other type a short note. */
+/**
+ * A message over the page: "banner", "dialog", or for any other type a short note. A tap or a swipe puts all but a dialog away
+ * before their time.
+ */
 export const OverlayMessage = record(
   'OverlayMessage',
   {
