@@ -72,36 +72,6 @@ export function noNetworkPage(store: KeyValueStore): ActionResult {
   return { ...emptyResult, offline: true, render };
 }
 
-/** Asks whether the app may tell others what the shopper does in it. An answer is needed to go on. */
-export function trackingTray(): JsonMap {
-  const answer = (name: 'allow' | 'deny', enabled: string, more: JsonMap) => ({
-    ...node('button', {
-      paddingRight: 'qx-space-2',
-      ...more,
-      text: ownText(name),
-      onTap: { url: 'action:enable_tracking_permission', parameters: { enabled } },
-    }),
-    key: `dialog.${name}`,
-  });
-  const children = [
-    node('text', {
-      paddingBottom: 'qx-space-4',
-      text: ownText('trackingUsageTitle'),
-      fontFamily: 'qx-font-family-heading',
-      fontSize: 'qx-font-size-6',
-    }),
-    node('text', { paddingBottom: 'qx-space-8', text: ownText('trackingUsageDescription') }),
-    node('row', {
-      mainAxisAlignment: 'end',
-      crossAxisAlignment: 'center',
-      paddingBottom: 'qx-space-4',
-      children: [answer('deny', 'disabled', { variant: 'secondary' }), answer('allow', 'enabled', {})],
-    }),
-  ];
-  const content = node('column', { crossAxisAlignment: 'start', mainAxisSize: 'min', children });
-  return { type: 'bottomSheet', data: { type: 'static', avoidCloseByNavigation: true, contentPadding: 24, content } };
-}
-
 function emptyState(parameters: JsonMap): JsonMap {
   const child = node('padding', { padding: 'qx-space-4', child: node('pageEmptyState', parameters) });
   return node('sizedBox', { subtractBottomBar: true, child: node('center', { child }) });
