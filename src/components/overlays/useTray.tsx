@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import type { Named } from '../../engine/nodes/useLasting';
 import type { Overlay } from '../../engine/overlays/ground';
 import { useOverlay } from '../../engine/overlays/useOverlay';
 import { TrayPanel, type TrayPanelProps } from './TrayPanel';
@@ -8,16 +9,16 @@ type Options = Omit<TrayPanelProps, 'children'> & Pick<Overlay, 'onOpen' | 'onCl
 /**
  * A tray of the component's own: `open` shows it, and `draw` puts its content into it.
  *
- *     const tray = useTray({ trayType: 'fixedHeader', header: <Title /> });
+ *     const tray = useTray(self, { trayType: 'fixedHeader', header: <Title /> });
  *     return <><Pressable onPress={tray.open} />{tray.draw(<Choices />)}</>;
  *
  * What is in it closes it with `useNodeScope().ground.close()`.
  */
-export function useTray({ onOpen, onClose, ...tray }: Options) {
-  const overlay = useOverlay();
+export function useTray(self: Named, { onOpen, onClose, ...tray }: Options) {
+  const overlay = useOverlay(self, onClose);
   return {
     ground: overlay.ground,
-    open: () => overlay.open({ modal: tray.modal ?? true, onOpen, onClose }),
+    open: () => overlay.open({ modal: tray.modal ?? true, onOpen }),
     draw: (content: ReactNode) => overlay.draw(<TrayPanel {...tray}>{content}</TrayPanel>),
   };
 }

@@ -82,7 +82,7 @@ const parameters = record(
     message: text(),
     /** What outside services are told, as far as the shopper lets them know. */
     trackDataList: listOf(TrackingEvent)([]),
-    /** Loads the page again. */
+    /** Loads the page again. What lies over it stays open. */
     reload: truth(false),
     /** Closes what has asked: the page, or the dialog or tray over it. */
     closePage: truth(false),
@@ -179,7 +179,6 @@ export function toActionResult(response: ActionResponse): ActionResult {
   const { cleanAllCache, save, trackDataList, ...told } = response.action ?? ActionParameters.defaults;
   return {
     ...told,
-    closeModal: told.closeModal || told.reload,
     render: response.render?.[0],
     offline: false,
     outdated: false,
