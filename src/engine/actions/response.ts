@@ -82,7 +82,7 @@ const parameters = record(
     message: text(),
     /** What outside services are told, as far as the shopper lets them know. */
     trackDataList: listOf(TrackingEvent)([]),
-    /** Loads the page again. What lies over it stays open. */
+    /** Loads the page again. What lies over it stays open, but for the dialog or tray whose button has asked. */
     reload: truth(false),
     /** Closes what has asked: the page, or the dialog or tray over it. */
     closePage: truth(false),

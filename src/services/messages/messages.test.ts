@@ -70,6 +70,16 @@ test('the notes of one answer are read one after the other; a later one comes at
   expect([read(), read()]).toEqual(['Removed', undefined]);
 });
 
+test('what has gone wrong can be read before an order is said to have gone well', async () => {
+  const { messages: shown } = messages();
+  shown.show({ type: 'banner', style: 'error', message: 'Not saved' });
+  await undefined;
+  shown.show({ message: 'Ordered' });
+  expect(shown.current()?.message).toBe('Not saved');
+  vi.advanceTimersByTime(2500);
+  expect(shown.current()?.message).toBe('Ordered');
+});
+
 test.each([
   ['banner', 8000],
   ['snackbar', 2000],

@@ -33,6 +33,8 @@ interface MessageParts {
 
 /** Notices that came with the tap that opened another page are still read there. */
 const justShown = 1000;
+/** What has gone wrong can be read for so long before anything else is said. */
+const toRead = 2500;
 
 /** The messages over the pages: one notice at a time, and dialogs. */
 export class Messages {
@@ -98,7 +100,10 @@ export class Messages {
       buttons,
       lifetime: Math.max(1, seconds) * 1000,
     };
-    if (this.isSameAnswer && !banner) this.next = [...this.next, notice];
+    const wrong = this.notice?.status === 'error' && status !== 'error' ? this.notice : undefined;
+    const rest = wrong ? this.shownAt + toRead - Date.now() : 0;
+    if (rest > 0) setTimeout(() => this.hide(wrong), rest);
+    if (rest > 0 || (this.isSameAnswer && !banner)) this.next = [...this.next, notice];
     else this.change(notice);
     this.isSameAnswer = true;
     queueMicrotask(() => {
