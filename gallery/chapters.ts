@@ -20,6 +20,7 @@ export type Piece =
 const tables: Readonly<Record<string, () => readonly Table[]>> = {
   'smallest-shop': () => [],
   'product-page': () => [],
+  payment: () => [],
   page: () => tablesOf(PageScaffold),
   node: nodeTables,
   action: () => [

@@ -31,8 +31,14 @@ export function streetPage(call: Call) {
 /** Names and streets have signs that count as pictures elsewhere, such as the apostrophe of O’Hara. */
 const allowEmoji = true;
 
-/** Keeps what the page has been told so far. */
-export const keepForm = (call: Call) => ({ ...send(`${call.origin}/api/cart/delivery`), queue: 'delivery' });
+/**
+ * Tells the shop what has been set under a name. All else on the page comes along, and may be older than what the shop
+ * knows: so it is told what this is about.
+ */
+export const keepChoice = (call: Call, about: string) => ({
+  ...send(`${call.origin}/api/cart/delivery`, { about }),
+  queue: 'delivery',
+});
 
 export function addressFields(call: Call): PageNode[] {
   const { name, phone, note } = deliveryOf(call);
@@ -56,7 +62,7 @@ export function addressFields(call: Call): PageNode[] {
       maxCharacter: 120,
       counter: true,
       allowEmoji,
-      onFocusChange: keepForm(call),
+      onFocusChange: keepChoice(call, 'note'),
     }),
   ];
 }
@@ -79,7 +85,7 @@ function field(call: Call, formId: string, label: string, initialValue: unknown,
     'inputText',
     {
       ...{ label, formId, initialValue, size: 'large', inputAction: 'next', paddingBottom: 'qx-space-4' },
-      ...{ allowEmoji, onBlur: keepForm(call) },
+      ...{ allowEmoji, onBlur: keepChoice(call, formId) },
       ...more,
     },
     formId,

@@ -81,7 +81,7 @@ export async function answer({ url, request, pages }: Incoming, response: Server
   const phone = String(request.headers['x-device-id'] ?? '');
   const token = request.headers['x-token'];
   const visitor = token ? await visitorOf(String(token)) : undefined;
-  // The app renews its token. When that can't be done it signs the shopper out, as this is no document to show.
+  // The app renews its token, and signs the shopper out when it gets none.
   if (token && !visitor) return void response.writeHead(401, { 'content-type': 'text/plain' }).end();
   if (visitor && phone) {
     adopt(phone, visitor.id);

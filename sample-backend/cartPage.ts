@@ -1,7 +1,9 @@
 import { type Answer, type Call, changesIn } from './call';
 import { type CartLine, cartOf, deliveryFee, empty, isEmpty, linesOf, put, smallestOrder, sumOf } from './cart';
 import { findProduct, money, type Product, priceOf } from './catalogue';
-import { deliveryTime, emptyCart, orderAnswer, orderButton, orderSums, refusal, sums } from './checkout';
+import { emptyCart, orderAnswer, orderButton, orderSums, refusal, sums } from './checkout';
+import { deliveryTime } from './choices';
+import { readDay } from './deliveryTimes';
 import { column, expanded, gap, node, note, open, type PageNode, row, space, text } from './nodes';
 import { deliveryIn, deliveryOf, keepDelivery, placeOrder, withoutNumber } from './orders';
 import {
@@ -59,6 +61,8 @@ export function changeCart(call: Call): Answer | undefined {
     case 'order': {
       const order = placeOrder(call);
       if (typeof order !== 'string') announce(order, call);
+      // What the shopper reads once more is what they have chosen here, and not on another page.
+      else keepDelivery(call, deliveryIn(call.fields));
       // These two change only when the shopper has done something, and never under a finger that is about to order.
       const partialUpdates = [...shownAgain(call), ...[orderSums(call), orderButton(call)].map(again)];
       return { action: { ...orderAnswer(order, call), partialUpdates, ...changed(call) } };
@@ -69,20 +73,19 @@ export function changeCart(call: Call): Answer | undefined {
       };
     case 'delivery': {
       const before = streetLine(call);
-      for (const fields of changesIn(call)) keepDelivery(call, deliveryIn(fields));
+      for (const fields of changesIn(call)) keepDelivery(call, deliveryIn(fields, fields.about ?? ''));
       return { action: before === streetLine(call) ? {} : changed(call) };
     }
     case 'street': {
-      keepDelivery(call, deliveryIn(call.fields));
+      keepDelivery(call, deliveryIn(call.fields, 'street'));
       const isThere = !new RegExp(withoutNumber).test(deliveryOf(call).street);
       return {
         action: isThere ? { closePage: true, ...changed(call) } : refusal('Please look at your address again.'),
       };
     }
     case 'day':
-      // "2027-01-05T00:00:00.000Z"
-      keepDelivery(call, { date: call.fields.selectedDay?.slice(0, 10) ?? '' });
-      return { action: { closeModal: true, partialUpdates: [again(deliveryTime(call))] } };
+      keepDelivery(call, { date: readDay(call.fields.selectedDay ?? '') });
+      return { action: { partialUpdates: [again(deliveryTime(call))] } };
     case 'add':
       // A page that the shopper has just come back to may not know yet that the cart has some.
       for (const { identifier = '' } of changesIn(call))

@@ -1,15 +1,16 @@
 import { randomUUID } from 'node:crypto';
-import { addressFields, keepForm } from './address';
+import { addressFields } from './address';
 import type { Answer, Call } from './call';
 import { type Cart, cartOf, deliveryFee, giftsIn, linesOf, sumOf } from './cart';
 import { money } from './catalogue';
+import { deliveryTime, paying } from './choices';
 import { deliveryMap, minutesLeft, stateOf } from './delivery';
-import { dayLine, deliveryDays, deliveryTimes, numberingSystem, soon, whenOf } from './deliveryTimes';
+import { dayLine, soon } from './deliveryTimes';
 import { costing, courierCode, invoice, total, wordsFor } from './invoice';
 import { between, column, heading, node, note, open, type PageNode, send, space, text, told } from './nodes';
 import { orderServices } from './orderHelp';
-import { deliveryIn, deliveryOf, findOrder, justPlaced, type Order, payments } from './orders';
-import { bottomBar, entry, list, nothingYet, section, topBar } from './parts';
+import { deliveryIn, findOrder, justPlaced, type Order, payments } from './orders';
+import { bottomBar, list, nothingYet, section, topBar } from './parts';
 
 export function emptyCart(nodeId?: string): PageNode {
   return nothingYet('Your cart is empty', 'Add something cold, something salty or something fresh.', nodeId);
@@ -36,7 +37,7 @@ export function checkoutPage(call: Call) {
           space(28),
           section('When?', deliveryTime(call)),
           space(28),
-          section('How do you pay?', choice(call, 'payment', payments, deliveryOf(call).payment)),
+          section('How do you pay?', paying(call)),
           space(28),
           orderSums(call),
           space(16),
@@ -83,6 +84,7 @@ export function orderButton(call: Call): PageNode {
     onTap: send(`${call.origin}/api/cart/order`, {
       key: randomUUID(),
       total: String(total),
+      fromContext: 'day',
       openPageUnsure: '/orders',
       skeleton: 'spinner',
       ...told('Order Placed', {
@@ -94,57 +96,6 @@ export function orderButton(call: Call): PageNode {
       }),
     }),
   });
-}
-
-/** The day, which opens a calendar with those to come, and its times. They come and go together. */
-export function deliveryTime(call: Call): PageNode {
-  const { date, time } = deliveryOf(call);
-  const calendar = node(
-    'tray',
-    {
-      trayType: 'fixedHeader',
-      title: 'When shall we come?',
-      child: list([entry(dayLine(date, call.language), 'calendar')]),
-      content: daysToChoose(call, date),
-    },
-    'day',
-  );
-  const times = Object.fromEntries(deliveryTimes(date).map((offered) => [whenOf({ date, time: offered }), offered]));
-  return column([calendar, space(16), choice(call, 'when', times, whenOf({ date, time }))], {
-    nodeId: 'delivery-time',
-  });
-}
-
-function daysToChoose({ origin, language }: Call, date: string): PageNode {
-  const days = deliveryDays();
-  const withoutDot = { color: 'qx-color-interface-surface-clear' };
-  return node(
-    'calendar',
-    {
-      firstDay: days[0],
-      lastDay: days.at(-1),
-      variant: 'twoWeek',
-      locale: `${language}-u-nu-${numberingSystem}`,
-      // The calendar itself knows only what was tapped on this page.
-      eventList: [{ date, title: 'Delivery', variant: 'state1' }],
-      styleOverrides: {
-        state1DayCellStyleOverrides: {
-          labelColor: 'qx-color-interface-foreground-label-primary',
-          backgroundColor: 'qx-color-interface-label-primary',
-        },
-        state1EventMarkerStyleOverrides: withoutDot,
-        selectedEventMarkerStyleOverrides: withoutDot,
-      },
-      onDaySelected: send(`${origin}/api/cart/day`),
-    },
-    // With another key it forgets the last tap: the day may have changed elsewhere since.
-    randomUUID(),
-  );
-}
-
-function choice(call: Call, formId: string, labels: Readonly<Record<string, string>>, groupValue: string): PageNode {
-  const radios = Object.entries(labels).map(([value, label]) => ({ key: value, value, label, selectedValue: '' }));
-  return node('radioGroup', { formId, groupValue, radios, onChanged: keepForm(call) }, formId);
 }
 
 /** What the cart will cost, with all products in one line. */
@@ -209,15 +160,19 @@ function orderDetails(order: Order, { language }: Call): PageNode[] {
       node('listItem', {
         text: order.street,
         ...(order.note && { subText: order.note }),
-        leadingIcon: { iconName: 'map_pin' },
+        leadingIcon: { iconName: 'map_pin', semanticLabel: 'Delivery address' },
         last: true,
       }),
       node('listItem', {
         ...(order.date ? { text: dayLine(order.date, language), subText: time } : { text: order.time }),
-        leadingIcon: { iconName: 'calendar' },
+        leadingIcon: { iconName: 'calendar', semanticLabel: 'Delivery day' },
         last: true,
       }),
-      node('listItem', { text: payments[order.payment], leadingIcon: { iconName: 'credit_card' }, last: true }),
+      node('listItem', {
+        text: payments[order.payment],
+        leadingIcon: { iconName: 'credit_card', semanticLabel: 'Payment' },
+        last: true,
+      }),
     ]),
     space(16),
     ...code,

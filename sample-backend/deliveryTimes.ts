@@ -4,11 +4,6 @@ import { now } from './clock';
 export const soon = 'As soon as possible';
 const times = ['10:00 – 10:30', '13:00 – 13:30', '18:00 – 18:30', '20:00 – 20:30'];
 
-interface Moment {
-  readonly date: string;
-  readonly time: string;
-}
-
 /** Couriers ring at doors from 8:00 to 23:00, as the terms of delivery say, and the last one has a way to go. */
 const [opening, closing] = ['08:00', '22:30'];
 
@@ -33,17 +28,18 @@ export function deliveryDays(): readonly string[] {
   return Array.from({ length: 14 }, (_, ahead) => dayAhead(ahead)).filter((day) => deliveryTimes(day).length > 0);
 }
 
-/**
- * A day and a time in one text, "2026-12-31 18:00 – 18:30": what is sent can't be another day than the screen shows. For
- * whoever reads "Today" it is the day on which they press, also when the page has stood open overnight.
- */
-export function whenOf({ date, time }: Moment): string {
-  return `${date === dayAhead(0) ? 'today' : date} ${time}`;
+/** For whoever reads "Today" it is the day on which they press, also when the page has stood open overnight. */
+export function writeDay(date: string): string {
+  return date === dayAhead(0) ? 'today' : tappedDay(date);
 }
 
-export function readWhen(when: string): Moment {
-  const [day = '', ...time] = when.split(' ');
-  return { date: day === 'today' ? dayAhead(0) : day, time: time.join(' ') };
+/** A day as the calendar tells it. */
+export function tappedDay(date: string): string {
+  return `${date}T00:00:00.000Z`;
+}
+
+export function readDay(written: string): string {
+  return written === 'today' ? dayAhead(0) : written.slice(0, 10);
 }
 
 /** Days have the digits that prices and times have, in every language. */

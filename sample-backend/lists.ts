@@ -1,6 +1,6 @@
 import type { Call } from './call';
 import { type Category, categories, type Product, products } from './catalogue';
-import { column, gap, node, note, type PageNode, row, space, text, wrap } from './nodes';
+import { choose, column, gap, node, note, type PageNode, row, set, space, text, wrap } from './nodes';
 import { cartButton, list, productGrid, productList, topBar } from './parts';
 import { pictureAddress } from './pictures';
 
@@ -29,9 +29,11 @@ export function categoryPage(call: Call) {
     (product) => product.category === category.id && (!onlyOffers(call) || product.oldPrice),
   );
   const content = [
-    wrap([sorting(call), filter(call)], { alignment: 'spaceBetween' }),
+    choices(call),
     space(12),
-    offered.length > 0 ? productList(call, offered.sort(orders[orderOf(call)])) : note('No offers here today.'),
+    offered.length > 0
+      ? productList(call, offered.sort(orders[orderOf(call)]?.compare))
+      : note('No offers here today.'),
   ];
   return {
     type: 'page',
@@ -59,49 +61,63 @@ function pictureHead(call: Call, { name, banner }: Category): PageNode {
   });
 }
 
-const orders: Readonly<Record<string, (one: Product, other: Product) => number>> = {
-  'Our choice': () => 0,
-  'Cheapest first': (one, other) => one.price - other.price,
-  'Dearest first': (one, other) => other.price - one.price,
-  'By name': (one, other) => one.name.localeCompare(other.name),
+interface Way {
+  readonly name: string;
+  compare(one: Product, other: Product): number;
+}
+
+const orders: Readonly<Record<string, Way>> = {
+  choice: { name: 'Our choice', compare: () => 0 },
+  cheapest: { name: 'Cheapest first', compare: (one, other) => one.price - other.price },
+  dearest: { name: 'Dearest first', compare: (one, other) => other.price - one.price },
+  name: { name: 'By name', compare: (one, other) => one.name.localeCompare(other.name) },
 };
 
 function orderOf({ fields: { sort = '' } }: Call): string {
-  return Object.hasOwn(orders, sort) ? sort : 'Our choice';
+  return Object.hasOwn(orders, sort) ? sort : 'choice';
 }
 
 function onlyOffers({ fields }: Call): boolean {
   return fields.offers === 'true';
 }
 
-/** What the shopper has chosen on the page so far. */
-function choices(call: Call) {
-  return { id: call.fields.id, sort: orderOf(call), offers: String(onlyOffers(call)) };
+/** Both choices stand in the page's state. Each changes its own there, and the page is asked for with both as they are then. */
+function choices(call: Call): PageNode {
+  const contextData = [
+    { path: 'sort', value: orderOf(call) },
+    { path: 'offers', value: String(onlyOffers(call)) },
+  ];
+  return wrap([sorting(call), filter(call)], { alignment: 'spaceBetween', context: { id: 'list', contextData } });
+}
+
+function ask({ fields }: Call) {
+  const parameters = { id: fields.id, fromContext: 'list' };
+  return { type: 'get', url: 'action:update_page_parameters', parameters };
 }
 
 function filter(call: Call): PageNode {
-  const parameters = { ...choices(call), offers: String(!onlyOffers(call)) };
-  const onTap = { type: 'get', url: 'action:update_page_parameters', parameters };
+  const onTap = { ...ask(call), reactions: [set('list', 'offers', String(!onlyOffers(call)))] };
   return node('chip', { label: 'Offers', selected: onlyOffers(call), onTap }, 'offers');
 }
 
 /** Says how the products are sorted, and opens the other ways. */
 function sorting(call: Call): PageNode {
-  const names = Object.keys(orders);
-  const ways = names.map((name) =>
+  const chosen = orderOf(call);
+  const ways = Object.entries(orders).map(([id, { name }]) =>
     node('listItem', {
       text: name,
-      selected: name === orderOf(call),
-      ...(name === orderOf(call) && { trailingIcon: { iconName: 'check' } }),
-      onPressed: { type: 'get', url: 'action:update_page_parameters', parameters: { ...choices(call), sort: name } },
+      selected: id === chosen,
+      ...(id === chosen && { trailingIcon: { iconName: 'check' } }),
+      onPressed: { ...ask(call), ...choose('list', 'sort', id) },
       last: true,
     }),
   );
+  const icon = node('icon', { iconName: 'sliders', semanticLabel: 'Order of the products' });
   return node(
     'tray',
     {
       trayType: 'pulldown',
-      child: row([node('icon', { iconName: 'sliders' }), gap(8), text(orderOf(call))], { mainAxisSize: 'min' }),
+      child: row([icon, gap(8), text(orders[chosen]?.name ?? '')], { mainAxisSize: 'min' }),
       content: list(ways),
     },
     'sort',

@@ -113,6 +113,15 @@ export const set = (targetId: string, path: string, value: unknown) => ({
   expression: { operation: 'set', value },
 });
 
+/**
+ * For a tap that gives an entry of the page's state another value: closes the sheet that it was made in. An answer would
+ * close it later, and by then the shopper may have opened the next one.
+ */
+export const choose = (targetId: string, path: string, value: unknown) => ({
+  reactions: [set(targetId, path, value)],
+  logicReactions: [{ targetId, path, operation: 'ne', value: '', whenTrue: { type: 'get', url: 'Galvor:popScreen' } }],
+});
+
 /** What the app tells other services when an action has gone well, as far as the shopper lets them know. */
 export const told = (name: string, data: Parameters) => ({ analyticsDataSuccess: JSON.stringify({ name, data }) });
 

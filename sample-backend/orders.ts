@@ -3,7 +3,7 @@ import { cartOf, deliveryFee, empty, giftsIn, linesOf, smallestOrder, sumOf } fr
 import { money, pointsGathered, pointsOf, priceOf } from './catalogue';
 import { now } from './clock';
 import { database } from './database';
-import { deliveryDays, deliveryTimes, readWhen } from './deliveryTimes';
+import { deliveryDays, deliveryTimes, readDay } from './deliveryTimes';
 
 /** So many of a product, or of a gift, which has no price. */
 export interface OrderLine {
@@ -61,7 +61,7 @@ export function deliveryOf({ device, phone }: Writer): Delivery {
   const [first = '', ...others] = deliveryDays();
   const date = others.find((day) => day === kept.date) ?? first;
   const [soonest = '', ...later] = deliveryTimes(date);
-  return { ...kept, date, time: later.find((time) => time === kept.time) ?? soonest };
+  return { ...kept, date, time: later.find((time) => date === kept.date && time === kept.time) ?? soonest };
 }
 
 const nothing: Delivery = { name: '', street: '', phone: '', note: '', date: '', time: '', payment: 'card' };
@@ -76,10 +76,11 @@ export function keepDelivery(writer: Writer, given: Partial<Delivery>): void {
     .run(writer.phone, writer.device, document);
 }
 
-/** What the form of the checkout says, as far as it does: a change brings no more than has been filled in. */
-export function deliveryIn({ when, ...written }: Call['fields']): Partial<Delivery> {
-  const said: Partial<Delivery> = { ...written, ...(when && readWhen(when)) };
-  return Object.fromEntries(deliveryKeys.flatMap((key) => (said[key] === undefined ? [] : [[key, said[key].trim()]])));
+/** What the form of the checkout says, or the one choice of that name. */
+export function deliveryIn(fields: Call['fields'], name?: string): Partial<Delivery> {
+  const said: Partial<Delivery> = { ...fields, ...(fields.date && { date: readDay(fields.date) }) };
+  const keys = deliveryKeys.filter((key) => said[key] !== undefined && (name === undefined || key === name));
+  return Object.fromEntries(keys.map((key) => [key, said[key]?.trim()]));
 }
 
 /** Places the order that the checkout describes. What doesn't hold is said in a sentence, and nothing is ordered. */

@@ -168,7 +168,10 @@ function productRow(call: Call, product: Product): PageNode {
     gap(8),
     expanded(column([productName(product), note(product.detail)])),
   ]);
-  const buttons = node('container', { width: 104, child: amount(call, product) });
+  // In a row it is as wide as its letters need.
+  const buttons = row([node('container', { constraints: { minWidth: 104 }, child: amount(call, product) })], {
+    mainAxisSize: 'min',
+  });
   // On a narrow phone, or in large letters, the button goes below the price.
   const bottom = wrap([price(product), buttons], { alignment: 'spaceBetween' });
   return {
@@ -178,12 +181,10 @@ function productRow(call: Call, product: Product): PageNode {
 }
 
 /** In large letters a long word gets smaller rather than break. */
+export const wholeWords = { wrapWords: false, styleOverrides: { minFontSize: 6 } };
+
 function productName({ name }: Product): PageNode {
-  return text(name, {
-    fontWeight: 'qx-font-weight-semibold',
-    wrapWords: false,
-    styleOverrides: { minFontSize: 10 },
-  });
+  return text(name, { fontWeight: 'qx-font-weight-semibold', ...wholeWords });
 }
 
 /** Where the order goes, and when it arrives. */
@@ -195,7 +196,7 @@ export function delivery(call: Call): PageNode {
     child: node('listItem', {
       ...street(call),
       subText: time === soon ? 'Arrives in about 25 minutes' : `${dayLine(date, call.language)} · ${time}`,
-      leadingIcon: { iconName: 'map_pin' },
+      leadingIcon: { iconName: 'map_pin', semanticLabel: 'Delivery address' },
       trailingIcon: { iconName: 'chevron_right' },
       onPressed: open('/street'),
       last: true,
@@ -262,8 +263,10 @@ export function amount(call: Call, product: Product, size: 'small' | 'large' = '
     nodeId,
     context: { id: nodeId, contextData: [{ path: 'loading', value: false }] },
     loading: { value: false, reactivePath: 'loading' },
-    text: size === 'small' ? 'Add' : 'Add to cart',
-    semanticLabel: `Add ${product.name}`,
+    // Whoever speaks to the phone says what stands there, so the name has the same words.
+    ...(size === 'small'
+      ? { text: 'Add', semanticLabel: `Add ${product.name}` }
+      : { text: 'Add to cart', semanticLabel: `Add to cart: ${product.name}` }),
     size,
     variant: size === 'small' ? 'secondary' : 'primary',
     shrinkWrapText: false,

@@ -9,7 +9,7 @@ import { changeGifts } from './gifts';
 import { adopt } from './identity/visitor';
 import { translate } from './languages/translate';
 import { search } from './search';
-import { shopPage } from './shop';
+import { shopPage, shopPages } from './shop';
 
 /** Sets the shop's clock. */
 const comes = (time: string) => vi.useFakeTimers({ now: new Date(time), toFake: ['Date'] });
@@ -37,6 +37,13 @@ function valuesOf(key: string, document: unknown): string[] {
   );
 }
 
+/** Those of all nodes of a type, however deep. */
+function parametersOf(type: string, document: unknown): Readonly<Record<string, unknown>>[] {
+  if (typeof document !== 'object' || document === null) return [];
+  const own = 'type' in document && document.type === type && 'parameters' in document ? [document.parameters] : [];
+  return [...(own as object[]), ...Object.values(document).flatMap((value) => parametersOf(type, value))] as never;
+}
+
 test('every page that a tap opens is there, and so is every picture', () => {
   changeCart(call('change', { identifier: 'cola', quantity: '1' }));
   const addresses = new Set(['/home']);
@@ -55,12 +62,27 @@ test('every page that a tap opens is there, and so is every picture', () => {
   expect(missing).toEqual([]);
 });
 
+test.each(['en-US', 'es-CO', 'ar-EG'])('names that are read aloud in %s hold what stands there', (language) => {
+  changeCart(call('change', { identifier: 'cola', quantity: '3' }));
+  const pages = shopPages.map((name) => translate(shopPage(call(name, { id: 'beer' })), language));
+  // What follows the page's state begins with a value.
+  const words = (text: unknown) => (typeof text === 'object' ? valuesOf('value', text)[0] : text) as string | undefined;
+  const [groups, buttons] = ['radioGroup', 'button'].map((type) => parametersOf(type, pages));
+  expect(new Set(groups?.map(({ semanticLabel }) => semanticLabel))).not.toContain(undefined);
+  const named = buttons?.filter(({ semanticLabel }) => semanticLabel) ?? [];
+  expect(named.length).toBeGreaterThan(20);
+  expect(named.filter(({ text, semanticLabel }) => !words(semanticLabel)?.includes(words(text) ?? ''))).toEqual([]);
+});
+
 test('a change of the cart reaches what the pages show of it', () => {
   changeCart(call('change', { identifier: 'cola', quantity: '2' }));
   const shown = ['home', 'product', 'cart', 'checkout'].flatMap((name) =>
     valuesOf('nodeId', shopPage(call(name, { id: 'cola' }))),
   );
-  const changedBy = (name: string, fields = {}) => valuesOf('targetNodeId', changeCart(call(name, fields)));
+  const changedBy = (name: string, fields = {}) => {
+    const updates = changeCart(call(name, fields))?.action?.partialUpdates as { targetNodeId: string }[];
+    return updates.map(({ targetNodeId }) => targetNodeId);
+  };
   const changed = changedBy('change', { identifier: 'cola', quantity: '1' });
   // A total doesn't change while a finger is on its way to it. Whoever then orders for another one is told.
   const order = ['order-sums', 'order-button'];
@@ -111,13 +133,29 @@ const written = {
   street: '1 Mill Lane',
   phone: '555 0100',
   payment: 'card',
-  when: 'today As soon as possible',
+  date: 'today',
+  time: 'As soon as possible',
 };
+
+/** What the checkout sends when the shopper has set these, one after the other. */
+function tell(fields: Readonly<Record<string, string>>): void {
+  for (const about of Object.keys(fields)) changeCart(call('delivery', { ...fields, about }));
+}
 
 /** What the checkout sends when its button is pressed: what the button says, and what the shopper has written. */
 function order(fields: object = {}): Call {
   const { onTap } = orderButton(call('checkout')).parameters as { onTap: { parameters: object } };
   return call('order', { ...onTap.parameters, ...written, ...fields });
+}
+
+/** The day, the time and the street of a checkout. */
+function said(page: string) {
+  const find = (pattern: RegExp) => pattern.exec(page)?.[1] ?? '';
+  return {
+    date: find(/"path":"date","value":"([^"]+)/),
+    time: find(/"path":"time","value":"([^"]+)/),
+    street: find(/"path":"street","value":"([^"]+)/),
+  };
 }
 
 /** The page of the order that an answer leads to. */
@@ -132,8 +170,8 @@ test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>
   ['a total that the screen did not say', 'Your cart has changed', { total: '1' }],
   ['no address', 'look at your address', { street: ' ' }],
   ['a street without a number', 'look at your address', { street: 'Mill Lane' }],
-  ['a day that is over', 'at that time any more', { when: '2026-01-01 10:00 – 10:30' }],
-  ['a time that nobody offers', 'at that time any more', { when: 'today Yesterday' }],
+  ['a day that is over', 'at that time any more', { date: '2026-01-01', time: '10:00 – 10:30' }],
+  ['a time that nobody offers', 'at that time any more', { time: 'Yesterday' }],
   ['a way to pay that nobody offers', 'how to pay', { payment: 'toString' }],
 ])('there is no order with %s', (_, said, fields) => {
   put('cola', said.startsWith('We deliver') ? '1' : '3');
@@ -183,12 +221,18 @@ test('an order that is sent again is one order; the same things to another addre
 });
 
 test('the shop offers no time that has passed, and takes no order for one that has passed meanwhile', () => {
-  const times = () => textOf('checkout').match(/(?<="label":")(As soon as possible|\d\d:\d\d)/g);
+  const times = () => {
+    const groups = parametersOf('radioGroup', shopPage(call('checkout')));
+    return valuesOf(
+      'label',
+      groups.findLast(({ formId }) => formId === 'time'),
+    ).map((time) => time.replace(/ –.*/, ''));
+  };
   const day = () => textOf('checkout').match(/Today|Friday, January 1/)?.[0];
   put('cola', '3');
   expect([day(), times()]).toEqual(['Today', ['As soon as possible', '13:00', '18:00', '20:00']]);
   comes('2026-12-31T19:59');
-  const late = order({ when: 'today 20:00 – 20:30' });
+  const late = order({ time: '20:00 – 20:30' });
   comes('2026-12-31T20:00');
   expect(changeCart(late)?.action).toMatchObject({
     overlayMessage: { message: expect.stringContaining('at that time any more') },
@@ -218,17 +262,34 @@ test.each([
 });
 
 test('the day that the shopper chooses stays at the checkout and goes into the order, but not into the next one', () => {
-  const line = dayLine('2027-01-05', 'en-US');
+  const line = new RegExp(`"text":({"value":)?"${dayLine('2027-01-05', 'en-US')}"`);
   put('cola', '3');
   const answer = changeCart(call('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
-  changeCart(call('delivery', { name: 'Ana' }));
+  tell({ name: 'Ana' });
   const before = textOf('checkout');
-  const thanks = thanksFor(changeCart(order({ when: '2027-01-05 10:00 – 10:30' })));
+  const thanks = thanksFor(changeCart(order({ date: '2027-01-05', time: '10:00 – 10:30' })));
   put('cola', '3');
   const texts = [JSON.stringify(answer), before, thanks, textOf('checkout')];
-  expect(texts.map((text) => text.includes(line))).toEqual([true, true, true, false]);
+  expect(texts.map((text) => line.test(text))).toEqual([true, true, true, false]);
   // The shopper's calendar has it, too.
   expect(thanks).toContain('"start":"2027-01-05T10:00"');
+});
+
+test('a choice changes nothing else, whatever its page showed before', () => {
+  put('cola', '3');
+  changeCart(call('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
+  tell({ street: '7 Mill Lane' });
+  changeCart(call('delivery', { ...written, time: '20:00 – 20:30', about: 'time' }));
+  const thanks = thanksFor(changeCart(order(said(textOf('checkout')))));
+  expect(thanks).toContain('"start":"2027-01-05T20:00"');
+  expect(thanks).toContain('7 Mill Lane');
+});
+
+test('an order that is refused leaves the choices as they are on its page', () => {
+  put('cola', '3');
+  changeCart(call('day', { selectedDay: '2027-01-05T00:00:00.000Z' }));
+  changeCart(order({ time: '18:00 – 18:30', total: '1' }));
+  expect(said(textOf('checkout'))).toMatchObject({ date: 'today', time: '18:00 – 18:30' });
 });
 
 test.each([
@@ -236,19 +297,19 @@ test.each([
   ['a night has passed', () => comes('2027-01-01T09:00'), '01-01'],
 ])('an order is for the day that its page shows, when %s since it came', (_, passes, day) => {
   put('cola', '3');
-  const [when = ''] = textOf('checkout').match(/(?<="groupValue":")today [^"]+/) ?? [];
+  const { date } = said(textOf('checkout'));
   passes();
-  const thanks = thanksFor(changeCart(order({ when })));
+  const thanks = thanksFor(changeCart(order({ date })));
   expect(thanks).toContain('"text":"Today"');
   expect(thanks).toMatch(new RegExp(`"start":"\\d{4}-${day}T`));
 });
 
 test('the page of an order follows the clock until it has arrived', () => {
-  const place = (when: string) => {
+  const place = (time: string) => {
     put('cola', '3');
-    return String(changeCart(order({ when }))?.action?.goTo).replace(/.*=/, '');
+    return String(changeCart(order({ time }))?.action?.goTo).replace(/.*=/, '');
   };
-  const [soon, later] = [place('today As soon as possible'), place('today 18:00 – 18:30')];
+  const [soon, later] = [place('As soon as possible'), place('18:00 – 18:30')];
   const state = (number: string, time: string) => {
     comes(`2026-12-31T${time}`);
     const page = textOf('thanks', { number });
@@ -293,7 +354,7 @@ test('gifts stand in cart, checkout and order, and cost the points that others t
 
 test('the street can be said before there is anything to order', () => {
   const say = (street: string) => changeCart(call('street', { street }))?.action;
-  changeCart(call('delivery', { street: '' }));
+  tell({ street: '' });
   expect(textOf('home')).toContain('Add your address');
   expect([say(''), say('Mill Lane')].filter((action) => action?.closePage)).toEqual([]);
   expect(say('8 Mill Lane')).toMatchObject({ closePage: true });
@@ -301,17 +362,17 @@ test('the street can be said before there is anything to order', () => {
 });
 
 test('the checkout knows what was written on this phone, and who signs in takes it along', () => {
-  const fields = { name: 'Zoë', street: '7 Mill Lane', note: 'Ring twice 😀', when: 'today 18:00 – 18:30' };
+  const fields = { name: 'Zoë', street: '7 Mill Lane', note: 'Ring twice 😀', time: '18:00 – 18:30' };
   const visit = (device: string) => {
     changeCart({ ...call('change', { identifier: 'cola', quantity: '3' }), device });
     const page = JSON.stringify(shopPage({ ...call('checkout'), device }));
-    const isKnown = ({ name, street, note, when }: typeof fields) =>
-      [name, street, note, `"groupValue":"${when}"`].map((text) => page.includes(text));
+    const isKnown = ({ name, street, note, time }: typeof fields) =>
+      [name, street, note, `"path":"time","value":"${time}"`].map((text) => page.includes(text));
     return isKnown(fields);
   };
   const [all, none] = [Array(4).fill(true), Array(4).fill(false)];
   expect(visit('phone')).toEqual(none);
-  changeCart(call('delivery', fields));
+  tell(fields);
   expect(visit('phone')).toEqual(all);
   expect(['home', 'cart'].map((name) => textOf(name).includes('7 Mill Lane'))).toEqual([true, true]);
 
@@ -320,7 +381,7 @@ test('the checkout knows what was written on this phone, and who signs in takes 
   const home = (device: string) => JSON.stringify(shopPage({ ...call('home'), device, phone: 'tablet' }));
   expect(['alex', 'tablet'].map((device) => home(device).includes('7 Mill Lane'))).toEqual([true, false]);
   // An account that has an address keeps it.
-  changeCart(call('delivery', { street: '9 Mill Lane' }));
+  tell({ street: '9 Mill Lane' });
   adopt('phone', 'alex');
   expect(visit('alex')).toEqual(all);
 });

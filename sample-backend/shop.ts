@@ -31,6 +31,7 @@ import {
   sharedState,
   street,
   topBar,
+  wholeWords,
 } from './parts';
 import { fileAddress, pictureAddress, withoutLanguage } from './pictures';
 import { privacyPage } from './privacyPage';
@@ -93,7 +94,6 @@ export function shopPage(call: Call): Answer | undefined {
       // whose order was placed on another phone.
       onPageResumed: ['products', 'cart'].includes(call.name) ? showCart : [],
       pollings: call.name === 'thanks' ? following(findOrder(call)) : followingHours(call),
-      closeModal: call.fields.sort !== undefined,
     },
   };
 }
@@ -214,8 +214,6 @@ function body(parts: readonly PageNode[]): readonly PageNode[] {
 
 /** What the shop would like to be seen first. */
 function offers({ origin }: Call): PageNode {
-  // In large letters a long word gets smaller rather than break.
-  const whole = { wrapWords: false, styleOverrides: { minFontSize: 10 } };
   const offer = (picture: string, title: string, words: string, url: string): PageNode => ({
     type: 'carouselItem',
     parameters: {
@@ -228,7 +226,7 @@ function offers({ origin }: Call): PageNode {
               node('container', {
                 padding: '16,4,12,4',
                 alignment: 'centerLeft',
-                child: column([heading(title, { ...whole, fontSize: 'qx-font-size-4' }), note(words, whole)]),
+                child: column([heading(title, { ...wholeWords, fontSize: 'qx-font-size-4' }), note(words, wholeWords)]),
               }),
             ),
             node('image', { path: pictureAddress(origin, picture), width: 96, fill: 'fill' }),
@@ -266,8 +264,7 @@ function shortcut(call: Call, id: string, name: string, pictureName: string): Pa
         align: 'center',
         fontSize: 'qx-font-size-1',
         fontWeight: 'qx-font-weight-medium',
-        wrapWords: false,
-        styleOverrides: { minFontSize: 9 },
+        ...wholeWords,
       }),
     ]),
   });

@@ -266,7 +266,8 @@ test('a backend that knows the shopper no longer leads to the first page, also f
   const before = await add.elementHandle();
   await add.tap();
   await configuration;
-  await page.getByRole('status').getByText('This did not work.').waitFor();
+  await page.getByText('You have been signed out.').waitFor();
+  await page.getByRole('button', { name: 'Dismiss' }).tap();
   await expect.poll(() => before?.evaluate(({ isConnected }) => isConnected)).toBe(false);
   await add.click({ trial: true });
   expect(await address.isVisible()).toBe(true);

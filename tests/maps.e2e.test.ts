@@ -43,7 +43,7 @@ test('the page scrolls past a map; a finger from the side, or two, move it', asy
 test('a shopper drags the map in a tray until the pin is on the house, and its address is in the form', async () => {
   const { page } = phone;
   await page.goto(`${shop.address}/product?id=cola`);
-  await page.getByRole('button', { name: 'Add Cola' }).tap();
+  await page.getByRole('button', { name: 'Add to cart' }).tap();
   await page.getByRole('spinbutton', { name: 'Cola' }).waitFor();
   await page.goto(`${shop.address}/checkout`);
   await page.getByTestId('choose-place').click();

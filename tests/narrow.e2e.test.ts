@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { translate } from '../sample-backend/languages/translate';
 import { startShop } from './shop';
 
 let shop: Awaited<ReturnType<typeof startShop>>;
@@ -8,10 +9,13 @@ beforeAll(async () => {
 afterAll(() => shop?.close());
 
 test.each([
-  ['on a folded phone', 260, 1],
-  ['in letters of twice the size', 390, 2],
-  ['on a small phone in letters of twice the size', 320, 2],
-])('the shop breaks no word and no price %s', async (_, width, letters) => {
+  ['on a folded phone', 260, 1, 'English'],
+  ['in letters of twice the size', 390, 2, 'English'],
+  ['on a small phone in letters of twice the size', 320, 2, 'English'],
+  ['in longer words and letters of one and a half times the size', 360, 1.5, 'Español'],
+  ['on a small phone in longer words and letters of twice the size', 320, 2, 'Español'],
+])('the shop breaks no word and no price %s', async (_, width, letters, language) => {
+  const say = (english: string) => translate(english, language === 'Español' ? 'es-CO' : 'en-US');
   const page = await (await shop.newPhone()).newPage();
   await page.setViewportSize({ width, height: 844 });
   await page.addInitScript(
@@ -22,13 +26,17 @@ test.each([
     },
     `${letters * 100}%`,
   );
+  await page.goto(`${shop.address}/languages`);
+  await page.getByText(language).tap();
+  await page.getByText(say('Start shopping')).tap();
+  await page.getByText(say('Popular now')).waitFor();
   await page.goto(`${shop.address}/category?id=drinks`);
-  await page.getByRole('button', { name: 'Add Ground coffee' }).tap();
-  await page.getByRole('spinbutton', { name: 'Ground coffee' }).waitFor();
+  await page.getByRole('button', { name: say('Add Ground coffee') }).tap();
+  await page.getByRole('spinbutton', { name: say('Ground coffee') }).waitFor();
   const broken = [await page.evaluate(brokenWords)];
   for (const [path, words] of Object.entries({ home: 'Popular now', cart: 'Total', checkout: 'Total' })) {
     await page.goto(`${shop.address}/${path}`);
-    await page.getByText(words, { exact: true }).waitFor();
+    await page.getByText(say(words), { exact: true }).waitFor();
     broken.push(await page.evaluate(brokenWords));
   }
   expect(broken.flat()).toEqual([]);

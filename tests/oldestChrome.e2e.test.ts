@@ -19,7 +19,7 @@ test.skipIf(!chrome)('the oldest Chrome that the app runs in: from the sign-in t
 
   // From the second load on, style sheets come from the browser's cache.
   for (let load = 0; load < 3; load++) await page.goto(`${shop.address}/product?id=red_wine`);
-  await button('Add Red wine').last().tap();
+  await button('Add to cart: Red wine').tap();
   await page.getByRole('button', { name: 'Open the cart' }).tap();
   await button('Checkout').waitFor();
   await page.goBack();

@@ -105,6 +105,33 @@ test('a whole order by tapping and typing: the backend has exactly what the scre
   expect(said.filter((words) => !thanks.includes(words))).toEqual([]);
 });
 
+test('an order is for the day and the time that were chosen last, however late the shop answers', async () => {
+  const today = new Date();
+  const tomorrow = Date.UTC(today.getFullYear(), today.getMonth(), today.getDate() + 1);
+  await page.goto(`${shop.address}/search`);
+  await putIntoCart('cola', 'Cola', 3);
+  await tap(cart());
+  await tap(button('Checkout'));
+  await writeAddress(page);
+  const day = await hold(/\/api\/cart\/day$/);
+  await page.getByRole('button', { name: 'Delivery day Today' }).waitFor();
+  await tap(page.getByTestId('day'));
+  await tap(page.locator(`[data-day="${tomorrow / 86_400_000}"]`).last());
+  await day.asked;
+  // The screen says it before the shop does.
+  await page.getByRole('button', { name: /^Delivery day \w+day,/ }).waitFor();
+  const time = page.waitForResponse('**/api/cart/delivery');
+  await tap(page.getByText('20:00 – 20:30'));
+  await time;
+  const answer = page.waitForResponse('**/api/cart/day');
+  day.letGo();
+  await answer;
+  await tap(placeOrder());
+  await page.getByText('Thank you!').waitFor();
+  const date = new Date(tomorrow).toISOString().slice(0, 10);
+  expect(orders().at(-1)).toMatchObject({ date, time: '20:00 – 20:30' });
+});
+
 test('whoever has no answer to an order learns that it may have arrived, and looks', async () => {
   const before = orders().length;
   await page.route('**/api/cart/order', async (route) => {
@@ -147,7 +174,7 @@ test('an order stays in the app, also after the page was loaded again while it w
   await load;
   await page.reload();
 
-  await tap(button('Add Red wine').last());
+  await tap(button('Add to cart: Red wine'));
   await tap(cart());
   await tap(button('Checkout'));
   await writeAddress(page);

@@ -57,7 +57,7 @@ export async function writeAddress(page: Page): Promise<void> {
 /** Buys a bottle of wine, and ends on the page that says thank you. */
 export async function orderWine(page: Page, address: string): Promise<void> {
   await page.goto(`${address}/product?id=red_wine`);
-  await page.getByRole('button', { name: 'Add Red wine' }).last().tap();
+  await page.getByRole('button', { name: 'Add to cart' }).tap();
   await page.getByRole('button', { name: 'Open the cart' }).getByText('$11.99').waitFor();
   await page.goto(`${address}/checkout`);
   await writeAddress(page);

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type BrowserContext, chromium, type Page, type Route } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { enter, openSignIn, signIn, startShop } from './shop';
+import { enter, openSignIn, signIn, startShop, writeAddress } from './shop';
 
 /** How people sign in and out, with a real authorization server. */
 let shop: Awaited<ReturnType<typeof startShop>>;
@@ -93,6 +93,74 @@ test('who has signed in still is when more than a day has passed', async () => {
   } finally {
     vi.useRealTimers();
   }
+});
+
+test('who loads the page anew while the sign-in is renewed stays signed in', async () => {
+  const { context, page } = await newPhone();
+  await signIn(page, shop.address);
+  await isSignedIn(page);
+  vi.useFakeTimers({ now: Date.now() + 2 * 60 * 60 * 1000, toFake: ['Date'] });
+  try {
+    // The server has given new tokens, and the page is gone before they come.
+    const isRenewed = new Promise<void>((resolve) => {
+      void context.route('**/v2.0/token', (route) => route.fetch().then(() => resolve()), { times: 1 });
+    });
+    await page.reload();
+    await isRenewed;
+    await page.reload();
+    await isSignedIn(page);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+/** The shopper in one tab, and about to order in another. */
+async function twoTabs() {
+  const { context, given, page } = await newPhone();
+  await signIn(page, shop.address);
+  await isSignedIn(page);
+  const checkout = await context.newPage();
+  await checkout.goto(`${shop.address}/product?id=red_wine`);
+  await checkout.getByRole('button', { name: 'Add Red wine' }).last().tap();
+  await checkout.getByRole('button', { name: 'Open the cart' }).getByText('$').waitFor();
+  await checkout.goto(`${shop.address}/checkout`);
+  await writeAddress(checkout);
+  const order = checkout.getByRole('button', { name: 'Place order' });
+  return { context, given, page, checkout, order };
+}
+
+test('who can’t stay signed in reads so in each tab, and goes on where they were', async () => {
+  const { context, given, page, checkout, order } = await twoTabs();
+  const refused = given.at(-1)?.access_token;
+  await context.route(/\/api\/(?!identity)/, (route) => {
+    const isRefused = route.request().headers()['x-token'] === refused;
+    return isRefused ? route.fulfill({ status: 401, json: {} }) : route.continue();
+  });
+  await context.route('**/v2.0/token', (route) => route.fulfill({ status: 400, json: { error: 'invalid_grant' } }));
+  await order.tap();
+  for (const tab of [page, checkout]) await tab.getByText('You have been signed out').waitFor();
+  await checkout.reload();
+  await context.unroute('**/v2.0/token');
+  await checkout.getByRole('dialog').getByRole('button', { name: 'Sign in' }).tap();
+  await enter(checkout);
+  await order.waitFor();
+  await writeAddress(checkout);
+  await order.tap();
+  await checkout.getByText('Thank you!').waitFor();
+});
+
+test('who signs out in one tab while another one orders reads there what has become of the order', async () => {
+  const { context, page, checkout, order } = await twoTabs();
+  const sent = new Promise<Route>((resolve) => void context.route('**/api/cart/order', resolve));
+  await order.tap();
+  const answer = await sent;
+  // A tab in the background holds no finger.
+  await page.bringToFront();
+  await page.getByRole('button', { name: 'Sign out' }).tap();
+  await page.getByText('25 minutes').waitFor();
+  await answer.continue();
+  await checkout.getByText('This has reached us.').waitFor();
+  expect(new URL(checkout.url()).pathname).toBe('/home');
 });
 
 test('ten requests in two tabs whose token is refused cause one refresh, and all succeed', async () => {

@@ -76,6 +76,68 @@ test('the product page of the manual sells twice, and leads to the cart and back
   await add.waitFor();
 });
 
+const noFrame = { 'x-frame-options': 'DENY' };
+
+test.each([
+  ['inside the app', 'Pay', 'It is in the oven', {}],
+  ['inside the app', 'Cancel', '7 Mill Lane', {}],
+  ['where no frame may show it', 'Pay', 'It is in the oven', noFrame],
+  ['where no frame may show it', 'Cancel', '7 Mill Lane', noFrame],
+  ['in a tab', 'Pay', 'It is in the oven', noFrame],
+])('the payment of the manual, %s: "%s" leads to "%s"', async (place, press, end, headers) => {
+  const { pieces = [] } = findChapter('payment') ?? {};
+  const [pay, again] = pieces.flatMap((piece) => ('document' in piece ? [piece.document] : []));
+  const [payment = '', paid, cancelled, wayBack, inTab] = pieces.flatMap((piece) =>
+    'code' in piece ? [piece.code] : [],
+  );
+  const { action, render } = JSON.parse(payment);
+  const isInTab = place === 'in a tab';
+  let state = JSON.stringify({ action });
+  const street = { type: 'inputText', parameters: { label: 'Street', formId: 'street' } };
+  const answers: Readonly<Record<string, () => string | undefined>> = {
+    '/api/checkout': () => JSON.stringify({ render: [{ type: 'page', body: [street, pay] }] }),
+    '/api/pay': () => (isInTab ? inTab : '{}'),
+    '/api/payment': () => JSON.stringify({ action, render: [isInTab ? { type: 'page', body: [again] } : render[0]] }),
+    '/api/payment/state': () => state,
+    '/api/payment/back.html': () => wayBack,
+    '/api/order': () =>
+      '{"render":[{"type":"page","body":[{"type":"text","parameters":{"text":"It is in the oven"}}]}]}',
+  };
+  const phone = await browser.newContext();
+  await phone.route('**/config/core', async (route) => {
+    const configuration = await (await route.fetch()).json();
+    const { routes } = configuration.action.save;
+    for (const path of ['/checkout', '/payment', '/order'])
+      routes.push({ ...routes[0], path, processedUrl: `/api${path}` });
+    await route.fulfill({ json: configuration });
+  });
+  await phone.route(/\/api\/(checkout|pay|order)/, (route) => {
+    const { pathname } = new URL(route.request().url());
+    const contentType = pathname.endsWith('.html') ? 'text/html' : 'application/json';
+    return route.fulfill({ contentType, body: answers[pathname]?.() ?? '' });
+  });
+  await phone.route('https://pay.example/**', (route) => {
+    const [, done] = /(paid|cancelled)$/.exec(route.request().url()) ?? [];
+    if (done) state = (done === 'paid' ? paid : cancelled) ?? '';
+    const back = `<script>location = '${address}/api/payment/back.html?key=7f3a'</script>`;
+    const body = done ? back : '<a href="/paid">Pay</a> <a href="/cancelled">Cancel</a>';
+    return route.fulfill({ contentType: 'text/html', headers, body });
+  });
+
+  const page = await phone.newPage();
+  await page.goto(`${address}/checkout`);
+  await page.getByLabel('Street').fill('7 Mill Lane');
+  const tab = headers === noFrame && phone.waitForEvent('page');
+  await page.getByRole('button', { name: 'Pay $10.50' }).click();
+  if (headers === noFrame && !isInTab) await page.getByText('Open in the browser').click();
+  const service = tab ? await tab : page.frameLocator('iframe').frameLocator('iframe');
+  await service.getByText(press).click();
+  await expect.poll(() => phone.pages().length).toBe(1);
+  if (press === 'Pay') await page.getByText(end).waitFor();
+  else await expect.poll(() => page.getByLabel('Street').inputValue()).toBe(end);
+  await expect.poll(() => page.locator('iframe').count()).toBe(0);
+});
+
 test('on this machine the console says what in a document does nothing', async () => {
   const page = await browser.newPage();
   const body = [{ type: 'text', key: 'hello', parameters: { text: 'Hello', colour: 'red' } }];

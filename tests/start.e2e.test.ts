@@ -257,6 +257,15 @@ test('an app whose code can’t be loaded says so, and starts with one tap, as s
   expect(starts).toHaveLength(1);
 });
 
+test.each(['/?utm_campaign=summer', '/?'])('without a network the link %s opens the app', async (link) => {
+  await page.goto(shop.address);
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await phone.setOffline(true);
+  await page.goto(shop.address + link);
+  // The campaign may have a page of its own.
+  await page.getByText('No internet connection').or(addCola()).first().waitFor();
+});
+
 test('on a phone without any room the shop opens, and whoever signs in is signed in', async () => {
   const tools = await phone.newCDPSession(page);
   await tools.send('Storage.overrideQuotaForOrigin', { origin: shop.address, quotaSize: 1 });

@@ -48,6 +48,21 @@ test('an amount that was set just before the shopper leaves the app goes out in 
   expect(await page.evaluate(leaveAfter, '+ Cola')).toEqual([expect.stringContaining('"quantity":"2"')]);
 });
 
+test('a filter and an order that are chosen before the shop has answered hold both', async () => {
+  await page.goto(`${shop.address}/category?id=drinks`);
+  const offers = await phone.spot(page.getByRole('button', { name: 'Offers' }));
+  await page.route('**/api/shop/category**', async (route) => {
+    // The filter alone never gets an answer.
+    if (route.request().url().includes('sort=dearest')) await route.fallback();
+  });
+  await phone.tap(offers);
+  await phone.tap(await phone.spot(page.getByTestId('sort')));
+  await phone.tap(await phone.spot(page.getByText('Dearest first')));
+  const products = page.getByRole('button', { name: /^Add / });
+  const names = () => products.evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel));
+  await expect.poll(names).toEqual(['Add Ground coffee', 'Add Cola']);
+});
+
 test('calls that overlap: plus counts each time, an order once, and each answer is followed', async () => {
   const asked: string[] = [];
   let answers = Promise.resolve();

@@ -84,3 +84,42 @@ test('an alert shows once, and answers to what is in it reach it', async () => {
   await ask.click();
   await page.getByRole('dialog').getByTestId('more').waitFor();
 });
+
+test('what is open stays open when an earlier tap loads the page again, and closes when the shop says so', async () => {
+  const { page } = phone;
+  const like = page.getByTestId('heart').getByRole('button');
+  const answer = async (action: object) => {
+    let send = () => {};
+    const sent = new Promise<void>((resolve) => {
+      send = resolve;
+    });
+    await page.route('https://backend.test/like', async (route) => {
+      await sent;
+      await route.fulfill({ json: { action }, headers: { 'access-control-allow-origin': '*' } });
+    });
+    await like.tap();
+    return send;
+  };
+  await page.route('**/sample/trays*', async (route) => {
+    const { render } = await (await route.fetch()).json();
+    const anew = { type: 'text', parameters: { text: 'Liked by 8' } };
+    await route.fulfill({ json: { render: [{ ...render[0], body: [anew, ...render[0].body] }] } });
+  });
+  const reload = await answer({ reload: true });
+  await page.getByTestId('note').tap();
+  const note = page.getByRole('dialog').getByLabel('Note');
+  await note.tap();
+  await page.keyboard.type('Ring');
+  reload();
+  await page.getByText('Liked by 8').waitFor();
+  await page.keyboard.type(' twice');
+  expect(await note.inputValue()).toBe('Ring twice');
+  await page.goBack();
+  await note.waitFor({ state: 'detached' });
+
+  const close = await answer({ closeModal: true });
+  await page.getByTestId('note').tap();
+  await note.waitFor();
+  close();
+  await note.waitFor({ state: 'detached' });
+});

@@ -40,7 +40,7 @@ const configuration = (origin: string): Configuration => ({
   issueRefreshToken: async () => true,
   // Shoppers stay signed in when the server's own session has ended.
   expiresWithSession: async () => false,
-  // Each works once: whoever comes with an old one ends the whole sign-in.
+  // Each works for one renewal: whoever comes with an old one ends the whole sign-in.
   rotateRefreshToken: true,
   ttl: {
     AccessToken: hour,

@@ -8,6 +8,9 @@ database.exec(`
   create index if not exists identityGrants on identity (grantId);
 `);
 
+/** Whoever leaves the page while it waits for a new refresh token never gets it. So long the old one works on, in seconds. */
+const grace = 60;
+
 /** Keeps what the authorization server must remember, so that everybody is still signed in after a restart. */
 export class Storage implements Adapter {
   constructor(private readonly model: string) {}
@@ -38,9 +41,10 @@ export class Storage implements Adapter {
   async findByUserCode(): Promise<undefined> {}
 
   async consume(id: string): Promise<void> {
+    const end = now() + (this.model === 'RefreshToken' ? grace : 0);
     database
-      .prepare("update identity set document = json_set(document, '$.consumed', ?) where model = ? and id = ?")
-      .run(now(), this.model, id);
+      .prepare("update identity set document = json_insert(document, '$.consumed', ?) where model = ? and id = ?")
+      .run(end, this.model, id);
   }
 
   async destroy(id: string): Promise<void> {
@@ -55,7 +59,8 @@ export class Storage implements Adapter {
     const row = database
       .prepare(`select document from identity where model = ? and ${column} = ? and (ends is null or ends >= ?)`)
       .get(this.model, value, now()) as { document: string } | undefined;
-    return row && JSON.parse(row.document);
+    const document: AdapterPayload | undefined = row && JSON.parse(row.document);
+    return Number(document?.consumed) > now() ? { ...document, consumed: undefined } : document;
   }
 }
 

@@ -37,7 +37,7 @@ function fromRight(parameters: unknown, translator: Translator) {
 }
 
 /** The app sends these back as they are, and only the shop itself reads them. */
-const comesBack: ReadonlySet<string> = new Set(['value', 'sort', 'groupValue', 'selectedValue', 'initialValue']);
+const comesBack: ReadonlySet<string> = new Set(['value', 'groupValue', 'selectedValue', 'initialValue']);
 
 class Translator {
   private readonly patterns: readonly (readonly [RegExp, string])[];

@@ -42,7 +42,7 @@ export function AppView({ app, firstTheme }: AppViewProps): ReactNode {
       ))}
       {!isOverlaid && first === undefined && <div key={top?.id} className={css.shield} />}
       <ThemeScope theme={theme}>
-        <Notices messages={app.messages} />
+        <Notices messages={app.messages} overPanel={isOverlaid && !top.fillsScreen} />
       </ThemeScope>
     </>
   );

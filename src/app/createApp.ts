@@ -13,7 +13,7 @@ import { StateEngine } from '../engine/state/engine';
 import { Listeners } from '../engine/state/listeners';
 import { MissingCode, whenItComes } from '../platform/code';
 import { SecondTries } from '../platform/secondTries';
-import { isLocaleKey, sessionMark, shopperIn, storedLocale } from '../platform/settings';
+import { shopperIn, storedLocale } from '../platform/settings';
 import { ActionDispatcher } from '../services/actions/dispatcher';
 import { hasNothingToShow, standIn } from '../services/actions/loading';
 import { followResult } from '../services/actions/results';
@@ -30,6 +30,7 @@ import type { Connection } from './connection';
 import { whyCodeIsMissing } from './failedStart';
 import { keptPlace } from './keptPlace';
 import { OpenPages } from './openPages';
+import { followOtherTabs } from './otherTabs';
 
 export interface App extends AppParts {
   readonly pages: OpenPages;
@@ -113,14 +114,7 @@ export function createApp(connection: Connection): App {
     });
   });
   const secondTries = new SecondTries(() => pages.retry());
-  window.addEventListener('storage', ({ key, oldValue, newValue }) => {
-    // Whoever signs out in one tab leaves their pages in no other.
-    if (key === sessionMark && newValue === null) location.replace('/');
-    // Whoever signs in is no stranger in the others.
-    else if (key === sessionMark && oldValue === null) location.reload();
-    // The shop speaks one language in all of them.
-    else if (isLocaleKey(key)) location.reload();
-  });
+  followOtherTabs(app, queues);
   for (const type of ['touchend', 'click', 'keydown']) addEventListener(type, Chain.begin, { capture: true });
   document.addEventListener('keydown', ({ key, defaultPrevented }) => {
     if (key === 'Escape' && !defaultPrevented) navigation.leaveOverlay();

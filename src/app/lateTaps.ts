@@ -1,6 +1,7 @@
 import { controls } from '../components/buttons/controls';
 import type { PageContent } from '../engine/pages/PageContent';
 import { glance, longestTap } from '../platform/timeLimits';
+import { aimedAt } from '../services/messages/headroom';
 
 /** So far a tapping finger strays, in pixels. */
 const stray = 30;
@@ -62,7 +63,7 @@ function look({ clientX: x, clientY: y, timeStamp }: PointerEvent): void {
   time = timeStamp;
   if (aim && isNext && Math.hypot(x - aim.x, y - aim.y) < stray && !isInPlace(aim)) return;
   // Not the event's target: its touch area may have ended just now.
-  const control = controlAt(document.elementFromPoint(x, y));
+  const control = controlAt(aimedAt(x, y, timeStamp));
   aim = timeStamp < end ? aimBefore({ x, y }) : { x, y, name: nameOf(control), control };
 }
 

@@ -43,7 +43,11 @@ interface InstallEvent extends ExtendableEvent {
 self.addEventListener('install', (event: InstallEvent) => {
   event.addRoutes?.([
     { condition: { urlPattern: { pathname: '/assets/*' } }, source: 'cache' },
-    { condition: { urlPattern: { pathname: shell }, requestMode: 'navigate' }, source: { cacheName: ownCache } },
+    // With a query, that of a campaign, it has no such address there, and the browser would look for it in the network.
+    {
+      condition: { urlPattern: { pathname: shell, search: '' }, requestMode: 'navigate' },
+      source: { cacheName: ownCache },
+    },
   ]);
   event.waitUntil(keepBuild().then(() => self.skipWaiting()));
   event.waitUntil(picture(new Request(offlinePicture), event));
@@ -89,7 +93,11 @@ async function keepBuild(): Promise<void> {
   const files = Object.entries(list).map(async ([path, hash]) => [path, await fetchBuilt(path, hash)] as const);
   const { [shell]: page, ...code } = Object.fromEntries(await Promise.all(files));
   await Promise.all(Object.entries(code).map(([path, file]) => cache.put(path, file)));
-  if (page) await cache.put(shell, await withCompiledCode(page));
+  if (!page) return;
+  const compiled = await withCompiledCode(page);
+  // To the route that leads there an empty query is none, to the cache it is another address.
+  await cache.put(`${shell}?`, compiled.clone());
+  await cache.put(shell, compiled);
 }
 
 /**

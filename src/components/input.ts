@@ -1,6 +1,7 @@
 import type { PageInput } from '../engine/actions/inputValues';
 import type { NodeScope } from '../engine/nodes/scope';
 import type { Trigger } from '../engine/nodes/settle';
+import { isTyping } from '../engine/overlays/focus';
 import { type Listener, Listeners } from '../engine/state/listeners';
 import { Deed } from '../engine/state/timeline';
 import type { JsonMap } from '../records/kinds';
@@ -66,10 +67,13 @@ export class Input<T> implements PageInput {
    */
   private isNews(document: JsonMap, deed: Deed, isOther: boolean): boolean {
     const { timeline } = this.page;
-    const { isNameless = false, isSaid = () => false, isText } = this.terms;
+    const { isNameless = false, isSaid = () => true, isText } = this.terms;
     if (!timeline.knows(document, deed)) return false;
+    if (!isSaid()) return false;
     const isDecided = (deed.isHeard && !(isText && deed.told?.hasFailed)) || isNameless;
-    return isOther || (isDecided && timeline.holds(document, deed, false) && isSaid());
+    // Nobody loses what they are typing.
+    const isFree = !isText || !isTyping();
+    return isOther || (isDecided && isFree && timeline.holds(document, deed, false));
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);

@@ -1,6 +1,5 @@
 import { useEffectEvent, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { type Self, useNodeScope } from '../engine/nodes/component';
-import { isTyping } from '../engine/overlays/focus';
 import type { JsonMap } from '../records/kinds';
 import { Input, type Sent } from './input';
 
@@ -27,15 +26,17 @@ export function useQuietInput<P, T>(
   self: Self<P>,
   givenBy: (properties: P) => T,
   write: (value: T) => Sent,
-  { identity = self.identity, isText }: { readonly identity?: string | undefined; readonly isText?: boolean } = {},
+  {
+    identity = self.identity,
+    isText = false,
+  }: { readonly identity?: string | undefined; readonly isText?: boolean } = {},
 ): Input<T> {
   const page = useNodeScope();
   const terms = {
     given: () => givenBy(self.now()),
     write,
     document: self.document,
-    // Nobody loses what they are typing.
-    isSaid: () => !isTyping() && gives(self.document, self.now(), givenBy),
+    isSaid: () => gives(self.document, self.now(), givenBy),
     isNameless: identity === undefined,
     isText,
   };

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type ActionResult, failedResult } from '../engine/actions/response';
+import { type ActionResult, endedResult, failedResult, unansweredResult } from '../engine/actions/response';
 import { memoryFileCache } from '../platform/fileCache';
 import { sessionMark } from '../platform/settings';
 import { testDevice } from '../platform/testing';
@@ -139,8 +139,6 @@ test('only a position that somebody asks for aloud may lead to a question', asyn
   expect(findPosition.mock.calls).toEqual([[true], [false]]);
 });
 
-const signsOut = (result: ActionResult) => result.pollings.some(({ action }) => action === 'action:logout');
-
 test.each<[what: string, method: string, outcome: string, sent: number, answer: () => Answer]>([
   ['no network', 'get', 'failed', 4, () => new TypeError('Failed to fetch')],
   ['no network', 'post', 'unsure', 1, () => new TypeError('Failed to fetch')],
@@ -160,22 +158,11 @@ test.each<[what: string, method: string, outcome: string, sent: number, answer: 
   ['another charset', 'get', 'done', 1, () => other('{}', 'Application/JSON; charset=utf-8', 200)],
   ['an unknown charset', 'post', 'done', 1, () => other('{}', 'application/json; charset=utf8mb4', 200)],
   ['a code that is a text', 'post', 'done', 1, () => json({ responseCode: '200' })],
-  ['a refusal with JSON', 'get', 'failed', 1, () => json({}, 401)],
-  ['a refusal without', 'post', 'signed out', 1, () => other('No', 'text/plain', 401)],
 ])('%s, to a %s: %s', async (_what, method, outcome, sent, answer) => {
-  const { request, requests, report, store } = phone([answer], { headers: async () => ({ 'x-token': 'secret' }) });
-  store.write(sessionMark, 'false');
+  const { request, requests, report } = phone([answer], { headers: async () => ({ 'x-token': 'secret' }) });
   const result = await request(home, { method, parameters: { pin: 'secret' } });
   const found = [
-    signsOut(result)
-      ? 'signed out'
-      : result.unsure
-        ? result.unanswered
-          ? 'unsure'
-          : 'unsure, but answered'
-        : result.failed
-          ? 'failed'
-          : 'done',
+    result.unsure ? (result.unanswered ? 'unsure' : 'unsure, but answered') : result.failed ? 'failed' : 'done',
     ...(result.render ? ['with page'] : []),
   ];
   expect(found.join(' ')).toBe(outcome);
@@ -199,23 +186,35 @@ test.each<[what: string, isUnreached: boolean, answer: () => Answer, url?: strin
   expect(await phone([answer]).request(url)).toMatchObject({ failed: true, unreached: isUnreached });
 });
 
-test('an order by somebody whose session is over has failed, and they read so where the sign-out leads', async () => {
-  const { request, store } = phone([() => other('No', 'text/plain', 401)]);
+const renewals = {
+  refused: async () => false,
+  done: async () => true,
+  lost: () => Promise.reject(new Error('The authorization server is away.')),
+};
+
+test.each<[type: string, renewal: keyof typeof renewals, more: Partial<BackendCall>, result: ActionResult]>([
+  ['application/json', 'refused', {}, endedResult],
+  ['application/json', 'refused', { opensPage: true }, endedResult],
+  ['application/json', 'refused', { method: 'post' }, { ...endedResult, failed: true }],
+  ['application/json', 'refused', { method: 'post', inBackground: true }, endedResult],
+  ['text/plain', 'refused', { method: 'post' }, { ...endedResult, failed: true }],
+  ['text/plain', 'done', {}, endedResult],
+  ['application/json', 'done', {}, expect.objectContaining(failedResult)],
+  ['application/json', 'lost', {}, unansweredResult],
+  ['application/json', 'lost', { method: 'post' }, unansweredResult],
+  ['text/plain', 'lost', { method: 'post' }, unansweredResult],
+])('a token that is refused in %s, and its renewal %s, to %j', async (type, renewal, more, result) => {
+  const headers = async () => ({ 'x-token': 'token' });
+  const { request, store } = phone([() => other('{}', type, 401)], { headers, renewSession: renewals[renewal] });
   store.write(sessionMark, 'false');
-  const said = async (more: Partial<BackendCall>) => {
-    const { failed, pollings } = await request(home, more);
-    return [failed, pollings[0]?.parameters.message];
-  };
-  const refused = 'This did not work. Please try again later.';
-  expect(await said({ method: 'post' })).toEqual([true, refused]);
-  expect(await said({ method: 'post', inBackground: true })).toEqual([false, '']);
-  expect(await said({})).toEqual([false, '']);
-  expect(await said({ opensPage: true })).toEqual([false, '']);
+  expect(await request(home, more)).toEqual(result);
 });
 
-test('a refusal signs nobody out who was not signed in', async () => {
-  const result = await phone([() => other('<html>', 'text/html', 401)]).request(home, { method: 'post' });
-  expect(result).toEqual(failedResult);
+test('a refusal signs nobody out who was not signed in, and they see what it says', async () => {
+  const render = [{ type: 'page', key: 'sign in' }];
+  const { request } = phone([() => other('<html>', 'text/html', 401), () => json({ render }, 401)]);
+  expect(await request(home, { method: 'post' })).toEqual(failedResult);
+  expect(await request(home)).toMatchObject({ failed: true, render: render[0], pollings: [] });
 });
 
 test('without a connection nothing is sent', async () => {
@@ -264,6 +263,23 @@ test('an answer for somebody who has signed out meanwhile leaves nothing on the 
   const late = await request(home, { force: true });
   expect(late).toMatchObject({ goTo: undefined, message: undefined, reactions: [] });
   expect([store.read('city'), cacheWrite.mock.calls.length]).toEqual([undefined, 1]);
+});
+
+test.each<[what: string, answer: JsonMap, status: number, words: object]>([
+  ['its message', { goTo: '/thanks', message: 'Thank you' }, 200, { message: 'Thank you' }],
+  ['that it has arrived', { goTo: '/thanks' }, 200, { overlayMessage: { message: 'This has reached us.' } }],
+  ['nothing that nobody was to read', { cleanAllCache: true }, 200, { overlayMessage: undefined }],
+  ['that it has failed', { goTo: '/cart' }, 422, { failed: true, overlayMessage: undefined }],
+])('whoever signs out while they order reads of that order %s', async (_, action, status, words) => {
+  const { request, requests, store } = phone([() => later]);
+  store.write(sessionMark, 'false');
+  let answer = (_: Response) => {};
+  const later = new Promise<Response>((resolve) => (answer = resolve));
+  const order = request(home, { method: 'post' });
+  await vi.waitFor(() => expect(requests).toHaveLength(1));
+  store.remove(sessionMark);
+  answer(json({ action }, status));
+  expect(await order).toMatchObject({ goTo: undefined, ...words });
 });
 
 test('headers say who asks; tokens go to known hosts only, and the configuration request is anonymous', async () => {

@@ -2,9 +2,10 @@ import {
   ActionResponse,
   type ActionResult,
   emptyResult,
+  endedResult,
   failedResult,
-  logoutFor,
   logoutResult,
+  OverlayMessage,
   toActionResult,
   unansweredResult,
 } from '../engine/actions/response';
@@ -73,9 +74,12 @@ export function createNetwork(parts: NetworkParts): Network {
   return {
     async request(call) {
       let hasLeft = false;
-      const fetch: typeof parts.fetch = (...request) => {
+      const fetch: typeof parts.fetch = async (...request) => {
         hasLeft = true;
-        return parts.fetch(...request);
+        const answer = await parts.fetch(...request);
+        // What is refused for its session has done nothing.
+        hasLeft = answer.status !== 401;
+        return answer;
       };
       // Of all that a page asks for, this is to be looked at. What shoppers enter stands behind the question mark.
       const report = reportFrom(call.url.replace(/[?#].*/s, ''), parts.report);
@@ -100,8 +104,7 @@ async function request(given: BackendCall, parts: NetworkParts, { renewed, versi
   const asking = call.preferNew || renewed?.has(cacheKey) === false ? askBackend(call, parts) : undefined;
   // It is waited for below.
   asking?.catch(() => {});
-  const isSignedIn = () => parts.device.store.read(sessionMark) !== undefined;
-  const wasSignedIn = isSignedIn();
+  const wasSignedIn = isSignedIn(parts);
   const newest = asking && (await newAnswer(asking));
   const cached = !newest && call.method === 'get' && !call.force ? await cachedAnswer(cacheKey, parts) : undefined;
   if (cached) asking?.catch(parts.report);
@@ -109,11 +112,9 @@ async function request(given: BackendCall, parts: NetworkParts, { renewed, versi
   const document = fresh ?? (cached as JsonMap);
   if (Object.hasOwn(document, 'exception')) {
     if (isRefused(document)) {
-      if (call.opensPage) return logoutResult;
-      if (!wasSignedIn) return failedResult;
       // A part of a page that failed would say so in its place, and the shopper stay signed in.
-      const failed = hasBody(call.method) && !call.inBackground;
-      return { ...logoutFor(failed ? ownText('refusedMessage') : ''), failed };
+      if (isSignedIn(parts)) return { ...endedResult, failed: hasBody(call.method) && !call.inBackground };
+      return call.opensPage && !wasSignedIn ? logoutResult : failedResult;
     }
     // An error is an answer in whatever words it comes: to tell the change once more leads nowhere.
     const code = hasBody(call.method) ? Number(document.responseCode) : 0;
@@ -123,17 +124,25 @@ async function request(given: BackendCall, parts: NetworkParts, { renewed, versi
 
   const response = ActionResponse.read(document, parts.report);
   // Whoever has signed out meanwhile leaves nothing on the phone, and sees nothing of theirs on the next page.
-  const isOver = wasSignedIn && !isSignedIn();
+  const isOver = wasSignedIn && !isSignedIn(parts);
   if (fresh && !isOver) await intercept({ document, response, cacheKey, askedAt, versions }, parts);
   if (fresh) renewed?.add(cacheKey);
   const result = { ...toActionResult(response), cacheKey };
-  if (isOver) {
-    // Of an order they still want to know.
-    const { message, overlayMessage } = hasBody(call.method) ? result : emptyResult;
-    return { ...result, message, overlayMessage, goTo: undefined, customAppAlert: undefined, reactions: [] };
-  }
+  const { failed, render } = result;
+  if (isOver) return hasBody(call.method) ? lastWords(result) : { ...emptyResult, failed, render };
   // What a state was told to do is done once.
   return fresh ? result : { ...result, outdated: asking !== undefined, reactions: [] };
+}
+
+function isSignedIn({ device }: NetworkParts): boolean {
+  return device.store.read(sessionMark) !== undefined;
+}
+
+/** Of an order they still want to know, also where the shop would have said so on a page that is no longer for them. */
+function lastWords({ failed, message, overlayMessage, goTo, render }: ActionResult): ActionResult {
+  const isSaidThere = !failed && !message && !overlayMessage && (goTo ?? render);
+  const arrival = isSaidThere ? OverlayMessage.read({ type: 'dialog', message: ownText('arrivedMessage') }) : undefined;
+  return { ...emptyResult, failed, message, overlayMessage: overlayMessage ?? arrival };
 }
 
 /** So many milliseconds the backend has until the cache's answer will do. */
@@ -165,6 +174,8 @@ async function askBackend(call: BackendCall, parts: NetworkParts): Promise<JsonM
   if (!parts.device.isOnline()) return { exception: true };
   const outgoing = await outgoingRequest(call, parts);
   const answer = await send(outgoing, 'internalClientWithRetry', parts);
+  // Strangers may find a page there that says what they can do.
+  if (answer.isFinalRefusal && isSignedIn(parts)) return { exception: true, responseCode: 401 };
   const isOwn = await isOwnBackend(answer.address, parts);
   // A 204 has no content, and so needs no type.
   if (answer.mediaType !== 'application/json' && answer.status !== 204) {

@@ -9,6 +9,8 @@ export interface ServerAnswer {
   readonly status: number;
   readonly mediaType: string;
   readonly text: string;
+  /** The backend refuses who asks, and nobody gives them another token. */
+  readonly isFinalRefusal?: boolean;
 }
 
 const clients = {
@@ -60,9 +62,9 @@ async function sendWithin(
       // It came there without the shopper's headers. Now it is asked there directly.
       request = { ...request, address: answer.address };
     } else if (isInternal && answer.status === 401) {
-      const isOver = renewed || !(await isOwnBackend(answer.address, parts));
-      if (isOver || !(await parts.renewSession(headers.get('x-token') ?? ''))) return answer;
-      renewed = true;
+      if (renewed || !(await isOwnBackend(answer.address, parts))) return answer;
+      renewed = await parts.renewSession(headers.get('x-token') ?? '');
+      if (!renewed) return { ...answer, isFinalRefusal: true };
     } else if (request.method !== 'GET' || isFinal(answer)) {
       return answer;
     }

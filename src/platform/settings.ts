@@ -50,6 +50,12 @@ export function shopperIn(store: KeyValueStore): readonly (string | undefined)[]
 }
 
 /**
+ * There from the end of a session that the shopper has not ended until they have read of it: what their way to sign in is
+ * asked for with.
+ */
+export const endedSession = 'persistent:ended_session';
+
+/**
  * In it lies what the authorization server has answered, until the journey ends with it. All tabs see it: a page that the
  * browser has kept meanwhile may know only what its own tab had when the shopper left.
  */

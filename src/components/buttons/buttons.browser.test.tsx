@@ -215,6 +215,27 @@ test('a long label takes more lines at large letters, and loses nothing', async 
   remove();
 });
 
+test.each(['Agregar', 'Agregar al carrito'])(
+  'at large letters "%s" breaks no word in a narrow place',
+  async (label) => {
+    document.documentElement.style.fontSize = '200%';
+    const button = {
+      type: 'button',
+      key: 'x',
+      parameters: { text: label, size: 'small', shrinkWrapText: false, onTap },
+    };
+    const { find, remove } = drawNodes([{ type: 'container', parameters: { width: 104, child: button } }]);
+    const text = find('x_button_text');
+    const word = document.createRange();
+    word.setStart(text.firstChild as Node, 0);
+    word.setEnd(text.firstChild as Node, 'Agregar'.length);
+    const fits = () => [...word.getClientRects()].map(({ width }) => Math.floor(width) <= text.clientWidth);
+    await expect.poll(fits).toEqual([true]);
+    document.documentElement.style.fontSize = '';
+    remove();
+  },
+);
+
 test('whoever forces colours on the browser sees the shapes without words, and icons that have a colour of their own', async () => {
   const emulate = (value: string) =>
     cdp().send('Emulation.setEmulatedMedia', { features: [{ name: 'forced-colors', value }] });

@@ -482,3 +482,12 @@ test.each([
   };
   await expect.poll(goOn, { interval: 20 }).toBe(true);
 });
+
+test.each([
+  ['radioGroup', { radios }],
+  ['optionSelectGroup', { children: frames }],
+  ['segmentedControls', { items: ['a', 'b'] }],
+])('a %s is called what its document says', (type, parameters) => {
+  drawn = drawNodes([node(type, { ...parameters, semanticLabel: 'Size' })]);
+  expect(drawn.element.querySelector('[role="radiogroup"]')?.getAttribute('aria-label')).toBe('Size');
+});

@@ -52,7 +52,7 @@ export const multipleSelectionDropdown = component(
     const { places, ...dropdown } = useDropdown(self, { ...properties, children: options }, 'multiple', (now) =>
       (now.selectedIndexes ?? []).map((index) => ({ index })),
     );
-    const tray = useTray({
+    const tray = useTray(self, {
       list: true,
       label: properties.label || properties.placeholderButtonText,
       onClose() {

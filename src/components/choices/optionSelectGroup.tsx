@@ -6,6 +6,7 @@ import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/kinds';
 import { record } from '../../records/record';
+import { named } from '../named';
 import { useInput } from '../useInput';
 import { GroupContext, optionSelect, optionsIn, sentAs } from './optionSelect';
 import css from './optionSelect.module.css';
@@ -16,28 +17,34 @@ const OptionSelectGroupDefinition = record('OptionSelectGroupDefinition', {
   selectedValue: bound.name(''),
   variant: bound.oneOf(optionSelectVariant)('single'),
   kind: bound.oneOf(optionSelectKind)('defaultState'),
+  /** What screen readers call the group. */
+  semanticLabel: bound.text(),
 });
 
 /** Options one below the other. */
-export const optionSelectGroup = component(OptionSelectGroupDefinition, ({ children, variant, kind }, self) => {
-  // The names under which its options are sent tell it from other groups.
-  const names = children.flatMap(({ parameters }) => parameters.formId ?? []);
-  const identity = self.identity ?? (names.length > 0 ? JSON.stringify(names) : undefined);
-  const name = useId();
-  const options = useMemo(() => optionsIn(children), [children]);
-  const choice = useInput(
-    self,
-    (now) => now.selectedValue,
-    (chosen) => sentAs(chosen, options),
-    identity,
-  );
-  const several = variant === 'multiple';
-  return (
-    <div role={several ? 'group' : 'radiogroup'} className={css.group} {...self.root}>
-      {/* Another one each time: what the document or the state chooses anew, the options hear of by it. */}
-      <GroupContext value={{ name, choice, options, sign: kind, several }}>
-        <NodeList nodes={children} as={optionSelect} />
-      </GroupContext>
-    </div>
-  );
-});
+export const optionSelectGroup = component(
+  OptionSelectGroupDefinition,
+  ({ children, variant, kind, semanticLabel }, self) => {
+    // The names under which its options are sent tell it from other groups.
+    const names = children.flatMap(({ parameters }) => parameters.formId ?? []);
+    const identity = self.identity ?? (names.length > 0 ? JSON.stringify(names) : undefined);
+    const name = useId();
+    const options = useMemo(() => optionsIn(children), [children]);
+    const choice = useInput(
+      self,
+      (now) => now.selectedValue,
+      (chosen) => sentAs(chosen, options),
+      identity,
+    );
+    const several = variant === 'multiple';
+    const role = several ? 'group' : 'radiogroup';
+    return (
+      <div role={role} {...named(semanticLabel, role)} className={css.group} {...self.root}>
+        {/* Another one each time: what the document or the state chooses anew, the options hear of by it. */}
+        <GroupContext value={{ name, choice, options, sign: kind, several }}>
+          <NodeList nodes={children} as={optionSelect} />
+        </GroupContext>
+      </div>
+    );
+  },
+);

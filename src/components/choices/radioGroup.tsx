@@ -27,11 +27,13 @@ const RadioGroupDefinition = record('RadioGroupDefinition', {
   formId: bound.text(),
   onChanged: action(),
   onSaved: action(),
+  /** What screen readers call the group. */
+  semanticLabel: bound.text(),
 });
 
 export const radioGroup = component(
   RadioGroupDefinition,
-  ({ radios, groupValue, formId, onChanged, onSaved }, self) => {
+  ({ radios, groupValue, formId, onChanged, onSaved, semanticLabel }, self) => {
     const valuesOf = (value: string) => (formId === undefined ? {} : { [formId]: value });
     /** The backend may have taken away what was chosen. */
     const offered = (value: string) =>
@@ -52,7 +54,7 @@ export const radioGroup = component(
       },
     );
     return (
-      <div role="radiogroup" className={css.group} data-testid={self.root['data-testid']}>
+      <div role="radiogroup" aria-label={semanticLabel} className={css.group} data-testid={self.root['data-testid']}>
         {radios.map((radio, index) => (
           <Radio
             key={radio.value}

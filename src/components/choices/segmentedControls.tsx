@@ -19,10 +19,12 @@ const SegmentedControlsDefinition = record('SegmentedControlsDefinition', {
   items: bound.texts([]),
   /** Gets the word that holds now as "selectedItem". */
   onChanged: action(),
+  /** What screen readers call the group. */
+  semanticLabel: bound.text(),
 });
 
 /** Two or three words side by side, of which one holds. */
-export const segmentedControls = component(SegmentedControlsDefinition, ({ items, onChanged }, self) => {
+export const segmentedControls = component(SegmentedControlsDefinition, ({ items, onChanged, semanticLabel }, self) => {
   const style = useStyle(SegmentedControlsStyle);
   const group = useId();
   const choice = useInput(
@@ -52,6 +54,7 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
   return (
     <div
       role="radiogroup"
+      aria-label={semanticLabel}
       className={`${css.bar} ${bar} ${look({ '--chosen': String(chosen) })}`}
       data-testid={self.root['data-testid']}
     >

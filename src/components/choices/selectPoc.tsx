@@ -55,7 +55,13 @@ export const selectPoc = component(
       return chosen in points ? chosen : 0;
     };
     const place = placeIn(choice.current());
-    const tray = useTray({ trayType: 'fixedHeader', list: true, title, semanticClose, testId: self.part('tray') });
+    const tray = useTray(self, {
+      trayType: 'fixedHeader',
+      list: true,
+      title,
+      semanticClose,
+      testId: self.part('tray'),
+    });
     const choose = (index: number) => {
       const { id = '', skeleton = null } = points[index] ?? {};
       choice.set({ index, value: id });

@@ -27,7 +27,7 @@ export const singleSelectionDropdown = component(
       { index: now.selectedIndex ?? -1 },
     ]);
     const chosen = () => options[places()[0] ?? -1];
-    const tray = useTray({
+    const tray = useTray(self, {
       list: true,
       label: properties.label || properties.placeholderButtonText,
       onClose() {

@@ -68,6 +68,10 @@ export const CalendarDefinition = record('CalendarDefinition', {
   firstDay: bound.text(),
   lastDay: bound.text(),
   legendList: bound.nodes([]),
+  /**
+   * A day that was chosen before is one of them, in the colours of a chosen day: the calendar knows only what is tapped. The
+   * answer to another day moves it.
+   */
   eventList: placesOf(CalendarEvent)([]),
   /** Gets "selectedDay": "2027-01-05T00:00:00.000Z". */
   onDaySelected: action(),

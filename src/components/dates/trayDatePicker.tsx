@@ -56,7 +56,7 @@ export const trayDatePicker = component(
     const input = (which: keyof Chosen, name: string) => (
       <DateInput days={days} which={which} language={languageOf(locale)} testId={self.part(name)} />
     );
-    const tray = useTray({
+    const tray = useTray(self, {
       trayType: rangeEnabled ? 'closable' : 'fixedHeader',
       header: (
         <div className={`${css.inputs} ${look({ paddingInlineEnd: style.singleSelectorRightPadding })}`}>

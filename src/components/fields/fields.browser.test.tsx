@@ -44,6 +44,22 @@ test('What the shopper typed stays until the backend has another text', async ()
   remove();
 });
 
+test('Whoever types goes on typing when a new page has the field in another place', async () => {
+  const { host, element, run, close } = openOnScreen();
+  const field = { type: 'inputText', parameters: { formId: 'note' } };
+  const input = () => element.querySelector('input') as HTMLInputElement;
+  await host.answer('action:load_page', { render: { body: [field] } });
+  await expect.poll(input).not.toBe(null);
+  const old = input();
+  await userEvent.type(old, 'Ring');
+  run({ type: 'post', url: '/like' });
+  await host.answer('/like', { render: { body: [{ type: 'column', parameters: { children: [field] } }] } });
+  await expect.poll(() => old.isConnected).toBe(false);
+  await userEvent.keyboard(' twice');
+  expect(input().value).toBe('Ring twice');
+  close();
+});
+
 test('A fault shows when the shopper goes on, and goes as soon as it is mended', async () => {
   const validators = [{ required: 'Empty' }, { '^.{1,4}$': 'Too short' }];
   const { element, input, remove } = draw('inputText', { label: 'Code', validators });

@@ -11,7 +11,7 @@ import {
   text,
 } from '../../records/kinds';
 import { record } from '../../records/record';
-import { besideZero, plainDigits } from './digits';
+import { besideZero, digitsFor, plainDigits, withDigits } from './digits';
 import { Mask, maskFormatter } from './mask';
 import type { Format, Formatter } from './typing';
 
@@ -31,13 +31,11 @@ export function formatOf(rules: readonly JsonMap[] = [], { allowEmoji, maxLength
     ...(maxLength === undefined ? [] : [atMost(maxLength)]),
   ];
   const least = rules.flatMap(({ range }) => (isMap(range) && numberIn(range.min)) || []);
-  const written: Formatter = (now, before) => formatters.reduce((typed, format) => format(typed, before), now);
   return {
     whileTyping(now, before) {
-      const typed = written(now, before);
-      const hasForeign = typed.text !== plainDigits(typed.text);
-      // Rules that let no digit of another script in mean it by "0" to "9".
-      return hasForeign ? typed : written({ ...now, text: plainDigits(now.text) }, before);
+      const written = (digits: typeof plainDigits) =>
+        formatters.reduce((typed, format) => format(typed, before), withDigits(now, digits));
+      return written(digitsFor(now.text, (digits) => written(digits).text));
     },
     atTheEnd: (typed) => least.reduce((number, min) => (Number(number) < min ? String(min) : number), typed),
     takesPaste: !rules.some((rule) => kindOf(rule) === 'currency'),
@@ -90,7 +88,8 @@ function only(pattern: RegExp): Formatter {
 }
 
 const withoutLeadingZeros: Formatter = ({ text, caret }) => {
-  const rest = text.replace(/^0+(?=.)/, '');
+  const zeros = /^0+(?=.)/.exec(plainDigits(text))?.[0].length ?? 0;
+  const rest = [...text].slice(zeros).join('');
   return { text: rest, caret: Math.max(0, caret - (text.length - rest.length)) };
 };
 

@@ -1,7 +1,7 @@
 import type { InputHTMLAttributes, KeyboardEvent } from 'react';
 import type { textInputAction, textInputType } from '../../design/enumerations';
 
-type KeyboardType = (typeof textInputType.names)[number];
+export type KeyboardType = (typeof textInputType.names)[number];
 type InputAction = (typeof textInputAction.names)[number];
 type Attributes = Pick<
   InputHTMLAttributes<HTMLInputElement>,

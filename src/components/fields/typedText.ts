@@ -132,7 +132,8 @@ export class TypedText implements FormField {
     this.typed(text);
   }
 
-  private typed(text: string): void {
+  private typed(typed: string): void {
+    const text = this.rules.check?.written(typed) ?? typed;
     if (text === this.text) return;
     this.text = text;
     this.isTyped = true;
@@ -169,7 +170,7 @@ export class TypedText implements FormField {
   }
 
   private faultNow(): string | undefined {
-    return this.rules.check?.(this.text);
+    return this.rules.check?.faultIn(this.text);
   }
 
   private changeFocus(hasFocus: boolean): void {
@@ -178,7 +179,7 @@ export class TypedText implements FormField {
     this.hasFocus = hasFocus;
     if (!hasFocus && this.isTyped) {
       const finished = this.rules.format?.atTheEnd(this.text) ?? this.text;
-      if (this.element && finished !== this.text) {
+      if (this.element && finished !== this.element.value) {
         this.element.value = finished;
         this.typed(finished);
       }

@@ -73,6 +73,9 @@ test.each<[rules: object[], keys: string, text: string]>([
   [[{ range: { max: 150 } }], '٩٩٩', '99|'],
   [[{ deny: '[^0-9]' }], 'a٣', '3|'],
   [[{ deny: '[<>]' }], '<٣', '٣|'],
+  [[{ deny: '[0-9]' }], 'a٣４', 'a|'],
+  [[{ allow: '[٠-٩]' }], 'a٣4', '٣|'],
+  [[{ noLeadingZeros: true }], '٠٠٤٢', '٤٢|'],
 ])('%o: typing %s writes %s', async (inputFormatters, keys, text) => {
   const input = field({ inputFormatters });
   await userEvent.keyboard(keys);
@@ -83,6 +86,7 @@ test.each<[parameters: object, pasted: string, text: string]>([
   [{ inputFormatters: phone }, '11 98765-4321', '(11) 98765-4321|'],
   [{ inputFormatters: phone }, '+55 11 98765-4321', '(11) 98765-4321|'],
   [{ inputFormatters: country }, '+5511987654321', '+55 (11) 98765-4321|'],
+  [{ inputFormatters: phone }, '𞥑𞥒𞥓', '(12) 3|'],
   [{ inputFormatters: price }, '12', '|'],
   [{ inputFormatters: [{ range: { max: 500 } }], initialValue: '0' }, '100', '100|'],
   [{ inputFormatters: [{ range: { max: 500 } }] }, '50', '50|'],
@@ -100,6 +104,39 @@ test.each<[parameters: object, pasted: string, text: string]>([
   input.setSelectionRange(input.value.length, input.value.length);
   await userEvent.paste();
   expect(shown(input)).toBe(text);
+});
+
+const digitsOnly = [{ '[^0-9]': 'Digits only' }];
+const threeDigits = [{ '^(?!\\d{3}$)': 'It has three digits' }];
+const house = [{ '^[^0-9]*$': 'The number of the house is missing' }];
+
+test.each<[parameters: object, typed: string, sent: string, fault?: string]>([
+  [{ validators: digitsOnly }, '٤٢', '42'],
+  [{ validators: digitsOnly }, '٤x', '٤x', 'Digits only'],
+  [{ validators: threeDigits }, '۴۰۲', '402'],
+  [{ validators: threeDigits }, '۴۰', '۴۰', 'It has three digits'],
+  [{ validators: threeDigits, obscure: true }, '４０２', '402'],
+  [{ validators: house }, 'شارع ٢٦', 'شارع 26'],
+  [{ validators: house }, 'शारदा मार्ग २६, 4', 'शारदा मार्ग २६, 4'],
+  [{ validators: [{ '[0-9]': 'A name has no digits' }] }, 'Ali ٤', 'Ali 4', 'A name has no digits'],
+  [{ validators: [{ '^.{0,3}$': 'Too short' }] }, 'شارع ٢٦', 'شارع ٢٦'],
+  // These rules name the digits of another script themselves.
+  [{ validators: [{ '[^0-9٠-٩]': 'Digits only' }] }, '٤٢', '٤٢'],
+  [{ validators: [{ '[^a-z٠-٩]': 'Arabic digits' }] }, 'a٤', 'a٤'],
+  [{ validators: [{ '[^\u0600-\u06ff ]': 'Arabic only' }] }, 'شارع ٢٦', 'شارع ٢٦'],
+  [{ validators: [{ '[٠-٩]': 'Write 0 to 9' }] }, '٤٢', '42'],
+  [{ keyboardType: 'number' }, '٤٢', '42'],
+  [{ keyboardType: 'number', validators: [{ '[^٠-٩]': 'Arabic digits' }] }, '٤٢', '٤٢'],
+  [{}, 'شارع ٢٦', 'شارع ٢٦'],
+  // It is typed again where no rule looks at it.
+  [{ validators: house, obscure: true }, 'رمز٤', 'رمز٤', 'The number of the house is missing'],
+])('%o: who types %s sends %s', async (parameters, typed, sent, fault = '') => {
+  const input = field({ ...parameters, formId: 'x' });
+  await userEvent.keyboard(typed);
+  expect([input.value, drawn?.inputValues.get('x')]).toEqual([typed, sent]);
+  input.blur();
+  await expect.poll(() => drawn?.element.textContent).toBe(fault);
+  expect(input.value).toBe(sent);
 });
 
 test('What an input method composes is left alone until it is done', () => {

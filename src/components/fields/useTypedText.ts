@@ -6,6 +6,7 @@ import { useQuietInput } from '../useInput';
 import { useReport } from '../useMistake';
 import { checkOf } from './faults';
 import { formatOf } from './formatters';
+import type { KeyboardType } from './keyboard';
 import { type TextRules, TypedText } from './typedText';
 import { useFormField } from './useFormField';
 
@@ -20,18 +21,29 @@ interface Options<P> extends Omit<TextRules, 'format' | 'check'> {
   readonly validators?: readonly JsonMap[] | undefined;
   readonly allowEmoji: boolean;
   readonly maxLength?: number | undefined;
+  readonly keyboardType?: KeyboardType | undefined;
+  /** It is a password. */
+  readonly obscure?: boolean | undefined;
 }
+
+/** What is typed with these is no text in which digits are part of the words. */
+const numeric: ReadonlySet<KeyboardType> = new Set(['number', 'phone', 'datetime']);
 
 /** The text of a field: `<input ref={typed.attach} />`. The field is drawn again when another fault shows. */
 export function useTypedText<P>(self: Self<P>, options: Options<P>): TypedText {
   const { property, provided, write, inputFormatters, validators, allowEmoji, maxLength, ...rest } = options;
+  const { keyboardType = 'text', obscure: isSecret } = options;
+  const isNumber = numeric.has(keyboardType);
   const scope = useNodeScope();
   const report = useReport(self);
   const format = useMemo(
     () => formatOf(inputFormatters, { allowEmoji, maxLength }, reportFrom('inputFormatters', report)),
     [inputFormatters, allowEmoji, maxLength, report],
   );
-  const check = useMemo(() => checkOf(validators, reportFrom('validators', report)), [validators, report]);
+  const check = useMemo(
+    () => checkOf(validators, { isNumber, isSecret }, reportFrom('validators', report)),
+    [validators, isNumber, isSecret, report],
+  );
   const value = useQuietInput(self, (now) => provided ?? String(now[property] ?? ''), write, { isText: true });
   const rules = { ...rest, format, check };
   const [typed] = useState(() => new TypedText(value, rules));

@@ -45,7 +45,7 @@ function lay(node: PageNode, least: Pair, most: Pair): Box {
     case 'center':
       return center(child, least, most);
     case 'stack': {
-      const layers = children.map((layer) => lay(layer, nothing, most));
+      const layers = children.map((layer) => lay(layer, parameters.fit === 'passthrough' ? least : nothing, most));
       const size = both((way) => Math.max(least[way], ...layers.map((layer) => layer.size[way])));
       return { size, inside: layers.map((box) => ({ box, at: nothing })) };
     }
@@ -64,6 +64,7 @@ interface Parameters {
   readonly height?: number;
   readonly padding?: number;
   readonly alignment?: string;
+  readonly fit?: string;
   readonly flex?: number;
   readonly mainAxisAlignment?: keyof typeof parts;
   readonly crossAxisAlignment?: keyof typeof parts;

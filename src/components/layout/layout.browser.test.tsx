@@ -201,6 +201,21 @@ test.each<[name: string, node: unknown, places: Places]>([
     { a: [0, 0, 390, 100] },
   ],
   [
+    'layers that are to have the size of their stack, where that has to have one',
+    column([
+      wrapped(
+        'sizedBox',
+        { type: 'stack', parameters: { fit: 'passthrough', children: [box('a', 50, 20)] } },
+        { height: 100 },
+      ),
+      {
+        type: 'stack',
+        parameters: { fit: 'passthrough', alignment: 'bottomEnd', children: [box('b', 100, 60), box('c', 50, 20)] },
+      },
+    ]),
+    { a: [0, 0, 390, 100], b: [145, 100, 100, 60], c: [195, 140, 50, 20] },
+  ],
+  [
     'a theme around a child changes none of its places',
     ofHeight(100, themed(column([box('a', 50, 20), { type: 'spacer', parameters: {} }, box('b', 50, 20)]))),
     { column: [0, 0, 390, 100], b: [170, 80, 50, 20] },

@@ -34,7 +34,7 @@ function anything(depth: number): PageNode {
     () => box({ child: child(), alignment: 'center', ...maybe({ height: 120 }) }),
     () => node('center', { child: child() }),
     () => node('gestureDetector', { child: child(), action: { url: '/tap' } }),
-    () => node('stack', { children: few(child) }),
+    () => node('stack', { children: few(child), ...maybe({ fit: 'passthrough' }) }),
     () => line('row', child, share, share),
     () => line('column', child, share),
   )();

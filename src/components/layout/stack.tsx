@@ -12,6 +12,7 @@ import css from './stack.module.css';
 const StackDefinition = record('StackDefinition', {
   ...header,
   textDirection: bound.oneOf(textDirection)(),
+  /** "expand": each layer fills the stack, and that its place. "passthrough": each fills it where its place says its size. */
   fit: bound.oneOf(stackFit)('loose'),
   alignment: bound.oneOf(alignmentDirectional)('topStart'),
   clipBehavior: bound.oneOf(clip)('hardEdge'),
@@ -27,11 +28,11 @@ export const stack = component(StackDefinition, (properties, self) => {
   const classes = [
     layout.stack,
     fills ? `${layout.wide} ${layout.tall}` : '',
-    fit === 'expand' ? layout.expanding : '',
+    fit === 'loose' ? '' : layout[fit === 'expand' ? 'expanding' : 'passing'],
     clipBehavior === 'none' ? '' : css.clipped,
-    alignment === 'topStart' && fit === 'loose' && !textDirection
+    alignment === 'topStart' && fit !== 'expand' && !textDirection
       ? ''
-      : look(fit === 'loose' ? { alignItems: vertical, justifyItems: horizontal } : { placeItems: 'stretch' }),
+      : look(fit === 'expand' ? { placeItems: 'stretch' } : { alignItems: vertical, justifyItems: horizontal }),
   ];
   return (
     <div {...self.root} className={classes.join(' ')}>

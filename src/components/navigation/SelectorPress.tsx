@@ -19,7 +19,7 @@ interface Props {
 
 /** A press opens a tray in which the shopper chooses one of several things. */
 export function SelectorPress({ content, testId, children, ...sheet }: Props): ReactNode {
-  const tray = useTray({ trayType: 'pulldown', openerTestId: testId });
+  const tray = useTray({ identity: testId }, { trayType: 'pulldown', openerTestId: testId });
   const [own] = useShowable(useMemo(() => (content ? [content] : []), [content]));
   return (
     <>

@@ -70,7 +70,7 @@ export function TopBar({ bar, self, isTitleWide }: RowProps): ReactNode {
         )}
       </div>
       {actions.length > 0 ? (
-        <div className={css.actions}>
+        <div className={`${css.actions} ${look({ '--spacing': style.actionSpacing })}`}>
           <NodeList nodes={actions} />
         </div>
       ) : (

@@ -101,6 +101,18 @@ test('a top bar keeps its title beside a badge', () => {
   remove();
 });
 
+test('what is no icon keeps away from the one before it, too', () => {
+  const actions = [
+    { type: 'topNavigationAction', key: 'find', parameters: { icon: { iconName: 'search' } } },
+    { type: 'button', key: 'cart', parameters: { text: 'Cart' } },
+  ];
+  const appBar = { type: 'topNavigation', parameters: { title: 'Shops', actions } };
+  const { find, remove } = drawPage({ type: 'page', appBar, body: [] });
+  const [icon, button] = ['find', 'cart_button'].map((key) => find(key).getBoundingClientRect());
+  expect((button?.left ?? 0) - (icon?.right ?? 0)).toBe(4);
+  remove();
+});
+
 test('what stands below the title of a top bar is no wider than the bar', () => {
   const text = 'Search among everything that the shops around the harbour have today';
   const bottom = { type: 'button', key: 'search', parameters: { text, onTap: { url: '/search' } } };

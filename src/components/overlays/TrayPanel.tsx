@@ -164,13 +164,15 @@ function Title({ children }: { children: string }): ReactNode {
 function looksOf(props: TrayPanelProps, style: TrayStyle): string {
   const { modal = true, dimmer = true, screenFraction = 0, styleOverrides } = props;
   const most = style.maxScreenFraction;
-  const asked = screenFraction > 0 ? `${Math.min(most, screenFraction / most) * 100}cqh` : undefined;
+  // A message takes nothing of a tray that leaves room for it.
+  const part = (fraction: number) => `min(100cqh, ${fraction} * (100cqh + var(--headroom, 0px)))`;
+  const asked = screenFraction > 0 ? part(Math.min(most, screenFraction / most)) : undefined;
   const height = styleOverrides?.height === undefined ? asked : `${styleOverrides.height}px`;
   return look({
     height,
-    maxHeight: `${most * 100}cqh`,
+    maxHeight: part(most),
     // What would fill a page leaves room for the head.
-    '--body-height': `calc(min(${height ?? '100cqh'}, ${most * 100}cqh) - 7rem)`,
+    '--body-height': `calc(min(${height ?? '100cqh'}, ${part(most)}) - 7rem)`,
     background: style.contentColor,
     borderStartStartRadius: style.topCornerRadius,
     borderStartEndRadius: style.topCornerRadius,

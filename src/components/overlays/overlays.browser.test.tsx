@@ -95,6 +95,41 @@ test('what lies in a tray follows the page: its state, and its newer documents',
   await expect.poll(content).toBe('bound');
 });
 
+test('a tray in a tray stays as the shopper has left it when the page has it elsewhere, until it has it no more', async () => {
+  const field = node('inputText', 'note', { formId: 'note' });
+  const tall = node('sizedBox', 'tall', { height: 900 });
+  const inner = tray('inner', {
+    content: node('column', 'form', { children: [tall, field, tall] }),
+    styleOverrides: { height: 300 },
+  });
+  const outer = tray('outer', { content: inner });
+  const settings = (child: object) =>
+    node('expandableSections', 'more', { state: 'expanded', title: 'More', content: child });
+  drawn = drawNodes([outer]);
+  await press('outer');
+  await press('inner');
+  const note = () => document.querySelector('input');
+  const dialogs = () => document.querySelectorAll('dialog').length;
+  await userEvent.type(note() as Element, 'Ring');
+  const place = () => [panels().length, note()?.getBoundingClientRect().top, document.activeElement === note()];
+  for (const motion of document.getAnimations()) if (motion instanceof CSSTransition) motion.finish();
+  const before = place();
+  const old = note();
+  drawn.redraw([text('news'), settings(outer)]);
+  expect(note()).not.toBe(old);
+  expect(place()).toEqual(before);
+  await userEvent.keyboard(' twice');
+  expect(note()?.value).toBe('Ring twice');
+  drawn.redraw([text('news'), settings({ ...outer, parameters: { ...outer.parameters, content: undefined } })]);
+  await expect.poll(dialogs).toBe(0);
+  drawn.redraw([outer]);
+  await press('outer');
+  await expect.poll(dialogs).toBe(1);
+  // Another component may have its name.
+  drawn.redraw([node('singleSelectionDropdown', 'outer', { children: [node('option', 'a', { label: 'A' })] })]);
+  await expect.poll(dialogs).toBe(0);
+});
+
 test('the focus goes back to what has opened a tray, also when that comes anew, until the shopper goes on', async () => {
   const content = (key: string) => [node('column', key, { children: [tray('tray')] })];
   const opener = () => document.querySelector<HTMLElement>('[data-testid="tray_gesture_detector"]');
@@ -108,6 +143,7 @@ test('the focus goes back to what has opened a tray, also when that comes anew, 
   const before = opener();
   drawn.redraw(content('new'));
   expect(opener()).not.toBe(before);
+  await pressBeside();
   await expect.poll(() => document.activeElement).toBe(opener());
   await open();
   await pressBeside();
@@ -431,6 +467,14 @@ test('a long press shows a hint, and does not press the button that it is about'
   expect([sent(), bubbles()]).toEqual([['/order'], 0]);
   await userEvent.click(drawn.find('order_button'), { delay: 700 });
   expect([sent(), bubbles()]).toEqual([['/order'], 1]);
+});
+
+test('a tap on a hint puts it away, and presses nothing that it hides', async () => {
+  const hint = node('tooltip', 'hint', { tooltip: 'Free delivery', interaction: 'active', child: text('?') });
+  drawn = drawNodes([hint, node('button', 'order', { text: 'Order', shrinkWrapText: false, onTap: go('/order') })]);
+  await press('hint');
+  await userEvent.click(document.querySelector('[role="tooltip"]') as Element);
+  expect([sent(), document.querySelector('[data-overlay]:not([data-leaving])')]).toEqual([[], null]);
 });
 
 test('a long press of a pen opens no menu of the phone', () => {

@@ -53,7 +53,14 @@ export const tooltip = component(
           </LongPressArea>
         )}
         {overlay.draw(
-          <div className={css.bubble} role="tooltip" data-position={position} style={{ positionAnchor: anchorName }}>
+          // biome-ignore lint/a11y/useKeyWithClickEvents: for fingers; for others it goes by itself
+          <div
+            className={css.bubble}
+            role="tooltip"
+            data-position={position}
+            style={{ positionAnchor: anchorName }}
+            onClick={overlay.ground?.close}
+          >
             <Text color="inherit" testId={self.part('tooltip')}>
               {tooltip}
             </Text>

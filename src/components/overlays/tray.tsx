@@ -1,4 +1,4 @@
-import { type ReactNode, use, useMemo, useRef } from 'react';
+import { type ReactNode, use, useEffect, useMemo, useRef } from 'react';
 import { action } from '../../engine/actions/records';
 import { component, useNodeScope } from '../../engine/nodes/component';
 import { NodeView } from '../../engine/nodes/NodeView';
@@ -37,7 +37,7 @@ export const tray = component(
   TrayDefinition,
   ({ key, child, content, headerWidget, disabled, onOpen, onClose, ...properties }, self) => {
     const tellProduct = useProductAround();
-    const tray = useTray({
+    const tray = useTray(self, {
       ...properties,
       header: headerWidget && <NodeView node={headerWidget} />,
       nodes: [headerWidget, content],
@@ -51,6 +51,10 @@ export const tray = component(
     });
     const [shown] = useShowable(useMemo(() => (content ? [content] : []), [content]));
     const open = shown && tray.open;
+    const { ground } = tray;
+    useEffect(() => {
+      if (!shown) ground?.close();
+    }, [shown, ground]);
     return (
       <>
         <WholePress

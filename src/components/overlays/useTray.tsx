@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import type { NodeDefinition } from '../../engine/nodes/node';
+import type { Named } from '../../engine/nodes/useLasting';
 import type { Overlay } from '../../engine/overlays/ground';
 import { useOverlay } from '../../engine/overlays/useOverlay';
 import { TrayPanel, type TrayPanelProps } from './TrayPanel';
@@ -13,16 +14,16 @@ type Options = Omit<TrayPanelProps, 'children'> &
 /**
  * A tray of the component's own: `open` shows it, and `draw` puts its content into it.
  *
- *     const tray = useTray({ trayType: 'fixedHeader', header: <Title /> });
+ *     const tray = useTray(self, { trayType: 'fixedHeader', header: <Title /> });
  *     return <><Pressable onPress={tray.open} />{tray.draw(<Choices />)}</>;
  *
  * What is in it closes it with `useNodeScope().ground.close()`.
  */
-export function useTray({ nodes, onOpen, onClose, ...tray }: Options) {
-  const overlay = useOverlay();
+export function useTray(self: Named, { nodes, onOpen, onClose, ...tray }: Options) {
+  const overlay = useOverlay(self, onClose);
   return {
     ground: overlay.ground,
-    open: () => overlay.open({ modal: tray.modal ?? true, onOpen, onClose }, nodes),
+    open: () => overlay.open({ modal: tray.modal ?? true, onOpen }, nodes),
     draw: (content: ReactNode) => overlay.draw(<TrayPanel {...tray}>{content}</TrayPanel>),
   };
 }

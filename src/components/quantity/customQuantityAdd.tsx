@@ -51,7 +51,7 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
           >
             {returnableInfoTitle}
           </Text>
-          <Info properties={properties} />
+          <Info properties={properties} self={self} />
         </div>
         <div className={css.containers}>
           <Text fontSize="qx-font-size-2" lineHeight="qx-font-line-height-5" testId={self.part('returnable_message')}>
@@ -86,10 +86,10 @@ function CustomQuantityAdd({ properties, self }: { properties: Properties; self:
 }
 
 /** Opens a tray that says more about the containers. */
-function Info({ properties }: { properties: Properties }): ReactNode {
+function Info({ properties, self }: { properties: Properties; self: Self }): ReactNode {
   const { infoTrayTitle, infoTrayContent, returnableInfoTitle } = properties;
   const header = infoTrayTitle && <NodeView node={infoTrayTitle} />;
-  const tray = useTray({ trayType: 'fixedHeader', header, nodes: [infoTrayTitle, infoTrayContent] });
+  const tray = useTray(self, { trayType: 'fixedHeader', header, nodes: [infoTrayTitle, infoTrayContent] });
   return (
     <>
       <Pressable label={returnableInfoTitle || 'info'} onPress={tray.open}>

@@ -1,4 +1,4 @@
-import { useId, useState } from 'react';
+import { useId } from 'react';
 import { expandableState, iconFontFamily } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { CardStyle } from '../../design/styles/cards';
@@ -10,6 +10,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
+import { useLasting } from '../../engine/nodes/useLasting';
 import { present } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
@@ -47,7 +48,7 @@ export const expandableSections = component(
   ExpandableSectionsDefinition,
   ({ title, content, state, semanticLabel, onHeaderTap, durationAnimation, styleOverrides: own }, self) => {
     const style = useStyle(ExpandableSectionsStyle, own);
-    const [isOpen, setOpen] = useState(state !== 'collapsed');
+    const [isOpen, setOpen] = useLasting(self, () => state !== 'collapsed');
     const id = useId();
     const toggle = () => {
       // While it still moves, a press opens it, whichever way it goes.

@@ -31,6 +31,30 @@ test('a section opens and closes, tells so, and hides its content from everybody
   remove();
 });
 
+test.each<[type: string, parameters: object]>([
+  ['expandableSections', { title: 'Payment', content }],
+  ['expansionTile', { title: { type: 'text', parameters: { text: 'Payment' } }, children: [content] }],
+])(
+  'an %s that is open stays so when a new page has it elsewhere, at once and without a motion',
+  async (type, parameters) => {
+    const section = { type, key: 'x', parameters };
+    const { element, find, redraw, remove } = drawNodes([section]);
+    const header = () => find('x').querySelector('button') as HTMLElement;
+    header().click();
+    await expect.poll(() => header().ariaExpanded).toBe('true');
+    const before = header();
+    redraw([{ type: 'column', parameters: { children: [section, { ...section, key: 'y' }] } }]);
+    expect([header() === before, header().ariaExpanded, find('inside_button').checkVisibility()]).toEqual([
+      false,
+      'true',
+      true,
+    ]);
+    expect(element.getAnimations({ subtree: true })).toEqual([]);
+    expect(find('y').querySelector('button')?.ariaExpanded).toBe('false');
+    remove();
+  },
+);
+
 test.each(['leading', 'trailing'])(
   'a tile leaves its title the room that a badge at its "%s" does not need',
   (side) => {

@@ -6,6 +6,7 @@ import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeList, NodeView } from '../../engine/nodes/NodeView';
 import { header, node, nodes } from '../../engine/nodes/node';
+import { useLasting } from '../../engine/nodes/useLasting';
 import { present, required, text, truth } from '../../records/kinds';
 import { record } from '../../records/record';
 import { PressArea } from '../buttons/Pressable';
@@ -68,7 +69,7 @@ const milliseconds = 200;
 export const expansionTile = component(
   ExpansionTileDefinition,
   ({ title, subtitle, leading, trailing, children, childrenPadding: padding, ...properties }, self) => {
-    const [isOpen, setOpen] = useState(properties.initiallyExpanded);
+    const [isOpen, setOpen] = useLasting(self, () => properties.initiallyExpanded);
     const [isDrawn, setDrawn] = useState(isOpen);
     const id = useId();
     if (isOpen && !isDrawn) setDrawn(true);

@@ -82,9 +82,9 @@ test.each([
   ['center', 372],
   ['bottomStart', 744],
 ])('a short layer stays at "%s" while the other one scrolls', async (alignment, top) => {
-  const layer = (key: string, parameters: object) => node('section', { ...parameters, children: [row(key)] });
+  const short = node('section', { shrinkWrap: true, children: [row('short', 100.4)] });
   const rows = Array.from({ length: 20 }, (_, index) => row(`row ${index}`));
-  const children = [node('section', { children: rows }), layer('short', { shrinkWrap: true })];
+  const children = [node('section', { children: rows }), short];
   const body = [node('sliverStackLinkedScroll', { alignment, children })];
   const { topOf, find } = await open({ physics: 'never', body });
   for (const scrolled of [100, 300, 1000]) {

@@ -135,6 +135,17 @@ function fitAll(candidates: readonly FittedText[]): void {
   cut.forEach(({ text }, index) => {
     text.element.dataset.cut = losses[index];
   });
+  const lines = cut.filter(({ text }) => text.bounds.lines === 1).map(({ text }) => text.element);
+  shrinkWords(lines.filter((line) => getComputedStyle(line).whiteSpace === 'normal'));
+}
+
+/** A label that goes on in another line when it is cut gets as small as its longest word needs. */
+function shrinkWords(labels: readonly HTMLElement[]): void {
+  const shares = labels.map((label) => label.clientWidth / label.scrollWidth);
+  labels.forEach(({ style }, index) => {
+    const share = shares[index] ?? 1;
+    if (share < 1) style.fontSize = `calc(${style.fontSize} * ${share})`;
+  });
 }
 
 function isOpen(search: SizeSearch): boolean {

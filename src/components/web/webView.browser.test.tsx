@@ -80,9 +80,10 @@ test.each([
   await expect.poll(() => drawn.find('web').ariaBusy).toBe('false');
   const page = frame()?.contentWindow;
   if (page) page.location.href = bank.replace('bank', 'thief');
-  await expect.poll(() => drawn.element.textContent).toBe(said);
+  const alert = () => drawn.element.querySelector('[role=alert]')?.textContent;
+  await expect.poll(alert).toBe(said);
   drawn.find('web_reload_button').click();
-  await expect.poll(() => [drawn.element.textContent, frame()?.hidden]).toEqual(['', false]);
+  await expect.poll(() => [alert(), frame()?.hidden]).toEqual([undefined, false]);
 });
 
 test.each([
@@ -106,6 +107,15 @@ test.each([
   draw({ ...parameters, onNotAllowedWidget: sorry });
   expect(drawn.element.querySelector('iframe')).toBeNull();
   expect(drawn.find('sorry').textContent).toBe('Not here');
+});
+
+test.each([
+  [payment, []],
+  [bank + payment, [bank + payment]],
+])('below %s stands a way to open it in the browser if it is a page of somebody else', (url, ways) => {
+  draw({ url });
+  const links = [...drawn.element.querySelectorAll<HTMLAnchorElement>('a[target=_blank]')];
+  expect(links.map(({ href }) => href)).toEqual(ways);
 });
 
 test('a page that could not come while the phone was offline comes when it is online again', async () => {

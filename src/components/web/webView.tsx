@@ -121,6 +121,13 @@ function Page({ view, self, address, hosts }: PageProps): ReactNode {
           </div>
         )}
       </div>
+      {address.origin !== location.origin && (
+        <a className={css.outside} href={address.href} target="_blank" rel="noopener">
+          <Text fontSize="qx-font-size-2" color="qx-color-interface-label-secondary" decorations={['underline']}>
+            {ownText('pageOutside')}
+          </Text>
+        </a>
+      )}
       {view.allowNavigationControls && (
         <Controls
           view={view}

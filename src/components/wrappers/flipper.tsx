@@ -1,9 +1,10 @@
-import { createContext, useCallback, useLayoutEffect, useRef, useState } from 'react';
+import { createContext, useCallback, useLayoutEffect, useRef } from 'react';
 import { look } from '../../design/look';
-import { component } from '../../engine/nodes/component';
+import { component, type Self } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
+import { useLasting } from '../../engine/nodes/useLasting';
 import { focus } from '../../engine/overlays/focus';
 import { present, required } from '../../records/kinds';
 import { record } from '../../records/record';
@@ -25,7 +26,7 @@ const FlipperDefinition = record('FlipperDefinition', {
 
 /** A card with two faces. It has the size of its front, and keeps what was typed into either face. */
 export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchBack, durationMs }, self) => {
-  const { card, isTurned, flip } = useFlip();
+  const { card, isTurned, flip } = useFlip(self);
   const turned = isTurned ? css.turned : '';
   return (
     <Flip value={flip}>
@@ -55,15 +56,15 @@ export const flipper = component(FlipperDefinition, ({ front, back, flipOnTouchB
 export const Flip = createContext<(() => void) | undefined>(undefined);
 
 /** Who taps while the card turns is not heard, however late a slow phone begins to turn it. */
-function useFlip() {
+function useFlip(self: Self) {
   const card = useRef<HTMLDivElement>(null);
   const isTurning = useRef(false);
-  const [isTurned, setTurned] = useState(false);
+  const [isTurned, setTurned] = useLasting(self, () => false);
   const flip = useCallback(() => {
     if (isTurning.current) return;
     isTurning.current = true;
     setTurned((before) => !before);
-  }, []);
+  }, [setTurned]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each turn is a motion of its own
   useLayoutEffect(() => {
     const [shown, hidden] = [':not([inert])', '[inert]'].map((face) => card.current?.querySelector(`:scope > ${face}`));

@@ -59,6 +59,18 @@ const settled = async () => {
   for (let turn = 0; turn < 20; turn++) await undefined;
 };
 
+test('whoever waits for answers waits for those to what the shopper has told, and not to what they look for', async () => {
+  const { queues, run, answer } = backend();
+  run(call('get', 'look'));
+  run(call('post', 'order'));
+  const end = vi.fn();
+  void queues.answers().then(end);
+  await settled();
+  expect(end).not.toHaveBeenCalled();
+  await answer(1);
+  expect(end).toHaveBeenCalled();
+});
+
 test('a queue gathers calls of one type to one address, and sends one batch at a time', async () => {
   const { run, delivered, answer, sent } = backend();
   run(call('post', 'a', 'cart'));

@@ -55,6 +55,11 @@ export class ActionQueues {
     return this.open.some(({ isAnswered }) => !isAnswered);
   }
 
+  /** Ends when there is an answer to all that the shopper has told by now. */
+  async answers(): Promise<void> {
+    await Promise.all(this.open.flatMap(({ call, result }) => (roles[call.role].tells === 'shopper' ? result : [])));
+  }
+
   /** What the page waits for. */
   openOn(page: object): readonly Turn[] {
     return this.open.filter((turn) => turn.page === page && !turn.isAnswered && !turn.isReplaced);

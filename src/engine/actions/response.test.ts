@@ -11,7 +11,7 @@ test('an empty answer asks for nothing and has failed', () => {
 });
 
 test.each([
-  [{ action: { reload: true } }, { reload: true, closeModal: true }],
+  [{ action: { reload: true } }, { reload: true, closeModal: false }],
   [{ action: { closeModal: true } }, { reload: false, closeModal: true }],
   [{ action: { themeType: 'a', themeName: 'b' } }, { themeName: 'a' }],
   [{ action: { themeType: null, themeName: 7 } }, { themeName: '7' }],

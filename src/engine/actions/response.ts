@@ -28,7 +28,10 @@ export const ButtonItem = record('ButtonItem', {
 });
 export type ButtonItem = Of<typeof ButtonItem>;
 
-/** A message over the page: "banner", "dialog", or for any other type a short note. */
+/**
+ * A message over the page: "banner", "dialog", or for any other type a short note. A tap or a swipe puts all but a dialog away
+ * before their time.
+ */
 export const OverlayMessage = record(
   'OverlayMessage',
   {
@@ -79,7 +82,7 @@ const parameters = record(
     message: text(),
     /** What outside services are told, as far as the shopper lets them know. */
     trackDataList: listOf(TrackingEvent)([]),
-    /** Loads the page again. */
+    /** Loads the page again. What lies over it stays open, but for the dialog or tray whose button has asked. */
     reload: truth(false),
     /** Closes what has asked: the page, or the dialog or tray over it. */
     closePage: truth(false),
@@ -163,11 +166,12 @@ export const emptyResult: ActionResult = toActionResult(ActionResponse.read({ re
 export const failedResult: ActionResult = { ...emptyResult, failed: true };
 export const unansweredResult: ActionResult = { ...failedResult, unanswered: true };
 export const missingResult: ActionResult = { ...failedResult, missing: true };
-export const logoutResult = logoutFor('');
+export const logoutResult = logoutWith({});
+/** The same for somebody who was signed in: their session has ended, and they are told. */
+export const endedResult = logoutWith({ isEnded: 'true' });
 
-/** The shopper is signed out, and reads on the page that they come to what has become of their tap. */
-export function logoutFor(message: string): ActionResult {
-  const polling = { action: 'action:logout', type: 'get', parameters: { message }, timeInMilliseconds: 0 };
+function logoutWith(parameters: ActionItem['parameters']): ActionResult {
+  const polling = { action: 'action:logout', type: 'get', parameters, timeInMilliseconds: 0 };
   return { ...emptyResult, pollings: [TimedAction.read(polling)] };
 }
 
@@ -175,7 +179,6 @@ export function toActionResult(response: ActionResponse): ActionResult {
   const { cleanAllCache, save, trackDataList, ...told } = response.action ?? ActionParameters.defaults;
   return {
     ...told,
-    closeModal: told.closeModal || told.reload,
     render: response.render?.[0],
     offline: false,
     outdated: false,

@@ -13,7 +13,8 @@ export class Turn {
   whenOver = () => {};
   private readonly earlier: readonly Turn[];
   private readonly hasLeft: Promise<void>;
-  private readonly result: Promise<ActionResult>;
+  /** Its answer. */
+  readonly result: Promise<ActionResult>;
   /** Ends when the app goes away. */
   readonly isUrgent: Promise<void>;
   private isSent = false;

@@ -70,7 +70,11 @@ export function followSuccessors(page: HTMLElement): () => void {
   };
   const observer = new MutationObserver(() => {
     if (!focused || focused.isConnected || document.activeElement !== document.body) return;
+    const { localName, name } = focused as HTMLInputElement;
     focused = undefined;
+    // Whoever types goes on typing where a new page has the field.
+    const field = name && page.querySelector(`${localName}:is(input, textarea)[name="${CSS.escape(name)}"]`);
+    if (field && focus(field, true)) return;
     const place = places.find(({ around }) => around.isConnected);
     if (!place) return;
     const successor = place.around.children[place.index];
@@ -99,4 +103,22 @@ export function focus(element: Element | null | undefined, mayType = false): boo
   if (place.tabIndex < 0) place.tabIndex = -1;
   place.focus({ preventScroll: true });
   return document.activeElement === place;
+}
+
+/**
+ * Keeps how far a part of the screen is scrolled, and what has the focus in it. The result brings the same part there when
+ * it has been drawn anew, at once and without a motion.
+ */
+export function keepPlace(part: Element): () => void {
+  const all = [...part.querySelectorAll('*')];
+  const scrolled = all.map(({ scrollTop: top, scrollLeft: left }) => ({ top, left }));
+  const { activeElement } = document;
+  return () => {
+    for (const motion of part.getAnimations({ subtree: true })) if (motion instanceof CSSTransition) motion.finish();
+    for (const [index, element] of [...part.querySelectorAll('*')].entries()) {
+      const { top = 0, left = 0 } = scrolled[index] ?? {};
+      if (top !== 0 || left !== 0) element.scrollTo({ top, left, behavior: 'instant' });
+      if (all[index] === activeElement && element.tagName === activeElement?.tagName) focus(element, true);
+    }
+  };
 }

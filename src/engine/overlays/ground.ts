@@ -9,6 +9,8 @@ export interface Overlay {
   view(ground: Ground): ReactNode;
   /** Nothing below it can be reached as long as it is open. */
   readonly modal?: boolean | undefined;
+  /** It is like a page to the shopper. */
+  readonly fillsScreen?: boolean | undefined;
   /** It goes by itself, and the way back takes no notice of it. */
   readonly passing?: boolean | undefined;
   /** A menu: it has closed when the shopper comes back from where it led. */

@@ -1,11 +1,15 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, use, useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react';
 import { createPortal } from 'react-dom';
 import { useScopeClass } from '../../design/ThemeScope';
 import { randomId } from '../../platform/randomId';
 import { useNodeScope } from '../nodes/component';
+import { ScreensAhead } from '../nodes/growth';
 import { Memory } from '../nodes/memory';
-import { type NodeScope, NodeScopeContext, scopeOver } from '../nodes/scope';
+import { NodeScopeContext, scopeOver } from '../nodes/scope';
+import { type Named, useLasting } from '../nodes/useLasting';
 import { withComponents } from '../pages/loadComponents';
+import { type Listener, Listeners } from '../state/listeners';
+import { keepPlace } from './focus';
 import type { Ground, Overlay } from './ground';
 
 interface Control {
@@ -13,7 +17,7 @@ interface Control {
    * Opening twice opens once. What is in it may need code that is still on its way: it opens with that, and the result ends
    * then.
    */
-  open(options?: Omit<Overlay, 'id' | 'view'>, content?: unknown): unknown;
+  open(options?: Omit<Overlay, 'id' | 'view' | 'onClose'>, content?: unknown): unknown;
   /** Puts a part of the component over the page; nothing as long as it is closed. */
   draw(content: ReactNode): ReactNode;
   /** What that part stands on as long as it is open: an action of the component that is set off there names it. */
@@ -25,16 +29,20 @@ interface Control {
  * `{overlay.draw(<Panel>...</Panel>)}` among what the component draws says what is in it. That part stays the
  * component's own: it follows the page's state and partial updates, and goes when the component goes. What is in it
  * closes it with the `ground` of its scope.
+ *
+ * `self` is the component: by its name what is open stays so when a new page has it in another place.
  */
-export function useOverlay(): Control {
+export function useOverlay(self: Named = nobody, onClose?: () => void): Control {
   const scope = useNodeScope();
   const scopeClass = useScopeClass();
-  const [id] = useState(randomId);
-  /** Inputs of the same name in the overlay of another component are others. */
-  const [memory] = useState(() => new Memory());
-  const place = useRef<ReactNode>(undefined);
-  const [opened, setOpened] = useState<{ place: HTMLElement; scope: NodeScope }>();
-  useEffect(() => opened?.scope.ground.close, [opened]);
+  const ahead = use(ScreensAhead);
+  const [layer] = useLasting(
+    self,
+    () => new Layer(),
+    (gone) => gone.close(),
+  );
+  const opened = useSyncExternalStore(layer.subscribe, layer.current);
+  const inside = useMemo(() => opened && scopeOver(scope, opened.ground, layer.memory), [scope, opened, layer]);
   /** The component may go while the code for what is in the overlay is on its way. */
   const isGone = useRef(false);
   useLayoutEffect(
@@ -43,32 +51,86 @@ export function useOverlay(): Control {
     },
     [],
   );
-  /** The same one when it opens again before it has gone. */
-  const placeOn = (ground: Ground) => {
-    place.current ??= (
-      <div
-        ref={(element) => {
-          if (!element) return;
-          setOpened({ place: element, scope: scopeOver(scope, ground, memory) });
-          return () => setOpened(undefined);
-        }}
-      />
-    );
-    return place.current;
-  };
+  useLayoutEffect(() => {
+    layer.goOn();
+    return () => layer.leave();
+  }, [layer]);
+  useLayoutEffect(() => {
+    layer.onClose = onClose;
+  });
   return {
-    ground: opened?.scope.ground,
+    ground: opened?.ground,
     open: (options, content) =>
       withComponents(scope, content, () => {
-        if (!isGone.current) scope.cover({ ...options, id, view: placeOn });
+        const view = (ground: Ground) => layer.on(ground);
+        if (!isGone.current) scope.cover({ ...options, id: layer.id, view, onClose: () => layer.onClose?.() });
       }),
     draw: (content) =>
       opened &&
       createPortal(
-        <NodeScopeContext value={opened.scope}>
-          <div className={scopeClass}>{content}</div>
+        <NodeScopeContext value={inside}>
+          <ScreensAhead value={layer.hasMoved ? Number.POSITIVE_INFINITY : ahead}>
+            <div className={scopeClass}>{content}</div>
+          </ScreensAhead>
         </NodeScopeContext>,
         opened.place,
       ),
   };
+}
+
+const nobody = { identity: undefined };
+
+interface Opened {
+  readonly place: HTMLElement;
+  readonly ground: Ground;
+}
+
+/** Where a component shows a part of itself. It outlives what is drawn of the component. */
+class Layer {
+  readonly id = randomId();
+  /** Inputs of the same name in the overlay of another component are others. */
+  readonly memory = new Memory();
+  onClose: (() => void) | undefined;
+  /** It is scrolled to where it was, so all above must be there. */
+  hasMoved = false;
+  private opened: Opened | undefined;
+  private view: ReactNode;
+  /** Brings what is drawn anew to where the shopper was in it. */
+  private comeBack: (() => void) | undefined;
+  private readonly listeners = new Listeners();
+
+  readonly subscribe = (listener: Listener) => this.listeners.add(listener);
+
+  readonly current = (): Opened | undefined => this.opened;
+
+  /** The same place when it opens again before it has gone. */
+  on(ground: Ground): ReactNode {
+    this.hasMoved = false;
+    const attach = (place: HTMLElement | null) => {
+      if (!place) return undefined;
+      this.change({ place, ground });
+      return () => this.change(undefined);
+    };
+    this.view ??= <div ref={attach} />;
+    return this.view;
+  }
+
+  close(): void {
+    this.opened?.ground.close();
+  }
+
+  leave(): void {
+    this.comeBack = this.opened && keepPlace(this.opened.place);
+    this.hasMoved = this.opened !== undefined;
+  }
+
+  goOn(): void {
+    this.comeBack?.();
+    this.comeBack = undefined;
+  }
+
+  private change(opened: Opened | undefined): void {
+    this.opened = opened;
+    this.listeners.tell();
+  }
 }

@@ -20,12 +20,8 @@ interface Props {
 export function Drawer({ node, side = 'start', onChange, opener: given }: Props): ReactNode {
   const own = useRef<HTMLButtonElement>(null);
   const opener = given ?? own;
-  const overlay = useOverlay();
-  const open = () =>
-    overlay.open(
-      { modal: true, leadsOn: true, onOpen: () => onChange?.(true), onClose: () => onChange?.(false) },
-      node,
-    );
+  const overlay = useOverlay({ identity: `drawer ${side}` }, () => onChange?.(false));
+  const open = () => overlay.open({ modal: true, leadsOn: true, onOpen: () => onChange?.(true) }, node);
   const openBySwipe = useEffectEvent(open);
   useEffect(() => {
     const frame = opener.current?.parentElement;

@@ -304,6 +304,7 @@ export class PageController {
     this.options.cover({
       id,
       modal: true,
+      fillsScreen: true,
       view: (ground) => {
         page = new PageController({ ...this.options, ground, below: this });
         page.content.show(document);

@@ -11,8 +11,12 @@ export const english = {
   unsureMessage: 'This may have reached us. Please check before you try again.',
   unsureButton: 'Check',
   changeMessage: 'There was a problem with your last change. Please check it.',
+  arrivedMessage: 'This has reached us.',
   refusedMessage: 'This did not work. Please try again later.',
+  signedOutMessage: 'You have been signed out. Sign in to see your cart again.',
+  signInButton: 'Sign in',
   refusedPage: 'This page can’t be shown here.',
+  pageOutside: 'Not working here? Open in the browser',
   trackingUsageTitle: 'Manage data privacy',
   trackingUsageDescription:
     'This allows us to identify you across channels and tailor our ads for you where you enjoy the most. You can change your settings at any time. For more information, review our Privacy Notice.',

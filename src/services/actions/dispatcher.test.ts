@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ActionCall, itemCall } from '../../engine/actions/call';
-import { missingResult } from '../../engine/actions/response';
+import { failedResult, missingResult } from '../../engine/actions/response';
 import { MissingCode } from '../../platform/code';
 import { isStillRight } from '../start/startRoute';
 import { testApp } from '../testing';
@@ -138,6 +138,8 @@ test.each([
   ['the network is gone', false, '/offer', { failed: true }, 'No internet connection'],
   ['the backend has a page for it', true, '/offer', { failed: true, ...page }, '"body":[]'],
   ['the backend knows no such offer', true, '/offer', missingResult, 'Page not found'],
+  ['the backend says why it has none', true, '/offer', { ...missingResult, message: 'Sold out' }, 'Sold out'],
+  ['the backend says what is wrong', true, '/offer', { failed: true, message: 'Closed today' }, 'Closed today'],
   ['the shop has no such page', true, '/nothing', {}, 'Page not found'],
   ['nobody can tell whether there is such a page', true, '/nothing', { failed: true }, 'This did not work'],
   ['nobody can be asked for it', true, '/nothing', { failed: true, unreached: true }, 'check your data connection'],
@@ -147,6 +149,20 @@ test.each([
   const { render } = await app.run('action:load_page', { path });
   expect(JSON.stringify(render)).toContain(shown);
 });
+
+test.each([missingResult, failedResult])(
+  'what an answer without a page wants done besides holds when it fails',
+  async (failure) => {
+    const besides = { themeName: 'night' };
+    const leadsOn = { closePage: true, message: 'Sold out' };
+    const app = await testApp({
+      'backend:/offer': { ...failure, ...besides },
+      'backend:/product': { ...failure, ...leadsOn },
+    });
+    expect(await app.run('action:load_page', { path: '/offer' })).toMatchObject({ themeName: 'night', failed: true });
+    expect(await app.run('action:load_page', { path: '/product' })).toEqual({ ...failure, ...leadsOn });
+  },
+);
 
 test.each([
   [{ type: 'page', body: [{ type: 'text', parameters: { text: 'Call us' } }] }, 'Call us'],

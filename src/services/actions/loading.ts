@@ -148,20 +148,22 @@ async function withoutAddress(route: Route | null | undefined, app: AppParts): P
 async function orMissingPage(result: ActionResult, { session, device }: AppParts): Promise<ActionResult> {
   if (!result.missing || !hasNothingToShow(result)) return result;
   const { home, entrance } = specialRoutes(device.store);
-  return missingPage((await session.isSignedIn()) ? home : entrance);
+  const render = missingPage(result, (await session.isSignedIn()) ? home : entrance);
+  return { ...result, message: undefined, render };
 }
 
-/** The backend has its own pages for failures; only without one the app steps in. */
-export function hasNothingToShow({ failed, render }: ActionResult): boolean {
-  return failed && !render;
+/** The backend has its own pages for failures, or leads elsewhere; only without either the app steps in. */
+export function hasNothingToShow({ failed, render, goTo, closePage, refreshPreviousPage }: ActionResult): boolean {
+  return failed && !render && !goTo && !closePage && !refreshPreviousPage;
 }
 
-/** The page of a route while there is nothing else to show. */
+/** The page of a route while there is nothing else to show. What the answer wants done besides still holds. */
 export function standIn(
   { device: { isOnline, store }, navigation }: AppParts,
   path: string,
-  { unreached }: ActionResult,
+  answer: ActionResult,
 ): ActionResult {
-  const { render = {}, ...rest } = isOnline() ? errorPage(unreached) : noNetworkPage(store);
+  const said = answer.unanswered ? failedResult : { ...answer, message: undefined };
+  const { render = {}, ...rest } = isOnline() ? { ...said, render: errorPage(answer) } : noNetworkPage(store);
   return { ...rest, offline: true, render: withTabBar(render, path, navigation) };
 }

@@ -1,6 +1,6 @@
 import { isStartPage, specialRoutes } from '../../network/specialRoutes';
 import { whenItComes } from '../../platform/code';
-import { isOn } from '../../platform/settings';
+import { endedSession, isOn } from '../../platform/settings';
 import { isBannerDue, preferencesKey, trackingAnswer } from '../consent/gate';
 import { openWaitingLink } from '../links/links';
 import type { AppParts } from '../parts';
@@ -12,7 +12,7 @@ type Check = (path: string, app: AppParts) => Promise<void>;
 /** What is due once a certain page has loaded. The checks start in this order, and the page waits for none. */
 const checks: readonly Check[] = [introduce, forgetDeletedUser, openLinkThatWaits];
 /** Nobody is asked anything in front of a page of failure. */
-const questions: readonly Check[] = [askForTracking, showConsentBanner, showPreferences, offerMessages];
+const questions: readonly Check[] = [tellOfEnd, askForTracking, showConsentBanner, showPreferences, offerMessages];
 
 export function runPageChecks(path: string, app: AppParts, hasFailed = false): void {
   for (const check of hasFailed ? checks : [...checks, ...questions])
@@ -25,6 +25,11 @@ async function introduce(_: string, { device, session, outside, life }: AppParts
   if (!life.isCalm || store.read('is_identified') === 'true' || !(await session.isSignedIn())) return;
   await (await outside())?.identify();
   store.write('is_identified', 'true');
+}
+
+/** Whoever was signed out without having wished for it reads so. */
+async function tellOfEnd(_: string, app: AppParts): Promise<void> {
+  if (app.device.store.read(endedSession)) await (await import('../session/endedSession')).tellOfEnd(app);
 }
 
 /** Everybody is asked once, on the first page that they reach. */

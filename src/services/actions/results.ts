@@ -170,8 +170,10 @@ async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<vo
 /** For a dialog or tray, which has asked by itself, the previous page is the one that it lies over. */
 function leaveTray({ result, call, page }: Answer, app: AppParts): void {
   const { navigation } = app;
-  if (result.refreshPreviousPage || result.closePage) call.ground?.close();
-  if (!result.refreshPreviousPage) return;
+  const { refreshPreviousPage, closePage, reload } = result;
+  // Who has pressed "Save" there is done with it. What they only set there leaves it open.
+  if (refreshPreviousPage || closePage || (reload && call.role === 'order')) call.ground?.close();
+  if (!refreshPreviousPage) return;
   if (navigation.current?.id === page) reloadTop(app);
   else navigation.update(page, { valid: false });
 }

@@ -1,5 +1,6 @@
 import { parameter } from '../../engine/actions/parameters';
 import { action, formAction, others } from '../actions/action';
+import { endSession } from '../session/endedSession';
 import { openJourney } from '../session/journey';
 import { signOut } from '../session/signOut';
 import { refreshToken } from '../session/startSession';
@@ -8,10 +9,10 @@ export const actions = {
   /** Signs the shopper out, forgets what belongs to them, and shows the shop's first page. */
   'action:logout': action(
     {
-      /** Is said there. */
-      message: parameter.text(''),
+      /** It is no wish of theirs: they read so there, and can sign in again. */
+      isEnded: parameter.truth(false),
     },
-    ({ message }, app) => signOut(app, message),
+    ({ isEnded }, app) => (isEnded ? endSession(app) : signOut(app)),
   ),
 
   /**

@@ -5,7 +5,7 @@ import { askInTurn } from './questions';
 test('the app asks on its first page only, once that is there and nothing lies over it', async () => {
   const app = await testApp({ 'backend:/offer': { failed: true } });
   app.device.store.write('public_route', '/offer');
-  const asked = () => app.runOnPage.mock.calls.map(([{ action }]) => action);
+  const asked = () => app.navigation.entries.some(({ id }) => id === 'tracking');
   const load = async (path: string) => {
     await app.run('action:load_page', { path });
     // The code that asks loads first.
@@ -14,14 +14,14 @@ test('the app asks on its first page only, once that is there and nothing lies o
   };
   await app.run('/offer', {}, 'navigation');
   await load('/offer');
-  expect(asked()).toEqual([]);
+  expect(asked()).toBe(false);
 
   await app.run('/home', {}, 'navigation');
   await app.run('/product', {}, 'navigation');
   await load('/home');
-  expect(asked()).toEqual([]);
+  expect(asked()).toBe(false);
   app.navigation.back();
-  await expect.poll(asked).toEqual(['action:show_custom_alert']);
+  await expect.poll(asked).toBe(true);
 });
 
 test('of several questions one comes after the other, each once, and what is no longer due goes or never comes', async () => {

@@ -2,6 +2,7 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { drag, tap } from '../../../tests/finger';
 import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
 import { OverlayMessage } from '../../engine/actions/response';
@@ -48,6 +49,20 @@ test('a notice can be read for its time, also by those who come back from anothe
   expect(text()).toBe('Not ordered');
   pass(1);
   expect(text()).toBe('');
+});
+
+test('a tap on a notice puts it away, and so does a swipe', async () => {
+  const { messages, element } = drawNotices();
+  const text = () => element.textContent;
+  for (const [message, touch] of [
+    ['Saved', tap],
+    ['Not saved', (notice: Element) => drag(notice, -300, 0)],
+  ] as const) {
+    flushSync(() => messages.show({ type: 'banner', message, durationInSeconds: 999 }));
+    expect(text()).toBe(message);
+    await touch(element.querySelector('[data-testid=notice]') as Element);
+    await expect.poll(text).toBe('');
+  }
 });
 
 test('on a phone that lies on its side a long question in large letters begins on the screen, and so do its answers', async () => {

@@ -1,27 +1,64 @@
-import { type ReactNode, useEffect, useSyncExternalStore } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react';
 import { Alert } from '../../components/overlays/Alert';
+import { Swipe } from '../../components/overlays/Swipe';
+import { AlertsStyle } from '../../design/styles/pages';
+import { useStyle } from '../../design/ThemeScope';
 import { whenInFront } from '../../platform/inFront';
-import type { Messages } from './messages';
+import { rememberPlaces, takeHeadroom } from './headroom';
+import type { Messages, Notice } from './messages';
 import css from './Notices.module.css';
 
+interface Props {
+  readonly messages: Messages;
+  /** A dialog, tray or menu is open: the message stands above it, and covers nothing of it. */
+  readonly overPanel?: boolean;
+}
+
 /** The place where notices appear. It is always there, so that screen readers read out what comes into it. */
-export function Notices({ messages }: { messages: Messages }): ReactNode {
+export function Notices({ messages, overPanel = false }: Props): ReactNode {
   const notice = useSyncExternalStore(messages.subscribe, messages.current);
-  useEffect(() => notice && whenInFront(() => messages.hide(notice), notice.lifetime), [messages, notice]);
   return (
-    <div className={css.place} role="status">
-      {notice && (
-        <div className={css.notice}>
-          <Alert
-            variant={notice.status === 'userTriggeredStatus' ? 'snackbar' : 'toast'}
-            alertType={notice.status}
-            message={notice.message}
-            maxLines={notice.maxLines}
-            actions={notice.buttons.map(({ label, press }) => ({ text: label, onTap: press }))}
-            testId="notice"
-          />
-        </div>
-      )}
+    <div className={`${css.place} ${overPanel ? css.above : ''}`} role="status">
+      {notice && <Shown key={notice.id} notice={notice} overPanel={overPanel} messages={messages} />}
+    </div>
+  );
+}
+
+interface ShownProps extends Required<Props> {
+  readonly notice: Notice;
+}
+
+/** Its time, a tap or a swipe takes it away. */
+function Shown({ notice, messages, overPanel }: ShownProps): ReactNode {
+  const { status, message, maxLines, buttons, lifetime } = notice;
+  const hide = () => messages.hide(notice);
+  const { dismissDirection } = useStyle(AlertsStyle);
+  const box = useRef<HTMLDivElement>(null);
+  useEffect(() => whenInFront(() => messages.hide(notice), lifetime), [messages, notice, lifetime]);
+  useLayoutEffect(() => {
+    rememberPlaces();
+    return rememberPlaces;
+  }, []);
+  useLayoutEffect(() => (overPanel && box.current ? takeHeadroom(box.current) : undefined), [overPanel]);
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: for fingers; for others it goes by itself
+    // biome-ignore lint/a11y/useKeyWithClickEvents: see above
+    <div
+      ref={box}
+      className={css.notice}
+      onClick={({ target }) => !(target as Element).closest('button') && hide()}
+      data-message
+    >
+      <Swipe direction={dismissDirection} onEnd={(isGone) => isGone && hide()}>
+        <Alert
+          variant={status === 'userTriggeredStatus' ? 'snackbar' : 'toast'}
+          alertType={status}
+          message={message}
+          maxLines={maxLines}
+          actions={buttons.map(({ label, press }) => ({ text: label, onTap: press }))}
+          testId="notice"
+        />
+      </Swipe>
     </div>
   );
 }

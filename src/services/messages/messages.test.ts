@@ -41,6 +41,17 @@ test('a press runs the action once and takes the notice away, but not the next o
   expect(shown.current()?.message).toBe('second');
 });
 
+test('what is said while the shopper is taken to another page is read there', async () => {
+  const { messages: shown } = messages();
+  let arrive = () => {};
+  const way = shown.holdDuring(() => new Promise<void>((resolve) => (arrive = resolve)));
+  shown.show({ type: 'banner', message: 'Thank you' });
+  expect(shown.current()).toBeUndefined();
+  arrive();
+  await way;
+  expect(shown.current()?.message).toBe('Thank you');
+});
+
 test('the notes of one answer are read one after the other; a later one comes at once', async () => {
   const { messages: shown } = messages();
   const say = (...texts: string[]) => {
@@ -57,6 +68,16 @@ test('the notes of one answer are read one after the other; a later one comes at
   await undefined;
   say('Removed');
   expect([read(), read()]).toEqual(['Removed', undefined]);
+});
+
+test('what has gone wrong can be read before an order is said to have gone well', async () => {
+  const { messages: shown } = messages();
+  shown.show({ type: 'banner', style: 'error', message: 'Not saved' });
+  await undefined;
+  shown.show({ message: 'Ordered' });
+  expect(shown.current()?.message).toBe('Not saved');
+  vi.advanceTimersByTime(2500);
+  expect(shown.current()?.message).toBe('Ordered');
 });
 
 test.each([

@@ -10,7 +10,8 @@ import { changeOf, type Navigation } from '../navigation/navigation';
 const statuses = ['info', 'warning', 'error', 'success', 'userTriggeredStatus'] as const;
 
 /** A message that floats over the page for a while. */
-interface Notice {
+export interface Notice {
+  readonly id: string;
   readonly status: (typeof statuses)[number];
   readonly message: string;
   readonly maxLines: number;
@@ -32,6 +33,8 @@ interface MessageParts {
 
 /** Notices that came with the tap that opened another page are still read there. */
 const justShown = 1000;
+/** What has gone wrong can be read for so long before anything else is said. */
+const toRead = 2500;
 
 /** The messages over the pages: one notice at a time, and dialogs. */
 export class Messages {
@@ -40,6 +43,7 @@ export class Messages {
   /** The notes of one answer are read one after the other. */
   private next: readonly Notice[] = [];
   private isSameAnswer = false;
+  private held: Parameters<Messages['show']>[] | undefined;
   private readonly listeners = new Listeners();
   /** The latest dialog, and what it asks. */
   private dialog = { id: '', question: {} };
@@ -66,6 +70,7 @@ export class Messages {
   show(message: Pick<OverlayMessage, 'message'> & Partial<OverlayMessage>, run = this.parts.run): void {
     const { type, style, maxLines = 4, actions = [] } = message;
     if (message.message === '') return;
+    if (this.held) return void this.held.push([message, run]);
     if (type === 'dialog') {
       // Without a network a dialog that was never needed before can't be loaded; its words are read all the same.
       this.ask(message, run).catch(() => this.show({ ...message, type: 'banner' }, run));
@@ -88,13 +93,34 @@ export class Messages {
       }));
     const seconds = banner ? (message.durationInSeconds ?? 8) : (message.waitForSeconds ?? 2);
     const look = banner ? { status, maxLines } : { status: 'userTriggeredStatus' as const, maxLines: 4 };
-    const notice: Notice = { ...look, message: message.message, buttons, lifetime: Math.max(1, seconds) * 1000 };
-    if (this.isSameAnswer && !banner) this.next = [...this.next, notice];
+    const notice: Notice = {
+      ...look,
+      id: randomId(),
+      message: message.message,
+      buttons,
+      lifetime: Math.max(1, seconds) * 1000,
+    };
+    const wrong = this.notice?.status === 'error' && status !== 'error' ? this.notice : undefined;
+    const rest = wrong ? this.shownAt + toRead - Date.now() : 0;
+    if (rest > 0) setTimeout(() => this.hide(wrong), rest);
+    if (rest > 0 || (this.isSameAnswer && !banner)) this.next = [...this.next, notice];
     else this.change(notice);
     this.isSameAnswer = true;
     queueMicrotask(() => {
       this.isSameAnswer = false;
     });
+  }
+
+  /** What is said until `step` has ended is read after it: the shopper is about to be taken to another page. */
+  async holdDuring(step: () => Promise<unknown>): Promise<void> {
+    this.held = [];
+    try {
+      await step();
+    } finally {
+      const { held } = this;
+      this.held = undefined;
+      for (const words of held) this.show(...words);
+    }
   }
 
   /** Takes away this notice, if it is still on screen, or all that there are. */

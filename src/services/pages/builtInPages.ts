@@ -1,4 +1,4 @@
-import { type ActionResult, emptyResult, failedResult, missingResult } from '../../engine/actions/response';
+import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { showsAnything } from '../../engine/pages/scaffold';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { ownText } from '../../platform/texts/ownText';
@@ -12,15 +12,18 @@ export const loadingPage: JsonMap = {
   body: [node('sizedBox', { child: node('center', { child: node('loadingSpinner', {}) }) })],
 };
 
-/** For a page that could not be loaded although there is a network. The shop itself has failed if it could be reached. */
-export function errorPage(isUnreached: boolean): ActionResult {
-  const render = {
+/**
+ * For a page that could not be loaded although there is a network. The shop itself has failed if it could be reached, and
+ * may have said why.
+ */
+export function errorPage({ message, unreached }: ActionResult): JsonMap {
+  return {
     extendBody: true,
     type: 'page',
     appBar: node('appBar', { title: ' ' }),
     body: [
       emptyState({
-        headerText: ownText(isUnreached ? 'offlineMessageDescription' : 'refusedMessage'),
+        headerText: message || ownText(unreached ? 'offlineMessageDescription' : 'refusedMessage'),
         primaryButtonText: ownText('offlineRetryButton'),
         primaryButtonOnPressed: { url: 'action:reload_page', parameters: { skeleton: 'spinner' } },
       }),
@@ -28,23 +31,21 @@ export function errorPage(isUnreached: boolean): ActionResult {
     physics: 'never',
     loadMore: false,
   };
-  return { ...failedResult, render };
 }
 
-/** For a link that is old or mistyped. */
-export function missingPage(home: string): ActionResult {
-  const render = {
+/** For a link that is old or mistyped, unless the shop knows better. */
+export function missingPage({ message }: ActionResult, home: string): JsonMap {
+  return {
     appBar: node('appBar', { title: ' ' }),
     body: [
       emptyState({
-        headerText: ownText('missingPageTitle'),
+        headerText: message || ownText('missingPageTitle'),
         primaryButtonText: ownText('missingPageButton'),
         primaryButtonOnPressed: { type: 'navigation', url: home },
       }),
     ],
     physics: 'never',
   };
-  return { ...missingResult, render };
 }
 
 /** The backend may have left a page for times without a network; otherwise, or if that is empty, it is the app's own. */
@@ -69,36 +70,6 @@ export function noNetworkPage(store: KeyValueStore): ActionResult {
     ],
   };
   return { ...emptyResult, offline: true, render };
-}
-
-/** Asks whether the app may tell others what the shopper does in it. An answer is needed to go on. */
-export function trackingTray(): JsonMap {
-  const answer = (name: 'allow' | 'deny', enabled: string, more: JsonMap) => ({
-    ...node('button', {
-      paddingRight: 'qx-space-2',
-      ...more,
-      text: ownText(name),
-      onTap: { url: 'action:enable_tracking_permission', parameters: { enabled } },
-    }),
-    key: `dialog.${name}`,
-  });
-  const children = [
-    node('text', {
-      paddingBottom: 'qx-space-4',
-      text: ownText('trackingUsageTitle'),
-      fontFamily: 'qx-font-family-heading',
-      fontSize: 'qx-font-size-6',
-    }),
-    node('text', { paddingBottom: 'qx-space-8', text: ownText('trackingUsageDescription') }),
-    node('row', {
-      mainAxisAlignment: 'end',
-      crossAxisAlignment: 'center',
-      paddingBottom: 'qx-space-4',
-      children: [answer('deny', 'disabled', { variant: 'secondary' }), answer('allow', 'enabled', {})],
-    }),
-  ];
-  const content = node('column', { crossAxisAlignment: 'start', mainAxisSize: 'min', children });
-  return { type: 'bottomSheet', data: { type: 'static', avoidCloseByNavigation: true, contentPadding: 24, content } };
 }
 
 function emptyState(parameters: JsonMap): JsonMap {

@@ -4,6 +4,7 @@ import { storedLocale } from '../../platform/settings';
 import type { ActionRequest } from '../actions/handler';
 import { fetchOrReload, reloadTop } from '../actions/loading';
 import type { AppParts } from '../parts';
+import { keepWay } from './endedSession';
 import { endJourney } from './journeyEnd';
 import { journeyAddress, randomState } from './journeyRequest';
 import { goOn, takeUpJourney } from './journeyReturn';
@@ -49,6 +50,7 @@ async function travel(
   const journey = Journey.read({ ...navigation.current, name, parameters, state: randomState() });
   const address = await journeyAddress(journey, app).catch(app.report);
   if (!address) return unansweredResult;
+  await keepWay(parameters, app);
   // Whoever has turned back meanwhile no longer wants to sign in.
   if (navigation.current?.id !== page) return emptyResult;
   keepJourney(journey, device);

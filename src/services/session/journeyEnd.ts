@@ -5,7 +5,7 @@ import { ownText } from '../../platform/texts/ownText';
 import type { AppParts } from '../parts';
 import { signInSettings } from './authorizationServer';
 import { claimsOf } from './claims';
-import type { Journey } from './keptJourney';
+import { type Journey, lastingParameters } from './keptJourney';
 import { startSession } from './startSession';
 import type { TokenRecord } from './tokens';
 
@@ -48,12 +48,11 @@ async function nextJourney(
   app: AppParts,
 ): Promise<Texts> {
   const { journeys } = await signInSettings(app);
-  const kept = /^(additional-.*|prompt_values|redirectPath|ui_locales|countryErrorFallbackPath)$/s;
   return {
     journey: (error && journeys[error]) || (parameters.journey ?? ''),
     skeleton: 'spinner',
     ...(preventZone && { 'additional-prevent-zone': '1' }),
-    ...Object.fromEntries(Object.entries(parameters).filter(([key]) => kept.test(key))),
+    ...lastingParameters(parameters),
   };
 }
 

@@ -19,6 +19,12 @@ export const Journey = record('Journey', {
 });
 export type Journey = Of<typeof Journey>;
 
+/** What the page wanted for all of the way, whichever journeys it leads over. */
+export function lastingParameters(parameters: Journey['parameters']): Journey['parameters'] {
+  const lasting = /^(additional-.*|prompt_values|redirectPath|ui_locales|countryErrorFallbackPath)$/s;
+  return Object.fromEntries(Object.entries(parameters).filter(([key]) => lasting.test(key)));
+}
+
 const journeyKey = 'journey';
 
 interface Stores {

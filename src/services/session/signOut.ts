@@ -1,4 +1,4 @@
-import { type ActionResult, emptyResult, OverlayMessage } from '../../engine/actions/response';
+import { type ActionResult, emptyResult } from '../../engine/actions/response';
 import { routeSettings } from '../../network/specialRoutes';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { forgetPictures } from '../../platform/pictureCache';
@@ -9,29 +9,42 @@ import { launch } from '../start/launch';
 import { finishTelling } from '../start/lifeEvents';
 
 /** Forgets all that belongs to the shopper and starts over. */
-export async function signOut(app: AppParts, message = ''): Promise<ActionResult> {
-  const { navigation, messages, report } = app;
-  navigation.closeOverlays();
-  messages.hide();
-  navigation.bottomBarRoutes = [];
+export async function signOut(app: AppParts): Promise<ActionResult> {
+  app.messages.hide();
+  closePages(app);
   await finishTelling(app, true);
   const isCleared = clearSession(app).then(() => true);
-  if (!(await inTime(isCleared, timeLimits.signOut))) report(new Error('Clear repositories timeout'));
+  if (!(await inTime(isCleared, timeLimits.signOut))) app.report(new Error('Clear repositories timeout'));
+  return startOver(app);
+}
+
+/** The shopper has signed out in another tab, which clears what the phone has of them. This one starts over, too. */
+export async function followSignOut(app: AppParts): Promise<ActionResult> {
+  closePages(app);
+  await finishTelling(app);
+  forgetInTab(app);
+  return startOver(app);
+}
+
+function closePages({ navigation }: AppParts): void {
+  navigation.closeOverlays();
+  navigation.bottomBarRoutes = [];
+}
+
+async function startOver(app: AppParts): Promise<ActionResult> {
   const goTo = await launch(app);
   beginServices(app);
-  return { ...emptyResult, goTo, overlayMessage: OverlayMessage.read({ type: 'banner', message }) };
+  return { ...emptyResult, goTo };
 }
 
 /** Removes what is stored for the shopper. It never fails. */
 export async function clearSession(app: AppParts, { keepConfiguration = false } = {}): Promise<void> {
-  const { templates, engine, report } = app;
-  const { store, tab, cache, documents } = app.device;
+  const { report } = app;
+  const { store, cache, documents } = app.device;
   const ending = app.session.end();
   // At once, so that nothing is lost that the next session writes.
-  for (const key of tab.keys()) tab.remove(key);
+  forgetInTab(app);
   clearSettings(store, keepConfiguration);
-  templates.length = 0;
-  engine.states.clear();
   const shoppers = [documents.themes, documents.templates];
   const stores = keepConfiguration ? shoppers : [...shoppers, documents.routes, documents.skeletons];
   const results = await Promise.allSettled([
@@ -44,6 +57,12 @@ export async function clearSession(app: AppParts, { keepConfiguration = false } 
   ]);
   for (const result of results) if (result.status === 'rejected') report(result.reason);
   if (await ending.catch(report)) store.write('runNextExecution', 'true');
+}
+
+function forgetInTab({ device: { tab }, templates, engine }: AppParts): void {
+  for (const key of tab.keys()) tab.remove(key);
+  templates.length = 0;
+  engine.states.clear();
 }
 
 /** Removes what the shopper has chosen, or the backend has set for them. */

@@ -8,12 +8,17 @@ export const about = 'Several frames, of which one can be chosen, or some.';
 export const examples: Examples = {
   'One of three': node(
     'optionSelectGroup',
-    { selectedValue: 'Noon', children: [option('Morning'), option('Noon'), option('Evening', { enabled: false })] },
+    {
+      semanticLabel: 'Delivery time',
+      selectedValue: 'Noon',
+      children: [option('Morning'), option('Noon'), option('Evening', { enabled: false })],
+    },
     'slot',
   ),
   'Some of three': node(
     'optionSelectGroup',
     {
+      semanticLabel: 'Extras',
       variant: 'multiple',
       children: [
         option('Ice', { formId: 'ice', value: true }),
@@ -25,7 +30,11 @@ export const examples: Examples = {
   ),
   'What was wrong': node(
     'optionSelectGroup',
-    { kind: 'negative', children: [option('Too late'), option('Something is missing'), option('Something is broken')] },
+    {
+      semanticLabel: 'What was wrong?',
+      kind: 'negative',
+      children: [option('Too late'), option('Something is missing'), option('Something is broken')],
+    },
     'fault',
   ),
 };

@@ -16,6 +16,7 @@ export const examples: Examples = {
     {
       formId: 'payment',
       groupValue: 'card',
+      semanticLabel: 'Payment',
       radios: [radio('card', 'Card'), radio('cash', 'Cash at the door'), radio('invoice', 'Invoice')],
     },
     'payment',
@@ -25,6 +26,7 @@ export const examples: Examples = {
     {
       formId: 'bank',
       groupValue: 'old',
+      semanticLabel: 'Your cards',
       radios: [
         radio('old', 'Card that ends in 4711', { errorMessage: 'This card has run out' }),
         radio('new', 'Card that ends in 0815'),

@@ -26,6 +26,23 @@ export const examples: Examples = {
     },
     'delivery',
   ),
+  'A day that was chosen before': node(
+    'calendar',
+    {
+      ...january,
+      variant: 'twoWeek',
+      onDaySelected: send('/delivery'),
+      eventList: [event('2027-01-07', 'Chosen', 'state1')],
+      styleOverrides: {
+        state1DayCellStyleOverrides: {
+          labelColor: 'qx-color-interface-foreground-label-primary',
+          backgroundColor: 'qx-color-interface-label-primary',
+        },
+        state1EventMarkerStyleOverrides: { color: 'qx-color-interface-surface-clear' },
+      },
+    },
+    'chosen',
+  ),
   'A range': node('calendar', { ...january, rangeEnabled: true, onRangeSelected: send('/holidays') }, 'holidays'),
   'Two weeks': node('calendar', { ...january, variant: 'twoWeek', onDaySelected: send('/delivery') }, 'fortnight'),
   'In another language': node('calendar', { ...january, variant: 'twoWeek', locale: 'es-CO' }),

@@ -12,9 +12,9 @@ export const examples: Examples = {
   'A payment that tells how it went by the address that it leads to': framed({
     url: payment,
     successUrl: `${payment}?payment=confirmed`,
-    successAction: open('/thanks'),
+    successAction: { type: 'get', url: '/api/payment/state' },
     errorUrl: `${payment}?payment=declined`,
-    errorAction: open('/checkout'),
+    errorAction: { type: 'get', url: 'action:close_page' },
   }),
   'A message on a channel': framed({
     url: `${terms}#end`,

@@ -1,6 +1,11 @@
-import { expect, test } from 'vitest';
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import { expect, test, vi } from 'vitest';
 import type { Content } from '../engine/pages/scaffold';
 import { Listeners } from '../engine/state/listeners';
+import { Messages } from '../services/messages/messages';
+import { Notices } from '../services/messages/Notices';
+import { Navigation } from '../services/navigation/navigation';
 import { ignoreLateTaps, keepAim } from './lateTaps';
 
 ignoreLateTaps();
@@ -94,4 +99,43 @@ test('a tap just as the new first page comes presses nothing that has taken the 
   );
   bring('Add cola');
   expect(tapAt(9000)).toBe('Add cola');
+});
+
+test('a finger that is on its way when a message comes or goes presses what it was meant for', async () => {
+  // The new first page of the test before is drawn.
+  await new Promise(requestAnimationFrame);
+  document.body.innerHTML = '<div></div>';
+  const root = createRoot(document.body.firstElementChild as Element);
+  const messages = new Messages({ navigation: new Navigation(), run() {} });
+  flushSync(() =>
+    root.render(
+      <>
+        {['Close', 'Order'].map((name) => (
+          <button
+            key={name}
+            type="button"
+            style={{ position: 'fixed', top: name === 'Order' ? 'var(--headroom, 0)' : 0, width: '100%', height: 99 }}
+          >
+            {name}
+          </button>
+        ))}
+        <Notices messages={messages} overPanel />
+      </>,
+    ),
+  );
+  const start = performance.now() + 10_000;
+  const clock = vi.spyOn(performance, 'now');
+  const at = (time: number, run: () => void) => {
+    clock.mockReturnValue(start + time);
+    flushSync(run);
+  };
+  const pressed = (...times: readonly number[]) => times.map((time) => tapAt(start + time));
+  const message = 'It is sold out';
+  at(0, () => messages.show({ type: 'banner', message }));
+  expect(pressed(100, 1000)).toEqual(['Order', message]);
+  at(2000, () => messages.show({ type: 'banner', message }));
+  at(4000, () => messages.hide());
+  expect(pressed(4100, 5000)).toEqual(['Close', 'Order']);
+  clock.mockRestore();
+  root.unmount();
 });

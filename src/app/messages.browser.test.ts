@@ -1,0 +1,53 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { startApp } from './testing';
+
+const text = (words: string) => ({ type: 'text', parameters: { text: words } });
+const choices = { type: 'column', parameters: { children: Array.from({ length: 60 }, () => text('Choice')) } };
+const question = { messageType: 'dialog', message: 'Are you sure? '.repeat(99) };
+const start = {
+  type: 'page',
+  body: [
+    { type: 'tray', parameters: { child: text('Tray'), content: choices } },
+    {
+      type: 'button',
+      parameters: { text: 'Dialog', onTap: { url: 'action:action_confirmation', parameters: question } },
+    },
+    {
+      type: 'openContainer',
+      parameters: { closedChild: text('Page'), openChild: { type: 'page', parameters: { body: [choices] } } },
+    },
+  ],
+  drawer: choices,
+};
+
+test.each([
+  ['Tray', 'above it'],
+  ['Dialog', 'above it'],
+  // The page's menu
+  ['☰', 'above it'],
+  ['Page', 'over its end'],
+])('on a small phone with large letters a long message over what "%s" opens stands %s', async (name, place) => {
+  onTestFinished(async () => {
+    document.documentElement.style.fontSize = '';
+    await page.viewport(390, 844);
+  });
+  await page.viewport(320, 568);
+  document.documentElement.style.fontSize = '200%';
+  const { element, messages, navigation, close } = await startApp('/home', {
+    '/home': () => Response.json({ render: [start] }),
+  });
+  const opener = () => [...element.querySelectorAll('button, span')].find(({ textContent }) => textContent === name);
+  await expect.poll(opener).toBeDefined();
+  (opener() as HTMLElement).click();
+  const overlay = () => element.querySelector('[data-overlay] :is(dialog, main)')?.getBoundingClientRect();
+  // It has slid in.
+  await expect.poll(() => overlay()?.bottom).toBeLessThanOrEqual(568);
+  messages.show({ type: 'banner', message: 'Some things in your cart come a day later. '.repeat(9) });
+  const message = () => element.querySelector('[data-testid=notice]')?.getBoundingClientRect();
+  await expect.poll(message).toBeDefined();
+  expect((message() as DOMRect).bottom <= (overlay() as DOMRect).top).toBe(place === 'above it');
+  messages.hide();
+  navigation.back();
+  await close();
+});

@@ -1,0 +1,27 @@
+import type { ActionQueues } from '../engine/actions/queue';
+import { isLocaleKey, sessionMark } from '../platform/settings';
+import { inTime, timeLimits } from '../platform/timeLimits';
+import { openPage } from '../services/actions/opening';
+import type { AppParts } from '../services/parts';
+
+/** What the shopper does in one tab counts in all. */
+export function followOtherTabs(app: AppParts, queues: ActionQueues): void {
+  window.addEventListener('storage', ({ key, oldValue, newValue }) => {
+    // Whoever signs out in one tab leaves their pages in no other.
+    if (key === sessionMark && newValue === null) leave(app, queues).catch(() => location.replace('/'));
+    // Whoever signs in is no stranger in the others.
+    else if (key === sessionMark && oldValue === null) location.reload();
+    // The shop speaks one language in all of them.
+    else if (isLocaleKey(key)) location.reload();
+  });
+}
+
+/** An order that is on its way has its answer first, which the shopper reads on the page that this leads to. */
+async function leave(app: AppParts, queues: ActionQueues): Promise<void> {
+  const { followEnd } = await import('../services/session/endedSession');
+  await app.messages.holdDuring(async () => {
+    await inTime(queues.answers(), timeLimits.request);
+    const { goTo } = await followEnd(app);
+    await openPage({ url: goTo }, app);
+  });
+}

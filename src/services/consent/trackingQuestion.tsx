@@ -1,0 +1,51 @@
+import { type ReactNode, useEffect } from 'react';
+import { Button } from '../../components/buttons/Button';
+import type { Ground } from '../../engine/overlays/ground';
+import { ownText } from '../../platform/texts/ownText';
+import type { AppParts } from '../parts';
+import { ConsentQuestion, ConsentSheet } from './ConsentSheet';
+import { trackingAnswer } from './gate';
+import { askInTurn } from './questions';
+
+/** Asks whether the app may tell others what the shopper does in it. */
+export function askForTracking({ navigation, runOnPage }: AppParts): undefined {
+  const answer = (enabled: string) => () =>
+    runOnPage({ action: 'action:enable_tracking_permission', type: 'get', parameters: { enabled } });
+  const view = (ground: Ground) => (
+    <ConsentSheet
+      content={<TrackingQuestion ground={ground} onDeny={answer('disabled')} onAllow={answer('enabled')} />}
+      onDismiss={undefined}
+    />
+  );
+  navigation.cover({ id: 'tracking', modal: true, view });
+}
+
+/** Asks everybody once. */
+export function askForFirstAnswer(app: AppParts): Promise<void> {
+  const isDue = () => trackingAnswer(app.device.store) === 'notSet';
+  return askInTurn({ id: 'tracking', isDue, show: () => askForTracking(app) }, app);
+}
+
+interface Props {
+  readonly ground: Ground;
+  readonly onDeny: () => void;
+  readonly onAllow: () => void;
+}
+
+function TrackingQuestion({ ground, onDeny, onAllow }: Props): ReactNode {
+  // An answer is needed to go on.
+  useEffect(() => ground.guard(() => false), [ground]);
+  const wide = { size: 'large', shrinkWrapText: false } as const;
+  return (
+    <ConsentQuestion
+      title={ownText('trackingUsageTitle')}
+      text={ownText('trackingUsageDescription')}
+      buttons={
+        <>
+          <Button {...wide} variant="secondary" text={ownText('deny')} onTap={onDeny} testId="dialog.deny_button" />
+          <Button {...wide} text={ownText('allow')} onTap={onAllow} testId="dialog.allow_button" />
+        </>
+      }
+    />
+  );
+}

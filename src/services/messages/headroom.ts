@@ -1,0 +1,39 @@
+import { glance } from '../../platform/timeLimits';
+import { watchSize } from '../../platform/watchSize';
+
+/** Dialogs, trays and menus begin so far below the top of the screen. */
+const property = '--headroom';
+
+/** How it was before a message came or went, for fingers that were on their way then. */
+let before = { headroom: '', end: 0 };
+
+/** Keeps the top of the screen free for a message, which stands there. The result gives it back. */
+export function takeHeadroom(message: HTMLElement): () => void {
+  const { style } = document.documentElement;
+  const take = () => style.setProperty(property, `calc(env(safe-area-inset-top) + ${message.offsetHeight + 16}px)`);
+  take();
+  const leave = watchSize([message], take);
+  return () => {
+    leave();
+    style.removeProperty(property);
+  };
+}
+
+/** Call it just before a message changes what lies where. */
+export function rememberPlaces(): void {
+  // One message may take the place of another.
+  if (performance.now() < before.end) return;
+  const headroom = document.documentElement.style.getPropertyValue(property);
+  before = { headroom, end: performance.now() + glance };
+}
+
+/** What a finger aims at that comes down on this place at that time: for a glance it is what was there before a message. */
+export function aimedAt(x: number, y: number, time: number): Element | null {
+  if (time > before.end) return document.elementFromPoint(x, y);
+  const { style } = document.documentElement;
+  const headroom = style.getPropertyValue(property);
+  style.setProperty(property, before.headroom);
+  const found = document.elementsFromPoint(x, y).find((element) => !element.closest('[data-message]'));
+  style.setProperty(property, headroom);
+  return found ?? null;
+}
