@@ -18,7 +18,7 @@ interface Change {
   /** It brings a document in the place of the one on screen: another one, or the same once more. */
   readonly brings?: 'another' | 'same' | undefined;
   /** The code of its components, while that is on its way. The screen goes on without the change. */
-  code?: unknown;
+  code?: Promise<void> | undefined;
 }
 
 /** The latest that has taken the place of a node. */
@@ -92,7 +92,7 @@ export class PageContent {
   }
 
   /** Ends when the screen shows what the call has brought; none when it does already. */
-  drawingOf(question: Question): unknown {
+  drawingOf(question: Question): Promise<void> | undefined {
     return this.changes.find(({ by, code }) => by === question && code)?.code;
   }
 

@@ -385,13 +385,17 @@ export class PageController {
 
     const result = this.whatCounts(answer, call);
     this.lifecycle.add(result);
-    this.pollings.schedule(result.pollings, question.chain);
     if (result.render && !result.reload) {
       this.show(result.render, result, call, question);
       this.placeholder.remove();
     } else {
       this.content.replace(result.partialUpdates, question);
     }
+    const schedule = () => this.closed || this.pollings.schedule(result.pollings, question.chain);
+    // What they find out may be for states that are not on screen yet.
+    const drawing = this.content.drawingOf(question);
+    if (drawing) void drawing.then(schedule);
+    else schedule();
     await this.follow(result, isOldNews ? unheard : call);
     if (this.closed) return;
     this.placeholder.remove();
