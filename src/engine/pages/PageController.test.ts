@@ -463,6 +463,17 @@ test('a search that did not wait for a slow change is there again after the answ
   expect([keys(page), sent()]).toEqual([['cola'], []]);
 });
 
+test('a search is not forgotten when the page comes again as it was', async () => {
+  const { page, sent, answer } = await opened(document('results'));
+  void page.run(call('/search'));
+  await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
+  page.reload();
+  await answer('action:reload_page', { render: document('results') });
+  page.reload('quietly');
+  await answer('action:reload_page', { render: document('results', 'sum') });
+  expect(sent()).toEqual([['/search', expect.anything()]]);
+});
+
 test('more of the page is added once, whatever else the page sends meanwhile', async () => {
   const { page, sent, answer } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   page.loadMore(() => {});

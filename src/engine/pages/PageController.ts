@@ -454,10 +454,11 @@ export class PageController {
       // A page that only stands in for a failed one gives way to an older answer too.
       this.content.show(document, offline || failed ? undefined : question);
       const { looked } = this;
+      // The same page has come once more, and all of it still stands there.
+      if (!looked || this.content.wasThere(looked.question)) return;
       // A control that still says what was looked for stands above it, however the page has loaded again.
-      const isSaid = looked?.call.tap && this.scope.inputValues.deeds.includes(looked.call.tap);
-      const isSameView = call.role === 'refresh' || (call.url === 'action:reload_page' && isSaid);
-      if (isSameView && looked && !this.content.wasThere(looked.question)) this.lookAgain(looked);
+      const isSaid = looked.call.tap && this.scope.inputValues.deeds.includes(looked.call.tap);
+      if (call.role === 'refresh' || (call.url === 'action:reload_page' && isSaid)) this.lookAgain(looked);
       else if (call.role === 'page') this.looked = undefined;
     }
   }
