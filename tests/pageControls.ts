@@ -43,9 +43,9 @@ const asButton: Face = (value, onTap) => ({ type: 'button', parameters: { text: 
 const asCard: Face = (value, onPressed) => ({ type: 'card', parameters: { child: text(value), onPressed } });
 const asRow: Face = (value, onPressed) => ({ type: 'listTile', parameters: { title: value, text: '', onPressed } });
 
-/** Buttons, one for each value. */
-function pressed(values: readonly string[], face: Face, actionFor: (tell: Tell, value: string) => object): PageControl {
-  const buttons = (tell: Tell) => values.map((value) => face(value, actionFor(tell, value)));
+/** Buttons, one for each value. They share an address, so that the app can tell a change of mind from a second tap. */
+function pressed(values: readonly string[], face: Face): PageControl {
+  const buttons = (tell: Tell) => values.map((value) => face(value, tell(undefined, { chosen: value })));
   return {
     values,
     node: (now, tell) => ({
@@ -59,9 +59,6 @@ function pressed(values: readonly string[], face: Face, actionFor: (tell: Tell, 
     isPressed: true,
   };
 }
-
-const asParameter = (tell: Tell, chosen: string) => tell(undefined, { chosen });
-const asAddress = (tell: Tell, value: string) => tell(value);
 
 const sizes = ['small', 'large'];
 const doors = ['front', 'back'];
@@ -106,11 +103,11 @@ export const pageControls: Readonly<Record<string, PageControl>> = {
     },
     read: (dot) => (dot as HTMLInputElement).value,
   },
-  time: pressed(['18:00', '19:00', '20:00'], asCard, asParameter),
-  day: pressed(['today', 'tomorrow'], asButton, asParameter),
-  street: pressed(['Elm', 'Oak'], asRow, asParameter),
-  basket: pressed(['Remove', 'Add'], asButton, asAddress),
-  sort: { ...pressed(['by name', 'by price'], asButton, asParameter), isLookedFor: true },
+  time: pressed(['18:00', '19:00', '20:00'], asCard),
+  day: pressed(['today', 'tomorrow'], asButton),
+  street: pressed(['Elm', 'Oak'], asRow),
+  basket: pressed(['Remove', 'Add'], asButton),
+  sort: { ...pressed(['by name', 'by price'], asButton), isLookedFor: true },
   search: {
     values: ['', 'tea', 'rice'],
     node: (found, tell) => ({

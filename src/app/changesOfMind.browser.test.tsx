@@ -5,28 +5,28 @@ import { after, glance } from '../platform/timeLimits';
 import { openShopAt, type Screen, type Served, seeds, type Visit, wait } from './trial';
 
 /*
- * A shopper who changes their mind before the shop has answered, on two pages with the same controls and in the sheets
- * over them. Whenever all is quiet, the last choice, the screen and the shop agree, each order has had what was chosen
- * when it was pressed, and the shopper has heard of each refusal.
+ * A shopper who changes their mind before the shop has answered, with controls that stand on two pages and in the sheets
+ * over them. Whenever all is quiet, the last choice, all places, the shop and the next order agree, each order has had what
+ * was chosen when it was pressed, and the shopper has heard of each refusal.
  *
  * A failure lists what all of them did since they last agreed.
  */
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
 
-/** A control at one of its places. */
+/** Something that a shopper can choose, the same at each place where its control stands. */
 interface Stand {
-  /** Where several controls are about the same, the same holds for them. */
   readonly about: string;
   readonly control: PageControl;
-  readonly key?: string;
-  readonly formId?: string;
+  readonly key?: string | undefined;
+  readonly formId?: string | undefined;
 }
 
 type Path = '/home' | '/cart';
 /** A page, or the sheet over it. */
 type Place = Path | `${Path} sheet`;
 type Stands = Readonly<Record<Place, readonly Stand[]>>;
+const places = ['/home', '/cart', '/home sheet', '/cart sheet'] as const;
 type Values = ReadonlyMap<string, string>;
 
 /** What shopper, shop and app do, for whoever looks for a fault. */
@@ -76,8 +76,8 @@ class Shop {
     const [, what = '', about = '', value] = decodeURIComponent(visit.path).split('/');
     if (what === 'set') return this.take(about, value, visit);
     if (what === 'order') return this.order(visit);
+    this.diary.note('shop', what === 'save' ? 'closes what has asked' : `brings ${visit.path}`);
     if (what !== 'save') return { render: [this.page(visit.path as Path)] };
-    this.diary.note('shop', 'closes what has asked');
     return { action: { closePage: true } };
   }
 
@@ -85,14 +85,15 @@ class Shop {
     const { random, diary } = this;
     const stand = this.all.find((other) => other.about === about) as Stand;
     const { control, key, formId = '' } = stand;
-    const sent = own ?? parameters[control.name ?? formId] ?? '';
-    const value = /end: (\d+)/.exec(sent)?.[1] ?? sent;
+    const value = own ?? valueIn(parameters[control.name ?? formId]) ?? '';
+    const showing = places.filter((place) => place.startsWith(page) && this.stands[place].includes(stand));
     if (control.isLookedFor) {
       diary.note('shop', `shows ${about} "${value}"`);
-      return this.partly(stand, value);
+      return this.partly(showing, stand, value);
     }
-    // With a name a control keeps what was refused.
-    if (!this.isGood && !key && random.chance(0.1)) {
+    // Words that were refused stay under their name, so that they can be corrected.
+    const mayStay = control === pageControls.note && (key || formId);
+    if (!this.isGood && !mayStay && random.chance(0.1)) {
       const status = random.of([400, 500, 502, undefined]);
       diary.note('shop', status ? `refuses ${about} "${value}" with ${status}` : `never hears ${about} "${value}"`);
       this.refusals.push({ about, at: Date.now() });
@@ -100,28 +101,36 @@ class Shop {
     }
     diary.note('shop', `has ${about} "${value}", asked by ${page}`);
     this.values.set(about, value);
-    const answers: Served[] = [this.partly(stand)];
-    if (!control.isPressed) answers.push({});
+    const answers: Served[] = [this.partly(showing, stand)];
+    if (!control.isPressed && showing.length === 1) answers.push({});
     // It doesn't know what has been looked for.
     if (!this.stands[page as Path].some((other) => other.control.isLookedFor))
-      answers.push({ render: [this.page(page as Path)] });
+      answers.push({ render: [this.page(page as Path)] }, { action: { reload: true } });
     return random.of(answers);
   }
 
   private order({ parameters }: Visit): Served {
-    // What has a name of its own comes along.
-    const toldBy = ({ about, formId = about }: Stand) => parameters[formId] ?? this.values.get(about) ?? '';
+    // What has a name comes along, too.
+    const toldBy = ({ about, formId = about }: Stand) => {
+      const known = this.values.get(about) ?? '';
+      const sent = valueIn(parameters[formId]) ?? known;
+      return sent === known ? known : `${sent}, after ${known}`;
+    };
     this.orders.push(new Map(this.all.map((stand) => [stand.about, toldBy(stand)])));
     this.diary.note('shop', 'has the order');
     return { action: { message: 'Ordered' } };
   }
 
-  private partly(stand: Stand, value?: string): Served {
-    return { action: { partialUpdates: [{ targetNodeId: stand.about, widget: this.node(stand, value) }] } };
+  private partly(showing: readonly Place[], stand: Stand, value?: string): Served {
+    const partialUpdates = showing.map((place) => ({
+      targetNodeId: idOf(stand, place),
+      widget: this.node(place, stand, value),
+    }));
+    return { action: { partialUpdates } };
   }
 
   private page(path: Path): object {
-    const nodes = (place: Place) => this.stands[place].map((stand) => this.node(stand));
+    const nodes = (place: Place) => this.stands[place].map((stand) => this.node(place, stand));
     const children = [...nodes(`${path} sheet`), button('Save', { type: 'post', url: '/save' })];
     const content = { type: 'column', parameters: { children } };
     const body = [
@@ -134,7 +143,11 @@ class Shop {
     return { type: 'page', body };
   }
 
-  private node(stand: Stand, value = this.values.get(stand.about) ?? stand.control.values[0] ?? ''): object {
+  private node(
+    place: Place,
+    stand: Stand,
+    value = this.values.get(stand.about) ?? stand.control.values[0] ?? '',
+  ): object {
     const { about, control, key, formId } = stand;
     const tell: Tell = (own, parameters) => ({
       type: control.isLookedFor ? 'get' : 'post',
@@ -143,8 +156,17 @@ class Shop {
     });
     const { type, parameters } = control.node(value, tell);
     const children = [{ type, key, parameters: { ...parameters, formId } }];
-    return { type: 'column', parameters: { nodeId: about, children } };
+    return { type: 'column', parameters: { nodeId: idOf(stand, place), children } };
   }
+}
+
+function idOf({ about }: Stand, place: Place): string {
+  return `${about} at ${place}`;
+}
+
+/** Ranges come as "{start: 0.0, end: 5.0}". */
+function valueIn(sent: string | undefined): string | undefined {
+  return /end: (\d+)/.exec(sent ?? '')?.[1] ?? sent;
 }
 
 function text(key: string, words: string) {
@@ -194,19 +216,23 @@ class Shopper {
   async act(): Promise<void> {
     const { random, place } = this;
     const what = random.next();
-    if (what < 0.6) await this.choose();
+    if (what < 0.55) await this.choose(this.pick());
     else if (what < 0.7) await this.order();
     else if (what < 0.85) this.press(isSheet(place) ? 'Save_button' : 'More_gesture_detector');
     else await this.move();
     await wait(random.of([0, 90, 300, 700, 1500]));
   }
 
-  /** Often something else in the place of what they have just chosen. */
-  private async choose(): Promise<void> {
-    const { random, place, latest } = this;
-    const stands = this.stands[place];
-    const stand = latest && stands.includes(latest) && random.chance(0.7) ? latest : random.of(stands);
-    const element = this.find(stand);
+  /** Often what they have just chosen. */
+  private pick(): Stand | undefined {
+    const { random, latest } = this;
+    const stands = this.stands[this.place];
+    return latest && stands.includes(latest) && random.chance(0.7) ? latest : random.of(stands);
+  }
+
+  private async choose(stand: Stand | undefined): Promise<void> {
+    const { random, place } = this;
+    const element = stand && this.find(stand);
     if (!element) return;
     const { about, control } = stand;
     const now = control.isPressed ? this.choices.get(about) : control.read(element);
@@ -220,15 +246,20 @@ class Shopper {
   }
 
   private async order(): Promise<void> {
+    const { random } = this;
+    const note = this.stands[this.place].find(({ control }) => control === pageControls.note);
+    // Notes around an order find the shop busy with something else.
+    if (random.chance(0.5)) await this.choose(this.pick());
+    await this.choose(note);
     if (Date.now() < this.mayOrderAt || !this.press('Order_button')) return;
     this.mayOrderAt = Number.POSITIVE_INFINITY;
     const wanted = new Map(this.choices);
     // It may have been chosen on another page, and this one not know of it yet.
     for (const stand of this.stands[this.place]) if (!this.shows(stand)) wanted.delete(stand.about);
     this.orders.push(wanted);
-    if (!this.random.chance(0.3)) return;
-    await wait(this.random.of([0, 90, 300]));
-    this.press('Order_button');
+    await wait(random.of([0, 90, 300]));
+    if (random.chance(0.3)) this.press('Order_button');
+    else await this.choose(note);
   }
 
   private shows(stand: Stand): boolean {
@@ -295,18 +326,25 @@ class Shopper {
   }
 
   private async comparePage(): Promise<string[]> {
+    const { shop } = this;
     const { current } = this.screen.navigation;
     const content = this.screen.all('[data-testid=path]')[0]?.textContent;
     if (current?.path !== this.path || content !== this.path)
       return [`the shopper is at ${this.path}, the app at ${current?.path}, and that shows ${content}`];
     // What was refused may still be on screen.
-    if (this.shop.refusals.length > 0 && this.press('Again_button')) await wait(10_000);
+    if (shop.refusals.length > 0 && this.press('Again_button')) await wait(10_000);
     const faults = this.comparePlace();
     this.press('More_gesture_detector');
     await wait(0);
     faults.push(...this.comparePlace());
     await this.move();
     await wait(0);
+    this.press('Order_button');
+    await wait(10_000);
+    const next = shop.orders.pop();
+    for (const [about, value] of shop.values)
+      if (next?.get(about) !== value)
+        faults.push(`${about} is "${value}", and the next order has "${next?.get(about)}"`);
     return faults;
   }
 
@@ -330,23 +368,22 @@ function isSheet(place: Place): boolean {
   return place.endsWith('sheet');
 }
 
-/** Some controls without a name stand on both pages, and others with one in their sheets. */
+/** What can be chosen stands at some of the places, with and without a name. There are always notes. */
 function arrange(random: Random): Stands {
-  const all = Object.entries(pageControls).map(([name, control]) => ({ name, control }));
-  const kept = all.filter(({ control }) => !control.isLookedFor);
-  const lookedFor = random.of(all.filter(({ control }) => control.isLookedFor));
-  const some = (count: number, from: typeof all) => {
-    const chosen = new Set<(typeof all)[number]>();
-    while (chosen.size < count) chosen.add(random.of(from));
-    return [...chosen];
-  };
+  const stands: Record<Place, Stand[]> = { '/home': [], '/cart': [], '/home sheet': [], '/cart sheet': [] };
+  const names = Object.keys(pageControls).filter((name) => !pageControls[name]?.isLookedFor);
+  for (const about of new Set(['note', ...Array.from({ length: 6 }, () => random.of(names))])) {
+    const key = random.chance(0.5) ? about : undefined;
+    const formId = random.chance(0.5) ? about : undefined;
+    const stand = { about, control: pageControls[about] as PageControl, key, formId };
+    for (const place of places) if (random.chance(0.7)) stands[place].push(stand);
+  }
   // Of what a page looks for, only the latest counts, so there is one such thing at most.
-  const shared = some(4, [...kept, lookedFor]);
-  const on = (page: string) =>
-    shared.map(({ name, control }) => ({ about: control.isLookedFor ? `${name} of ${page}` : name, control }));
-  const over = (page: string) =>
-    some(2, kept).map(({ name, control }) => ({ about: `${name} over ${page}`, key: `${name} over ${page}`, control }));
-  return { '/home': on('home'), '/cart': on('cart'), '/home sheet': over('home'), '/cart sheet': over('cart') };
+  const lookedFor = random.of(['sort', 'search', undefined]);
+  if (lookedFor)
+    for (const page of ['home', 'cart'] as const)
+      stands[`/${page}`].push({ about: `${lookedFor} of ${page}`, control: pageControls[lookedFor] as PageControl });
+  return stands;
 }
 
 test.each(seeds)('seed %i', async (seed) => {
