@@ -60,7 +60,26 @@ function pressed(values: readonly string[], face: Face): PageControl {
   };
 }
 
+/** What the shop has found stands above the control that says what to look for, and the two must agree. */
+function found(name: string, { selector, ...control }: PageControl): PageControl {
+  const find = (list: HTMLElement) => list.parentElement?.querySelector<HTMLElement>(selector) as HTMLElement;
+  return {
+    values: control.values,
+    node: (now, tell) => ({ type: 'column', parameters: { children: [text(now, 'found'), control.node(now, tell)] } }),
+    name,
+    selector: '[data-testid^=found]',
+    set: (list, value) => control.set(find(list), value),
+    read(list) {
+      const [shown, said] = [list.textContent ?? '', control.read(find(list))];
+      return shown === said ? shown : `${shown}" under "${said}`;
+    },
+    isPressed: true,
+    isLookedFor: true,
+  };
+}
+
 const sizes = ['small', 'large'];
+const views = ['list', 'tiles'];
 const doors = ['front', 'back'];
 
 export const pageControls: Readonly<Record<string, PageControl>> = {
@@ -108,22 +127,25 @@ export const pageControls: Readonly<Record<string, PageControl>> = {
   street: pressed(['Elm', 'Oak'], asRow),
   basket: pressed(['Remove', 'Add'], asButton),
   sort: { ...pressed(['by name', 'by price'], asButton), isLookedFor: true },
-  search: {
+  search: found('searchString', {
     values: ['', 'tea', 'rice'],
-    node: (found, tell) => ({
-      type: 'column',
-      parameters: { children: [text(found, 'found'), { type: 'search', parameters: { onChanged: tell() } }] },
-    }),
-    name: 'searchString',
-    selector: '[data-testid^=found]',
-    set(found, words) {
-      const field = found.parentElement?.querySelector('input');
-      field?.focus();
-      field?.select();
+    node: (_, tell) => ({ type: 'search', parameters: { onChanged: tell() } }),
+    selector: 'input',
+    set(field, words) {
+      field.focus();
+      (field as HTMLInputElement).select();
       document.execCommand(words ? 'insertText' : 'delete', false, words);
     },
-    read: (found) => found.textContent ?? '',
-    isPressed: true,
-    isLookedFor: true,
-  },
+    read: (field) => (field as HTMLInputElement).value,
+  }),
+  view: found('selectedItem', {
+    values: views,
+    node: (view, tell) => ({
+      type: 'segmentedControls',
+      parameters: { items: views, initialSelection: view === 'list' ? 'left' : 'right', onChanged: tell() },
+    }),
+    selector: '[role=radiogroup]',
+    set: (group, view) => group.querySelectorAll('input')[views.indexOf(view)]?.click(),
+    read: (group) => views[[...group.querySelectorAll('input')].findIndex(({ checked }) => checked)] ?? '',
+  }),
 };

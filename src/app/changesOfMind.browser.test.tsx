@@ -103,9 +103,10 @@ class Shop {
     this.values.set(about, value);
     const answers: Served[] = [this.partly(showing, stand)];
     if (!control.isPressed && showing.length === 1) answers.push({});
-    // It doesn't know what has been looked for.
-    if (!this.stands[page as Path].some((other) => other.control.isLookedFor))
-      answers.push({ render: [this.page(page as Path)] }, { action: { reload: true } });
+    // It doesn't know what has been looked for. Where a control still says that, the app asks for it again.
+    const lookedFor = this.stands[page as Path].find((other) => other.control.isLookedFor)?.control;
+    if (!lookedFor) answers.push({ render: [this.page(page as Path)] });
+    if (lookedFor !== pageControls.sort) answers.push({ action: { reload: true } });
     return random.of(answers);
   }
 
@@ -379,7 +380,7 @@ function arrange(random: Random): Stands {
     for (const place of places) if (random.chance(0.7)) stands[place].push(stand);
   }
   // Of what a page looks for, only the latest counts, so there is one such thing at most.
-  const lookedFor = random.of(['sort', 'search', undefined]);
+  const lookedFor = random.of(['sort', 'search', 'view', undefined]);
   if (lookedFor)
     for (const page of ['home', 'cart'] as const)
       stands[`/${page}`].push({ about: `${lookedFor} of ${page}`, control: pageControls[lookedFor] as PageControl });
