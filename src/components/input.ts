@@ -70,7 +70,7 @@ export class Input<T> implements PageInput {
     const { isNameless = false, isSaid = () => true, isText } = this.terms;
     if (!timeline.knows(document, deed)) return false;
     if (!isSaid()) return false;
-    const isDecided = (deed.isHeard && !(isText && deed.told?.hasFailed)) || isNameless;
+    const isDecided = (deed.isHeard && !(isText && deed.told?.hasFailed)) || (isNameless && !deed.isLookedFor);
     // Nobody loses what they are typing.
     const isFree = !isText || !isTyping();
     return isOther || (isDecided && isFree && timeline.holds(document, deed, false));

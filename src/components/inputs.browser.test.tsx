@@ -377,3 +377,33 @@ test.each([
   plus()?.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowUp', bubbles: true }));
   expect(await order()).toEqual(sent);
 });
+
+test.each([
+  ['get', 'tiles'],
+  ['post', 'list'],
+])('a control without a name that tells its value by %s says "%s" when the page has come again', async (type, said) => {
+  page = openOnScreen();
+  const { host, element } = page;
+  const order = orders(page);
+  const render = (text: string) => {
+    const parameters = { items: ['list', 'tiles'], initialSelection: 'left', onChanged: { type, url: '/view' } };
+    return {
+      render: {
+        body: [
+          { type: 'text', parameters: { text } },
+          { type: 'segmentedControls', parameters },
+        ],
+      },
+    };
+  };
+  await host.answer('action:load_page', render('1 product'));
+  const tiles = () => element.querySelector<HTMLElement>('[aria-label=tiles]');
+  await expect.poll(tiles).not.toBe(null);
+  tiles()?.click();
+  await host.answer('/view', {});
+  await order();
+  host.page.reload('quietly');
+  await host.answer('action:reload_page', render('2 products'));
+  await expect.poll(() => element.textContent).toContain('2 products');
+  expect(element.querySelector('input:checked')?.ariaLabel).toBe(said);
+});

@@ -10,6 +10,8 @@ export class Deed {
   private toldBy: Question | undefined;
   private hasOwnCall = false;
   private isHeldBack = false;
+  /** The shopper has looked for something with it. That stays theirs, whatever other calls take it along. */
+  isLookedFor = false;
 
   /**
    * So many runs of observers in a row have led to it: none to what the shopper does. `cause` has brought what it happened
@@ -163,6 +165,7 @@ export class Timeline {
     const question = new Question(isChange, tap, this.answered);
     if (isChange) for (const deed of deeds) deed.tell(question);
     if (isChange) tap?.tell(question, true);
+    else if (tap) tap.isLookedFor = true;
     return question;
   }
 
