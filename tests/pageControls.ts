@@ -60,12 +60,16 @@ function pressed(values: readonly string[], face: Face): PageControl {
   };
 }
 
+export function foundText(found: string) {
+  return { type: 'text', key: 'found', parameters: { nodeId: 'found', text: found } };
+}
+
 /** What the shop has found stands above the control that says what to look for, and the two must agree. */
 function found(name: string, { selector, ...control }: PageControl): PageControl {
   const find = (list: HTMLElement) => list.parentElement?.querySelector<HTMLElement>(selector) as HTMLElement;
   return {
     values: control.values,
-    node: (now, tell) => ({ type: 'column', parameters: { children: [text(now, 'found'), control.node(now, tell)] } }),
+    node: (now, tell) => ({ type: 'column', parameters: { children: [foundText(now), control.node(now, tell)] } }),
     name,
     selector: '[data-testid^=found]',
     set: (list, value) => control.set(find(list), value),

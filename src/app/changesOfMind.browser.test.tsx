@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type PageControl, pageControls, type Tell } from '../../tests/pageControls';
+import { foundText, type PageControl, pageControls, type Tell } from '../../tests/pageControls';
 import { Random } from '../../tests/random';
 import { after, glance } from '../platform/timeLimits';
 import { openShopAt, type Screen, type Served, seeds, type Visit, wait } from './trial';
@@ -51,12 +51,15 @@ class Shop {
   /** What it has not taken, or never heard of. */
   readonly refusals: { readonly about: string; readonly at: number }[] = [];
   isGood = true;
+  /** What was looked for comes with the control that has asked for it. */
+  private readonly bringsControls: boolean;
 
   constructor(
     private readonly stands: Stands,
     private readonly random: Random,
     private readonly diary: Diary,
   ) {
+    this.bringsControls = random.chance(0.5);
     for (const { about, control } of this.all)
       if (!control.isLookedFor) this.values.set(about, control.values[0] ?? '');
   }
@@ -89,7 +92,9 @@ class Shop {
     const showing = places.filter((place) => place.startsWith(page) && this.stands[place].includes(stand));
     if (control.isLookedFor) {
       diary.note('shop', `shows ${about} "${value}"`);
-      return this.partly(showing, stand, value);
+      const found = { targetNodeId: 'found', widget: foundText(value) };
+      const isWhole = control === pageControls.sort || this.bringsControls;
+      return isWhole ? this.partly(showing, stand, value) : { action: { partialUpdates: [found] } };
     }
     // Words that were refused stay under their name, so that they can be corrected.
     const mayStay = control === pageControls.note && (key || formId);
@@ -102,7 +107,9 @@ class Shop {
     diary.note('shop', `has ${about} "${value}", asked by ${page}`);
     this.values.set(about, value);
     const answers: Served[] = [this.partly(showing, stand)];
-    if (!control.isPressed && showing.length === 1) answers.push({});
+    // In a sheet that has closed, what has no name may have begun anew with an older answer.
+    const isKnown = showing.length === 1 && (key || formId || !isSheet(showing[0] as Place));
+    if (!control.isPressed && isKnown) answers.push({});
     // It doesn't know what has been looked for. Where a control still says that, the app asks for it again.
     const lookedFor = this.stands[page as Path].find((other) => other.control.isLookedFor)?.control;
     if (!lookedFor) answers.push({ render: [this.page(page as Path)] });
