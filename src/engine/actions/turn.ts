@@ -17,9 +17,10 @@ export class Turn {
   readonly result: Promise<ActionResult>;
   /** Ends when the app goes away. */
   readonly isUrgent: Promise<void>;
+  /** Something newer has taken its place: nobody is to see its answer. */
+  isReplaced = false;
+  isAnswered = false;
   private isSent = false;
-  private isOvertaken = false;
-  private hasAnswer = false;
   /** An order that comes later is to reach the backend after it. */
   private isTakenAlong = false;
   /** What the same tap tells the backend may be where the shopper goes. */
@@ -51,15 +52,6 @@ export class Turn {
     });
   }
 
-  /** Something newer has taken its place: nobody is to see its answer. */
-  get isReplaced(): boolean {
-    return this.isOvertaken;
-  }
-
-  get isAnswered(): boolean {
-    return this.hasAnswer;
-  }
-
   /** Its answer has come, or something newer has been asked for, or the page has gone. */
   stopWaiting(): void {
     const tell = this.whenOver;
@@ -84,7 +76,7 @@ export class Turn {
   }
 
   end(result: ActionResult): void {
-    this.hasAnswer = true;
+    this.isAnswered = true;
     this.tellResult(result);
     this.stopWaiting();
   }
@@ -112,7 +104,7 @@ export class Turn {
     const amounts = earlier.filter((other) => other.isAmountFor(call));
     if (tells) {
       await Promise.all(earlier.map((other) => this.until(other, amounts.includes(other) ? waitsForAmounts : waits)));
-      if (this.isOvertaken) return emptyResult;
+      if (this.isReplaced) return emptyResult;
       if (!needsAmounts) return undefined;
       const failure = (await Promise.all(amounts.map((other) => other.result))).find(({ failed }) => failed);
       if (!failure) return undefined;
@@ -123,7 +115,7 @@ export class Turn {
     const answers = Promise.all(earlier.map((other) => other.result));
     const limit = this.pause(amounts.length > 0 ? waitsForAmounts : waits);
     const results = await Promise.race([answers, limit]);
-    if (this.isOvertaken) return emptyResult;
+    if (this.isReplaced) return emptyResult;
     if (bringsPage) {
       const isMissing = (amount: Turn) => !results || results[earlier.indexOf(amount)]?.unanswered;
       if (call.question) call.question.lacksAmount = amounts.some(isMissing);
@@ -153,7 +145,7 @@ export class Turn {
 
   private giveWay({ call: next, page }: Turn): void {
     const { role, queue, by, type, url, tap } = this.call;
-    if (this.hasAnswer || queue !== undefined) return;
+    if (this.isAnswered || queue !== undefined) return;
     const { givesWay } = roles[role];
     const isSame = by === next.by && type === next.type && url === next.url;
     const isCorrected = givesWay === 'unsent' && isSame && !this.isSent && !this.isTakenAlong;
@@ -162,7 +154,7 @@ export class Turn {
     const isLookedPast =
       givesWay === 'unanswered' && next.role === role && next.queue === undefined && page === this.page && !isApart;
     if (!isCorrected && !isLookedPast) return;
-    this.isOvertaken = true;
+    this.isReplaced = true;
     this.stopWaiting();
   }
 
