@@ -50,7 +50,9 @@ const answers = {
   'POST /api/flags': () => ({ auth: { variables: {} } }),
 
   'GET /api/menu': () => {
-    const menu = Object.entries(pizzas).map(([name, price]) => row(name, money(price), open(`/pizza?name=${name}`)));
+    const menu = Object.entries(pizzas).map(([name, price]) =>
+      row(name, money(price), open(`/pizza?name=${encodeURIComponent(name)}`)),
+    );
     return page('Pizza', [...menu, button('Your cart', open('/cart'))]);
   },
   'GET /api/pizza': ({ fields: { name } }) => {

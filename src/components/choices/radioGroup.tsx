@@ -33,11 +33,10 @@ const RadioGroupDefinition = record('RadioGroupDefinition', {
 
 export const radioGroup = component(
   RadioGroupDefinition,
-  ({ radios, groupValue, formId, onChanged, onSaved, semanticLabel }, self) => {
+  ({ radios, formId, onChanged, onSaved, semanticLabel }, self) => {
     const valuesOf = (value: string) => (formId === undefined ? {} : { [formId]: value });
     /** The backend may have taken away what was chosen. */
-    const offered = (value: string) =>
-      value === groupValue || radios.some((radio) => radio.value === value) ? value : '';
+    const offered = (value: string) => (radios.some((radio) => radio.value === value) ? value : '');
     const choice = useInput(
       self,
       (now) => now.groupValue,

@@ -65,7 +65,7 @@ export interface ActionCall {
 }
 
 type Source = Pick<ActionDefinition, 'type' | 'url'> &
-  Partial<Pick<ActionDefinition, 'queue' | 'reactionsFallback' | 'partialUpdatesFallback'>>;
+  Partial<Pick<ActionDefinition, 'parameters' | 'queue' | 'reactionsFallback' | 'partialUpdatesFallback'>>;
 
 /** What an action is given itself. */
 type Given = Readonly<Record<string, string | null>>;
@@ -91,7 +91,9 @@ export function actionCall(
   const given = Object.entries({ ...own, ...entries }).filter(
     (entry): entry is [string, string] => entry[1] !== null && !Object.hasOwn(CallParameters.fields, entry[0]),
   );
-  const parameters = { ...Object.fromEntries(given), ...(isOwn ? {} : gathered) };
+  // A field may have the name of a parameter that the document gives this very action.
+  const written = given.filter(([key, value]) => action.parameters?.[key] === value);
+  const parameters = { ...Object.fromEntries(given), ...(isOwn ? {} : gathered), ...Object.fromEntries(written) };
   const filledIn = isOwn ? gathered : {};
   const secretKeys = page.secretsIn({ ...filledIn, ...parameters });
   if (steering.sendContextData) {
