@@ -65,13 +65,17 @@ export class ActionQueues {
     return this.open.filter((turn) => turn.page === page && !turn.isAnswered && !turn.isReplaced);
   }
 
-  /** The page's latest call to this address, until all is done that its answer asks for. */
-  latest({ type, url }: Pick<ActionCall, 'type' | 'url'>, page: object): ActionCall | undefined {
-    const { call } =
-      this.open.findLast(
-        (turn) => turn.page === page && turn.call.type === type && turn.call.url === url && !turn.isReplaced,
-      ) ?? {};
-    return call;
+  /**
+   * The latest call to this address, until all is done that its answer asks for: that of the page, or an order from the same
+   * page before it was opened anew.
+   */
+  latest({ type, url, role }: ActionCall, page: object, path: string): ActionCall | undefined {
+    const latest = this.open.findLast((turn) => {
+      const { call, isReplaced } = turn;
+      const isTheirs = turn.page === page || (role === 'order' && call.from === path);
+      return isTheirs && !isReplaced && call.type === type && call.url === url;
+    });
+    return latest?.call;
   }
 
   /** The app goes away or comes back. While it is away the phone may end it at any time. */

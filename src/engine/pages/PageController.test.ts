@@ -379,6 +379,25 @@ test('a polling without an answer runs again when the network may be back, unles
   expect(sent()).toHaveLength(2);
 });
 
+test('what was chosen without a network is told when that is back, the last choice of each component', async () => {
+  const { page, sent, answer } = await opened(document('checkout'));
+  const [time, payment] = [{ changedAt: 0 }, { changedAt: 0 }];
+  const choose = async (by: typeof time, value: string) => {
+    const deed = new Deed();
+    page.scope.run(ActionDefinition.read({ type: 'post', url: '/set' }), { by, deed, input: value, values: { value } });
+    await answer('/set', unansweredResult);
+    return deed;
+  };
+  await choose(time, '18:00');
+  await choose(payment, 'cash');
+  const last = await choose(time, '19:00');
+  // No document can know of it yet.
+  expect([sent(), page.scope.timeline.ask(false, []).knows(last)]).toEqual([[], false]);
+  page.retryParts();
+  expect([await answer('/set', {}), await answer('/set', {})]).toMatchObject([{ value: 'cash' }, { value: '19:00' }]);
+  expect(sent()).toEqual([]);
+});
+
 test('a page that could not be brought up to date when the shopper came back loads again with the network', async () => {
   const show = TimedAction.read({ action: '/api/show', type: 'post' });
   const { page, answer, sent } = await opened(document('home'), { onPageResumed: [show] });

@@ -89,7 +89,7 @@ export class PageController {
   private looked: Request | undefined;
   private emptyAnswers = 0;
   private cacheKey: string | undefined;
-  /** Calls for parts that load by themselves, and those that run after a time, whose answers have not come. */
+  /** Calls for parts that load by themselves, and those that run after a time, whose answers have not come, and choices. */
   private lost: readonly Request[] = [];
 
   constructor(private readonly options: PageOptions) {
@@ -110,7 +110,7 @@ export class PageController {
       replaceNodes: (replacements, by) => content.replace(replacements, by),
       scrollTo: (target) => content.scrollTo(target),
       latest: (call) => {
-        const latest = options.queues.latest(call, this);
+        const latest = options.queues.latest(call, this, options.path);
         // What an earlier page has asked for comes too late for this one, but an order stays an order.
         const isOurs = latest?.tap && (roles[latest.role].tells || content.wasThere(latest.tap));
         return isOurs ? latest : undefined;
@@ -226,10 +226,15 @@ export class PageController {
 
   /** The network may be back. */
   retryParts(): void {
-    // A page that has come since has asked for its parts itself.
-    const lost = this.lost.filter(({ question }) => this.content.wasThere(question));
+    const { lost } = this;
     this.lost = [];
-    for (const askAgain of new Set(lost.map(({ call }) => call.askAgain))) askAgain?.();
+    // A page that has come since has asked for its parts itself.
+    const parts = lost.filter(({ call, question }) => call.askAgain && this.content.wasThere(question));
+    for (const askAgain of new Set(parts.map(({ call }) => call.askAgain))) askAgain?.();
+    // Of what was set several times in one component only the last holds.
+    const choices = lost.map(({ call }) => call).filter(({ askAgain }) => !askAgain);
+    const last = choices.filter(({ by }, index) => !by || choices.findLastIndex((other) => other.by === by) === index);
+    for (const call of last) void this.run(call);
   }
 
   /** The app goes away or comes back, or the shopper leaves the page. */
@@ -375,9 +380,12 @@ export class PageController {
     const unheard = { ...call, role: 'notice' } as const;
     if (this.closed) return this.followAfterwards(answer, isOldNews ? unheard : call);
     if (hasFailed) this.content.takeBack(call.partialUpdates, question);
-    if (call.askAgain && hasNotCome(answer)) this.lost = [...this.lost, request];
+    // A choice that has not left the phone is told when the network is back, and until then no answer knows of it.
+    const isKept = roles[call.role].sets && !call.amount && answer.unanswered && !answer.unsure;
+    if (isKept) call.tap?.holdBack();
+    if (isKept || (call.askAgain && hasNotCome(answer))) this.lost = [...this.lost, request];
     // Nobody knows what it has changed, or the page still shows what was refused. Amounts ask by themselves.
-    const isStillShown = call.role === 'choice' && !bringsAnything(answer);
+    const isStillShown = call.role === 'choice' && !isKept && !bringsAnything(answer);
     const hasGoneOn = question.isChange && this.open.some((other) => other.call.question?.isChange);
     const isUnsure = answer.unsure || (answer.failed && (isStillShown || hasGoneOn));
     if (isCrossed || (isUnsure && !call.amount)) this.loadAgain();

@@ -181,9 +181,25 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, told: stri
   ['A part of the page that is refused', failedResult, { role: 'part' }, undefined],
   ['The same without a connection', unsure, { role: 'part' }, 'Please check your data connection and try again.'],
   ['What the page tells by itself', unsure, { role: 'notice' }, undefined],
+  [
+    'A refusal that only loads the page again',
+    { ...failedResult, reload: true },
+    {},
+    'This did not work. Please try again later.',
+  ],
   ['A refusal with a word', { ...failedResult, message: 'Sold out' }, {}, 'Sold out'],
 ])('%s is told as what it is', async (_, result, more, told) => {
   const { messages } = await follow(['/home'], result, more);
+  expect(messages.current()?.message).toBe(told);
+});
+
+test.each([
+  [-1, undefined],
+  [0, 'This did not work. Please try again later.'],
+  [9, 'This did not work. Please try again later.'],
+])('a refusal that stands in a part of the page %i is told to those who can’t see it: %s', async (page, told) => {
+  const partialUpdates = [{ targetNodeId: 'fault', widget: { type: 'text' } }];
+  const { messages } = await follow(['/home', '/cart'], { ...failedResult, partialUpdates }, { page });
   expect(messages.current()?.message).toBe(told);
 });
 

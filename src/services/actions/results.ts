@@ -1,11 +1,5 @@
 import type { ActionCall } from '../../engine/actions/call';
-import {
-  ActionParameters,
-  type ActionResult,
-  ButtonItem,
-  failedResult,
-  type OverlayMessage,
-} from '../../engine/actions/response';
+import { type ActionResult, ButtonItem, failedResult, type OverlayMessage } from '../../engine/actions/response';
 import { roles } from '../../engine/actions/roles';
 import { findRoute } from '../../network/routes';
 import { ownText } from '../../platform/texts/ownText';
@@ -81,16 +75,22 @@ async function closeModal({ result, page }: Answer, { navigation }: AppParts): P
   if (result.closeModal && navigation.current?.id === page) navigation.closeOverlays();
 }
 
-async function showMessages({ result, call }: Answer, { messages, device }: AppParts): Promise<void> {
+async function showMessages({ result, call, page }: Answer, { messages, device, navigation }: AppParts): Promise<void> {
   const { message, overlayMessage, offline } = result;
   if (offline) messages.hide();
   if (message) messages.show({ message });
   if (overlayMessage) messages.show(overlayMessage);
-  if (result.failed) tellOfFailure(result, call, { messages, device });
+  const isSeen = page === '' || navigation.current?.id === page;
+  if (result.failed) tellOfFailure(result, call, isSeen, { messages, device });
 }
 
 /** Whoever has placed an order must know whether it is for them to place it again. */
-function tellOfFailure(result: ActionResult, call: ActionCall, app: Pick<AppParts, 'messages' | 'device'>): void {
+function tellOfFailure(
+  result: ActionResult,
+  call: ActionCall,
+  isSeen: boolean,
+  app: Pick<AppParts, 'messages' | 'device'>,
+): void {
   const { isOnline } = app.device;
   const { openPageFail, openPageUnsure } = call.parameters;
   const { tells, sets, failure } = roles[call.role];
@@ -107,17 +107,19 @@ function tellOfFailure(result: ActionResult, call: ActionCall, app: Pick<AppPart
     say('unsureMessage', openPageUnsure ? { type: 'dialog', actions, durationInSeconds: 30 } : {});
   } else if (result.unanswered && !openPageFail && (result.unreached || !isOnline())) {
     say(isOnline() ? 'offlineMessageDescription' : 'offlineMessageTitle');
-  } else if ((result.unanswered || failure === 'always') && !openPageFail && saysNothing(result)) {
+  } else if ((result.unanswered || failure === 'always') && !openPageFail && saysNothing(result, isSeen)) {
     say(sets ? 'changeMessage' : 'refusedMessage', { style: 'error' });
   }
 }
 
-function saysNothing(result: ActionResult): boolean {
-  return words.every((name) => equal(Reflect.get(result, name), Reflect.get(failedResult, name)));
+function saysNothing(result: ActionResult, isSeen: boolean): boolean {
+  const words = isSeen ? [...spoken, ...drawn] : spoken;
+  return words.every((name) => equal(result[name], failedResult[name]));
 }
 
-/** All that an answer can say: its page, and what it wants done besides. */
-const words = ['render', ...Object.keys(ActionParameters.defaults)];
+/** By these an answer can say why something has failed: wherever the shopper is by then, or on the page that has asked. */
+const spoken = ['message', 'overlayMessage', 'goTo'] as const;
+const drawn = ['render', 'partialUpdates', 'reactions', 'customAppAlert'] as const;
 
 async function rememberFirstPage({ result, call, page }: Answer, app: AppParts): Promise<void> {
   const { render, offline, failed } = result;

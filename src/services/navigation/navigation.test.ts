@@ -78,6 +78,18 @@ test('a tray is still there when the shopper comes back to it, a menu is not', (
   expect(navigation.entries.map(({ id }) => id).slice(1)).toEqual(['tray']);
 });
 
+test('a late answer closes the tray that has asked, and not the one that was opened again since', () => {
+  const { navigation } = opened('/home');
+  const cover = () => navigation.cover({ id: 'tray', view: () => null });
+  const first = cover();
+  first.close();
+  const second = cover();
+  first.close();
+  expect(navigation.entries).toHaveLength(2);
+  second.close();
+  expect(navigation.entries).toHaveLength(1);
+});
+
 test('over a page that is covered or has closed, nothing opens in the way of the one on top', () => {
   const { navigation } = opened('/home', '/cart');
   const [home, cart] = navigation.pages.map(({ id }) => id);

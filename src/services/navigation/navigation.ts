@@ -165,12 +165,18 @@ export class Navigation {
 
   /** Shows something over a page, which may be covered itself. Over a page that has closed nothing opens. */
   cover({ id = randomId(), view, onOpen, ...rest }: Overlay, page = this.current?.id): Ground {
-    const ground = this.groundOf(id);
+    let opened: Entry | undefined;
+    const close = () => {
+      // Whoever has opened it once more since keeps that.
+      if (!opened || this.stack.includes(opened)) this.close(id);
+    };
+    const ground = { ...this.groundOf(id), close };
     const start = this.stack.findIndex((entry) => entry.id === page);
     const isOpen = this.stack.some((entry) => entry.id === id);
     if (start >= 0 && !isOpen) {
       onOpen?.();
-      this.change(this.stack.toSpliced(this.endOf(start), 0, { ...rest, id, view: view(ground) }));
+      opened = { ...rest, id, view: view(ground) };
+      this.change(this.stack.toSpliced(this.endOf(start), 0, opened));
     }
     return ground;
   }
