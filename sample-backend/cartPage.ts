@@ -60,9 +60,13 @@ export function changeCart(call: Call): Answer | undefined {
       return { action: { reload: true, ...changed(call) } };
     case 'order': {
       const order = placeOrder(call);
-      if (typeof order !== 'string') announce(order, call);
+      if (typeof order !== 'string') {
+        announce(order, call);
+        // The checkout stays as it was until it goes: the cart is empty now, and its sums would flash up.
+        return { action: { ...orderAnswer(order, call), ...changed(call) } };
+      }
       // What the shopper reads once more is what they have chosen here, and not on another page.
-      else keepDelivery(call, deliveryIn(call.fields));
+      keepDelivery(call, deliveryIn(call.fields));
       // These two change only when the shopper has done something, and never under a finger that is about to order.
       const partialUpdates = [...shownAgain(call), ...[orderSums(call), orderButton(call)].map(again)];
       return { action: { ...orderAnswer(order, call), partialUpdates, ...changed(call) } };

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { keepChoice } from './address';
 import type { Call } from './call';
-import { dayLine, deliveryDays, deliveryTimes, numberingSystem, tappedDay, writeDay } from './deliveryTimes';
+import { dayLine, deliveryDays, deliveryTimes, numberingSystem, readDay, writeDay, writtenDays } from './deliveryTimes';
 import { choose, column, node, type PageNode, send, set, space } from './nodes';
 import { deliveryOf, payments } from './orders';
 import { list } from './parts';
@@ -29,7 +29,7 @@ function timesOf(call: Call, date: string): PageNode {
   const times = Object.fromEntries(deliveryTimes(date).map((offered) => [offered, offered]));
   const onChanged = { ...keepChoice(call, 'time'), reactions: [set('day', 'time', '[var:system:inputResult]')] };
   // The one that is chosen stays when the day changes.
-  const groupValue = { reactivePath: 'time' };
+  const groupValue = { value: deliveryOf(call).time, reactivePath: 'time' };
   return choice(call, 'time', times, { semanticLabel: 'When?', groupValue, context: { id: 'day' }, onChanged });
 }
 
@@ -48,12 +48,12 @@ function chosenDay({ language }: Call, date: string, time: string): PageNode {
     stateObservers: [
       {
         pathToListen: 'date',
-        logicReactions: deliveryDays().map((day) => ({
+        logicReactions: writtenDays().map((day) => ({
           targetId: 'day',
           path: 'date',
           operation: 'eq',
-          value: tappedDay(day),
-          whenTrue: { type: 'internal', reactions: [set('day', 'label', dayLine(day, language))] },
+          value: day,
+          whenTrue: { type: 'internal', reactions: [set('day', 'label', dayLine(readDay(day), language))] },
         })),
       },
     ],

@@ -33,8 +33,13 @@ export function writeDay(date: string): string {
   return date === dayAhead(0) ? 'today' : tappedDay(date);
 }
 
+/** Whatever a page's state may have as its day: what its calendar offers, and what the page began with. */
+export function writtenDays(): readonly string[] {
+  return ['today', ...deliveryDays().map(tappedDay)];
+}
+
 /** A day as the calendar tells it. */
-export function tappedDay(date: string): string {
+function tappedDay(date: string): string {
   return `${date}T00:00:00.000Z`;
 }
 

@@ -96,7 +96,7 @@ function ask({ fields }: Call) {
 }
 
 function filter(call: Call): PageNode {
-  const onTap = { ...ask(call), reactions: [set('list', 'offers', String(!onlyOffers(call)))] };
+  const onTap = { ...ask(call), reactions: [set('list', 'offers', '[var:system:inputResult]')] };
   return node('chip', { label: 'Offers', selected: onlyOffers(call), onTap }, 'offers');
 }
 

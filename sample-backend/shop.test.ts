@@ -189,7 +189,10 @@ test('an order holds what the checkout said, and empties the cart', () => {
   expect(textOf('cart')).toContain('from 4: $0.99');
   put('milk', '7');
   expect(textOf('cart')).not.toContain('from 4');
-  const thanks = thanksFor(changeCart(order()));
+  const answer = changeCart(order());
+  // The screen says what was ordered until the next page is there.
+  expect(answer?.action).not.toHaveProperty('partialUpdates');
+  const thanks = thanksFor(answer);
   expect(['7 × Whole milk', '$6.93', '1 Mill Lane', '$22.39'].filter((words) => !thanks.includes(words))).toEqual([]);
   expect(textOf('cart')).toContain('Your cart is empty');
   // Whoever has had no answer finds the order in place of the checkout.

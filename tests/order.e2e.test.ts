@@ -10,6 +10,8 @@ import { slowPhone, startShop, writeAddress } from './shop';
 let shop: Awaited<ReturnType<typeof startShop>>;
 let phone: Awaited<ReturnType<typeof slowPhone>>;
 let page: Page;
+/** What the app finds wrong in the shop's documents. */
+let faults: string[];
 const folder = mkdtempSync(join(tmpdir(), 'orders-'));
 const file = join(folder, 'shop.db');
 
@@ -24,8 +26,13 @@ afterAll(async () => {
 beforeEach(async () => {
   phone = await slowPhone(shop);
   page = phone.page;
+  faults = [];
+  page.on('console', (message) => message.text().includes('galvor:renderer') && faults.push(message.text()));
 });
-afterEach(() => phone.context.close());
+afterEach(async () => {
+  await phone.context.close();
+  expect(faults).toEqual([]);
+});
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 /** Their names say the sum, too. */
@@ -132,6 +139,26 @@ test('an order is for the day and the time that were chosen last, however late t
   expect(orders().at(-1)).toMatchObject({ date, time: '20:00 – 20:30' });
 });
 
+test('a day that the shop has refused is neither on the screen nor in the order', async () => {
+  const today = new Date();
+  const date = new Date(Date.UTC(today.getFullYear(), today.getMonth(), today.getDate()));
+  await page.goto(`${shop.address}/search`);
+  await putIntoCart('cola', 'Cola', 3);
+  await tap(cart());
+  await tap(button('Checkout'));
+  await writeAddress(page);
+  const day = await hold(/\/api\/cart\/day$/, 500);
+  await tap(page.getByTestId('day'));
+  await tap(page.locator(`[data-day="${date.getTime() / 86_400_000 + 1}"]`).last());
+  await day.asked;
+  await page.getByRole('button', { name: /^Delivery day \w+day,/ }).waitFor();
+  day.letGo();
+  await page.getByRole('button', { name: 'Delivery day Today' }).waitFor();
+  await tap(placeOrder());
+  await page.getByText('Thank you!').waitFor();
+  expect(orders().at(-1)).toMatchObject({ date: date.toISOString().slice(0, 10) });
+});
+
 test('whoever has no answer to an order learns that it may have arrived, and looks', async () => {
   const before = orders().length;
   await page.route('**/api/cart/order', async (route) => {
@@ -182,15 +209,15 @@ test('an order stays in the app, also after the page was loaded again while it w
   await page.getByText('Thank you!').waitFor();
 });
 
-/** Keeps what is asked for on its way until it may go. */
-async function hold(address: string | RegExp) {
+/** Keeps what is asked for on its way until it may go. With a status it never arrives, and that is the answer. */
+async function hold(address: string | RegExp, status?: number) {
   let letGo = () => {};
   const end = new Promise<void>((resolve) => {
     letGo = resolve;
   });
   await page.route(address, async (route) => {
     await end;
-    await route.fallback();
+    await (status ? route.fulfill({ status }) : route.fallback());
   });
   return { asked: page.waitForRequest(address), letGo };
 }

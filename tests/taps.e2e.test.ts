@@ -63,6 +63,17 @@ test('a filter and an order that are chosen before the shop has answered hold bo
   await expect.poll(names).toEqual(['Add Ground coffee', 'Add Cola']);
 });
 
+test('a filter that is tapped on and off before the shop has answered is off', async () => {
+  await page.goto(`${shop.address}/category?id=drinks`);
+  const offers = await phone.spot(page.getByRole('button', { name: 'Offers' }));
+  const asked: (string | null)[] = [];
+  await page.route('**/api/shop/category**', (route) => {
+    asked.push(new URL(route.request().url()).searchParams.get('offers'));
+  });
+  await phone.tap(offers, 2);
+  await expect.poll(() => asked).toEqual(['true', 'false']);
+});
+
 test('calls that overlap: plus counts each time, an order once, and each answer is followed', async () => {
   const asked: string[] = [];
   let answers = Promise.resolve();
