@@ -77,3 +77,23 @@ test('a day that is chosen in a tray over another one closes its calendar alone'
   await expect.poll(() => navigation.entries.length).toBe(3);
   await close();
 });
+
+test('a choice closes its tray each time that it opens', async () => {
+  const children = ['Noon', 'Six'].map((label) => ({ type: 'option', label, value: label }));
+  const body = [{ type: 'singleSelectionDropdown', key: 'time', parameters: { formId: 'time', children } }];
+  const { navigation, close } = await startApp('/', {
+    '/home': () => Response.json({ render: [{ type: 'page', body }] }),
+  });
+  const press = async (selector: string) => {
+    const button = () => document.querySelector<HTMLElement>(selector);
+    await expect.poll(button).not.toBe(null);
+    button()?.click();
+  };
+  for (const _ of ['once', 'and again']) {
+    await press('[data-testid^=time] button, button[data-testid^=time]');
+    await expect.poll(() => navigation.entries).toHaveLength(2);
+    await press('dialog [role=option], dialog button:last-of-type');
+    await expect.poll(() => navigation.entries).toHaveLength(1);
+  }
+  await close();
+});

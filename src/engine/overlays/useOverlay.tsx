@@ -94,6 +94,8 @@ class Layer {
   /** It is scrolled to where it was, so all above must be there. */
   hasMoved = false;
   private opened: Opened | undefined;
+  /** Each opening has one of its own. */
+  private ground: Ground | undefined;
   private view: ReactNode;
   /** Brings what is drawn anew to where the shopper was in it. */
   private comeBack: (() => void) | undefined;
@@ -106,9 +108,11 @@ class Layer {
   /** The same place when it opens again before it has gone. */
   on(ground: Ground): ReactNode {
     this.hasMoved = false;
+    this.ground = ground;
+    if (this.opened) this.change({ ...this.opened, ground });
     const attach = (place: HTMLElement | null) => {
-      if (!place) return undefined;
-      this.change({ place, ground });
+      if (!place || !this.ground) return undefined;
+      this.change({ place, ground: this.ground });
       return () => this.change(undefined);
     };
     this.view ??= <div ref={attach} />;
