@@ -116,11 +116,11 @@ const parameters = record(
 );
 
 /** The "action" of an answer: all that it wants done besides drawing. */
-export const ActionParameters = prepared(parameters, (document) => {
+const ActionParameters = prepared(parameters, (document) => {
   const name = document.themeType ?? document.themeName ?? undefined;
   return { ...document, themeName: name === undefined ? null : plainText(name) };
 });
-export type ActionParameters = Of<typeof ActionParameters>;
+type ActionParameters = Of<typeof ActionParameters>;
 
 /** An answer of the backend. */
 export const ActionResponse = record(
