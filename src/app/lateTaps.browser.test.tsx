@@ -99,6 +99,15 @@ test('a tap just as the new first page comes presses nothing that has taken the 
   );
   bring('Add cola');
   expect(tapAt(9000)).toBe('Add cola');
+  // What lies over the page stays.
+  open();
+  const button = '<button style="position: absolute; inset: 0 0 auto; height: 40px">Sign in</button>';
+  const bringBelow = () => {
+    bring('Add wine');
+    document.body.insertAdjacentHTML('beforeend', `<div data-overlay>${button}</div>`);
+  };
+  bringBelow();
+  expect(tapAt(10_000)).toBe('Sign in');
 });
 
 test('a finger that is on its way when a message comes or goes presses what it was meant for', async () => {

@@ -64,7 +64,8 @@ function look({ clientX: x, clientY: y, timeStamp }: PointerEvent): void {
   if (aim && isNext && Math.hypot(x - aim.x, y - aim.y) < stray && !isInPlace(aim)) return;
   // Not the event's target: its touch area may have ended just now.
   const control = controlAt(aimedAt(x, y, timeStamp));
-  aim = timeStamp < end ? aimBefore({ x, y }) : { x, y, name: nameOf(control), control };
+  aim = { x, y, name: nameOf(control), control };
+  if (timeStamp < end) aim = aimBefore(aim);
 }
 
 function check(event: MouseEvent): void {
@@ -82,7 +83,10 @@ function check(event: MouseEvent): void {
   control.click();
 }
 
-function aimBefore({ x, y }: Pick<Aim, 'x' | 'y'>): Aim {
+function aimBefore(now: Aim): Aim {
+  const { x, y, control } = now;
+  // What lies over the page stays when that is replaced.
+  if (control?.closest('[data-overlay]')) return now;
   const isAround = (box: DOMRect) => x >= box.left && x <= box.right && y >= box.top && y <= box.bottom;
   return { x, y, name: replaced.findLast(({ box }) => isAround(box))?.name ?? '' };
 }
