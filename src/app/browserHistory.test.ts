@@ -193,6 +193,17 @@ test('the way back closes a dialog first; one that must be answered stays', () =
   expect(paths()).toEqual(['/home']);
 });
 
+test('the app knows when the browser has arrived', async () => {
+  const { navigation } = connected('/home');
+  navigation.cover({ view: () => null }).close();
+  const told: string[] = [];
+  void navigation.arrival.then(() => told.push('there'));
+  await vi.advanceTimersByTimeAsync(5);
+  expect(told).toEqual([]);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(told).toEqual(['there']);
+});
+
 test('a reload opens the same pages', () => {
   const { browser, navigation } = connected('/home');
   navigation.push({ path: '/pay', address: '/pay', parameters: { id: '7' } });

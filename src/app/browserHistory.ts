@@ -29,8 +29,8 @@ const farewell = 1000;
  * So the app goes back by itself only where it has been since it was loaded, or where the browser knows it to be.
  */
 export class BrowserHistory {
-  /** The browser is on its way back; nothing can be changed before it has arrived. */
-  private journey: symbol | undefined;
+  /** The browser is on its way back; nothing can be changed before it has arrived. Then this is called. */
+  private journey: (() => void) | undefined;
   /** All entries that name it lie one behind the other, from the first page on. */
   private way = randomId();
 
@@ -53,7 +53,7 @@ export class BrowserHistory {
     history.scrollRestoration = 'manual';
     if (this.entryBehind(this.steps().length - 1)) this.way = history.state?.way ?? this.way;
     this.browser.addEventListener('popstate', () => {
-      if (this.journey) this.journey = undefined;
+      if (this.journey) this.endJourney();
       else this.followShopper();
       this.follow();
     });
@@ -81,14 +81,16 @@ export class BrowserHistory {
     // A page may take the place of the last one, but not where steps within a web page would stay behind it.
     const takesPlace = common === there.length - 1 && wanted.length > common && !this.browser.length;
     const back = there.length - (takesPlace ? there.length : Math.max(common, 1));
-    if (back > 0) return void this.goBack(back);
+    if (back > 0) {
+      this.navigation.arrival = new Promise((end) => void this.goBack(back, end));
+      return;
+    }
     const here = Math.max(there.length, 1);
     this.write('replaceState', wanted.slice(0, here));
     for (let count = here + 1; count <= wanted.length; count++) this.write('pushState', wanted.slice(0, count));
   }
 
-  private async goBack(steps: number): Promise<void> {
-    const journey = Symbol();
+  private async goBack(steps: number, journey: () => void): Promise<void> {
     this.journey = journey;
     const { navigation, history, length: frames } = this.browser;
     if (!navigation) {
@@ -104,10 +106,15 @@ export class BrowserHistory {
     } catch {
       if (this.journey !== journey) return;
       // The browser has forgotten the way. A new one begins where it is.
-      this.journey = undefined;
+      this.endJourney();
       this.way = randomId();
       this.follow();
     }
+  }
+
+  private endJourney(): void {
+    this.journey?.();
+    this.journey = undefined;
   }
 
   /** Only entries of the page as it was loaded: at others the browser would load it anew, or leave the app. */

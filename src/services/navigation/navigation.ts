@@ -65,6 +65,8 @@ export class Navigation {
   bottomBar: JsonMap | undefined;
   /** Where the shopper has come from: "deepLink", or what a campaign calls itself. None for those who come by themselves. */
   mediaSource: string | undefined;
+  /** The browser's history follows a moment later. Whoever takes a step in it before that ends somewhere else. */
+  arrival: Promise<void> = Promise.resolve();
   private stack: readonly Entry[] = [];
   private besides: readonly OpenPage[] = [];
   private readonly listeners = new Listeners();

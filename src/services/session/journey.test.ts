@@ -1,6 +1,7 @@
 import { UnsecuredJWT } from 'jose';
 import { afterEach, expect, test, vi } from 'vitest';
 import { failedResult } from '../../engine/actions/response';
+import { after } from '../../platform/timeLimits';
 import { testApp } from '../testing';
 import { openJourney } from './journey';
 import { takeUpJourney } from './journeyReturn';
@@ -53,6 +54,15 @@ test('a page that the browser has kept ends the journey, though it sees nothing 
   const { app, comeBack } = await shopper({});
   vi.spyOn(app.device.tab, 'write').mockImplementation(() => {});
   expect(await comeBack('code=c')).toMatchObject({ journey: { name: 'sign_in_US' } });
+});
+
+test('a journey begins when the dialog that has asked for it is no longer in the browser’s history', async () => {
+  const { app, leave } = await shopper({});
+  const steps: string[] = [];
+  app.navigation.arrival = after(50).then(() => void steps.push('arrived'));
+  app.device.leaveFor.mockImplementationOnce(async () => steps.push('left') > 0);
+  await leave();
+  expect(steps).toEqual(['arrived', 'left']);
 });
 
 test('a page adds to what the authorization server is asked, but changes nothing of the protocol', async () => {

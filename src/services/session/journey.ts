@@ -51,6 +51,8 @@ async function travel(
   const address = await journeyAddress(journey, app).catch(app.report);
   if (!address) return unansweredResult;
   await keepWay(parameters, app);
+  // The dialog that has asked may just have closed.
+  await navigation.arrival;
   // Whoever has turned back meanwhile no longer wants to sign in.
   if (navigation.current?.id !== page) return emptyResult;
   keepJourney(journey, device);
