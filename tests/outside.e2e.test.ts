@@ -30,7 +30,6 @@ async function order(page: Page): Promise<void> {
 
 test('nothing leaves for others before the shopper allows it, nor after it is withdrawn', async () => {
   const phone = await shop.newPhone();
-  phone.setDefaultTimeout(20_000);
   const page = await phone.newPage();
   const others: string[] = [];
   const headers = new Set<string>();
