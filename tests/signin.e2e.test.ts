@@ -122,7 +122,10 @@ async function twoTabs() {
   const checkout = await context.newPage();
   await checkout.goto(`${shop.address}/product?id=red_wine`);
   // One may be in the cart since a try that has failed.
-  await checkout.getByRole('button', { name: /^(Add to cart:|\+) Red wine/ }).last().tap();
+  await checkout
+    .getByRole('button', { name: /^(Add to cart:|\+) Red wine/ })
+    .last()
+    .tap();
   await checkout.getByRole('button', { name: 'Open the cart' }).getByText('$').waitFor();
   await checkout.goto(`${shop.address}/checkout`);
   await writeAddress(checkout);
