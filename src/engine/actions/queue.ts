@@ -71,9 +71,9 @@ export class ActionQueues {
    */
   latest({ type, url, role }: ActionCall, page: object, path: string): ActionCall | undefined {
     const latest = this.open.findLast((turn) => {
-      const { call, isReplaced } = turn;
+      const { call, isReplaced, isPassed } = turn;
       const isTheirs = turn.page === page || (role === 'order' && call.from === path);
-      return isTheirs && !isReplaced && call.type === type && call.url === url;
+      return isTheirs && !isReplaced && !isPassed && call.type === type && call.url === url;
     });
     return latest?.call;
   }

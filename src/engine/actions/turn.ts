@@ -19,6 +19,8 @@ export class Turn {
   readonly isUrgent: Promise<void>;
   /** Something newer has taken its place: nobody is to see its answer. */
   isReplaced = false;
+  /** Another component has looked for something since, maybe for another part of the page: all else of its answer is old. */
+  isPassed = false;
   isAnswered = false;
   private isSent = false;
   /** An order that comes later is to reach the backend after it. */
@@ -153,9 +155,11 @@ export class Turn {
     const isApart = next.tap !== undefined && next.tap === tap;
     const isLookedPast =
       givesWay === 'unanswered' && next.role === role && next.queue === undefined && page === this.page && !isApart;
-    if (!isCorrected && !isLookedPast) return;
-    this.isReplaced = true;
-    this.stopWaiting();
+    if (isLookedPast && by !== next.by) this.isPassed = true;
+    else if (isCorrected || isLookedPast) {
+      this.isReplaced = true;
+      this.stopWaiting();
+    }
   }
 
   /** Queues of their own are for what need not wait. */

@@ -153,6 +153,11 @@ export class PageContent {
     });
   }
 
+  /** Whether the answer to this call still stands on the page, or a part of it. */
+  shows(question: Question): boolean {
+    return this.lastBroughtBy === question || [...this.replaced.values()].some(({ by }) => by === question);
+  }
+
   /** Whether this happened on the page as it is, and not on one before it. */
   wasThere({ at }: Moment): boolean {
     return at > this.cameAt;
@@ -174,7 +179,7 @@ export class PageContent {
         const to = onPage((page) => replaceNode(page, replacement, this.scope.templates));
         this.bring(widget, by);
         const change = { to, by, replacement };
-        if (!this.update([change, ...this.newerThan(by)], widget)) return;
+        this.update([change, ...this.newerThan(by)], widget);
         this.replaced.delete(targetNodeId);
         this.replaced.set(targetNodeId, change);
       });

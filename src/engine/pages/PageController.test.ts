@@ -493,6 +493,24 @@ test('a search is not forgotten when the page comes again as it was', async () =
   expect(sent()).toEqual([['/search', expect.anything()]]);
 });
 
+test('what several controls have looked for is there again after the page has loaded anew, for each the newest', async () => {
+  const { page, sent, answer } = await opened(document('list', 'others'));
+  const look = (url: string, by: object) => void page.run({ ...call(url), by: by as ActionCall['by'] });
+  const found = (place: string, key: string) => ({ partialUpdates: [replacement(place, key)] });
+  const [field, price, name] = [{}, {}, {}];
+  // Of those the last two are for the same list, and the answers come in any order.
+  look('/others?words=tea', field);
+  look('/list?by=price', price);
+  look('/list?by=name', name);
+  await answer('/list?by=name', found('list', 'by name'));
+  await answer('/list?by=price', { ...found('list', 'by price'), message: 'Late' });
+  await answer('/others?words=tea', found('others', 'tea'));
+  expect(keys(page)).toEqual(['by name', 'tea']);
+  page.reload('quietly');
+  await answer('action:reload_page', { render: document('list', 'others', 'sum') });
+  expect(sent().map(([url]) => url)).toEqual(['/others?words=tea', '/list?by=name']);
+});
+
 test('more of the page is added once, whatever else the page sends meanwhile', async () => {
   const { page, sent, answer } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   page.loadMore(() => {});

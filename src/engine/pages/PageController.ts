@@ -85,8 +85,8 @@ export class PageController {
   private toldBefore = 0;
   /** The call for the next part of the page, while it is on its way. */
   private more: Question | undefined;
-  /** What the shopper has looked for last, by a search, say. */
-  private looked: Request | undefined;
+  /** What the shopper has looked for, by a search, say, and still sees or waits for. */
+  private looked: readonly Request[] = [];
   private emptyAnswers = 0;
   private cacheKey: string | undefined;
   /** Calls for parts that load by themselves, and those that run after a time, whose answers have not come, and choices. */
@@ -341,7 +341,7 @@ export class PageController {
       clearTimeout(timer);
       for (const stop of clocks) stop();
     };
-    if (call.role === 'look') this.looked = request;
+    if (call.role === 'look') this.looked = [...this.stillLooked(), request];
     return request;
   }
 
@@ -350,7 +350,7 @@ export class PageController {
     const { turn } = request;
     // It would take along other amounts than the page shows.
     const isBlind = this.content.lacksAmount && request.call.role === 'order';
-    const askAgain = request.call.role === 'look' ? () => this.lookAgain(request) : this.loadAgain;
+    const askAgain = request.call.role === 'look' ? () => this.lookAgain([request]) : this.loadAgain;
     if (isBlind) turn.end(failedResult);
     const result = isBlind ? failedResult : await queues.send(turn, askAgain);
     if (isBlind) this.loadAgain();
@@ -368,7 +368,7 @@ export class PageController {
     const { call, question, turn } = request;
     const hasFailed = answer.offline || answer.failed;
     if (this.more === question) this.more = undefined;
-    if (this.looked === request && !onlyShows(answer)) this.looked = undefined;
+    if (!onlyShows(answer)) this.looked = this.looked.filter((other) => other !== request);
     const isTold = roles[call.role].tells === 'shopper';
     const isCrossed = !answer.failed && isTold && this.timeline.isCrossed(question, bringsAnything(answer));
     question.hasFailed = answer.failed;
@@ -391,14 +391,16 @@ export class PageController {
     if (isCrossed || (isUnsure && !call.amount)) this.loadAgain();
     if (turn.isReplaced) return this.placeholder.remove();
 
-    const result = this.whatCounts(answer, call);
+    const result = this.whatCounts(answer, turn);
     this.lifecycle.add(result);
+    const looked = this.stillLooked();
     if (result.render && !result.reload) {
       this.show(result.render, result, call, question);
       this.placeholder.remove();
     } else {
       this.content.replace(result.partialUpdates, question);
     }
+    if (call.role !== 'look') this.lookAgain(looked.filter((other) => this.isLost(other, call)));
     const schedule = () => this.closed || this.pollings.schedule(result.pollings, question.chain);
     // What they find out may be for states that are not on screen yet.
     const drawing = this.content.drawingOf(question);
@@ -417,12 +419,29 @@ export class PageController {
   }
 
   /** Another answer has come since, which knows nothing of what the shopper has looked for. */
-  private lookAgain(request: Request): void {
-    if (request === this.looked && !this.closed) void this.run({ ...request.call, skeleton: '' });
+  private lookAgain(requests: readonly Request[]): void {
+    const lost = this.closed ? [] : this.looked.filter((request) => requests.includes(request));
+    this.looked = this.looked.filter((request) => !lost.includes(request));
+    for (const { call } of lost) void this.run({ ...call, skeleton: '' });
   }
 
-  private whatCounts(answer: ActionResult, { url, loadMore }: ActionCall): ActionResult {
+  private stillLooked(): readonly Request[] {
+    return this.looked.filter(({ turn, question }) => !turn.isReplaced && this.isThere(turn, question));
+  }
+
+  private isThere({ isAnswered }: Turn, question: Question): boolean {
+    return isAnswered ? this.content.shows(question) : this.content.wasThere(question);
+  }
+
+  /** It has to come again: the page has loaded by itself, or a control still says what was looked for. */
+  private isLost({ turn, question, call: { tap } }: Request, by: ActionCall): boolean {
+    const isSaid = tap !== undefined && this.scope.inputValues.deeds.includes(tap);
+    return !this.isThere(turn, question) && (by.role === 'refresh' || isSaid);
+  }
+
+  private whatCounts(answer: ActionResult, { call: { url, loadMore }, isPassed }: Turn): ActionResult {
     const { components, report } = this.options;
+    if (isPassed && !answer.failed) return { ...emptyResult, partialUpdates: answer.partialUpdates };
     const { render } = answer;
     const isEmpty = render && !loadMore && !showsAnything(render, components);
     if (isEmpty) report({ type: 'page', error: new Error('It has nothing to show, so it replaces no other.') });
@@ -461,13 +480,6 @@ export class PageController {
       this.cacheKey = cacheKey;
       // A page that only stands in for a failed one gives way to an older answer too.
       this.content.show(document, offline || failed ? undefined : question);
-      const { looked } = this;
-      // The same page has come once more, and all of it still stands there.
-      if (!looked || this.content.wasThere(looked.question)) return;
-      // A control that still says what was looked for stands above it, however the page has loaded again.
-      const isSaid = looked.call.tap && this.scope.inputValues.deeds.includes(looked.call.tap);
-      if (call.role === 'refresh' || (call.url === 'action:reload_page' && isSaid)) this.lookAgain(looked);
-      else if (call.role === 'page') this.looked = undefined;
     }
   }
 }
