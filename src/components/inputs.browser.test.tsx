@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { cdp } from 'vitest/browser';
+import { pageControls } from '../../tests/pageControls';
 import { Random } from '../../tests/random';
 import { type Control, controls } from '../../tests/rowControls';
 import { type Opened, openOnScreen } from './testing';
@@ -409,7 +410,16 @@ test.each([
   expect(element.querySelector('input:checked')?.ariaLabel).toBe(said);
 });
 
-const told = Object.entries(controls).filter(([name, { isOwn }]) => !isOwn && name !== 'note' && name !== 'card');
+const range: Control = {
+  ...(pageControls.price as Control),
+  node: (_, onChanged) => ({
+    type: 'rangeSlider',
+    parameters: { min: 0, max: 9, steps: 9, onChanged, styleOverrides: { debounceDurationMs: 0 } },
+  }),
+};
+const told = Object.entries({ ...controls, range }).filter(
+  ([name, { isOwn }]) => !isOwn && name !== 'note' && name !== 'card',
+);
 
 test.each(told)('what the shop refuses of a %s goes back, though no document says what holds', async (...row) => {
   const [, { values, node, selector, set, read }]: [string, Control] = row;
@@ -425,19 +435,25 @@ test.each(told)('what the shop refuses of a %s goes back, though no document say
   await host.answer('action:load_page', render());
   await expect.poll(control).not.toBe(null);
   const choose = async (value: string) => {
+    const { length } = host.sent();
     set(control(), value);
-    await expect.poll(() => read(control())).toBe(value);
+    await expect.poll(() => [read(control()), host.sent().length]).toEqual([value, length + 1]);
+  };
+  const comesAnew = async (holds: string) => {
+    while (host.sent().length > 0) await host.answer('action:reload_page', render());
+    await expect.poll(() => element.textContent).toContain(`Visit ${count}`);
+    expect(read(control())).toBe(holds);
   };
   const areRefused = async (choices: readonly string[], holds: string) => {
     for (const value of choices) await choose(value);
     for (const _ of choices) await host.answer('/set', { failed: true });
-    while (host.sent().length > 0) await host.answer('action:reload_page', render());
-    await expect.poll(() => element.textContent).toContain(`Visit ${count}`);
-    expect(read(control())).toBe(holds);
+    await comesAnew(holds);
   };
   await areRefused([one], none);
   if (other) await areRefused([one, other], none);
   await choose(one);
   await host.answer('/set', {});
+  host.page.reload();
+  await comesAnew(one);
   if (other) await areRefused([other, one, other], one);
 });
