@@ -80,9 +80,12 @@ interface Left<T> {
 
 /** The first to go is the first to come back. */
 function take<T>(left: Set<Left<T>>, isMeant: (other: Left<T>) => boolean): Input<T> | undefined {
-  const found = [...left].find(isMeant);
-  if (found) left.delete(found);
-  return found?.input;
+  for (const other of left) {
+    if (!isMeant(other)) continue;
+    left.delete(other);
+    return other.input;
+  }
+  return undefined;
 }
 
 /** What is read of the properties, by name. */
