@@ -107,9 +107,7 @@ class Shop {
     diary.note('shop', `has ${about} "${value}", asked by ${page}`);
     this.values.set(about, value);
     const answers: Served[] = [this.partly(showing, stand)];
-    // In a sheet that has closed, what has no name may have begun anew with an older answer.
-    const isKnown = showing.length === 1 && (key || formId || !isSheet(showing[0] as Place));
-    if (!control.isPressed && isKnown) answers.push({});
+    if (!control.isPressed && showing.length === 1) answers.push({});
     // It doesn't know what has been looked for. Where a control still says that, the app asks for it again.
     const lookedFor = this.stands[page as Path].find((other) => other.control.isLookedFor)?.control;
     if (!lookedFor) answers.push({ render: [this.page(page as Path)] });

@@ -1,6 +1,8 @@
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
+import { tap } from '../../tests/finger';
+import { openOnScreen } from '../components/testing';
 import type { Content } from '../engine/pages/scaffold';
 import { Listeners } from '../engine/state/listeners';
 import { Messages } from '../services/messages/messages';
@@ -37,6 +39,30 @@ const uncover = (name: string) => {
   leaving.style.position = 'absolute';
   document.body.append(leaving);
 };
+
+test('a tap that has begun when a placeholder comes over the page counts, and one on the placeholder does not', async () => {
+  const { host, element, close } = openOnScreen();
+  const onTap = (url: string) => ({ type: 'post', url });
+  const body = [
+    { type: 'button', key: 'order', parameters: { text: 'Order', onTap: onTap('/order') } },
+    { type: 'toggle', key: 'gift', parameters: { label: 'Gift', onChanged: onTap('/gift') } },
+    { type: 'sizedBox', parameters: { height: 200 } },
+    { type: 'button', key: 'leave', parameters: { text: 'Leave', onTap: onTap('/leave') } },
+  ];
+  await host.answer('action:load_page', { render: { body } });
+  const find = (key: string) => element.querySelector(`[data-testid="${key}"]`) as Element;
+  await expect.poll(() => find('leave')).not.toBe(null);
+  const cover = () => flushSync(() => host.page.content.putPlaceholder({ body: [] }));
+  cover();
+  await tap(find('leave'));
+  for (const key of ['order', 'gift']) {
+    flushSync(() => host.page.content.removePlaceholder());
+    await tap(find(key), cover);
+    await expect.poll(() => host.sent().map(([url]) => url)).toEqual([`/${key}`]);
+    await host.answer(`/${key}`, {});
+  }
+  close();
+});
 
 test('taps in a row press what was there at the first one, and nothing that has taken its place', () => {
   show('Less');

@@ -91,9 +91,9 @@ function aimBefore(now: Aim): Aim {
   return { x, y, name: replaced.findLast(({ box }) => isAround(box))?.name ?? '' };
 }
 
-/** What leaves the screen is out of reach before it is gone. */
+/** What leaves the screen is out of reach before it is gone. What a placeholder covers has not left. */
 function isThere(control: Element | undefined): control is Element {
-  return control?.isConnected === true && !control.closest('[inert]');
+  return control?.isConnected === true && !control.closest('[inert]:not([data-covered])');
 }
 
 function isInPlace({ control, x, y }: Aim): boolean {

@@ -26,6 +26,14 @@ interface Terms<T> {
   readonly isText?: boolean;
 }
 
+interface Held<T> {
+  readonly value: T;
+  /** What the shopper did to set it; none when it was given. */
+  readonly deed?: Deed;
+  /** What holds when the backend refuses it. */
+  readonly before?: Held<T> | undefined;
+}
+
 /**
  * The value of one input: what is given, until the shopper sets something else. The screen shows it and requests read it,
  * from the tap on and not from the next drawing. What is given counts in the same way, each time that it changes.
@@ -34,7 +42,7 @@ export class Input<T> implements PageInput {
   deed: Deed | undefined;
   private seen: T;
   private seenIn: JsonMap | undefined;
-  private value: T;
+  private held: Held<T>;
   private places = 0;
   private readonly listeners = new Listeners();
 
@@ -44,7 +52,7 @@ export class Input<T> implements PageInput {
   ) {
     this.seen = terms.given();
     this.seenIn = terms.document;
-    this.value = this.seen;
+    this.held = { value: this.seen };
   }
 
   readonly current = (): T => {
@@ -53,12 +61,14 @@ export class Input<T> implements PageInput {
     const isFromBackend = document !== this.seenIn;
     const isOther = !equal(now, this.seen);
     const isNew = isFromBackend && document && this.deed ? this.isNews(document, this.deed, isOther) : isOther;
-    if (isNew) this.value = now;
+    if (isNew) this.held = { value: now };
+    // The document may leave out what holds.
+    else if (isFromBackend && !this.terms.isText) this.dropRefused();
     this.seen = now;
     this.seenIn = document;
     // Another tap has changed what the shopper had set: "Clear", say.
     if (isNew && !isFromBackend && this.deed) this.page.inputValues.note(this.sent());
-    return this.value;
+    return this.held.value;
   };
 
   /**
@@ -70,10 +80,14 @@ export class Input<T> implements PageInput {
     const { isNameless = false, isSaid = () => true, isText } = this.terms;
     if (!timeline.knows(document, deed)) return false;
     if (!isSaid()) return false;
-    const isDecided = (deed.isHeard && !(isText && deed.told?.hasFailed)) || (isNameless && !deed.isLookedFor);
+    const isDecided = (deed.isHeard && !(isText && deed.isRefused)) || (isNameless && !deed.isLookedFor);
     // Nobody loses what they are typing.
     const isFree = !isText || !isTyping();
     return isOther || (isDecided && isFree && timeline.holds(document, deed, false));
+  }
+
+  private dropRefused(): void {
+    while (this.held.before && this.held.deed?.isRefused) this.held = this.held.before;
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -83,8 +97,10 @@ export class Input<T> implements PageInput {
   /** The shopper has set it. */
   set(value: T): void {
     this.current();
-    this.value = value;
+    const { held } = this;
     this.deed = new Deed();
+    // What a finger has only passed on its way was never told.
+    this.held = { value, deed: this.deed, before: !held.deed || held.deed.isHeard ? held : held.before };
     this.page.inputValues.follow(this);
     this.page.inputValues.note(this.sent());
     this.listeners.tell();

@@ -1,6 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
 import { cdp } from 'vitest/browser';
+import { pageControls } from '../../tests/pageControls';
 import { Random } from '../../tests/random';
+import { type Control, controls } from '../../tests/rowControls';
 import { type Opened, openOnScreen } from './testing';
 
 /** One kind of input: what a document says, what a shopper does, and what is read out. */
@@ -406,4 +408,52 @@ test.each([
   await host.answer('action:reload_page', render('2 products'));
   await expect.poll(() => element.textContent).toContain('2 products');
   expect(element.querySelector('input:checked')?.ariaLabel).toBe(said);
+});
+
+const range: Control = {
+  ...(pageControls.price as Control),
+  node: (_, onChanged) => ({
+    type: 'rangeSlider',
+    parameters: { min: 0, max: 9, steps: 9, onChanged, styleOverrides: { debounceDurationMs: 0 } },
+  }),
+};
+const told = Object.entries({ ...controls, range }).filter(
+  ([name, { isOwn }]) => !isOwn && name !== 'note' && name !== 'card',
+);
+
+test.each(told)('what the shop refuses of a %s goes back, though no document says what holds', async (...row) => {
+  const [, { values, node, selector, set, read }]: [string, Control] = row;
+  const [none = '', one = '', other = none] = values;
+  page = openOnScreen();
+  const { host, element } = page;
+  const control = () => element.querySelector<HTMLElement>(selector) as HTMLElement;
+  let count = 0;
+  const render = () => {
+    const title = { type: 'text', parameters: { text: `Visit ${++count}` } };
+    return { render: { body: [title, node(undefined, { type: 'post', url: '/set' })] } };
+  };
+  await host.answer('action:load_page', render());
+  await expect.poll(control).not.toBe(null);
+  const choose = async (value: string) => {
+    const { length } = host.sent();
+    set(control(), value);
+    await expect.poll(() => [read(control()), host.sent().length]).toEqual([value, length + 1]);
+  };
+  const comesAnew = async (holds: string) => {
+    while (host.sent().length > 0) await host.answer('action:reload_page', render());
+    await expect.poll(() => element.textContent).toContain(`Visit ${count}`);
+    expect(read(control())).toBe(holds);
+  };
+  const areRefused = async (choices: readonly string[], holds: string) => {
+    for (const value of choices) await choose(value);
+    for (const _ of choices) await host.answer('/set', { failed: true });
+    await comesAnew(holds);
+  };
+  await areRefused([one], none);
+  if (other) await areRefused([one, other], none);
+  await choose(one);
+  await host.answer('/set', {});
+  host.page.reload();
+  await comesAnew(one);
+  if (other) await areRefused([other, one, other], one);
 });

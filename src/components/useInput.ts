@@ -1,6 +1,5 @@
 import { useEffectEvent, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { type Self, useNodeScope } from '../engine/nodes/component';
-import type { JsonMap } from '../records/kinds';
 import { Input, type Sent } from './input';
 
 /**
@@ -32,35 +31,40 @@ export function useQuietInput<P, T>(
   }: { readonly identity?: string | undefined; readonly isText?: boolean } = {},
 ): Input<T> {
   const page = useNodeScope();
+  const { document, context, node } = self;
+  const read = () => namesRead(self.now(), givenBy);
   const terms = {
     given: () => givenBy(self.now()),
     write,
-    document: self.document,
-    isSaid: () => gives(self.document, self.now(), givenBy),
+    document,
+    isSaid: () => read().some((name) => document?.[name] !== undefined),
     isNameless: identity === undefined,
     isText,
   };
   const make = () => new Input(page, terms);
-  const name = identity === undefined ? self.document : JSON.stringify([identity, self.context?.id]);
-  /** The inputs of that name that have gone from the screen, the first to go at the front. */
-  const left = name === undefined ? undefined : page.memory.keep(name, (): Input<T>[] => []);
-  const [input, setInput] = useState(() => left?.[0] ?? make());
+  // Without a name it is known by all that the document says of it besides what it holds.
+  const nameless = () => [node?.type, { ...document, ...Object.fromEntries(read().map((name) => [name, null])) }];
+  const name = JSON.stringify([identity ?? nameless(), context?.id]);
+  const left = page.memory.keep('inputs', () => new Set<Left<T>>());
+  const [input, setInput] = useState(() => [...left].find((other) => other.name === name)?.input ?? make());
   input.terms = terms;
   const latest = useRef(input);
   const arrive = useEffectEvent(() => {
-    if (left?.includes(input)) left.splice(left.indexOf(input), 1);
-    // It has moved within one drawing, or another one of that name was quicker.
-    else if (left?.length || input.isShown) setInput(left?.shift() ?? make());
-  });
-  const leftBefore = useRef<Input<T>[]>(undefined);
-  useLayoutEffect(() => {
     // Fields that are numbered by their rows have another name when one above them has gone, and are the same ones.
-    const index = leftBefore.current?.indexOf(latest.current) ?? -1;
-    if (index >= 0) leftBefore.current?.splice(index, 1);
-    else arrive();
-    leftBefore.current = left;
-    return () => void left?.push(latest.current);
-  }, [left]);
+    if (take(left, (other) => other.input === latest.current)) return;
+    const before = take(left, (other) => other.name === name);
+    // It has moved within one drawing, or another one of that name was quicker.
+    if (before || input.isShown) setInput(before ?? make());
+  });
+  useLayoutEffect(() => {
+    arrive();
+    return () => {
+      const last = { name, input: latest.current };
+      left.add(last);
+      // What nobody has set is in the document. By then it has come back if it has only another name.
+      queueMicrotask(() => last.input.deed ?? left.delete(last));
+    };
+  }, [left, name]);
   useLayoutEffect(() => {
     latest.current = input;
     return input.show();
@@ -68,13 +72,29 @@ export function useQuietInput<P, T>(
   return input;
 }
 
-/** Whether the document itself says what is read of the properties. */
-function gives<P>(document: JsonMap | undefined, properties: P, read: (properties: P) => unknown): boolean {
-  let isSaid = false;
+/** An input that has gone from the screen. */
+interface Left<T> {
+  readonly name: string;
+  readonly input: Input<T>;
+}
+
+/** The first to go is the first to come back. */
+function take<T>(left: Set<Left<T>>, isMeant: (other: Left<T>) => boolean): Input<T> | undefined {
+  for (const other of left) {
+    if (!isMeant(other)) continue;
+    left.delete(other);
+    return other.input;
+  }
+  return undefined;
+}
+
+/** What is read of the properties, by name. */
+function namesRead<P>(properties: P, read: (properties: P) => unknown): readonly string[] {
+  const names = new Set<string>();
   const note = (from: object, name: string | symbol) => {
-    isSaid ||= typeof name === 'string' && document?.[name] !== undefined;
+    if (typeof name === 'string') names.add(name);
     return Reflect.get(from, name);
   };
   read(new Proxy(properties as object, { get: note }) as P);
-  return isSaid;
+  return [...names];
 }

@@ -89,27 +89,30 @@ export const optionSelect = component(
     const several = group ? group.several : properties.variant === 'multiple';
     const sign = group?.sign ?? properties.kind;
     const text = plainText(value ?? null);
+    // Without a name it has no rivals.
+    const isAlone = several || (!group && self.identity === undefined);
+    const sentFor = (isTicked: boolean) => (several ? String(isTicked) : isTicked ? text : null);
     const tick = useInput(
       self,
-      (now) => now.selected || now.value === true,
-      (isTicked): Sent => (several ? { [formId]: String(isTicked), value: String(isTicked) } : {}),
+      (now) => (several ? now.value === true || now.selected : now.selectedValue === text),
+      (isTicked): Sent => (isAlone ? { [formId]: sentFor(isTicked), value: sentFor(isTicked) } : {}),
     );
     const lone = useRivals(self, formId, text);
     const rivals = group ?? lone;
-    if (!several) {
+    if (!isAlone) {
       rivals.options.delete(text);
       rivals.options.set(text, { formId, isGiven: properties.selectedValue === text });
     }
     const chosen = useSyncExternalStore(rivals.choice.subscribe, rivals.choice.current);
-    const isChosen = several ? tick.current() : chosen === text;
+    const isChosen = isAlone ? tick.current() : chosen === text;
     useSaved(() => {
-      if (enabled) (several ? tick : rivals.choice).save();
+      if (enabled) (isAlone ? tick : rivals.choice).save();
     });
     const choose = () => {
-      if (several) tick.set(!tick.current());
+      if (isAlone) tick.set(!several || !tick.current());
       else rivals.choice.set(text);
       const told = several ? String(tick.current()) : text;
-      (several ? tick : rivals.choice).tell(onTap, told, { [formId]: told, value: told });
+      (isAlone ? tick : rivals.choice).tell(onTap, told, { [formId]: told, value: told });
     };
     const input = several ? (
       <Checkbox value={isChosen} onPress={choose} disabled={!enabled} testId={self.part('option_select_multiple')} />

@@ -65,11 +65,15 @@ export const rangeSlider = component(
     const style = useStyle(RangeSliderStyle, own);
     const choice = useInput(
       self,
-      (now): Range => ({ start: now.initialValue?.start ?? now.min, end: now.initialValue?.end ?? now.max }),
+      (now): Partial<Range> => now.initialValue ?? {},
       // Backends read ranges in this form, which is no JSON.
-      ({ start, end }) => ({ [formId]: `{start: ${real.text(start)}, end: ${real.text(end)}}` }),
+      ({ start = min, end = max }) => ({ [formId]: `{start: ${real.text(start)}, end: ${real.text(end)}}` }),
     );
-    const range = choice.current();
+    const current = (): Range => {
+      const { start = min, end = max } = choice.current();
+      return { start, end };
+    };
+    const range = current();
     const steps = Math.max(1, asked);
     // Where all products cost the same there is nothing to move.
     const step = (max - min) / steps || 1;
@@ -81,7 +85,7 @@ export const rangeSlider = component(
       return isBetween ? (number - min) / step : nearest;
     };
     const numberAt = (place: number) => (place === steps ? max : exact(min + place * step, min, max));
-    const rest = useRest(() => choice.tell(onChanged, jsonOf(choice.current())));
+    const rest = useRest(() => choice.tell(onChanged, jsonOf(current())));
     const move = (next: Range) => {
       choice.set(next);
       rest.begin(style.debounceDurationMs, choice.deed);
@@ -90,14 +94,14 @@ export const rangeSlider = component(
     const grip = useRef<'start' | 'end' | 'any'>(undefined);
     /** Neither end passes the other. */
     const moves = {
-      start: (start: number) => move({ start: Math.min(start, choice.current().end), end: choice.current().end }),
-      end: (end: number) => move({ start: choice.current().start, end: Math.max(end, choice.current().start) }),
+      start: (start: number) => move({ start: Math.min(start, current().end), end: current().end }),
+      end: (end: number) => move({ start: current().start, end: Math.max(end, current().start) }),
     };
-    useSaved(choice.save, () => onSaved?.({}, jsonOf(choice.current()), { isFromForm: true }));
+    useSaved(choice.save, () => onSaved?.({}, jsonOf(current()), { isFromForm: true }));
     const ends = ['start', 'end'] as const;
     /** Of two dots on one place the direction of the drag decides which one goes. */
     const slide = (end: 'start' | 'end', number: number) => {
-      const { start, end: last } = choice.current();
+      const { start, end: last } = current();
       if (grip.current === 'any') grip.current = start !== last ? end : number < start ? 'start' : 'end';
       moves[grip.current ?? end](number);
     };

@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { type Control, controls } from '../../../tests/rowControls';
 import { type Opened, openOnScreen } from '../testing';
 
 let opened: Opened | undefined;
@@ -60,4 +61,57 @@ test.each<[type: string, parameters: (count: number) => object, press: string, s
   await host.answer('/coupon', { partialUpdates: [{ targetNodeId: 'part', widget: part(2) }] });
   await open();
   await expect.poll(shown).toBe('2');
+});
+
+const told = Object.entries(controls).filter(([, { isOwn }]) => !isOwn);
+const strip: Control = {
+  values: ['1', '2'],
+  node: (given, onChanged) => ({
+    type: 'scrollableQuantifier',
+    parameters: { minCount: 1, initialCount: Number(given), debounceMs: 0, onChanged },
+  }),
+  selector: '[role=spinbutton]',
+  set: (numbers) => numbers.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowUp', bubbles: true })),
+  read: (numbers) => numbers.ariaValueNow ?? '',
+};
+
+test.each([
+  ...told.map(([name, control]) => ['says nothing of it', name, control] as const),
+  ...told.map(([name, control]) => ['is older', name, control] as const),
+  ['is older', 'strip', strip] as const,
+])('what was set in a tray holds when an answer that %s brings it anew, closed: %s without a name', async (...row) => {
+  const [answer, , { values, node, selector, set, read }] = row;
+  const isOlder = answer === 'is older';
+  opened = openOnScreen();
+  const { host, element, closeTrays } = opened;
+  const text = (words: string) => ({ type: 'text', parameters: { text: words } });
+  const column = (children: readonly object[]) => ({ type: 'column', parameters: { children } });
+  const render = (title: string) => {
+    const rows = ['rice', 'tea'].map((product) =>
+      node(isOlder ? values[0] : undefined, { ...onChanged, parameters: { product } }),
+    );
+    const tray = { type: 'tray', parameters: { child: text('More'), content: column(rows) } };
+    return { render: { body: [text(title), tray] } };
+  };
+  const control = (index: number) => document.querySelectorAll<HTMLElement>(selector)[index] as HTMLElement;
+  const open = async () => {
+    await expect.poll(() => element.textContent).toContain('More');
+    [...element.querySelectorAll('span')].find(({ textContent }) => textContent === 'More')?.click();
+    await expect.poll(() => control(1)).toBeTruthy();
+  };
+  const [none = '', value = ''] = values;
+  await host.answer('action:load_page', render('First'));
+  await open();
+  if (isOlder) host.page.reload();
+  set(control(1), value);
+  control(1).blur();
+  await expect.poll(() => host.sent().at(-1)).toMatchObject(['/set', { product: 'tea' }]);
+  closeTrays();
+  await host.answer('/set', {});
+  await expect.poll(() => control(0)).toBeFalsy();
+  if (!isOlder) host.page.reload();
+  await host.answer('action:reload_page', render('Second'));
+  await expect.poll(() => element.textContent).toContain('Second');
+  await open();
+  expect([read(control(0)), read(control(1))]).toEqual([none, value]);
 });

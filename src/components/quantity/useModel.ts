@@ -1,6 +1,7 @@
 import { use, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import type { JsonMap } from '../../records/kinds';
+import { equal } from '../../records/values';
 import { ProvidersContext } from '../text/providedValues';
 import type { Around, PickerPage } from './picker';
 import { Product } from './product';
@@ -75,7 +76,7 @@ interface Left {
 
 function takeFrom<P, M>(all: Set<Left>, type: ModelType<P, M>, now: Properties): M | undefined {
   for (const left of all) {
-    const isSame = now.identifier || left.properties.parameters === now.parameters;
+    const isSame = now.identifier || equal(left.properties.parameters, now.parameters);
     if (left.type !== type || !isSame || nameOf(left.properties) !== nameOf(now)) continue;
     all.delete(left);
     return left.model as M;

@@ -250,6 +250,18 @@ test('a name that is put back after another one was saved is saved again, while 
   expect(sent.map(({ parameters }) => parameters.name)).toEqual(['Ann', 'Anna', 'Ann']);
 });
 
+test('who types a word again looks for it anew, and who only presses Enter twice doesn’t', async () => {
+  const { run, sent, open, host } = page();
+  host.send.mockImplementation(async (call) => {
+    sent.push(call);
+    open.push(call);
+  });
+  const [first, again] = [new Deed(), new Deed()];
+  for (const deed of [first, again, again])
+    await run({ type: 'get', url: '/search' }, { input: 'tea', values: { searchString: 'tea' }, deed });
+  expect(sent.map(({ tap }) => tap)).toEqual([first, again]);
+});
+
 test('operators can use what the event brought', () => {
   const { run, state, sent } = page({ query: '' });
   run({ type: 'internal', reactions: [set('query', '[var:system:inputResult]')] }, { input: 'beer' });

@@ -188,6 +188,8 @@ function originOf({ amount, isByItself, isTyped, input }: ActionEvent): Origin {
 
 /** Whether a press says nothing new. Only what the shopper has changed meanwhile does, and nothing that the backend has. */
 function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): boolean {
+  // What was typed or chosen anew is news, even if it is the same again after something else.
+  if (event.deed && event.deed !== latest.tap) return false;
   const { at = 0 } = latest.tap ?? {};
   const isCorrected = !equal(latest.context, call.context) && call.deeds.some((deed) => deed.at > at);
   const isChanged = isCorrected || !equal(latest.subject, call.subject);

@@ -99,7 +99,9 @@ function tellingName(olds: All, news: All): string {
     const [before, now] = [holdersOf(olds, name), holdersOf(news, name)];
     if (arePlaces(before) && arePlaces(now)) return [name, 0] as const;
     const common = [...now.keys()].filter((value) => before.has(value)).length;
-    return [name, common + ([...now.keys()].some((value) => /\D/.test(value)) ? 0.5 : 0)] as const;
+    // The number of a single one may be a total.
+    const isNumber = ![...now.keys()].some((value) => /\D/.test(value));
+    return [name, common + (isNumber ? (before.size > 1 ? 0.25 : 0) : 0.5)] as const;
   });
   return worths.reduce((best, next) => (next[1] > best[1] ? next : best), ['', 0] as const)[0];
 }

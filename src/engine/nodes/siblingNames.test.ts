@@ -83,7 +83,14 @@ test.each<[what: string, before: NodeDefinition[], after: NodeDefinition[], kept
     [row('d'), row('e'), row('f')],
     [undefined, undefined, undefined],
   ],
+  [
+    'rows of another page, with numbers for products',
+    [row('17'), row('4'), row('25')],
+    [row('31'), row('8')],
+    [undefined, undefined],
+  ],
   ['a button with another total', [order('27')], [order('31')], [0]],
+  ['a button with another total beside a new one', [order('27')], [order('31'), order('31')], [0, undefined]],
   [
     'a button with another total in its key',
     [node('button', { key: 'back' }), order('27', '27')],

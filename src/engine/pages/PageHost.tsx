@@ -74,6 +74,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
           <div
             className={css.layer}
             data-remembered={remembered && ''}
+            data-covered={placeholder && ''}
             inert={(remembered ?? placeholder) !== undefined}
           >
             <RoundContext value={round}>

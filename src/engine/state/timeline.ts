@@ -34,6 +34,11 @@ export class Deed {
     return this.hasOwnCall;
   }
 
+  /** The backend has not taken it, or there was no answer. */
+  get isRefused(): boolean {
+    return this.hasOwnCall && !this.isHeldBack && this.toldBy?.hasFailed === true;
+  }
+
   /** It is going to be told. No answer can know of it before. */
   get isUntold(): boolean {
     return this.isHeldBack;
