@@ -114,6 +114,7 @@ test.each(['topNavigation', 'sliverTopNavigation'])(
     const lines = () => title.getBoundingClientRect().height / Number.parseFloat(getComputedStyle(title).lineHeight);
     await expect.poll(() => Math.round(lines())).toBe(2);
     expect(title.scrollWidth).toBeLessThanOrEqual(title.clientWidth);
+    expect(getComputedStyle(title).maskImage).toBe('none');
     expect(title.getBoundingClientRect().top).toBeGreaterThanOrEqual(0);
     expect(title.getBoundingClientRect().bottom).toBeLessThanOrEqual(find('first').getBoundingClientRect().top);
     document.documentElement.style.fontSize = '';
