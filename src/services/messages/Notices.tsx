@@ -17,7 +17,7 @@ interface Props {
 /** The place where notices appear. It is always there, so that screen readers read out what comes into it. */
 export function Notices({ messages, overPanel = false }: Props): ReactNode {
   const notice = useSyncExternalStore(messages.subscribe, messages.current);
-  const isTypingBelow = useSyncExternalStore(followTyping, typesBelow);
+  const isTypingBelow = useSyncExternalStore(followTyping, () => notice !== undefined && typesBelow());
   return (
     <div className={`${css.place} ${overPanel || isTypingBelow ? css.above : ''}`} role="status">
       {notice && <Shown key={notice.id} notice={notice} overPanel={overPanel} messages={messages} />}
