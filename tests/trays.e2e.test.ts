@@ -85,7 +85,7 @@ test('an alert shows once, and answers to what is in it reach it', async () => {
   await page.getByRole('dialog').getByTestId('more').waitFor();
 });
 
-test('what is open stays open when an earlier tap loads the page again, and closes when the shop says so', async () => {
+test('what is open stays open when an earlier tap has its answer, and closes when the shop says so to a tap in it', async () => {
   const { page } = phone;
   const like = page.getByTestId('heart').getByRole('button');
   const answer = async (action: object) => {
@@ -117,9 +117,16 @@ test('what is open stays open when an earlier tap loads the page again, and clos
   await page.goBack();
   await note.waitFor({ state: 'detached' });
 
-  const close = await answer({ closeModal: true });
+  const action = { closeModal: true, message: 'Done' };
+  const close = await answer(action);
   await page.getByTestId('note').tap();
   await note.waitFor();
   close();
+  await page.getByText('Done').waitFor();
+  expect(await note.isVisible()).toBe(true);
+  await page.route('https://backend.test/note', (route) =>
+    route.fulfill({ json: { action }, headers: { 'access-control-allow-origin': '*' } }),
+  );
+  await page.getByRole('button', { name: 'Save' }).tap();
   await note.waitFor({ state: 'detached' });
 });

@@ -51,3 +51,26 @@ test.each([
   navigation.back();
   await close();
 });
+
+test.skipIf(!CSS.supports('bottom: anchor(--bar top)'))(
+  'on a page a message stands close above the bar at its end, however high that is',
+  async () => {
+    const bottomBar = (height: number) => ({ type: 'sizedBox', key: 'bar', parameters: { height } });
+    const { element, messages, navigation, close } = await startApp('/home', {
+      '/home': () => Response.json({ render: [{ type: 'page', body: [], bottomBar: bottomBar(40) }] }),
+      '/cart': () => Response.json({ render: [{ type: 'page', body: [], bottomBar: bottomBar(150) }] }),
+    });
+    const edge = (name: string, side: 'top' | 'bottom') =>
+      element
+        .querySelector(`section:not([inert]) [data-testid=${name}], [data-message] [data-testid=${name}]`)
+        ?.getBoundingClientRect()[side] ?? 0;
+    for (const height of [40, 150]) {
+      if (height > 40) navigation.push({ path: '/cart', address: '/cart', parameters: {} });
+      await expect.poll(() => edge('bar', 'bottom') - edge('bar', 'top')).toBe(height);
+      messages.show({ type: 'banner', message: 'Saved', durationInSeconds: 999 });
+      await expect.poll(() => edge('bar', 'top') - edge('notice', 'bottom')).toBe(16);
+    }
+    messages.hide();
+    await close();
+  },
+);

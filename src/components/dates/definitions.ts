@@ -10,7 +10,7 @@ import { nested, record } from '../../records/record';
 export const CalendarEvent = record('CalendarEvent', {
   /** Screen readers say it with the day. */
   title: bound.text(),
-  /** The colours of its day. */
+  /** The colours of its day. "selected" gives it none. */
   variant: required(bound.oneOf(eventVariant)()),
   /** "2026-12-31". */
   date: required(bound.text()),

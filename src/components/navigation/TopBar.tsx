@@ -93,6 +93,8 @@ function Title({ bar: { title, styleOverrides }, self }: Props): ReactNode {
       fontWeight="qx-font-weight-semibold"
       color={styleOverrides?.titleColor}
       maxLines={1}
+      textOverflow="clip"
+      className={css.title}
       testId={self.part('title_text')}
     >
       {title}

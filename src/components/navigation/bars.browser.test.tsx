@@ -101,6 +101,27 @@ test('a top bar keeps its title beside a badge', () => {
   remove();
 });
 
+test.each(['topNavigation', 'sliverTopNavigation'])(
+  'a title in large letters that is too long for its line in a %s goes on in another, and the bar grows',
+  async (type) => {
+    document.documentElement.style.fontSize = '200%';
+    const actions = [{ type: 'button', parameters: { text: '$ 6,99', size: 'small' } }];
+    const bar = { type, key: 'x', parameters: { title: 'Cerveza y vino', alignment: 'centerLeft', actions } };
+    const first = { type: 'sizedBox', key: 'first', parameters: { height: 900 } };
+    const page = type === 'topNavigation' ? { appBar: bar, body: [first] } : { body: [bar, first] };
+    const { find, remove } = drawPage(page, { width: 360 });
+    const title = find('x_title_text');
+    const lines = () => title.getBoundingClientRect().height / Number.parseFloat(getComputedStyle(title).lineHeight);
+    await expect.poll(() => Math.round(lines())).toBe(2);
+    expect(title.scrollWidth).toBeLessThanOrEqual(title.clientWidth);
+    expect(getComputedStyle(title).maskImage).toBe('none');
+    expect(title.getBoundingClientRect().top).toBeGreaterThanOrEqual(0);
+    expect(title.getBoundingClientRect().bottom).toBeLessThanOrEqual(find('first').getBoundingClientRect().top);
+    document.documentElement.style.fontSize = '';
+    remove();
+  },
+);
+
 test('what is no icon keeps away from the one before it, too', () => {
   const actions = [
     { type: 'topNavigationAction', key: 'find', parameters: { icon: { iconName: 'search' } } },

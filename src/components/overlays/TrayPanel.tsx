@@ -155,9 +155,11 @@ function nameOfOpener(testId: string | undefined): string | undefined {
 
 function Title({ children }: { children: string }): ReactNode {
   return (
-    <Text className={css.words} fontSize="qx-font-size-6" fontWeight="qx-font-weight-semibold" textOverflow="clip">
-      {children}
-    </Text>
+    <div className={css.words}>
+      <Text fontSize="qx-font-size-6" fontWeight="qx-font-weight-semibold" wrapWords={false}>
+        {children}
+      </Text>
+    </div>
   );
 }
 

@@ -413,6 +413,26 @@ test.each([
   },
 );
 
+test('the title of a tray gets smaller rather than break a word in large letters', async () => {
+  onTestFinished(async () => {
+    document.documentElement.style.fontSize = '';
+    await page.viewport(390, 844);
+  });
+  await page.viewport(360, 640);
+  document.documentElement.style.fontSize = '200%';
+  drawn = drawPage({
+    body: [tray('tray', { openOnLoad: true, trayType: 'fixedHeader', title: '¿Dónde entregamos?' })],
+  });
+  const lines = () => {
+    const title = page.getByText('¿Dónde entregamos?').query()?.firstChild;
+    const word = document.createRange();
+    if (title) word.setStart(title, 7);
+    if (title) word.setEnd(title, 18);
+    return word.getClientRects().length;
+  };
+  await expect.poll(lines).toBe(1);
+});
+
 test('a snackbar has neither icon nor close button, and tells once how far it was swiped', async () => {
   const onDismissStart = go('/start');
   const alert = { message: 'Saved', alertType: 'error', dismissable: 'on', onDismissStart, onDismissEnd: go('/end') };

@@ -87,7 +87,7 @@ const parameters = record(
     /** Closes what has asked: the page, or the dialog or tray over it. */
     closePage: truth(false),
     overlayMessage: nested(OverlayMessage)(),
-    /** Closes all that lies over the page. */
+    /** Closes all that lies over the page, but for what the shopper has opened since they set off the call. */
     closeModal: truth(false),
     /** Nodes of the page that take the place of others. */
     partialUpdates: listOf(answeredReplacement)([]),

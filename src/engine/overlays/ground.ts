@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import type { Chain } from '../state/chain';
 import type { Listener } from '../state/listeners';
 
 /** Something over a page: a dialog, a tray, a drawer, a tooltip. */
@@ -25,6 +26,8 @@ export interface Overlay {
 export interface OpenOverlay extends Omit<Overlay, 'view' | 'onOpen'> {
   readonly id: string;
   readonly view: ReactNode;
+  /** How it came to open. */
+  readonly chain: Chain;
 }
 
 /** What a component stands on: its page, or the dialog or tray over it. */

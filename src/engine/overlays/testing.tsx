@@ -1,4 +1,5 @@
 import { type ReactNode, useSyncExternalStore } from 'react';
+import { Chain } from '../state/chain';
 import { Listeners } from '../state/listeners';
 import type { Ground, OpenOverlay, Overlay } from './ground';
 import { Overlays } from './Overlays';
@@ -24,7 +25,7 @@ export class TestOverlays {
     };
     if (this.open.some((overlay) => overlay.id === id)) return ground;
     onOpen?.();
-    this.change([...this.open, { ...rest, id, view: view(ground) }]);
+    this.change([...this.open, { ...rest, id, view: view(ground), chain: new Chain() }]);
     return ground;
   };
 

@@ -29,6 +29,11 @@ export class Chain {
     doings++;
   };
 
+  /** The shopper has done something since the other one. */
+  isAfter(other: Chain): boolean {
+    return this.doing > other.doing;
+  }
+
   get isCircle(): boolean {
     return this.length > most;
   }

@@ -8,6 +8,8 @@ import {
   OverlayMessage,
   unansweredResult,
 } from '../../engine/actions/response';
+import { Chain } from '../../engine/state/chain';
+import { Deed, Question } from '../../engine/state/timeline';
 import { after } from '../../platform/timeLimits';
 import { isPage } from '../navigation/navigation';
 import { testApp } from '../testing';
@@ -225,6 +227,22 @@ test('a late answer closes no dialog of another page', async () => {
   expect(app.navigation.entries).toHaveLength(3);
   followResult({ result, call, page: app.navigation.current?.id ?? '' }, app);
   expect(app.navigation.entries).toHaveLength(2);
+});
+
+test('"closeModal" closes what was open when the shopper set off the call, and what came by itself since', async () => {
+  const { navigation, ...app } = await testApp();
+  navigation.push({ path: '/home', address: '/home', parameters: {} });
+  const open = (id: string) => navigation.cover({ id, view: () => null });
+  open('cart');
+  Chain.begin();
+  const question = new Question(true, new Deed());
+  open('Please wait');
+  Chain.begin();
+  open('note');
+  const call = { ...itemCall({ action: 'pay', type: 'post', parameters: {} }, app.engine.states), question };
+  const result = { ...emptyResult, closeModal: true };
+  await followResult({ result, call, page: navigation.current?.id ?? '' }, { ...app, navigation });
+  expect(navigation.entries.slice(1).map(({ id }) => id)).toEqual(['note']);
 });
 
 test.each<[result: Partial<ActionResult>, open: readonly string[]]>([

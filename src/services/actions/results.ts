@@ -71,8 +71,8 @@ async function invalidateStack({ result, page }: Answer, app: AppParts): Promise
   if (isBack && result.goTo === undefined && !result.refreshPreviousPage) reloadTop(app);
 }
 
-async function closeModal({ result, page }: Answer, { navigation }: AppParts): Promise<void> {
-  if (result.closeModal && navigation.current?.id === page) navigation.closeOverlays();
+async function closeModal({ result, call, page }: Answer, { navigation }: AppParts): Promise<void> {
+  if (result.closeModal && navigation.current?.id === page) navigation.closeOverlays(call.question?.chain);
 }
 
 async function showMessages({ result, call, page }: Answer, { messages, device, navigation }: AppParts): Promise<void> {

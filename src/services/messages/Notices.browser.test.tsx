@@ -65,6 +65,30 @@ test('a tap on a notice puts it away, and so does a swipe', async () => {
   }
 });
 
+test('above the keyboard a message leaves the field alone into which the shopper types, wherever that stands', async () => {
+  const root = document.documentElement;
+  onTestFinished(async () => {
+    root.removeAttribute('data-typing');
+    await page.viewport(390, 844);
+  });
+  await page.viewport(360, 350);
+  root.setAttribute('data-typing', '');
+  const { messages, element } = drawNotices();
+  const message = 'Your cart costs more by now. Look at it, and order once more if it is right. '.repeat(3);
+  flushSync(() => messages.show({ type: 'banner', message, durationInSeconds: 999 }));
+  const notice = element.querySelector('[data-message]') as Element;
+  await Promise.all(notice.getAnimations().map(({ finished }) => finished));
+  const hidden = [0, 50, 100, 150, 200, 250, 300].filter((top) => {
+    const field = element.appendChild(document.createElement('input'));
+    field.style.cssText = `position: fixed; box-sizing: border-box; top: ${top}px; height: 50px`;
+    flushSync(() => field.focus());
+    const box = notice.getBoundingClientRect();
+    field.remove();
+    return box.top < top + 50 && top < box.bottom;
+  });
+  expect(hidden).toEqual([]);
+});
+
 test('on a phone that lies on its side a long question in large letters begins on the screen, and so do its answers', async () => {
   onTestFinished(async () => {
     document.documentElement.style.fontSize = '';

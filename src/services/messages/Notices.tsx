@@ -17,8 +17,9 @@ interface Props {
 /** The place where notices appear. It is always there, so that screen readers read out what comes into it. */
 export function Notices({ messages, overPanel = false }: Props): ReactNode {
   const notice = useSyncExternalStore(messages.subscribe, messages.current);
+  const isTypingBelow = useSyncExternalStore(followTyping, () => notice !== undefined && typesBelow());
   return (
-    <div className={`${css.place} ${overPanel ? css.above : ''}`} role="status">
+    <div className={`${css.place} ${overPanel || isTypingBelow ? css.above : ''}`} role="status">
       {notice && <Shown key={notice.id} notice={notice} overPanel={overPanel} messages={messages} />}
     </div>
   );
@@ -61,4 +62,18 @@ function Shown({ notice, messages, overPanel }: ShownProps): ReactNode {
       </Swipe>
     </div>
   );
+}
+
+function followTyping(tell: () => void): () => void {
+  const moments = ['focusin', 'focusout', 'scrollend', 'resize'];
+  for (const moment of moments) addEventListener(moment, tell, { capture: true });
+  return () => {
+    for (const moment of moments) removeEventListener(moment, tell, { capture: true });
+  };
+}
+
+/** The shopper is in a field in the lower half of the screen, where a message would hide what they write. */
+function typesBelow(): boolean {
+  const field = document.querySelector(':read-write:focus')?.getBoundingClientRect();
+  return field !== undefined && field.top + field.bottom > innerHeight;
 }

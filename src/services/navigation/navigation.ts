@@ -177,7 +177,7 @@ export class Navigation {
     const isOpen = this.stack.some((entry) => entry.id === id);
     if (start >= 0 && !isOpen) {
       onOpen?.();
-      opened = { ...rest, id, view: view(ground) };
+      opened = { ...rest, id, view: view(ground), chain: new Chain() };
       this.change(this.stack.toSpliced(this.endOf(start), 0, opened));
     }
     return ground;
@@ -223,9 +223,10 @@ export class Navigation {
     this.change(this.stack.toSpliced(start, isPage(entry) ? this.endOf(start) - start : 1));
   }
 
-  /** Closes the dialogs and trays over the page on top. */
-  closeOverlays(): void {
-    this.change(this.stack.slice(0, this.stack.findLastIndex(isPage) + 1));
+  /** Closes the dialogs and trays over the page on top, but not what the shopper has opened since `by`. */
+  closeOverlays(by = new Chain()): void {
+    const top = this.stack.findLastIndex(isPage);
+    this.change(this.stack.filter((entry, place) => place <= top || (!isPage(entry) && entry.chain.isAfter(by))));
   }
 
   /** Leaves the first page and the one on top. */

@@ -18,7 +18,7 @@ export async function licencesPage(theme: OpenPage['theme']): Promise<ActionResu
       title: `${library.name} ${library.version}`,
       state: 'collapsed',
       styleOverrides: { iconColor: 'qx-color-interface-label-primary' },
-      content: { type: 'text', parameters: { text: library.text || library.identifier } },
+      content: { type: 'text', parameters: { text: unwrapped(library.text) || library.identifier } },
     },
   }));
   const render = {
@@ -26,4 +26,9 @@ export async function licencesPage(theme: OpenPage['theme']): Promise<ActionResu
     body: [{ type: 'column', parameters: { padding: 'qx-space-4', crossAxisAlignment: 'stretch', children: entries } }],
   };
   return { ...emptyResult, render, themeName: theme?.name, themeMode: theme?.mode };
+}
+
+/** Their lines end where a wide screen would end them. Short ones end there for good. */
+function unwrapped(text: string): string {
+  return text.replace(/(.{60,})\r?\n[ \t]*(?=\S)/g, '$1 ');
 }

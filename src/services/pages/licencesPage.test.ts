@@ -1,0 +1,23 @@
+import { expect, test, vi } from 'vitest';
+import { licencesPage } from './licencesPage';
+
+test('a licence that was written for wide screens has its paragraphs, and no lines of its own', async () => {
+  const text = `Copyright 2026 Ann
+Copyright 2027 Ben
+
+1. Whoever has a copy of this work may give it to others, as long\r
+   as they say whose work it is.
+
+2. There is no warranty.`;
+  vi.spyOn(globalThis, 'fetch').mockResolvedValue(Response.json([{ name: 'work', text }]));
+  const { render } = await licencesPage(undefined);
+  vi.restoreAllMocks();
+  expect(JSON.stringify(render)).toContain(
+    JSON.stringify(`Copyright 2026 Ann
+Copyright 2027 Ben
+
+1. Whoever has a copy of this work may give it to others, as long as they say whose work it is.
+
+2. There is no warranty.`),
+  );
+});
