@@ -282,6 +282,8 @@ test('an update is told when it finds no node, or several', async () => {
   expect(await update(total('new', {}))).toEqual([]);
   expect(await update(total('new'))).toEqual([none]);
   expect(await page(total('top'))).toEqual([]);
+  const others = ['total', 'cart'].map((nodeId) => ({ targetNodeId: nodeId, widget: total('new', { nodeId }) }));
+  expect(await advisor.adviceOn({ action: { partialUpdates: others } })).toEqual([]);
   expect(await update(total('new'), {})).toEqual([
     'text "new" takes no place without a "targetNodeId" beside the "widget".',
   ]);

@@ -62,23 +62,27 @@ export class Advisor {
     this.learn(answer);
     const { action, render } = answer;
     const { save, ...rest } = isMap(action) ? action : {};
-    const routes = isMap(save) && Array.isArray(save.routes) ? save.routes.filter(isMap) : [];
+    const routes = mapsIn(isMap(save) && save.routes);
     this.routes = new Set([...this.routes, ...[...kept, ...routes].map(({ path }) => path)]);
     const first = isMap(save) ? neededRoutes.flatMap((key) => this.lostRoute(save[key])) : [];
     const frame = this.idle(ActionResponse as never, { ...answer, action: rest, render: null }, 'the answer');
     const configuration = isMap(save) ? this.idle(AppConfiguration as never, save, '"save"') : [];
-    const themes = isMap(save) && Array.isArray(save.themes) ? save.themes.filter(isMap) : [];
+    const themes = mapsIn(isMap(save) && save.themes);
     const looks = themes.flatMap((theme) => [
       ...adviceOnTheme(theme),
       ...this.idle(ThemeDocument as never, theme, `theme "${theme.name}"`),
     ]);
     // Each page may bring news for states of pages that are not open yet. What a tap changes is on the screen.
-    const changes = Array.isArray(rest.reactions) ? rest.reactions.filter(isMap) : [];
+    const changes = mapsIn(rest.reactions);
     const reactions = render
       ? changes.filter(({ targetId, path }) => this.stateOf({ id: targetId })?.has(word(path)))
       : changes;
-    const nodes = await this.within([{ ...rest, reactions }, save, render]);
-    this.forget(rest.partialUpdates);
+    const updates = mapsIn(rest.partialUpdates);
+    const isThere = (update: JsonMap) => this.nodeIds.has(targetOf(update));
+    // One answer may be for several pages: then the node of another one is missed by nobody.
+    const partialUpdates = updates.filter((update) => isThere(update) || !updates.some(isThere) || !targetOf(update));
+    const nodes = await this.within([{ ...rest, reactions, partialUpdates }, save, render]);
+    this.forget(updates);
     return [...new Set([...frame, ...configuration, ...first, ...looks, ...this.inPages(render), ...nodes])];
   }
 
@@ -98,7 +102,7 @@ export class Advisor {
   }
 
   private inPages(render: unknown): readonly string[] {
-    const parts = Array.isArray(render) ? render.filter(isMap) : [];
+    const parts = mapsIn(render);
     const pages = parts.filter(({ type }) => type === 'page');
     return [
       ...parts.slice(0, 1).flatMap((page) => this.whyEmpty(page)),
@@ -124,8 +128,8 @@ export class Advisor {
   }
 
   /** What has taken the place of a node without its "nodeId" is found by no later answer. */
-  private forget(updates: unknown): void {
-    for (const update of Array.isArray(updates) ? updates.filter(isMap) : []) {
+  private forget(updates: readonly JsonMap[]): void {
+    for (const update of updates) {
       const id = targetOf(update);
       if (!mentions([], update.widget, String(id)) && !this.twins.delete(id)) this.nodeIds.delete(id);
     }
@@ -304,6 +308,10 @@ export class Advisor {
 /** The "nodeId" of the node that an update replaces. Answers have two words for it. */
 function targetOf({ targetNodeId, nodeId }: JsonMap): unknown {
   return word(targetNodeId ?? nodeId);
+}
+
+function mapsIn(list: unknown): readonly JsonMap[] {
+  return Array.isArray(list) ? list.filter(isMap) : [];
 }
 
 /** Names may be written as numbers. */
