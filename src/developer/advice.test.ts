@@ -30,6 +30,11 @@ test.each<[what: string, node: object, advice: string[]]>([
     ['text "a": "txt" does nothing.'],
   ],
   [
+    'a form, whose properties count beside the parameters, too',
+    { type: 'form', crossAxisAlignment: 'stretch', parameters: { children: [], padding: '16px', txt: 'secret' } },
+    ['form: "txt" does nothing.', 'form: "padding" has a value that means nothing there: "16px".'],
+  ],
+  [
     'a colour that there isn’t',
     { type: 'text', parameters: { text: '', color: 'secret' } },
     ['text: "color" has a value that means nothing there: "secret".'],

@@ -166,9 +166,9 @@ export class Advisor {
     this.properties.add(parameters);
     await this.components.load(type);
     const component = this.components.find(type);
-    if (!component || component.wholeNode) return [];
+    if (!component) return [];
     const name = nameOf(node);
-    const misplaced = Object.keys(node).filter((key) => !beside.includes(key));
+    const misplaced = component.wholeNode ? [] : Object.keys(node).filter((key) => !beside.includes(key));
     return [
       ...misplaced.map((key) => `${name}: "${key}" does nothing beside "parameters", only among them.`),
       ...this.lostPaths(parameters).map((fault) => `${name}: ${fault}`),
