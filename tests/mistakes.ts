@@ -43,6 +43,10 @@ const components = [
   node('inputText', 'home', { label: 'Phone', formId: 'phone' }),
   node('inputText', 'mobile', { label: 'Mobile phone', formId: 'phone' }),
   node('quantity', 'rolls', { identifier: 'rolls', start: 12, end: 6 }),
+  node('tray', 'hours', {
+    child: node('text', 'open', { text: 'Open' }),
+    content: ['9', '5'].map((text) => node('text', text, { text })),
+  }),
   node('row', 'gap', { children: [node('sizedBox', 'gap', { width: 8 })] }),
   node('listItem', 'icon', { text: 'Croissant', leadingIcon: { iconName: 'croissant' } }),
 ];

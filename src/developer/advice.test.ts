@@ -35,6 +35,11 @@ test.each<[what: string, node: object, advice: string[]]>([
     ['form: "txt" does nothing.', 'form: "padding" has a value that means nothing there: "16px".'],
   ],
   [
+    'several nodes in the place of one',
+    { type: 'tray', parameters: { child: [{ type: 'spacer' }], content: [{ type: 'spacer' }, { type: 'spacer' }] } },
+    ['tray: "content" is a single node. Of these 2 only the first is drawn.'],
+  ],
+  [
     'a colour that there isn’t',
     { type: 'text', parameters: { text: '', color: 'secret' } },
     ['text: "color" has a value that means nothing there: "secret".'],

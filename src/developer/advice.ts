@@ -224,6 +224,8 @@ export class Advisor {
         return [`${place}: "${key}" follows no state.`];
       const odd = oddTruth(record, key, value, state);
       if (odd !== undefined) return [`${place}: ${odd}`];
+      if (Array.isArray(value) && value.length > 1 && tableOf(inner))
+        return [`${place}: "${key}" is a single node. Of these ${value.length} only the first is drawn.`];
       // What can't be read is missing in the list.
       if (Array.isArray(inner) && Array.isArray(value) && inner.length === value.length)
         return inner.flatMap((part, index) => this.idlePart(part, value[index], `${place}, ${key} ${index}`));
