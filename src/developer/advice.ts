@@ -13,7 +13,6 @@ import { AppConfiguration } from '../network/configuration';
 import type { Exchange } from '../network/parts';
 import { licensesPath } from '../network/routes';
 import { neededRoutes } from '../network/specialRoutes';
-import { cacheName } from '../platform/fileCache';
 import { ReadError } from '../records/errors';
 import { isMap, type JsonMap, map, numberIn } from '../records/kinds';
 import { type Fields, type RecordType, tableOf } from '../records/record';
@@ -87,7 +86,7 @@ export class Advisor {
   }
 
   /** What takes the place of `replaced` doesn't say that this is there. */
-  learn(value: unknown, replaced?: unknown): void {
+  private learn(value: unknown, replaced?: unknown): void {
     if (typeof value !== 'object' || value === null) return;
     const update = isMap(value) && value.widget ? targetOf(value) : undefined;
     if (isMap(value) && value.nodeId !== undefined && ![replaced, update].includes(word(value.nodeId)))
@@ -171,9 +170,10 @@ export class Advisor {
     const misplaced = component.wholeNode ? [] : Object.keys(node).filter((key) => !beside.includes(key));
     return [
       ...misplaced.map((key) => `${name}: "${key}" does nothing beside "parameters", only among them.`),
-      ...this.lostPaths(parameters).map((fault) => `${name}: ${fault}`),
+      ...[...this.lostPaths(parameters), ...this.turnedRound(component, parameters)].map(
+        (fault) => `${name}: ${fault}`,
+      ),
       ...(component.handOver?.(parameters, () => {}) ? [] : this.idleProperties(component, parameters, name)),
-      ...this.turnedRound(component, parameters).map((fault) => `${name}: ${fault}`),
       ...(type === 'openContainer' ? this.inPage(parameters.openChild, `${name}, the page`) : []),
     ];
   }
@@ -369,16 +369,11 @@ function lostIcon({ iconName: name, iconFontFamily: family = 'PavoIcons' }: Json
 }
 
 const advisor = new Advisor();
-/** Pages may come from the answers that the app has kept, and what happens there speaks of them. */
-const hasLearned = (async () => {
-  for (const answer of await (await caches.open(cacheName)).matchAll()) advisor.learn(await answer.json());
-})().catch(() => {});
 /** What was said last about the answers of each address. Many come again and again. */
 const told = new Map<string, string>();
 
 /** Tells the console what is idle in an answer of the backend, or why it can't be read. */
 export async function advise(exchange: Exchange, routes: readonly JsonMap[]): Promise<void> {
-  await hasLearned;
   const { method, address } = exchange.request;
   const fault = unreadable(exchange);
   const all = fault

@@ -2,7 +2,7 @@ import { grouped } from '../engine/nodes/sameNodes';
 import { isMap, type JsonMap } from '../records/kinds';
 
 /** A tray, a tab, a side of a card: what is in one of these is seen without what is around or beside it. */
-const apart = ['content', 'contents', 'front', 'back', 'openChild'];
+const apart = ['content', 'contents', 'front', 'back', 'openChild', 'drawer', 'endDrawer'];
 /** What these hold is not on the page, or not yet. The copies of a template are told apart by themselves. */
 const absent = ['context', 'expression', 'partialUpdates', 'partialUpdatesFallback', 'template'];
 

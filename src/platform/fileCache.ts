@@ -10,7 +10,7 @@ export interface FileCache {
   clear(since?: number): Promise<void>;
 }
 
-export const cacheName = 'file_cache';
+const cacheName = 'file_cache';
 const mostFiles = 150;
 const longestSeconds = 30 * 24 * 60 * 60;
 /** Headers that say when a file was written, in milliseconds since 1970, and for how many seconds it is good. */
