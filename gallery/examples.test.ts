@@ -65,6 +65,7 @@ test.each(names)('nothing in the examples of "%s" is idle by mistake', async (na
 });
 
 const cart = { parameters: { context: { id: 'cart', contextData: [{ path: 'label', value: '' }] } } };
+const replaced = ['order', 'sum'].map((nodeId) => ({ parameters: { nodeId } }));
 
 test.each(chapterNames)('the answers in the chapter "%s" say what they mean', async (name) => {
   const answers = (await codeIn(name)).filter((text) => /^\{\s*"(action|render)"/.test(text));
@@ -73,8 +74,8 @@ test.each(chapterNames)('the answers in the chapter "%s" say what they mean', as
   for (const answer of answers.map((text) => JSON.parse(text))) {
     AppConfiguration.read(ActionResponse.read(answer, report).action?.save ?? {}, report);
     const advisor = new Advisor();
-    // It may speak of what stands on the chapter's pages, and of the number that all pages show.
-    await advisor.adviceOn({ render: [...pages, cart] });
+    // It may speak of what stands on the chapter's pages, of the number that all pages show, and of parts of the shop's.
+    await advisor.adviceOn({ render: [...pages, cart, ...replaced] });
     for (const advice of await advisor.adviceOn(answer)) report(advice);
   }
   expect(report.mock.calls).toEqual([]);

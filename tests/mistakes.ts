@@ -40,6 +40,13 @@ const components = [
   node('button', 'sold', { text: 'Sold out', disabled: '1' }),
   node('image', 'photo', { path: '/cake.png' }),
   node('text', 'offer', { text: 'Cake', color: 'tomato', colour: 'red' }, { text: 'Cake' }),
+  node('inputText', 'home', { label: 'Phone', formId: 'phone' }),
+  node('inputText', 'mobile', { label: 'Mobile phone', formId: 'phone' }),
+  node('quantity', 'rolls', { identifier: 'rolls', start: 12, end: 6 }),
+  node('tray', 'hours', {
+    child: node('text', 'open', { text: 'Open' }),
+    content: ['9', '5'].map((text) => node('text', text, { text })),
+  }),
   node('row', 'gap', { children: [node('sizedBox', 'gap', { width: 8 })] }),
   node('listItem', 'icon', { text: 'Croissant', leadingIcon: { iconName: 'croissant' } }),
 ];
@@ -67,6 +74,8 @@ const states = [
     ...state('lamp', 'on', false),
     stateObservers: [{ pathToListen: 'on', logicReactions: [turnAround] }],
   }),
+  node('text', 'top', { text: '9', nodeId: 'sum' }),
+  node('text', 'bottom', { text: '9', nodeId: 'sum' }),
   button('total', { type: 'internal', partialUpdates: [{ targetNodeId: 'total', widget: node('text', 'total', {}) }] }),
 ];
 
@@ -79,6 +88,16 @@ export const answers: Readonly<Record<string, Answer>> = {
   '/api/empty': { body: '' },
   '/api/tea': { body: Buffer.from('{"action": {"message": "Grüner Tee"}}', 'latin1') },
   '/api/count': { json: { action: { reactions: [set('crat', 'label', '3')] } } },
+  '/api/sum': {
+    json: {
+      action: {
+        partialUpdates: [
+          { targetNodeId: 'sum', widget: node('text', 'new', { text: '10', nodeId: 'sum' }) },
+          { widget: node('text', 'new', { text: '10' }) },
+        ],
+      },
+    },
+  },
   '/api/buns': { json: { render: [{ type: 'page', body: { 1: node('text', 'bun', { text: 'Bun' }) } }] } },
   '/api/pizza': { json: { render: { type: 'page', body: [] } } },
 };

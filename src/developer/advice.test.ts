@@ -30,6 +30,16 @@ test.each<[what: string, node: object, advice: string[]]>([
     ['text "a": "txt" does nothing.'],
   ],
   [
+    'a form, whose properties count beside the parameters, too',
+    { type: 'form', crossAxisAlignment: 'stretch', parameters: { children: [], padding: '16px', txt: 'secret' } },
+    ['form: "txt" does nothing.', 'form: "padding" has a value that means nothing there: "16px".'],
+  ],
+  [
+    'several nodes in the place of one',
+    { type: 'tray', parameters: { child: [{ type: 'spacer' }], content: [{ type: 'spacer' }, { type: 'spacer' }] } },
+    ['tray: "content" is a single node. Of these 2 only the first is drawn.'],
+  ],
+  [
     'a colour that there isn’t',
     { type: 'text', parameters: { text: '', color: 'secret' } },
     ['text: "color" has a value that means nothing there: "secret".'],
@@ -176,7 +186,7 @@ test.each<[what: string, node: object, advice: string[]]>([
   [
     'an update of a node that there isn’t',
     { type: 'button', parameters: { text: '', onTap: { partialUpdates: [{ targetNodeId: 'sum', widget: {} }] } } },
-    ['No node so far has the "nodeId" "sum".'],
+    ['No node has the "nodeId" "sum" now.'],
   ],
   ['a state that there isn’t', set('ordr', 'size'), ['No page so far has a state with the id "ordr".']],
   [
@@ -208,6 +218,100 @@ test.each<[what: string, node: object, advice: string[]]>([
   const advisor = new Advisor();
   await advisor.adviceOn({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
   expect(await advisor.adviceOn({ render: [{ type: 'page', body: [node] }] })).toEqual(advice);
+});
+
+const field = (key: string, formId: string, more: object = {}, type = 'inputText') => ({
+  type,
+  key,
+  parameters: { formId, ...(type === 'inputText' && { label: key }), ...more },
+});
+const radio = (value: string) => ({
+  type: 'radioGroup',
+  parameters: { formId: 'slot', radios: [{ value, label: '' }] },
+});
+const tell = { type: 'post', url: '/api/keep' };
+
+test.each<[what: string, body: object[], advice: string[]]>([
+  [
+    'in a form',
+    [{ type: 'form', parameters: { children: [field('home', 'phone'), field('mobile', 'phone')] } }, field('a', 'b')],
+    ['inputText "home" and inputText "mobile" have the same "formId", "phone". Only one of them is sent.'],
+  ],
+  ['of one question', [field('a', 'slot', {}, 'optionSelect'), field('b', 'slot', {}, 'optionSelect')], []],
+  ['of one question in rows', [radio('a'), radio('b')], []],
+  ['that tell at once what is set', ['a', 'b'].map((key) => field(key, 'note', { onChanged: tell })), []],
+  [
+    'on the page and in a tray of its own',
+    [field('a', 'note'), { type: 'tray', parameters: { title: '', child: {}, content: field('b', 'note') } }],
+    [],
+  ],
+  [
+    'in tabs',
+    [{ type: 'tabs', parameters: { titles: ['a', 'b'], contents: [field('a', 'note'), field('b', 'note')] } }],
+    [],
+  ],
+  [
+    'of which one takes the place of the other',
+    [
+      field('a', 'note', { nodeId: 'note' }),
+      {
+        type: 'button',
+        parameters: {
+          text: '',
+          onTap: { partialUpdates: [{ targetNodeId: 'note', widget: field('b', 'note', { nodeId: 'note' }) }] },
+        },
+      },
+    ],
+    [],
+  ],
+])('fields of one name %s', async (_, body, advice) => {
+  const advisor = new Advisor();
+  const page = { render: [{ type: 'page', body }] };
+  expect(await advisor.adviceOn(page)).toEqual(advice);
+  expect(await advisor.adviceOn(page)).toEqual(advice);
+});
+
+test('an update is told when it finds no node, or several', async () => {
+  const advisor = new Advisor();
+  const total = (key: string, more: object = { nodeId: 'total' }) => ({
+    type: 'text',
+    key,
+    parameters: { text: '', ...more },
+  });
+  const page = (...body: object[]) => advisor.adviceOn({ render: [{ type: 'page', body }] });
+  const update = (widget: object, target: object = { nodeId: 'total' }) =>
+    advisor.adviceOn({ action: { partialUpdates: [{ ...target, widget }] } });
+  const twins = 'text "top" and text "bottom" have the same "nodeId", "total". Only the last one changes.';
+  const none = 'No node has the "nodeId" "total" now.';
+
+  expect(await update(total('new'))).toEqual([none]);
+  expect(await page(total('top'), total('bottom'))).toEqual([]);
+  expect(await update(total('new'))).toEqual([twins]);
+  expect(await page(total('top'))).toEqual([]);
+  expect(await update(total('new'))).toEqual([]);
+  expect(await update(total('new', {}))).toEqual([]);
+  expect(await update(total('new'))).toEqual([none]);
+  expect(await page(total('top'))).toEqual([]);
+  const others = ['total', 'cart'].map((nodeId) => ({ targetNodeId: nodeId, widget: total('new', { nodeId }) }));
+  expect(await advisor.adviceOn({ action: { partialUpdates: others } })).toEqual([]);
+  expect(await update(total('new'), {})).toEqual([
+    'text "new" takes no place without a "targetNodeId" beside the "widget".',
+  ]);
+});
+
+test.each<[type: string, parameters: object, advice: string[]]>([
+  ['quantity', { start: 12, end: 6 }, ['quantity: "start" is 12, and "end" 6: nothing can be chosen.']],
+  ['quantityAdd', { start: '6' }, ['quantityAdd: "start" is 6, and "end" 5: nothing can be chosen.']],
+  [
+    'scrollableQuantifier',
+    { minCount: 11 },
+    ['scrollableQuantifier: "minCount" is 11, and "maxCount" 10: nothing can be chosen.'],
+  ],
+  ['quantity', { start: 6, end: 6 }, []],
+  ['quantity', { start: 6, end: 0 }, []],
+  ['quantity', { start: 12, end: 6, allowOverflow: true }, []],
+])('a %s from %o', async (type, parameters, advice) => {
+  expect(await new Advisor().adviceOn({ render: [{ type, parameters }] })).toEqual(advice);
 });
 
 test('a page that opens has to be among the routes, once they are there', async () => {

@@ -6,6 +6,7 @@ import { ActionResponse } from '../engine/actions/response';
 import { isInternal } from '../engine/actions/roles';
 import { type Older, readMerged } from '../engine/nodes/merge';
 import type { ComponentType } from '../engine/nodes/registry';
+import { mentions } from '../engine/nodes/templates';
 import { PageScaffold, readPage, showsAnything } from '../engine/pages/scaffold';
 import { assignments } from '../engine/state/operators';
 import { AppConfiguration } from '../network/configuration';
@@ -13,12 +14,13 @@ import type { Exchange } from '../network/parts';
 import { licensesPath } from '../network/routes';
 import { neededRoutes } from '../network/specialRoutes';
 import { ReadError } from '../records/errors';
-import { isMap, type JsonMap, map } from '../records/kinds';
+import { isMap, type JsonMap, map, numberIn } from '../records/kinds';
 import { type Fields, type RecordType, tableOf } from '../records/record';
 import { equal, parseJson } from '../records/values';
 import { adviceOnAction } from './adviceOnActions';
+import { nameOf, namesakes, nodesOf, rivalFields } from './adviceOnNames';
 import { adviceOnTheme } from './adviceOnThemes';
-import { oddTruth, type State } from './adviceOnTruths';
+import { firstValue, oddTruth, type State } from './adviceOnTruths';
 import { lostLetters, quoted, unreadable } from './unreadable';
 
 /** Any component takes them among its parameters, too. */
@@ -27,7 +29,12 @@ const common = ['context', 'nodeId', 'stateObservers', ...paddings];
 /** All that counts beside the parameters of a node. */
 const beside = ['type', 'key', 'uniqueKey', 'scrollKey', 'parameters', 'template', 'enableTemplates'];
 /** What is in something with one of these may be lower than the screen. Nobody knows yet where the last two will stand. */
-const limits = ['height', 'constraints', 'aspectRatio', 'bottom', 'targetNodeId', 'payloadTemplates'];
+const lowering = ['height', 'constraints', 'aspectRatio', 'bottom', 'targetNodeId', 'payloadTemplates'];
+/** The least and the most that can be chosen. */
+const limits = [
+  ['start', 'end'],
+  ['minCount', 'maxCount'],
+] as const;
 /** By these answers and actions open pages. */
 const opening = ['goTo', 'openPageSuccess', 'openPageFail', 'openPageUnsure', 'openPageFinish'];
 
@@ -40,6 +47,8 @@ export class Advisor {
   /** The states of all documents until now, and what their entries begin with. */
   private readonly states = new Map<unknown, Map<unknown, unknown>>();
   private readonly nodeIds = new Set<unknown>();
+  /** The nodes that share a "nodeId" on the latest page that has it. */
+  private readonly twins = new Map<unknown, string>();
   /** Those of the configuration, once it has come. */
   private routes: ReadonlySet<unknown> = new Set();
   /** What has a "type", and yet is no node but a part of one's properties. */
@@ -52,31 +61,52 @@ export class Advisor {
     this.learn(answer);
     const { action, render } = answer;
     const { save, ...rest } = isMap(action) ? action : {};
-    const routes = isMap(save) && Array.isArray(save.routes) ? save.routes.filter(isMap) : [];
+    const routes = mapsIn(isMap(save) && save.routes);
     this.routes = new Set([...this.routes, ...[...kept, ...routes].map(({ path }) => path)]);
     const first = isMap(save) ? neededRoutes.flatMap((key) => this.lostRoute(save[key])) : [];
     const frame = this.idle(ActionResponse as never, { ...answer, action: rest, render: null }, 'the answer');
     const configuration = isMap(save) ? this.idle(AppConfiguration as never, save, '"save"') : [];
-    const themes = isMap(save) && Array.isArray(save.themes) ? save.themes.filter(isMap) : [];
+    const themes = mapsIn(isMap(save) && save.themes);
     const looks = themes.flatMap((theme) => [
       ...adviceOnTheme(theme),
       ...this.idle(ThemeDocument as never, theme, `theme "${theme.name}"`),
     ]);
     // Each page may bring news for states of pages that are not open yet. What a tap changes is on the screen.
-    const changes = Array.isArray(rest.reactions) ? rest.reactions.filter(isMap) : [];
+    const changes = mapsIn(rest.reactions);
     const reactions = render
       ? changes.filter(({ targetId, path }) => this.stateOf({ id: targetId })?.has(word(path)))
       : changes;
-    const nodes = await this.within([{ ...rest, reactions }, save, render]);
+    const updates = mapsIn(rest.partialUpdates);
+    const isThere = (update: JsonMap) => this.nodeIds.has(targetOf(update));
+    // One answer may be for several pages: then the node of another one is missed by nobody.
+    const partialUpdates = updates.filter((update) => isThere(update) || !updates.some(isThere) || !targetOf(update));
+    const nodes = await this.within([{ ...rest, reactions, partialUpdates }, save, render]);
+    this.forget(updates);
     return [...new Set([...frame, ...configuration, ...first, ...looks, ...this.inPages(render), ...nodes])];
   }
 
+  /** What takes the place of `replaced` doesn't say that this is there. */
+  private learn(value: unknown, replaced?: unknown): void {
+    if (typeof value !== 'object' || value === null) return;
+    const update = isMap(value) && value.widget ? targetOf(value) : undefined;
+    if (isMap(value) && value.nodeId !== undefined && ![replaced, update].includes(word(value.nodeId)))
+      this.nodeIds.add(word(value.nodeId));
+    if (isMap(value) && value.type === 'page') this.learnTwins(nodesOf(value).flat());
+    if (isMap(value) && Array.isArray(value.contextData)) {
+      const entries = this.states.get(word(value.id)) ?? new Map();
+      for (const entry of value.contextData) if (isMap(entry)) entries.set(word(entry.path), entry.value);
+      this.states.set(word(value.id), entries);
+    }
+    for (const inner of Object.values(value)) this.learn(inner, update ?? replaced);
+  }
+
   private inPages(render: unknown): readonly string[] {
-    const parts = Array.isArray(render) ? render.filter(isMap) : [];
+    const parts = mapsIn(render);
     const pages = parts.filter(({ type }) => type === 'page');
     return [
       ...parts.slice(0, 1).flatMap((page) => this.whyEmpty(page)),
       ...pages.flatMap((page) => this.idle(PageScaffold as never, page, 'the page')),
+      ...pages.flatMap(nodesOf).flatMap(rivalFields),
     ];
   }
 
@@ -96,15 +126,17 @@ export class Advisor {
     return isMap(node) && isMap(node.parameters) ? this.idle(PageScaffold as never, node.parameters, place) : [];
   }
 
-  private learn(value: unknown): void {
-    if (typeof value !== 'object' || value === null) return;
-    if (isMap(value) && value.nodeId !== undefined) this.nodeIds.add(word(value.nodeId));
-    if (isMap(value) && Array.isArray(value.contextData)) {
-      const entries = this.states.get(word(value.id)) ?? new Map();
-      for (const entry of value.contextData) if (isMap(entry)) entries.set(word(entry.path), entry.value);
-      this.states.set(word(value.id), entries);
+  /** What has taken the place of a node without its "nodeId" is found by no later answer. */
+  private forget(updates: readonly JsonMap[]): void {
+    for (const update of updates) {
+      const id = targetOf(update);
+      if (!mentions([], update.widget, String(id)) && !this.twins.delete(id)) this.nodeIds.delete(id);
     }
-    for (const inner of Object.values(value)) this.learn(inner);
+  }
+
+  private learnTwins(nodes: readonly JsonMap[]): void {
+    for (const { parameters } of nodes) this.twins.delete(word((parameters as JsonMap).nodeId));
+    for (const [id, names] of namesakes(nodes, 'nodeId')) this.twins.set(id, names);
   }
 
   private async within(value: unknown, isLimited = false): Promise<readonly string[]> {
@@ -122,7 +154,7 @@ export class Advisor {
     const inner = isMap(value) && isInternal(String(value.url)) ? { ...value, parameters: undefined } : value;
     // Most parts are values, and there may be millions.
     const parts = Object.values(inner).filter((part) => typeof part === 'object');
-    const isLower = isLimited || (isMap(value) && limits.some((key) => (value[key] ?? undefined) !== undefined));
+    const isLower = isLimited || (isMap(value) && lowering.some((key) => (value[key] ?? undefined) !== undefined));
     return [...own, ...(await Promise.all(parts.map((part) => this.within(part, isLower)))).flat()];
   }
 
@@ -133,12 +165,14 @@ export class Advisor {
     this.properties.add(parameters);
     await this.components.load(type);
     const component = this.components.find(type);
-    if (!component || component.wholeNode) return [];
+    if (!component) return [];
     const name = nameOf(node);
-    const misplaced = Object.keys(node).filter((key) => !beside.includes(key));
+    const misplaced = component.wholeNode ? [] : Object.keys(node).filter((key) => !beside.includes(key));
     return [
       ...misplaced.map((key) => `${name}: "${key}" does nothing beside "parameters", only among them.`),
-      ...this.lostPaths(parameters).map((fault) => `${name}: ${fault}`),
+      ...[...this.lostPaths(parameters), ...this.turnedRound(component, parameters)].map(
+        (fault) => `${name}: ${fault}`,
+      ),
       ...(component.handOver?.(parameters, () => {}) ? [] : this.idleProperties(component, parameters, name)),
       ...(type === 'openContainer' ? this.inPage(parameters.openChild, `${name}, the page`) : []),
     ];
@@ -190,6 +224,8 @@ export class Advisor {
         return [`${place}: "${key}" follows no state.`];
       const odd = oddTruth(record, key, value, state);
       if (odd !== undefined) return [`${place}: ${odd}`];
+      if (Array.isArray(value) && value.length > 1 && tableOf(inner))
+        return [`${place}: "${key}" is a single node. Of these ${value.length} only the first is drawn.`];
       // What can't be read is missing in the list.
       if (Array.isArray(inner) && Array.isArray(value) && inner.length === value.length)
         return inner.flatMap((part, index) => this.idlePart(part, value[index], `${place}, ${key} ${index}`));
@@ -204,6 +240,18 @@ export class Advisor {
     // A node that only its parent draws is read from its parameters.
     const isNode = isMap(value.parameters) && !table.fields.parameters;
     return this.idle(table, isNode ? (value.parameters as JsonMap) : value, place);
+  }
+
+  /** The limits between which there is nothing. Of what is sold out the most is 0. */
+  private turnedRound({ definition }: ComponentType, parameters: JsonMap): readonly string[] {
+    const { fields, defaults } = definition;
+    const state = this.stateOf(parameters.context);
+    return limits.flatMap(([least, most]) => {
+      if (!fields[least] || !fields[most] || parameters.allowOverflow) return [];
+      const [start, end] = [least, most].map((key) => numberIn(firstValue(parameters[key] ?? defaults[key], state)));
+      const isEmpty = start !== undefined && end !== undefined && end !== 0 && start > end;
+      return isEmpty ? [`"${least}" is ${start}, and "${most}" ${end}: nothing can be chosen.`] : [];
+    });
   }
 
   private stateOf(context: unknown): State | undefined {
@@ -240,10 +288,14 @@ export class Advisor {
   private inTarget({ fromContext, expression, ...target }: JsonMap): readonly string[] {
     if (typeof fromContext === 'string')
       return fromContext.split(',').flatMap((id) => this.inTarget({ targetId: id.trim() }));
-    const [nodeId, id, path] = [target.targetNodeId, target.targetId, target.path].map(word);
+    const [id, path] = [target.targetId, target.path].map(word);
+    const nodeId = isMap(target.widget) ? targetOf(target) : undefined;
+    if (isMap(target.widget) && nodeId === undefined)
+      return [`${nameOf(target.widget)} takes no place without a "targetNodeId" beside the "widget".`];
     // What is no text has a report of its own.
-    if (typeof nodeId === 'string' && !this.nodeIds.has(nodeId))
-      return [`No node so far has the "nodeId" "${nodeId}".`];
+    if (typeof nodeId === 'string' && !this.nodeIds.has(nodeId)) return [`No node has the "nodeId" "${nodeId}" now.`];
+    const twins = this.twins.get(nodeId);
+    if (twins) return [`${twins} have the same "nodeId", "${nodeId}". Only the last one changes.`];
     if (typeof id !== 'string') return [];
     const entries = this.states.get(id);
     if (!entries) return [`No page so far has a state with the id "${id}".`];
@@ -255,13 +307,18 @@ export class Advisor {
   }
 }
 
+/** The "nodeId" of the node that an update replaces. Answers have two words for it. */
+function targetOf({ targetNodeId, nodeId }: JsonMap): unknown {
+  return word(targetNodeId ?? nodeId);
+}
+
+function mapsIn(list: unknown): readonly JsonMap[] {
+  return Array.isArray(list) ? list.filter(isMap) : [];
+}
+
 /** Names may be written as numbers. */
 function word(value: unknown): unknown {
   return typeof value === 'number' ? String(value) : value;
-}
-
-function nameOf({ type, key }: JsonMap): string {
-  return typeof key === 'string' ? `${type} "${key}"` : String(type);
 }
 
 /** Whoever gives a box a width alone means a gap, and gets a page of free space. Some are meant to fill it. */

@@ -109,7 +109,7 @@ function limitsOf(now: Day, firstDay = '', lastDay = '', length: number): Limits
   return {
     first: begin,
     last: last ?? Math.max(now, begin) + length,
-    ...(isUnread && { fault: "The first or the last day can't be read." }),
+    ...(isUnread && { fault: 'The first or the last day is not written like "2027-01-04".' }),
   };
 }
 

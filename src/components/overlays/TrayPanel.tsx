@@ -46,6 +46,7 @@ export const TrayDefinition = record('TrayDefinition', {
   disabled: bound.truth(false),
   /** The share of the screen that it takes, 1 being the highest tray; as much as its content needs when not given. */
   screenFraction: bound.real(),
+  /** A press on it opens the tray, also on a button in it. That needs an "onTap" to look so, and runs none. */
   child: present(bound.node()),
   /** Without one that can be shown, nothing opens. */
   content: present(bound.node()),
