@@ -5,7 +5,7 @@ import type { NodeReplacement } from '../actions/records';
 import { contextIn } from '../nodes/node';
 import type { NodeScope } from '../nodes/scope';
 import { type Listener, Listeners } from '../state/listeners';
-import { Deed, type Moment, type Question } from '../state/timeline';
+import { Deed, type Moment, Question } from '../state/timeline';
 import { loadComponents } from './loadComponents';
 import { replaceNode } from './replace';
 import { type Content, type InitialScrollPosition, type PageScaffold, readPage } from './scaffold';
@@ -156,6 +156,12 @@ export class PageContent {
   /** Whether the answer to this call still stands on the page, or a part of it. */
   shows(question: Question): boolean {
     return this.lastBroughtBy === question || [...this.replaced.values()].some(({ by }) => by === question);
+  }
+
+  /** Whether the answer to a change that this call doesn't know of stands where its own should. */
+  isPastChange(replacements: readonly NodeReplacement[], by: Question): boolean {
+    const holders = replacements.map(({ targetNodeId }) => this.replaced.get(targetNodeId)?.by);
+    return holders.some((holder) => holder instanceof Question && holder.isChange && !by.knows(holder));
   }
 
   /** Whether this happened on the page as it is, and not on one before it. */

@@ -493,6 +493,17 @@ test('a search is not forgotten when the page comes again as it was', async () =
   expect(sent()).toEqual([['/search', expect.anything()]]);
 });
 
+test('a search that the answer to a change has overtaken is made once more', async () => {
+  const { page, sent, answer } = await opened(document('results'));
+  void page.run(call('/search'));
+  void page.run(call('/heart', 'post'));
+  await answer('/heart', { partialUpdates: [replacement('results', 'results')] });
+  await answer('/search', { partialUpdates: [replacement('results', 'without the heart')] });
+  expect([keys(page), sent()]).toEqual([['results'], [['/search', {}]]]);
+  await answer('/search', { partialUpdates: [replacement('results', 'cola')] });
+  expect([keys(page), sent()]).toEqual([['cola'], []]);
+});
+
 test('what several controls have looked for is there again after the page has loaded anew, for each the newest', async () => {
   const { page, sent, answer } = await opened(document('list', 'others'));
   const look = (url: string, by: object) => void page.run({ ...call(url), by: by as ActionCall['by'] });

@@ -401,6 +401,7 @@ export class PageController {
       this.content.replace(result.partialUpdates, question);
     }
     if (call.role !== 'look') this.lookAgain(looked.filter((other) => this.isLost(other, call)));
+    else if (this.content.isPastChange(result.partialUpdates, question)) this.lookAgain([request]);
     const schedule = () => this.closed || this.pollings.schedule(result.pollings, question.chain);
     // What they find out may be for states that are not on screen yet.
     const drawing = this.content.drawingOf(question);
