@@ -31,6 +31,8 @@ const cases = new Map([
   ['script KB', async () => startScript(browser, await shopAddress())],
 ]);
 const asked = process.argv.slice(2);
+const unknown = asked.find((name) => !cases.has(name));
+if (unknown) throw new Error(`There is no case "${unknown}", but ${[...cases.keys()].join(', ')}.`);
 for (const [name, run] of cases) {
   if (asked.length === 0 || asked.includes(name)) console.log(`${name} ${await run()}`);
 }
