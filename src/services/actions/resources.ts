@@ -6,6 +6,7 @@ import type { Device } from '../../platform/device';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { listIn, storedLocale, storeLocale } from '../../platform/settings';
 import { applyLocale } from '../../platform/texts/ownText';
+import { after } from '../../platform/timeLimits';
 import { type JsonMap, listOf } from '../../records/kinds';
 import type { AppParts } from '../parts';
 
@@ -25,6 +26,13 @@ const loadings = new WeakMap<Device, Promise<ActionResult>>();
 export function loadResources(app: Parts, force = false, since?: number): Promise<ActionResult> {
   const loading = load(app, force, since);
   loadings.set(app.device, loading);
+  const loadPage = async () => {
+    await loading;
+    await after(calm);
+    // Newer resources bring it themselves. A shop that names another version each time would be asked more and more often.
+    if (loadings.get(app.device) === loading) await loadOfflinePage(app, force);
+  };
+  loadPage().catch(app.report);
   return loading;
 }
 
@@ -38,7 +46,6 @@ async function load(app: Parts, force: boolean, since?: number): Promise<ActionR
   const answer = await loadRoutes(app, force, since).catch(app.report);
   keepOnlyLocale(app.device.store);
   await applyLocale(app.device).catch(app.report);
-  setTimeout(() => loadOfflinePage(app, force).catch(app.report), calm);
   return answer ?? failedResult;
 }
 
