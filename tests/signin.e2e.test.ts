@@ -95,24 +95,34 @@ test('who has signed in still is when more than a day has passed', async () => {
   }
 });
 
-test('who loads the page anew while the sign-in is renewed stays signed in', async () => {
-  const { context, page } = await newPhone();
-  await signIn(page, shop.address);
-  await isSignedIn(page);
-  vi.useFakeTimers({ now: Date.now() + 2 * 60 * 60 * 1000, toFake: ['Date'] });
-  try {
-    // The server has given new tokens, and the page is gone before they come.
-    const isRenewed = new Promise<void>((resolve) => {
-      void context.route('**/v2.0/token', (route) => route.fetch().then(() => resolve()), { times: 1 });
-    });
-    await page.reload();
-    await isRenewed;
-    await page.reload();
+test.each<[how: string, leave: (page: Page) => Promise<unknown>]>([
+  ['loads the page anew', (page) => page.reload()],
+  ['closes the page', (page) => page.close()],
+])(
+  'who %s while the sign-in is renewed stays signed in, also where each refresh token works once',
+  async (_, leave) => {
+    const { context, page } = await newPhone();
+    await signIn(page, shop.address);
     await isSignedIn(page);
-  } finally {
-    vi.useRealTimers();
-  }
-});
+    await page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated');
+    vi.useFakeTimers({ now: Date.now() + 2 * 60 * 60 * 1000, toFake: ['Date'] });
+    try {
+      // The page is gone before the new tokens come.
+      const renewals: Route[] = [];
+      await context.route('**/v2.0/token*', (route) => void renewals.push(route));
+      await page.reload();
+      await expect.poll(() => renewals.length).toBe(1);
+      await leave(page);
+      await renewals[0]?.continue();
+      const next = page.isClosed() ? await context.newPage() : page;
+      await next.goto(`${shop.address}/account`);
+      await isSignedIn(next);
+      expect(renewals).toHaveLength(1);
+    } finally {
+      vi.useRealTimers();
+    }
+  },
+);
 
 /** The shopper in one tab, and about to order in another. */
 async function twoTabs() {

@@ -1,11 +1,14 @@
 /// <reference lib="webworker" />
+import { renewalMark } from '../services/session/parts';
 import { isAppPage, isFile } from './serviceWorkerPages';
 import { picture } from './serviceWorkerPictures';
 import { openApp, showPush } from './serviceWorkerPush';
+import { renew } from './serviceWorkerRenewals';
 
 /*
  * Keeps the app itself and the pictures that the shopper has seen, so that both are there without a network, and takes
- * messages from the shop while the app is closed.
+ * messages from the shop while the app is closed. It also sees to it that new tokens reach the next page when the one that
+ * has asked for them has gone.
  * What the backend answers is not its business: the app has a cache of its own for that.
  */
 
@@ -59,6 +62,7 @@ self.addEventListener('activate', (event) => {
 
 self.addEventListener('fetch', (event) => {
   const { request } = event;
+  if (request.url.endsWith(renewalMark)) return renew(event);
   if (request.method !== 'GET' || !isAppPage(request.url)) return;
   // Web pages that stand in a page of the app are none of its own.
   if (request.destination === 'document') {

@@ -12,7 +12,7 @@ import { timeLimits } from '../../platform/timeLimits';
 import { isOwnMachine } from '../../records/address';
 import { isMap, mapOf, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
-import type { SessionParts } from './parts';
+import { renewalMark, type SessionParts } from './parts';
 import { isComplete, TokenRecord } from './tokens';
 
 const SignInSettings = record('SignInSettings', {
@@ -63,9 +63,10 @@ export async function askForTokens(
   parameters: Texts,
   before: TokenRecord = TokenRecord.defaults,
 ): Promise<TokenRecord | undefined> {
-  const limit = grant === 'refresh_token' ? timeLimits.tokens : timeLimits.firstTokens;
-  const how = options(server, limit);
-  const answer = await genericTokenEndpointRequest(server, client, None(), grant, { ...parameters }, how);
+  const isRenewal = grant === 'refresh_token';
+  const how = options(server, isRenewal ? timeLimits.tokens : timeLimits.firstTokens);
+  const asked = isRenewal ? { ...server, token_endpoint: server.token_endpoint + renewalMark } : server;
+  const answer = await genericTokenEndpointRequest(asked, client, None(), grant, { ...parameters }, how);
   const isBusy = answer.status >= 500 || answer.status === 429;
   if (isBusy) throw new Error(`The authorization server answers with ${answer.status}.`);
   // The browser's own error would quote the answer, tokens included.

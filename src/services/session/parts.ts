@@ -12,3 +12,6 @@ export interface SessionParts {
 
 /** The authorization server sends people back to this address of the app. */
 export const returnPath = '/oauth/redirect';
+
+/** At the end of the address it tells the service worker that new tokens are asked for. No server sees it. */
+export const renewalMark = '#renewal';

@@ -1,0 +1,33 @@
+/// <reference lib="webworker" />
+
+/* New tokens for whoever is signed in. Part of the service worker. */
+
+declare const self: ServiceWorkerGlobalScope;
+
+/** By what was sent: the answers that no page has yet. They are nowhere but in memory. */
+const answers = new Map<string, Promise<Response>>();
+/** The server has so long, and the next page. Browsers let a worker go on for some minutes without one. In milliseconds. */
+const [patience, longest] = [60_000, 200_000];
+
+/**
+ * A refresh token may work only once. When its page is closed or loaded anew before the answer is there, the next page
+ * gets that.
+ */
+export function renew(event: FetchEvent): void {
+  const asking = event.request.text().then((sent) => ({ sent, answer: answers.get(sent) ?? ask(event.request, sent) }));
+  event.respondWith(asking.then(async ({ answer }) => (await answer).clone()));
+  event.waitUntil(asking.then(({ sent, answer }) => keep(sent, answer, event.clientId)));
+}
+
+function ask({ url, headers }: Request, sent: string): Promise<Response> {
+  const signal = AbortSignal.timeout(patience);
+  const answer = fetch(url, { method: 'POST', headers, body: sent, signal });
+  answers.set(sent, answer);
+  return answer;
+}
+
+async function keep(sent: string, answer: Promise<Response>, page: string): Promise<void> {
+  const isGiven = await answer.then(({ ok }) => ok).catch(() => false);
+  if (isGiven && !(await self.clients.get(page))) await new Promise((resolve) => setTimeout(resolve, longest));
+  if (answers.get(sent) === answer) answers.delete(sent);
+}
