@@ -522,6 +522,34 @@ test('what several controls have looked for is there again after the page has lo
   expect(sent().map(([url]) => url)).toEqual(['/others?words=tea', '/list?by=name']);
 });
 
+test('what is looked for once more goes along with what other controls say by then, and takes the place of nothing newer', async () => {
+  const { page, sent, answer } = await opened(document('list', 'others'));
+  const [order, size] = [{}, {}];
+  const set = { price: 'low', size: 'small' };
+  const look = (name: keyof typeof set, by: object, value: string) => {
+    set[name] = value;
+    const tap = new Deed();
+    page.scope.inputValues.follow({ isShown: true, deed: tap, sent: () => ({ [name]: set[name] }) });
+    const action = { type: 'get', url: `/${name}` } as const;
+    const made = actionCall(action, { [name]: value }, new ContextDataStore(), 'choice', page.scope.inputValues);
+    void page.run({ ...made, tap, by: by as ActionCall['by'] });
+  };
+  const heart = async (target: string) => {
+    void page.run(call('/heart', 'post'));
+    await answer('/heart', { partialUpdates: [replacement(target, 'list')] });
+  };
+  look('price', order, 'high');
+  await answer('/price', { partialUpdates: [replacement('list', 'list')] });
+  look('size', size, 'large');
+  await answer('/size', { partialUpdates: [replacement('others', 'others')] });
+  await heart('list');
+  expect(sent()).toEqual([['/price', { price: 'high', size: 'large' }]]);
+  // The shopper thinks better of it before that has an answer.
+  look('price', order, 'low');
+  await heart('list');
+  expect(sent().at(-1)).toEqual(['/price', { price: 'low', size: 'large' }]);
+});
+
 test('more of the page is added once, whatever else the page sends meanwhile', async () => {
   const { page, sent, answer } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   page.loadMore(() => {});

@@ -9,7 +9,7 @@ import type { ActionQueues } from '../actions/queue';
 import { type ActionItem, type ActionResult, emptyResult, failedResult } from '../actions/response';
 import { type Origin, roles } from '../actions/roles';
 import { ActionRunner } from '../actions/runner';
-import type { Turn } from '../actions/turn';
+import { areApart, type Turn } from '../actions/turn';
 import { UnsentChanges } from '../actions/unsentChanges';
 import { Memory } from '../nodes/memory';
 import { type NodeScope, scopeOver } from '../nodes/scope';
@@ -341,7 +341,10 @@ export class PageController {
       clearTimeout(timer);
       for (const stop of clocks) stop();
     };
-    if (call.role === 'look') this.looked = [...this.stillLooked(), request];
+    if (call.role === 'look') {
+      const isElse = (other: Request) => other.call.by !== call.by || areApart(other.call, call);
+      this.looked = [...this.stillLooked().filter(isElse), request];
+    }
     return request;
   }
 
@@ -420,18 +423,20 @@ export class PageController {
   }
 
   /** Another answer has come since, which knows nothing of what the shopper has looked for. */
-  private lookAgain(requests: readonly Request[]): void {
+  private async lookAgain(requests: readonly Request[]): Promise<void> {
     const lost = this.closed ? [] : this.looked.filter((request) => requests.includes(request));
     this.looked = this.looked.filter((request) => !lost.includes(request));
-    for (const { call } of lost) void this.run({ ...call, skeleton: '' });
+    // Whichever answer comes last is about all that the controls say, and they may have just been drawn anew.
+    await undefined;
+    for (const { call } of lost) void this.run({ ...call.again(), skeleton: '' });
   }
 
   private stillLooked(): readonly Request[] {
     return this.looked.filter(({ turn, question }) => !turn.isReplaced && this.isThere(turn, question));
   }
 
-  private isThere({ isAnswered }: Turn, question: Question): boolean {
-    return isAnswered ? this.content.shows(question) : this.content.wasThere(question);
+  private isThere({ answer }: Turn, question: Question): boolean {
+    return answer ? this.content.shows(question, answer.partialUpdates) : this.content.wasThere(question);
   }
 
   /** It has to come again: the page has loaded by itself, or a control still says what was looked for. */
