@@ -398,6 +398,22 @@ test('what was chosen without a network is told when that is back, the last choi
   expect(sent()).toEqual([]);
 });
 
+test('a search without an answer is made again when the network may be back, as long as its field still says it', async () => {
+  const { page, answer, sent } = await opened(document('results'));
+  const search = async (words: string, result: ActionResult) => {
+    const tap = new Deed();
+    page.scope.inputValues.follow({ isShown: true, deed: tap, sent: () => ({ words }) });
+    void page.run({ ...call(`/search/${words}`), tap });
+    await answer(`/search/${words}`, result);
+  };
+  await search('tea', unansweredResult);
+  page.retryParts();
+  await answer('/search/tea', unansweredResult);
+  await search('rice', emptyResult);
+  page.retryParts();
+  expect(sent()).toEqual([]);
+});
+
 test('a page that could not be brought up to date when the shopper came back loads again with the network', async () => {
   const show = TimedAction.read({ action: '/api/show', type: 'post' });
   const { page, answer, sent } = await opened(document('home'), { onPageResumed: [show] });

@@ -232,9 +232,12 @@ export class PageController {
     const parts = lost.filter(({ call, question }) => call.askAgain && this.content.wasThere(question));
     for (const askAgain of new Set(parts.map(({ call }) => call.askAgain))) askAgain?.();
     // Of what was set several times in one component only the last holds.
-    const choices = lost.map(({ call }) => call).filter(({ askAgain }) => !askAgain);
+    const choices = lost.map(({ call }) => call).filter((call) => !call.askAgain && call.role !== 'look');
     const last = choices.filter(({ by }, index) => !by || choices.findLastIndex((other) => other.by === by) === index);
     for (const call of last) void this.run(call);
+    // What no control says any more is forgotten.
+    const looks = lost.filter(({ call }) => call.role === 'look' && this.isSaid(call));
+    for (const { call } of looks) void this.run({ ...call.again(), skeleton: '' });
   }
 
   /** The app goes away or comes back, or the shopper leaves the page. */
@@ -386,7 +389,8 @@ export class PageController {
     // A choice that has not left the phone is told when the network is back, and until then no answer knows of it.
     const isKept = roles[call.role].sets && !call.amount && answer.unanswered && !answer.unsure;
     if (isKept) call.tap?.holdBack();
-    if (isKept || (call.askAgain && hasNotCome(answer))) this.lost = [...this.lost, request];
+    const isUnseen = call.role === 'look' && answer.unanswered;
+    if (isKept || isUnseen || (call.askAgain && hasNotCome(answer))) this.lost = [...this.lost, request];
     // Nobody knows what it has changed, or the page still shows what was refused. Amounts ask by themselves.
     const isStillShown = call.role === 'choice' && !isKept && !bringsAnything(answer);
     const hasGoneOn = question.isChange && this.open.some((other) => other.call.question?.isChange);
@@ -440,9 +444,13 @@ export class PageController {
   }
 
   /** It has to come again: the page has loaded by itself, or a control still says what was looked for. */
-  private isLost({ turn, question, call: { tap } }: Request, by: ActionCall): boolean {
-    const isSaid = tap !== undefined && this.scope.inputValues.deeds.includes(tap);
-    return !this.isThere(turn, question) && (by.role === 'refresh' || isSaid);
+  private isLost({ turn, question, call }: Request, by: ActionCall): boolean {
+    return !this.isThere(turn, question) && (by.role === 'refresh' || this.isSaid(call));
+  }
+
+  /** A control still says what the call was for. */
+  private isSaid({ tap }: ActionCall): boolean {
+    return tap !== undefined && this.scope.inputValues.deeds.includes(tap);
   }
 
   private whatCounts(answer: ActionResult, { call: { url, loadMore }, isPassed }: Turn): ActionResult {
