@@ -384,7 +384,7 @@ function arrange(random: Random): Stands {
     const stand = { about, control: pageControls[about] as PageControl, key, formId };
     for (const place of places) if (random.chance(0.7)) stands[place].push(stand);
   }
-  // Of what a page looks for, only the latest counts, so there is one such thing at most.
+  // Pages that look for several things have a trial of their own, `searches.browser.test.tsx`.
   const lookedFor = random.of(['sort', 'search', 'view', undefined]);
   if (lookedFor)
     for (const page of ['home', 'cart'] as const)

@@ -5,7 +5,7 @@ import type { ContextState } from '../state/contextState';
 import type { Deed, Question } from '../state/timeline';
 import { CallParameters } from './callParameters';
 import type { Actor, AmountOnPage } from './event';
-import { InputValues } from './inputValues';
+import { commonNames, InputValues } from './inputValues';
 import {
   type ActionDefinition,
   type ActionType,
@@ -62,6 +62,8 @@ export interface ActionCall {
   readonly question: Question | undefined;
   /** It is for a part of the page that loads by itself, and asks for that once more when there was no answer. */
   readonly askAgain: (() => void) | undefined;
+  /** The same once more: what it is given itself is as it was, and beside that it takes along what the page holds now. */
+  again(): ActionCall;
 }
 
 type Source = Pick<ActionDefinition, 'type' | 'url'> &
@@ -132,6 +134,12 @@ export function actionCall(
     deeds: [...sentStates, page].flatMap(({ deeds }) => deeds),
     question: undefined,
     askAgain: undefined,
+    again() {
+      const now = actionCall(action, own, states, origin, page);
+      const kept = Object.entries(this.parameters).filter(([key]) => Object.hasOwn(own, key) || commonNames.has(key));
+      const parameters = { ...this.parameters, ...now.parameters, ...Object.fromEntries(kept) };
+      return { ...this, parameters, secretKeys: [...this.secretKeys, ...now.secretKeys] };
+    },
   };
 }
 

@@ -146,4 +146,4 @@ function ownNames(input: PageInput): string[] {
 }
 
 /** What is sent under these names is about the input that the shopper has set last, whichever that is. */
-const commonNames: ReadonlySet<string> = new Set(['value', 'selectedItem', 'Galvor:index']);
+export const commonNames: ReadonlySet<string> = new Set(['value', 'selectedItem', 'Galvor:index']);

@@ -21,7 +21,7 @@ export class Turn {
   isReplaced = false;
   /** Another component has looked for something since, maybe for another part of the page: all else of its answer is old. */
   isPassed = false;
-  isAnswered = false;
+  answer: ActionResult | undefined;
   private isSent = false;
   /** An order that comes later is to reach the backend after it. */
   private isTakenAlong = false;
@@ -66,6 +66,10 @@ export class Turn {
     return roles[this.call.role].tells !== undefined && !this.goesAlong && !this.isTheirs();
   }
 
+  get isAnswered(): boolean {
+    return this.answer !== undefined;
+  }
+
   get mustWait(): boolean {
     return this.earlier.length > 0;
   }
@@ -78,7 +82,7 @@ export class Turn {
   }
 
   end(result: ActionResult): void {
-    this.isAnswered = true;
+    this.answer = result;
     this.tellResult(result);
     this.stopWaiting();
   }
@@ -146,15 +150,13 @@ export class Turn {
   }
 
   private giveWay({ call: next, page }: Turn): void {
-    const { role, queue, by, type, url, tap } = this.call;
+    const { role, queue, by, type, url } = this.call;
     if (this.isAnswered || queue !== undefined) return;
     const { givesWay } = roles[role];
     const isSame = by === next.by && type === next.type && url === next.url;
     const isCorrected = givesWay === 'unsent' && isSame && !this.isSent && !this.isTakenAlong;
-    // One tap may look for several things.
-    const isApart = next.tap !== undefined && next.tap === tap;
-    const isLookedPast =
-      givesWay === 'unanswered' && next.role === role && next.queue === undefined && page === this.page && !isApart;
+    const isLook = givesWay === 'unanswered' && next.role === role && next.queue === undefined;
+    const isLookedPast = isLook && page === this.page && !areApart(this.call, next);
     if (isLookedPast && by !== next.by) this.isPassed = true;
     else if (isCorrected || isLookedPast) {
       this.isReplaced = true;
@@ -168,4 +170,9 @@ export class Turn {
     const isApart = roles[role].tells && own.queue !== undefined && queue !== undefined && queue !== own.queue;
     return roles[own.role].tells === 'shopper' && !isApart;
   }
+}
+
+/** One tap may look for several things. What is looked for once more is the same as before. */
+export function areApart({ tap, own }: ActionCall, other: ActionCall): boolean {
+  return tap !== undefined && tap === other.tap && own !== other.own;
 }

@@ -398,6 +398,22 @@ test('what was chosen without a network is told when that is back, the last choi
   expect(sent()).toEqual([]);
 });
 
+test('a search without an answer is made again when the network may be back, as long as its field still says it', async () => {
+  const { page, answer, sent } = await opened(document('results'));
+  const search = async (words: string, result: ActionResult) => {
+    const tap = new Deed();
+    page.scope.inputValues.follow({ isShown: true, deed: tap, sent: () => ({ words }) });
+    void page.run({ ...call(`/search/${words}`), tap });
+    await answer(`/search/${words}`, result);
+  };
+  await search('tea', unansweredResult);
+  page.retryParts();
+  await answer('/search/tea', unansweredResult);
+  await search('rice', emptyResult);
+  page.retryParts();
+  expect(sent()).toEqual([]);
+});
+
 test('a page that could not be brought up to date when the shopper came back loads again with the network', async () => {
   const show = TimedAction.read({ action: '/api/show', type: 'post' });
   const { page, answer, sent } = await opened(document('home'), { onPageResumed: [show] });
@@ -520,6 +536,34 @@ test('what several controls have looked for is there again after the page has lo
   page.reload('quietly');
   await answer('action:reload_page', { render: document('list', 'others', 'sum') });
   expect(sent().map(([url]) => url)).toEqual(['/others?words=tea', '/list?by=name']);
+});
+
+test('what is looked for once more goes along with what other controls say by then, and takes the place of nothing newer', async () => {
+  const { page, sent, answer } = await opened(document('list', 'others'));
+  const [order, size] = [{}, {}];
+  const set = { price: 'low', size: 'small' };
+  const look = (name: keyof typeof set, by: object, value: string) => {
+    set[name] = value;
+    const tap = new Deed();
+    page.scope.inputValues.follow({ isShown: true, deed: tap, sent: () => ({ [name]: set[name] }) });
+    const action = { type: 'get', url: `/${name}` } as const;
+    const made = actionCall(action, { [name]: value }, new ContextDataStore(), 'choice', page.scope.inputValues);
+    void page.run({ ...made, tap, by: by as ActionCall['by'] });
+  };
+  const heart = async (target: string) => {
+    void page.run(call('/heart', 'post'));
+    await answer('/heart', { partialUpdates: [replacement(target, 'list')] });
+  };
+  look('price', order, 'high');
+  await answer('/price', { partialUpdates: [replacement('list', 'list')] });
+  look('size', size, 'large');
+  await answer('/size', { partialUpdates: [replacement('others', 'others')] });
+  await heart('list');
+  expect(sent()).toEqual([['/price', { price: 'high', size: 'large' }]]);
+  // The shopper thinks better of it before that has an answer.
+  look('price', order, 'low');
+  await heart('list');
+  expect(sent().at(-1)).toEqual(['/price', { price: 'low', size: 'large' }]);
 });
 
 test('more of the page is added once, whatever else the page sends meanwhile', async () => {

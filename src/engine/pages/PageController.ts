@@ -9,7 +9,7 @@ import type { ActionQueues } from '../actions/queue';
 import { type ActionItem, type ActionResult, emptyResult, failedResult } from '../actions/response';
 import { type Origin, roles } from '../actions/roles';
 import { ActionRunner } from '../actions/runner';
-import type { Turn } from '../actions/turn';
+import { areApart, type Turn } from '../actions/turn';
 import { UnsentChanges } from '../actions/unsentChanges';
 import { Memory } from '../nodes/memory';
 import { type NodeScope, scopeOver } from '../nodes/scope';
@@ -232,9 +232,12 @@ export class PageController {
     const parts = lost.filter(({ call, question }) => call.askAgain && this.content.wasThere(question));
     for (const askAgain of new Set(parts.map(({ call }) => call.askAgain))) askAgain?.();
     // Of what was set several times in one component only the last holds.
-    const choices = lost.map(({ call }) => call).filter(({ askAgain }) => !askAgain);
+    const choices = lost.map(({ call }) => call).filter((call) => !call.askAgain && call.role !== 'look');
     const last = choices.filter(({ by }, index) => !by || choices.findLastIndex((other) => other.by === by) === index);
     for (const call of last) void this.run(call);
+    // What no control says any more is forgotten.
+    const looks = lost.filter(({ call }) => call.role === 'look' && this.isSaid(call));
+    for (const { call } of looks) void this.run({ ...call.again(), skeleton: '' });
   }
 
   /** The app goes away or comes back, or the shopper leaves the page. */
@@ -341,7 +344,10 @@ export class PageController {
       clearTimeout(timer);
       for (const stop of clocks) stop();
     };
-    if (call.role === 'look') this.looked = [...this.stillLooked(), request];
+    if (call.role === 'look') {
+      const isElse = (other: Request) => other.call.by !== call.by || areApart(other.call, call);
+      this.looked = [...this.stillLooked().filter(isElse), request];
+    }
     return request;
   }
 
@@ -383,7 +389,8 @@ export class PageController {
     // A choice that has not left the phone is told when the network is back, and until then no answer knows of it.
     const isKept = roles[call.role].sets && !call.amount && answer.unanswered && !answer.unsure;
     if (isKept) call.tap?.holdBack();
-    if (isKept || (call.askAgain && hasNotCome(answer))) this.lost = [...this.lost, request];
+    const isUnseen = call.role === 'look' && answer.unanswered;
+    if (isKept || isUnseen || (call.askAgain && hasNotCome(answer))) this.lost = [...this.lost, request];
     // Nobody knows what it has changed, or the page still shows what was refused. Amounts ask by themselves.
     const isStillShown = call.role === 'choice' && !isKept && !bringsAnything(answer);
     const hasGoneOn = question.isChange && this.open.some((other) => other.call.question?.isChange);
@@ -420,24 +427,30 @@ export class PageController {
   }
 
   /** Another answer has come since, which knows nothing of what the shopper has looked for. */
-  private lookAgain(requests: readonly Request[]): void {
+  private async lookAgain(requests: readonly Request[]): Promise<void> {
     const lost = this.closed ? [] : this.looked.filter((request) => requests.includes(request));
     this.looked = this.looked.filter((request) => !lost.includes(request));
-    for (const { call } of lost) void this.run({ ...call, skeleton: '' });
+    // Whichever answer comes last is about all that the controls say, and they may have just been drawn anew.
+    await undefined;
+    for (const { call } of lost) void this.run({ ...call.again(), skeleton: '' });
   }
 
   private stillLooked(): readonly Request[] {
     return this.looked.filter(({ turn, question }) => !turn.isReplaced && this.isThere(turn, question));
   }
 
-  private isThere({ isAnswered }: Turn, question: Question): boolean {
-    return isAnswered ? this.content.shows(question) : this.content.wasThere(question);
+  private isThere({ answer }: Turn, question: Question): boolean {
+    return answer ? this.content.shows(question, answer.partialUpdates) : this.content.wasThere(question);
   }
 
   /** It has to come again: the page has loaded by itself, or a control still says what was looked for. */
-  private isLost({ turn, question, call: { tap } }: Request, by: ActionCall): boolean {
-    const isSaid = tap !== undefined && this.scope.inputValues.deeds.includes(tap);
-    return !this.isThere(turn, question) && (by.role === 'refresh' || isSaid);
+  private isLost({ turn, question, call }: Request, by: ActionCall): boolean {
+    return !this.isThere(turn, question) && (by.role === 'refresh' || this.isSaid(call));
+  }
+
+  /** A control still says what the call was for. */
+  private isSaid({ tap }: ActionCall): boolean {
+    return tap !== undefined && this.scope.inputValues.deeds.includes(tap);
   }
 
   private whatCounts(answer: ActionResult, { call: { url, loadMore }, isPassed }: Turn): ActionResult {

@@ -27,6 +27,11 @@ export function replaceNode(
   return page;
 }
 
+/** Whether the widget has this id, or a node in it. */
+export function hasNode(widget: JsonMap, id: string, templates: readonly StoredTemplate[]): boolean {
+  return placing(() => ({}), id, templates)(widget) !== widget;
+}
+
 /** Of several nodes with the same id the last one counts; in the copies of a template, that of each. */
 const partsFromTheEnd = ['floatingActionButton', 'bottomBar', 'body', 'appBar', 'drawer', 'loadMoreType'] as const;
 const topBars: ReadonlySet<unknown> = new Set(['topNavigation', 'topNavigationBackgroundSliver']);

@@ -1,0 +1,156 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Random } from '../../tests/random';
+import { after } from '../platform/timeLimits';
+import { openShopAt, type Screen, type Served, seeds, type Visit, wait } from './trial';
+
+/*
+ * A shopper who looks for things with several controls, for one list or for one each, and likes some of what they see. The
+ * answers to hearts know of no control. Whenever all is quiet, the lists are what the controls say, with the hearts that
+ * the shop has, and nothing is asked for any more.
+ */
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
+afterEach(() => void vi.useRealTimers());
+
+type Values = Readonly<Record<string, string>>;
+
+/** What can be looked for. The first is what a page begins with. */
+const choices = { words: ['', 'fern', 'rose'], order: ['name', 'price', 'new'], size: ['all', 'small', 'large'] };
+type Name = keyof typeof choices;
+const names = Object.keys(choices) as Name[];
+const defaults: Values = Object.fromEntries(names.map((name) => [name, choices[name][0] as string]));
+const hearts = ['left', 'right'];
+
+function column(nodeId: string, ...children: object[]) {
+  return { type: 'column', parameters: { nodeId, children } };
+}
+
+function control(name: Name, key: string | undefined): object {
+  const [groupValue] = choices[name];
+  const onChanged = { type: 'get', url: `/look/${name}` };
+  if (name === 'words') return { type: 'search', key, parameters: { formId: name, onChanged } };
+  const radios = choices[name].map((value) => ({ value, label: value, selectedValue: '' }));
+  return { type: 'radioGroup', key, parameters: { formId: name, semanticLabel: name, groupValue, radios, onChanged } };
+}
+
+class Shop {
+  readonly liked = new Set<string>();
+  visits = 0;
+  private readonly hasOneList: boolean;
+  private readonly hasKeys: boolean;
+
+  constructor(
+    private readonly random: Random,
+    private readonly note: (what: string) => void,
+  ) {
+    this.hasOneList = random.chance(0.5);
+    this.hasKeys = random.chance(0.5);
+  }
+
+  readonly serve = async (visit: Visit): Promise<Served> => {
+    this.visits++;
+    await after(this.random.upTo(1500));
+    const answer = this.answer(visit);
+    this.note(
+      `    shop: ${visit.path} ${JSON.stringify(visit.parameters)} gets ${Object.keys(answer.action ?? answer)}`,
+    );
+    await after(this.random.upTo(1500));
+    return answer;
+  };
+
+  /** What the lists say when these are looked for. */
+  lists(values: Values): readonly string[] {
+    const texts = names.map((name) => `${name} "${values[name]}" ${[...this.liked].sort()}`);
+    return this.hasOneList ? [texts.join()] : texts;
+  }
+
+  private answer({ path, parameters }: Visit): Served {
+    const [, what, about = '', isLiked] = path.split('/');
+    if (what === 'look') {
+      const lists = this.draw({ ...defaults, ...parameters });
+      return this.partly(...(this.hasOneList ? lists : lists.slice(names.indexOf(about as Name)).slice(0, 1)));
+    }
+    if (what !== 'like') return { render: [this.page()] };
+    if (isLiked === 'true') this.liked.add(about);
+    else this.liked.delete(about);
+    const lists = this.draw(defaults);
+    const reload = { action: { reload: true } };
+    return this.random.of([
+      this.partly(...lists),
+      this.partly(column('lists', ...lists)),
+      { render: [this.page()] },
+      reload,
+    ]);
+  }
+
+  private partly(...widgets: ReturnType<typeof column>[]): Served {
+    return {
+      action: { partialUpdates: widgets.map((widget) => ({ targetNodeId: widget.parameters.nodeId, widget })) },
+    };
+  }
+
+  private draw(values: Values) {
+    return this.lists(values).map((text, index) =>
+      column(`list ${index}`, { type: 'text', key: `found ${index}`, parameters: { text } }),
+    );
+  }
+
+  private page(): object {
+    const likes = hearts.map((label) => {
+      const [onTrue, onFalse] = [true, false].map((value) => ({ type: 'post', url: `/like/${label}/${value}` }));
+      return { type: 'toggle', key: label, parameters: { label, value: this.liked.has(label), onTrue, onFalse } };
+    });
+    const controls = names.map((name) => control(name, this.hasKeys ? name : undefined));
+    return { type: 'page', body: [...controls, ...likes, column('lists', ...this.draw(defaults))] };
+  }
+}
+
+function read({ all }: Screen, name: Name): string {
+  if (name === 'words') return all<HTMLInputElement>('input[type=search]')[0]?.value ?? '';
+  const radios = all<HTMLInputElement>(`[aria-label=${name}] input`);
+  return choices[name][radios.findIndex(({ checked }) => checked)] ?? '';
+}
+
+function set({ all }: Screen, name: Name, value: string): void {
+  all(`[aria-label=${name}] input`)[choices[name].indexOf(value)]?.click();
+  if (name !== 'words') return;
+  const [field] = all<HTMLInputElement>('input[type=search]');
+  field?.focus();
+  field?.select();
+  document.execCommand(value ? 'insertText' : 'delete', false, value);
+  field?.blur();
+}
+
+test.each(seeds)('seed %i', async (seed) => {
+  const random = new Random(seed);
+  const diary: string[] = [];
+  const note = (what: string) => void diary.push(`${(Date.now() / 1000).toFixed(2).slice(-6)} s  ${what}`);
+  const shop = new Shop(random, note);
+  const screen = await openShopAt(shop.serve);
+  // Else the app would ask for it over the page.
+  screen.device.store.write('persistent:track_permission', 'disabled');
+  await wait(10_000);
+  for (let round = 0; round < 4; round++) {
+    for (let step = random.upTo(6); step >= 0; step--) {
+      const name = random.of(names);
+      const place = random.upTo(hearts.length - 1);
+      const value = random.of(choices[name].filter((other) => other !== read(screen, name)));
+      const likes = random.chance(0.4);
+      note(likes ? `likes ${hearts[place]} or not` : `${name} "${value}"`);
+      if (likes) screen.all('[role=switch]')[place]?.click();
+      else set(screen, name, value);
+      await wait(random.of([0, 90, 300, 700, 1500, 4000]));
+    }
+    await wait(10_000);
+    await vi.advanceTimersByTimeAsync(30_000);
+    const { visits } = shop;
+    await vi.advanceTimersByTimeAsync(30_000);
+    const said = Object.fromEntries(names.map((name) => [name, read(screen, name)]));
+    const found = screen.all('[data-testid^=found]').map(({ textContent }) => textContent);
+    expect({ found, visits: shop.visits }, `\n${diary.splice(0).join('\n')}\n`).toEqual({
+      found: shop.lists(said),
+      visits,
+    });
+  }
+  expect(screen.report).not.toHaveBeenCalled();
+  screen.close();
+});
