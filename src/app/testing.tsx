@@ -38,7 +38,8 @@ export async function startApp(link: string, answers: Readonly<Record<string, ()
   const fetch = vi.spyOn(window, 'fetch').mockImplementation(async (address, init) => {
     const request = new Request(address, init);
     requests.push(request);
-    const answer = answers[request.url.replace(backend, '')];
+    const [url = ''] = request.url.split('#');
+    const answer = answers[url.replace(backend, '')];
     if (answer) return answer();
     const save = request.url === backend + startRequests[0] ? configuration(backend) : undefined;
     return Response.json({ render: [{ type: 'page', body: [] }], action: { save } });

@@ -24,6 +24,8 @@ function tokens(name: string, claims: object = {}): TokenRecord {
 }
 
 const server = vi.fn<(address: string, form: Record<string, string>) => Response | Promise<Response>>();
+/** No server sees what stands behind it. */
+const withoutMark = (address: string) => address.replace(/#.*/, '');
 const answer = ({ token, refreshToken, tokenId }: Partial<TokenRecord>) =>
   Response.json({ access_token: token, token_type: 'Bearer', refresh_token: refreshToken, id_token: tokenId });
 
@@ -44,7 +46,7 @@ async function phone(stored?: TokenRecord) {
 beforeEach(() => {
   server.mockReset();
   vi.stubGlobal('fetch', async (address: string, { body }: { body: URLSearchParams }) =>
-    server(address, Object.fromEntries(body)),
+    server(withoutMark(address), Object.fromEntries(body)),
   );
 });
 afterEach(() => void vi.unstubAllGlobals());
