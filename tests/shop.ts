@@ -88,6 +88,9 @@ export async function slowPhone({ newPhone }: Awaited<ReturnType<typeof startSho
     page,
     /** Where a finger would touch it. */
     async spot(target: Locator) {
+      await target.waitFor();
+      // What has just come up takes no tap yet, and Playwright would scroll its calendar to another month to reach the day.
+      await page.waitForFunction(() => !document.querySelector('[data-calm]'));
       await target.click({ trial: true });
       const { x, y, width, height } = (await target.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
       return { x: x + width / 2, y: y + height / 2 };
