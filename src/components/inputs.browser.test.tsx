@@ -446,7 +446,7 @@ test.each(told)('what the shop refuses of a %s goes back, though no document say
   };
   const areRefused = async (choices: readonly string[], holds: string) => {
     for (const value of choices) await choose(value);
-    for (const _ of choices) await host.answer('/set', { failed: true });
+    for (const _ of choices) await host.answer('/set', { outcome: 'refused' });
     await comesAnew(holds);
   };
   await areRefused([one], none);

@@ -31,9 +31,9 @@ function backend() {
     delivered,
     loadAgain,
     run(call: ActionCall, before = () => {}) {
-      const deliver = ({ failed }: ActionResult) => {
+      const deliver = ({ outcome }: ActionResult) => {
         before();
-        delivered.push(`${call.parameters.id}${failed ? ' failed' : ''}`);
+        delivered.push(`${call.parameters.id}${outcome === 'done' ? '' : ' failed'}`);
       };
       const turn = queues.enter(call);
       void queues

@@ -1,6 +1,14 @@
 import { after } from '../../platform/timeLimits';
 import type { ActionCall } from './call';
-import { type ActionResult, emptyResult, failedResult } from './response';
+import {
+  type ActionResult,
+  emptyResult,
+  failedResult,
+  isUnanswered,
+  isUnreached,
+  unansweredResult,
+  unreachedResult,
+} from './response';
 import { roles } from './roles';
 
 /**
@@ -112,18 +120,20 @@ export class Turn {
       await Promise.all(earlier.map((other) => this.until(other, amounts.includes(other) ? waitsForAmounts : waits)));
       if (this.isReplaced) return emptyResult;
       if (!needsAmounts) return undefined;
-      const failure = (await Promise.all(amounts.map((other) => other.result))).find(({ failed }) => failed);
+      const results = await Promise.all(amounts.map((other) => other.result));
+      const failure = results.find(({ outcome }) => outcome !== 'done');
       if (!failure) return undefined;
       // Why the amount was refused is also why nothing is ordered.
-      const { unanswered, unreached, message, overlayMessage } = failure;
-      return { ...failedResult, unanswered, unreached, message, overlayMessage };
+      const { message, overlayMessage } = failure;
+      const unsent = isUnreached(failure) ? unreachedResult : isUnanswered(failure) ? unansweredResult : failedResult;
+      return { ...unsent, message, overlayMessage };
     }
     const answers = Promise.all(earlier.map((other) => other.result));
     const limit = this.pause(amounts.length > 0 ? waitsForAmounts : waits);
     const results = await Promise.race([answers, limit]);
     if (this.isReplaced) return emptyResult;
     if (bringsPage) {
-      const isMissing = (amount: Turn) => !results || results[earlier.indexOf(amount)]?.unanswered;
+      const isMissing = ({ answer }: Turn) => !results || !answer || isUnanswered(answer);
       if (call.question) call.question.lacksAmount = amounts.some(isMissing);
     }
     if (!results && (bringsPage || call.role === 'look')) void answers.then(loadAgain);

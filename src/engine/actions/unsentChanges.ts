@@ -2,7 +2,7 @@ import { Listeners } from '../state/listeners';
 import type { Deed, Question } from '../state/timeline';
 import type { ActionEvent, AmountOnPage } from './event';
 import type { ActionQueues } from './queue';
-import type { ActionResult } from './response';
+import { type ActionResult, isRefused, isUnanswered } from './response';
 
 /** What a component tells the backend. */
 export interface Message {
@@ -132,7 +132,7 @@ export class UnsentChange implements AmountOnPage {
     return (result) => {
       this.openCalls--;
       this.end(message, result);
-      return isToldAgain && result.unanswered;
+      return isToldAgain && isUnanswered(result);
     };
   }
 
@@ -148,10 +148,11 @@ export class UnsentChange implements AmountOnPage {
     else unsent.delete(this);
   }
 
-  private end(message: Message | undefined, { failed, unanswered, unsure }: ActionResult): void {
-    this.isUnsure = failed && (this.isUnsure || unanswered || unsure);
-    if (!failed) message?.onArrived?.();
-    else if (message && message === this.onItsWay && !this.next) this.fail(message, unanswered);
+  private end(message: Message | undefined, result: ActionResult): void {
+    const isDone = result.outcome === 'done';
+    this.isUnsure = !isDone && (this.isUnsure || !isRefused(result));
+    if (isDone) message?.onArrived?.();
+    else if (message && message === this.onItsWay && !this.next) this.fail(message, isUnanswered(result));
     // The answer comes first: it may say more.
     if (this.isDue) this.timer = setTimeout(() => this.sendInTurn());
   }

@@ -78,7 +78,7 @@ test('what a part of a page has opened into stays when that page loads again bel
   await answer('action:load_page', { render: document('offers') });
   page.scope.openPage(document('offer'), { id: 'offer', view });
   opened?.scope.run(ActionDefinition.read({ type: 'post', url: '/order' }), {});
-  await answer('/order', { ...failedResult, unsure: true });
+  await answer('/order', { outcome: 'givenUp' });
   await answer('action:reload_page', { render: document('other offers') });
   expect([keys(page), opened && keys(opened)]).toEqual([['other offers'], ['offer']]);
 });
@@ -254,8 +254,8 @@ test('only what fetches gives way to something newer, and a failure is always ta
   expect(keys(page)).toEqual(['undone', 'b']);
 });
 
-test.each([
-  ['failed', { ...failedResult, unsure: true }],
+test.each<[ending: string, result: Partial<ActionResult>]>([
+  ['failed', { outcome: 'givenUp' }],
   ['succeeded', { message: 'We have your order' }],
 ])('the second tap of a trembling finger orders nothing again when the first has just %s', async (_, result) => {
   const { page, sent, answer } = openPage();
@@ -671,7 +671,7 @@ test('whoever has left the page is told that an order has failed, though nothing
   const { page, answer, followed } = await opened(document('a'));
   void page.run(call('/api/order', 'post'));
   page.close();
-  await answer('/api/order', { ...logoutResult, failed: true });
+  await answer('/api/order', { ...logoutResult, outcome: 'refused' });
   expect(followed.at(-1)?.[0]).toEqual(failedResult);
 });
 

@@ -6,7 +6,15 @@ import type { AmountOnPage } from '../actions/event';
 import { LifecycleActions, type LifecycleMoment } from '../actions/lifecycle';
 import { Pollings } from '../actions/pollings';
 import type { ActionQueues } from '../actions/queue';
-import { type ActionItem, type ActionResult, emptyResult, failedResult } from '../actions/response';
+import {
+  type ActionItem,
+  type ActionResult,
+  emptyResult,
+  failedResult,
+  isRefused,
+  isUnanswered,
+  isUnsure,
+} from '../actions/response';
 import { type Origin, roles } from '../actions/roles';
 import { ActionRunner } from '../actions/runner';
 import { areApart, type Turn } from '../actions/turn';
@@ -364,22 +372,23 @@ export class PageController {
     // Until then the shopper sees the button that they have pressed, and it has done what it can.
     await this.content.drawingOf(request.question);
     // Whoever orders again at once has not read yet what has become of the first one.
-    const { failed, message, overlayMessage } = result;
-    if (request.call.role === 'order' && (failed || message || overlayMessage)) await after(glance);
+    const { outcome, message, overlayMessage } = result;
+    if (request.call.role === 'order' && (outcome !== 'done' || message || overlayMessage)) await after(glance);
     queues.leave(turn);
   }
 
   /** Does what an answer says. One that comes late never undoes what a newer one has brought. */
   private async answer(request: Request, answer: ActionResult): Promise<void> {
     const { call, question, turn } = request;
-    const hasFailed = answer.offline || answer.failed;
+    const isDone = answer.outcome === 'done';
+    const hasFailed = answer.offline || !isDone;
     if (this.more === question) this.more = undefined;
     if (!onlyShows(answer)) this.looked = this.looked.filter((other) => other !== request);
     const isTold = roles[call.role].tells === 'shopper';
-    const isCrossed = !answer.failed && isTold && this.timeline.isCrossed(question, bringsAnything(answer));
-    question.hasFailed = answer.failed;
-    this.timeline.answer(question, answer.failed && !answer.unanswered && !answer.unsure);
-    if (question === this.latestLoad && !answer.unanswered) this.loads = undefined;
+    const isCrossed = isDone && isTold && this.timeline.isCrossed(question, bringsAnything(answer));
+    question.hasFailed = !isDone;
+    this.timeline.answer(question, isRefused(answer));
+    if (question === this.latestLoad && !isUnanswered(answer)) this.loads = undefined;
     const isOldNews = request.onAnswer?.(answer) ?? false;
     this.engine.applyReactions(answer.reactions, question);
     if (hasFailed) this.engine.takeBack(call.reactions, question);
@@ -387,15 +396,15 @@ export class PageController {
     if (this.closed) return this.followAfterwards(answer, isOldNews ? unheard : call);
     if (hasFailed) this.content.takeBack(call.partialUpdates, question);
     // A choice that has not left the phone is told when the network is back, and until then no answer knows of it.
-    const isKept = roles[call.role].sets && !call.amount && answer.unanswered && !answer.unsure;
+    const isKept = roles[call.role].sets && !call.amount && isUnanswered(answer) && !isUnsure(answer);
     if (isKept) call.tap?.holdBack();
-    const isUnseen = call.role === 'look' && answer.unanswered;
+    const isUnseen = call.role === 'look' && isUnanswered(answer);
     if (isKept || isUnseen || (call.askAgain && hasNotCome(answer))) this.lost = [...this.lost, request];
     // Nobody knows what it has changed, or the page still shows what was refused. Amounts ask by themselves.
     const isStillShown = call.role === 'choice' && !isKept && !bringsAnything(answer);
     const hasGoneOn = question.isChange && this.open.some((other) => other.call.question?.isChange);
-    const isUnsure = answer.unsure || (answer.failed && (isStillShown || hasGoneOn));
-    if (isCrossed || (isUnsure && !call.amount)) this.loadAgain();
+    const isOutdated = isUnsure(answer) || (!isDone && (isStillShown || hasGoneOn));
+    if (isCrossed || (isOutdated && !call.amount)) this.loadAgain();
     if (turn.isReplaced) return this.placeholder.remove();
 
     const result = this.whatCounts(answer, turn);
@@ -455,7 +464,7 @@ export class PageController {
 
   private whatCounts(answer: ActionResult, { call: { url, loadMore }, isPassed }: Turn): ActionResult {
     const { components, report } = this.options;
-    if (isPassed && !answer.failed) return { ...emptyResult, partialUpdates: answer.partialUpdates };
+    if (isPassed && answer.outcome === 'done') return { ...emptyResult, partialUpdates: answer.partialUpdates };
     const { render } = answer;
     const isEmpty = render && !loadMore && !showsAnything(render, components);
     if (isEmpty) report({ type: 'page', error: new Error('It has nothing to show, so it replaces no other.') });
@@ -483,7 +492,7 @@ export class PageController {
 
   private show(
     document: JsonMap,
-    { offline, outdated, failed, cacheKey }: ActionResult,
+    { offline, outdated, outcome, cacheKey }: ActionResult,
     call: ActionCall,
     question: Question,
   ): void {
@@ -493,7 +502,7 @@ export class PageController {
       this.loads = offline || outdated || question.lacksAmount ? 'quietly' : undefined;
       this.cacheKey = cacheKey;
       // A page that only stands in for a failed one gives way to an older answer too.
-      this.content.show(document, offline || failed ? undefined : question);
+      this.content.show(document, offline || outcome !== 'done' ? undefined : question);
     }
   }
 }
@@ -509,6 +518,6 @@ function bringsAnything({ render, partialUpdates, reactions }: ActionResult): bo
 }
 
 /** There was no answer, or one that puts nothing in the place of what was asked for. */
-function hasNotCome({ unanswered, failed, missing, render, partialUpdates }: ActionResult): boolean {
-  return unanswered || (failed && !missing && !render && partialUpdates.length === 0);
+function hasNotCome({ outcome, render, partialUpdates }: ActionResult): boolean {
+  return outcome !== 'done' && outcome !== 'missing' && !render && partialUpdates.length === 0;
 }
