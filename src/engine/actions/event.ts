@@ -43,8 +43,8 @@ export interface Actor {
 /** An amount that the shopper sets. Nothing that they order goes ahead of it, or without it. */
 export interface AmountOnPage {
   /**
-   * It is told of each call that tells it. What that gives back is told the answer, before the page is, and says whether
-   * the shopper has heard already that it doesn't get through.
+   * It is told of each call that tells it, and how to make that once more. What that gives back is told the answer, before
+   * the page is, and says whether the shopper has heard already that it doesn't get through.
    */
-  ask(question: Question): (result: ActionResult) => boolean;
+  ask(question: Question, again: () => void): (result: ActionResult) => boolean;
 }

@@ -379,22 +379,28 @@ test('a polling without an answer runs again when the network may be back, unles
   expect(sent()).toHaveLength(2);
 });
 
-test('what was chosen without a network is told when that is back, the last choice of each component', async () => {
+test('what was chosen without a network goes ahead of whatever comes next, the last choice of each component', async () => {
   const { page, sent, answer } = await opened(document('checkout'));
   const [time, payment] = [{ changedAt: 0 }, { changedAt: 0 }];
-  const choose = async (by: typeof time, value: string) => {
+  const choose = (by: typeof time, value: string) => {
     const deed = new Deed();
     page.scope.run(ActionDefinition.read({ type: 'post', url: '/set' }), { by, deed, input: value, values: { value } });
-    await answer('/set', unansweredResult);
     return deed;
   };
-  await choose(time, '18:00');
-  await choose(payment, 'cash');
-  const last = await choose(time, '19:00');
+  choose(time, '18:00');
+  await answer('/set', unansweredResult);
+  const cash = choose(payment, 'cash');
+  expect(await answer('/set', unansweredResult)).toMatchObject({ value: '18:00' });
+  expect(await answer('/set', unansweredResult)).toMatchObject({ value: 'cash' });
   // No document can know of it yet.
-  expect([sent(), page.scope.timeline.ask(false, []).knows(last)]).toEqual([[], false]);
-  page.retryParts();
-  expect([await answer('/set', {}), await answer('/set', {})]).toMatchObject([{ value: 'cash' }, { value: '19:00' }]);
+  expect([sent(), page.scope.timeline.ask(false, []).knows(cash)]).toEqual([[], false]);
+  choose(time, '19:00');
+  expect(await answer('/set', {})).toMatchObject({ value: 'cash' });
+  page.close();
+  expect(await answer('/set', unansweredResult)).toMatchObject({ value: '19:00' });
+  page.scope.unsentChanges.sendAll();
+  expect(await answer('/set', {})).toMatchObject({ value: '19:00' });
+  page.scope.unsentChanges.sendAll();
   expect(sent()).toEqual([]);
 });
 

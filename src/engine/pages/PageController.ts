@@ -150,7 +150,7 @@ export class PageController {
       run: (action, event) => {
         const run = () => runner.run(action, event);
         // What is sent may change the page's state. Components have to see that before this changes it back.
-        return this.unsentChanges.sendAll() ? Promise.resolve().then(run) : run();
+        return this.unsentChanges.sendAll(event.by) ? Promise.resolve().then(run) : run();
       },
       observe: (state, observers) =>
         observe({
@@ -239,13 +239,9 @@ export class PageController {
     // A page that has come since has asked for its parts itself.
     const parts = lost.filter(({ call, question }) => call.askAgain && this.content.wasThere(question));
     for (const askAgain of new Set(parts.map(({ call }) => call.askAgain))) askAgain?.();
-    // Of what was set several times in one component only the last holds.
-    const choices = lost.map(({ call }) => call).filter((call) => !call.askAgain && call.role !== 'look');
-    const last = choices.filter(({ by }, index) => !by || choices.findLastIndex((other) => other.by === by) === index);
-    for (const call of last) void this.run(call);
     // What no control says any more is forgotten.
     const looks = lost.filter(({ call }) => call.role === 'look' && this.isSaid(call));
-    for (const { call } of looks) void this.run({ ...call.again(), skeleton: '' });
+    for (const { call } of looks) this.runAgain(call);
   }
 
   /** The app goes away or comes back, or the shopper leaves the page. */
@@ -345,7 +341,7 @@ export class PageController {
     const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
     const clocks = kinds.map((kind) => measure(interactionName(call, kind, locale)));
     const turn = this.options.queues.enter(call, this);
-    const request: Request = { call, question, turn, onAnswer: call.amount?.ask(question) };
+    const request: Request = { call, question, turn, onAnswer: call.amount?.ask(question, () => this.runAgain(call)) };
     // It takes its time.
     const timer = setTimeout(() => this.placeholder.put(turn), patience);
     turn.whenOver = () => {
@@ -363,7 +359,7 @@ export class PageController {
     const { queues, report } = this.options;
     const { turn } = request;
     // It would take along other amounts than the page shows.
-    const isBlind = this.content.lacksAmount && request.call.role === 'order';
+    const isBlind = this.content.lacksSettings && request.call.role === 'order';
     const askAgain = request.call.role === 'look' ? () => this.lookAgain([request]) : this.loadAgain;
     if (isBlind) turn.end(failedResult);
     const result = isBlind ? failedResult : await queues.send(turn, askAgain);
@@ -382,28 +378,37 @@ export class PageController {
     const { call, question, turn } = request;
     const isDone = answer.outcome === 'done';
     const hasFailed = answer.offline || !isDone;
+    const { sets, tells } = roles[call.role];
     if (this.more === question) this.more = undefined;
     if (!onlyShows(answer)) this.looked = this.looked.filter((other) => other !== request);
-    const isTold = roles[call.role].tells === 'shopper';
-    const isCrossed = isDone && isTold && this.timeline.isCrossed(question, bringsAnything(answer));
+    const isCrossed = isDone && tells === 'shopper' && this.timeline.isCrossed(question, bringsAnything(answer));
     question.hasFailed = !isDone;
     this.timeline.answer(question, isRefused(answer));
     if (question === this.latestLoad && !isUnanswered(answer)) this.loads = undefined;
     const isOldNews = request.onAnswer?.(answer) ?? false;
+    if (turn.overruledBy) {
+      // Nobody is to see what has come of a choice that the shopper has thought better of.
+      this.placeholder.remove();
+      const { call: newer, isAnswered } = turn.overruledBy;
+      // The backend may have heard of it last.
+      if (isAnswered && !isRefused(answer) && !newer.tap?.isUntold) this.runAgain(newer);
+      return;
+    }
+    // Amounts are kept by those who tell them.
+    const isKept = sets && !call.amount && isUnanswered(answer) && !isUnsure(answer);
+    if (isKept) this.options.queues.keep(turn, () => this.runAgain(call));
     this.engine.applyReactions(answer.reactions, question);
     if (hasFailed) this.engine.takeBack(call.reactions, question);
+    if (hasFailed && tells && !call.tap?.isUntold) call.tap?.takeBack();
     const unheard = { ...call, role: 'notice' } as const;
     if (this.closed) return this.followAfterwards(answer, isOldNews ? unheard : call);
     if (hasFailed) this.content.takeBack(call.partialUpdates, question);
-    // A choice that has not left the phone is told when the network is back, and until then no answer knows of it.
-    const isKept = roles[call.role].sets && !call.amount && isUnanswered(answer) && !isUnsure(answer);
-    if (isKept) call.tap?.holdBack();
     const isUnseen = call.role === 'look' && isUnanswered(answer);
-    if (isKept || isUnseen || (call.askAgain && hasNotCome(answer))) this.lost = [...this.lost, request];
+    if (isUnseen || (call.askAgain && hasNotCome(answer))) this.lost = [...this.lost, request];
     // Nobody knows what it has changed, or the page still shows what was refused. Amounts ask by themselves.
-    const isStillShown = call.role === 'choice' && !isKept && !bringsAnything(answer);
+    const isStillShown = call.role === 'choice' && !bringsAnything(answer);
     const hasGoneOn = question.isChange && this.open.some((other) => other.call.question?.isChange);
-    const isOutdated = isUnsure(answer) || (!isDone && (isStillShown || hasGoneOn));
+    const isOutdated = isUnsure(answer) || (!isDone && !isKept && (isStillShown || hasGoneOn || turn.hasOverruled));
     if (isCrossed || (isOutdated && !call.amount)) this.loadAgain();
     if (turn.isReplaced) return this.placeholder.remove();
 
@@ -441,7 +446,12 @@ export class PageController {
     this.looked = this.looked.filter((request) => !lost.includes(request));
     // Whichever answer comes last is about all that the controls say, and they may have just been drawn anew.
     await undefined;
-    for (const { call } of lost) void this.run({ ...call.again(), skeleton: '' });
+    for (const { call } of lost) this.runAgain(call);
+  }
+
+  /** The shopper knows of it already. */
+  private runAgain(call: ActionCall): void {
+    void this.run({ ...call.again(), skeleton: '' });
   }
 
   private stillLooked(): readonly Request[] {
@@ -499,7 +509,7 @@ export class PageController {
     if (call.loadMore && !offline) {
       this.content.append(document, question);
     } else if (this.content.isOlderThan(question)) {
-      this.loads = offline || outdated || question.lacksAmount ? 'quietly' : undefined;
+      this.loads = offline || outdated || question.lacksSettings ? 'quietly' : undefined;
       this.cacheKey = cacheKey;
       // A page that only stands in for a failed one gives way to an older answer too.
       this.content.show(document, offline || outcome !== 'done' ? undefined : question);
