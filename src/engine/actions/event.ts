@@ -1,3 +1,4 @@
+import type { JsonMap } from '../../records/kinds';
 import type { Ground } from '../overlays/ground';
 import type { Deed, Moment, Question } from '../state/timeline';
 import type { ActionResult } from './response';
@@ -38,6 +39,8 @@ export interface ActionEvent {
 export interface Actor {
   /** When its latest node has come, in the order of all that happens in the app. */
   changedAt: number;
+  /** What that says. */
+  says?: JsonMap | undefined;
 }
 
 /** An amount that the shopper sets. Nothing that they order goes ahead of it, or without it. */

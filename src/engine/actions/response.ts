@@ -149,6 +149,8 @@ export type Outcome =
   | 'refused'
   /** The shop has no such page. */
   | 'missing'
+  /** It was not sent, as the page has come to say something else than the shopper had read. */
+  | 'outdated'
   /** Somebody on the way, such as a gateway, has given up on a change. The backend may have made it all the same. */
   | 'givenUp'
   /** There was no answer, or none that can be read, and nothing has changed. */
@@ -176,6 +178,7 @@ export interface ActionResult extends Omit<ActionParameters, 'cleanAllCache' | '
 
 export const emptyResult: ActionResult = toActionResult(ActionResponse.read({ responseCode: 200 }));
 export const failedResult: ActionResult = { ...emptyResult, outcome: 'refused' };
+export const outdatedResult: ActionResult = { ...emptyResult, outcome: 'outdated' };
 export const missingResult: ActionResult = { ...emptyResult, outcome: 'missing' };
 export const unansweredResult: ActionResult = { ...emptyResult, outcome: 'unanswered' };
 export const unreachedResult: ActionResult = { ...emptyResult, outcome: 'unreached' };
@@ -190,7 +193,7 @@ function logoutWith(parameters: ActionItem['parameters']): ActionResult {
 
 /** An answer says that nothing was done. */
 export function isRefused({ outcome }: ActionResult): boolean {
-  return outcome === 'refused' || outcome === 'missing';
+  return outcome === 'refused' || outcome === 'missing' || outcome === 'outdated';
 }
 
 /** The backend may have done all the same what it was asked to change. */

@@ -33,6 +33,8 @@ export class Turn {
   overruledBy: Turn | undefined;
   /** It has taken the place of such a one, whose answer the page lacks. */
   hasOverruled = false;
+  /** It waits for the page to come anew, so that one doesn't wait for it. */
+  waitsForPage = false;
   answer: ActionResult | undefined;
   private isSent = false;
   /** An order that comes later is to reach the backend after it. */
@@ -190,6 +192,7 @@ export class Turn {
   /** Queues of their own are for what need not wait. */
   private goesAhead({ role, queue }: ActionCall): boolean {
     const own = this.call;
+    if (this.waitsForPage && roles[role].bringsPage) return false;
     const isApart = roles[role].tells && own.queue !== undefined && queue !== undefined && queue !== own.queue;
     return roles[own.role].tells === 'shopper' && !isApart;
   }

@@ -281,26 +281,40 @@ test('what is chosen again just after it was refused is told again: nobody else 
   expect(sent().map(([url]) => url)).toEqual(['/api/size']);
 });
 
-test('nobody orders from a page that came without an amount set before it, until it has come with it', async () => {
-  const { page, sent, answer, followed } = await opened(document('cart'));
+const cartWith = (total: string, key: string) => {
+  const onTap = { type: 'post', url: '/api/order', parameters: { key } };
+  return {
+    body: [
+      { type: 'box', parameters: { text: total } },
+      { type: 'button', parameters: { onTap } },
+    ],
+  };
+};
+
+test.each([
+  ['the same total', cartWith('$2', 'a'), cartWith('$2', 'b'), 'done'],
+  ['another total', cartWith('$2', 'a'), cartWith('$6', 'b'), 'outdated'],
+  ['the same button', cartWith('$2', 'a'), cartWith('$6', 'a'), 'done'],
+])('who orders from a page that came without an amount waits until it comes with that and %s', async (...row) => {
+  const [, before, now, outcome] = row;
+  const { page, sent, answer, followed } = await opened(before);
   void page.run(call('/api/amount', 'post', 'amount'));
   page.reload();
   await vi.advanceTimersByTimeAsync(5000);
-  await answer('action:reload_page', { render: document('one bottle') });
-  const order = (url = '/api/order', event = {}) => page.scope.run(ActionDefinition.read({ type: 'post', url }), event);
+  await answer('action:reload_page', { render: { ...before, key: 'late' } });
+  const [, button] = before.body;
+  const order = ActionDefinition.read(button?.parameters.onTap);
+  page.scope.run(order, { by: { changedAt: 0, says: button?.parameters } });
   // What the page tells by itself is none.
-  order('/api/seen', { isByItself: true });
+  page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/seen' }), { isByItself: true });
   await vi.advanceTimersByTimeAsync(1000);
-  expect(followed.at(-1)?.[0]).not.toEqual(failedResult);
-  order();
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(followed.at(-1)?.[0]).toEqual(failedResult);
   await answer('/api/amount', {});
   await answer('/api/seen', {});
-  expect(sent()).toEqual([['action:reload_page', {}]]);
-  await answer('action:reload_page', { render: document('two bottles') });
-  order();
-  expect(sent()).toEqual([['/api/order', {}]]);
+  expect(sent().map(([url]) => url)).toEqual(['action:reload_page']);
+  await answer('action:reload_page', { render: now });
+  if (outcome === 'done') await answer('/api/order', {});
+  expect(followed.at(-1)).toMatchObject([{ outcome }, { url: '/api/order' }]);
+  expect(sent()).toEqual([]);
 });
 
 test('whoever orders just after typing an address hears that it was refused, and not as the failure of the order', async () => {

@@ -10,10 +10,11 @@ import {
   type ActionItem,
   type ActionResult,
   emptyResult,
-  failedResult,
   isRefused,
   isUnanswered,
   isUnsure,
+  outdatedResult,
+  unansweredResult,
 } from '../actions/response';
 import { type Origin, roles } from '../actions/roles';
 import { ActionRunner } from '../actions/runner';
@@ -28,6 +29,7 @@ import { PageForm } from './form';
 import { interactionName, type Locale } from './interactionName';
 import { PageContent } from './PageContent';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
+import { hasAlike, numbersIn } from './reading';
 import { showsAnything } from './scaffold';
 
 export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground'> {
@@ -71,6 +73,8 @@ type Loading = 'quietly' | 'visibly';
 const patience = 150;
 /** Whoever has asked so often for a page, and got none, is told. */
 const mostEmptyAnswers = 3;
+/** So often a page is loaded for an order that waits for it. */
+const mostLoads = 3;
 
 /** A page from its opening to its end: all that it sends, and what comes of the answers. */
 export class PageController {
@@ -89,6 +93,7 @@ export class PageController {
   private loads: Loading | undefined;
   /** The latest call that brings all of the page. */
   private latestLoad: Question | undefined;
+  private loading: Promise<void> | undefined;
   /** How much the shopper had told the backend when they went to another page. */
   private toldBefore = 0;
   /** The call for the next part of the page, while it is on its way. */
@@ -190,7 +195,7 @@ export class PageController {
   start(): void {
     const { path, parameters, remembered } = this.options;
     if (remembered) this.content.remember(remembered);
-    void this.run({ ...this.callOf('action:load_page'), parameters: { ...parameters, path } });
+    this.loading = this.run({ ...this.callOf('action:load_page'), parameters: { ...parameters, path } });
   }
 
   /** What it shows is not what it should, and is to be loaded again when the shopper or the network is back. */
@@ -204,7 +209,11 @@ export class PageController {
     // One that has not gone out yet will bring what there is by then.
     if (this.content.paused || this.closed || this.latestLoad?.isUnsent) return;
     this.unsentChanges.sendAll();
-    void this.run(this.callOf('action:reload_page', how === 'visibly' ? 'press' : 'page'));
+    this.load(how === 'visibly' ? 'press' : 'page');
+  }
+
+  private load(origin: Origin): void {
+    this.loading = this.run(this.callOf('action:reload_page', origin));
   }
 
   /** Sends a call. It ends when all is done that its answer asks for. */
@@ -358,12 +367,11 @@ export class PageController {
   private async send(request: Request): Promise<void> {
     const { queues, report } = this.options;
     const { turn } = request;
-    // It would take along other amounts than the page shows.
-    const isBlind = this.content.lacksSettings && request.call.role === 'order';
     const askAgain = request.call.role === 'look' ? () => this.lookAgain([request]) : this.loadAgain;
-    if (isBlind) turn.end(failedResult);
-    const result = isBlind ? failedResult : await queues.send(turn, askAgain);
-    if (isBlind) this.loadAgain();
+    const refusal =
+      request.call.role === 'order' && this.content.lacksSettings ? await this.readAgain(turn) : undefined;
+    if (refusal) turn.end(refusal);
+    const result = refusal ?? (await queues.send(turn, askAgain));
     await this.answer(request, result).catch((error) => report({ type: 'page', error }));
     // Until then the shopper sees the button that they have pressed, and it has done what it can.
     await this.content.drawingOf(request.question);
@@ -371,6 +379,25 @@ export class PageController {
     const { outcome, message, overlayMessage } = result;
     if (request.call.role === 'order' && (outcome !== 'done' || message || overlayMessage)) await after(glance);
     queues.leave(turn);
+  }
+
+  /**
+   * The page has come without something that was set before. The order waits for one that knows of it, and does not go out
+   * when the shopper reads something else there.
+   */
+  private async readAgain(turn: Turn): Promise<ActionResult | undefined> {
+    const { content } = this;
+    const { by } = turn.call;
+    const before = { says: by?.says, numbers: numbersIn(content.current().page) };
+    turn.waitsForPage = true;
+    for (let round = 0; round < mostLoads && content.lacksSettings; round++) {
+      if (this.latestLoad?.hasFailed !== undefined) this.load('page');
+      await this.loading;
+    }
+    if (content.lacksSettings) return unansweredResult;
+    const { page } = content;
+    const isSame = (before.says && hasAlike(page, before.says)) || equal(numbersIn(page), before.numbers);
+    return isSame ? undefined : outdatedResult;
   }
 
   /** Does what an answer says. One that comes late never undoes what a newer one has brought. */
@@ -386,14 +413,7 @@ export class PageController {
     this.timeline.answer(question, isRefused(answer));
     if (question === this.latestLoad && !isUnanswered(answer)) this.loads = undefined;
     const isOldNews = request.onAnswer?.(answer) ?? false;
-    if (turn.overruledBy) {
-      // Nobody is to see what has come of a choice that the shopper has thought better of.
-      this.placeholder.remove();
-      const { call: newer, isAnswered } = turn.overruledBy;
-      // The backend may have heard of it last.
-      if (isAnswered && !isRefused(answer) && !newer.tap?.isUntold) this.runAgain(newer);
-      return;
-    }
+    if (turn.overruledBy) return this.forget(answer, request, turn.overruledBy);
     // Amounts are kept by those who tell them.
     const isKept = sets && !call.amount && isUnanswered(answer) && !isUnsure(answer);
     if (isKept) this.options.queues.keep(turn, () => this.runAgain(call));
@@ -447,6 +467,20 @@ export class PageController {
     // Whichever answer comes last is about all that the controls say, and they may have just been drawn anew.
     await undefined;
     for (const { call } of lost) this.runAgain(call);
+  }
+
+  /** The shopper has thought better of a choice. They only hear when that has failed. */
+  private forget(
+    answer: ActionResult,
+    { call }: Request,
+    { call: newer, isAnswered }: Turn,
+  ): Promise<void> | undefined {
+    this.placeholder.remove();
+    // The backend may have heard of the older one last.
+    if (isAnswered && !isRefused(answer) && !newer.tap?.isUntold) this.runAgain(newer);
+    const { outcome, message, overlayMessage } = answer;
+    if (outcome === 'done') return undefined;
+    return this.options.follow({ ...emptyResult, outcome, message, overlayMessage }, call);
   }
 
   /** The shopper knows of it already. */

@@ -107,7 +107,9 @@ function tellOfFailure(
     app.messages.show({ type: 'banner', message: ownText(name), ...more });
   // An amount without an answer is told once more.
   const isTold = isUnsure(result) && tells && !(call.amount && isUnanswered(result));
-  if (isTold && sets && !openPageUnsure) {
+  if (result.outcome === 'outdated') {
+    say('outdatedMessage');
+  } else if (isTold && sets && !openPageUnsure) {
     say('changeMessage', { style: 'error' });
   } else if (isTold) {
     const look = { label: ownText('unsureButton'), action: openPageUnsure, type: 'navigation' };
