@@ -304,15 +304,16 @@ test.each([
   await answer('action:reload_page', { render: { ...before, key: 'late' } });
   const [, button] = before.body;
   const order = ActionDefinition.read(button?.parameters.onTap);
-  page.scope.run(order, { by: { changedAt: 0, says: button?.parameters } });
   // What the page tells by itself is none.
   page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/seen' }), { isByItself: true });
+  page.scope.run(order, { by: { changedAt: 0, says: button?.parameters } });
   await vi.advanceTimersByTimeAsync(1000);
   await answer('/api/amount', {});
   await answer('/api/seen', {});
   expect(sent().map(([url]) => url)).toEqual(['action:reload_page']);
   await answer('action:reload_page', { render: now });
   if (outcome === 'done') await answer('/api/order', {});
+  await vi.advanceTimersByTimeAsync(0);
   expect(followed.at(-1)).toMatchObject([{ outcome }, { url: '/api/order' }]);
   expect(sent()).toEqual([]);
 });
