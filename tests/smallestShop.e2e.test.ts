@@ -76,15 +76,14 @@ test('the product page of the manual sells twice, and leads to the cart and back
   await add.waitFor();
 });
 
-const noFrame = { 'x-frame-options': 'DENY' };
-
 test.each([
-  ['inside the app', 'Pay', 'It is in the oven', {}],
-  ['inside the app', 'Cancel', '7 Mill Lane', {}],
-  ['where no frame may show it', 'Pay', 'It is in the oven', noFrame],
-  ['where no frame may show it', 'Cancel', '7 Mill Lane', noFrame],
-  ['in a tab', 'Pay', 'It is in the oven', noFrame],
-])('the payment of the manual, %s: "%s" leads to "%s"', async (place, press, end, headers) => {
+  ['inside the app', ['Pay']],
+  ['inside the app', ['Cancel', 'Back', 'Pay']],
+  ['where no frame may show it', ['Pay']],
+  ['where no frame may show it', ['Cancel', 'Pay']],
+  ['in a tab', ['Pay']],
+  ['in a tab', ['Cancel', 'Pay']],
+])('the payment of the manual, %s: %j leads to the receipt', async (place, presses) => {
   const { pieces = [] } = findChapter('payment') ?? {};
   const [pay, again] = pieces.flatMap((piece) => ('document' in piece ? [piece.document] : []));
   const [payment = '', paid, cancelled, wayBack, inTab] = pieces.flatMap((piece) =>
@@ -92,11 +91,16 @@ test.each([
   );
   const { action, render } = JSON.parse(payment);
   const isInTab = place === 'in a tab';
-  let state = JSON.stringify({ action });
+  const headers: Record<string, string> = place === 'inside the app' ? {} : { 'x-frame-options': 'DENY' };
+  const open = JSON.stringify({ action });
+  let state = open;
   const street = { type: 'inputText', parameters: { label: 'Street', formId: 'street' } };
   const answers: Readonly<Record<string, () => string | undefined>> = {
     '/api/checkout': () => JSON.stringify({ render: [{ type: 'page', body: [street, pay] }] }),
-    '/api/pay': () => (isInTab ? inTab : '{}'),
+    '/api/pay': () => {
+      state = open;
+      return isInTab ? inTab : '{}';
+    },
     '/api/payment': () => JSON.stringify({ action, render: [isInTab ? { type: 'page', body: [again] } : render[0]] }),
     '/api/payment/state': () => state,
     '/api/payment/back.html': () => wayBack,
@@ -127,15 +131,17 @@ test.each([
   const page = await phone.newPage();
   await page.goto(`${address}/checkout`);
   await page.getByLabel('Street').fill('7 Mill Lane');
-  const tab = headers === noFrame && phone.waitForEvent('page');
-  await page.getByRole('button', { name: 'Pay $10.50' }).click();
-  if (headers === noFrame && !isInTab) await page.getByText('Open in the browser').click();
-  const service = tab ? await tab : page.frameLocator('iframe').frameLocator('iframe');
-  await service.getByText(press).click();
-  await expect.poll(() => phone.pages().length).toBe(1);
-  if (press === 'Pay') await page.getByText(end).waitFor();
-  else await expect.poll(() => page.getByLabel('Street').inputValue()).toBe(end);
-  await expect.poll(() => page.locator('iframe').count()).toBe(0);
+  for (const press of presses) {
+    const tab = place !== 'inside the app' && phone.waitForEvent('page');
+    await page.getByRole('button', { name: 'Pay $10.50' }).click();
+    if (tab && !isInTab) await page.getByText('Open in the browser').click();
+    const service = tab ? await tab : page.frameLocator('iframe').frameLocator('iframe');
+    await (press === 'Back' ? page.getByRole('button', { name: 'Back' }) : service.getByText(press)).click();
+    await expect.poll(() => phone.pages().length).toBe(1);
+    if (press === 'Pay') await page.getByText('It is in the oven').waitFor();
+    else await expect.poll(() => page.getByLabel('Street').inputValue()).toBe('7 Mill Lane');
+    await expect.poll(() => page.locator('iframe').count()).toBe(0);
+  }
 });
 
 test('on this machine the console says what in a document does nothing', async () => {
