@@ -21,6 +21,7 @@ const tables: Readonly<Record<string, () => readonly Table[]>> = {
   'smallest-shop': () => [],
   'product-page': () => [],
   payment: () => [],
+  recipes: () => [],
   page: () => tablesOf(PageScaffold),
   node: nodeTables,
   action: () => [

@@ -43,6 +43,11 @@ const components = [
   node('inputText', 'home', { label: 'Phone', formId: 'phone' }),
   node('inputText', 'mobile', { label: 'Mobile phone', formId: 'phone' }),
   node('quantity', 'rolls', { identifier: 'rolls', start: 12, end: 6 }),
+  node('quantity', 'buns', { identifier: 'buns', initialValue: 2, start: 6 }),
+  node('radioGroup', 'dough', {
+    groupValue: 'thin',
+    radios: ['light', 'dark'].map((value) => ({ value, selectedValue: '', label: value })),
+  }),
   node('tray', 'hours', {
     child: node('text', 'open', { text: 'Open' }),
     content: ['9', '5'].map((text) => node('text', text, { text })),
@@ -66,6 +71,11 @@ const states = [
   node('optionSelect', 'large', { enabled: { value: true, reactivePath: 'size' }, context }),
   change('order', 'price', 'cheap'),
   change('order', 'price', 1, 'sum'),
+  node('text', 'tip', { text: 'Tip', ...state('tip', 'tip', '1,50') }),
+  button('tip', {
+    type: 'internal',
+    mathematicalReactions: [{ targetId: 'tip', path: 'tip', operation: 'sum', value: 1, tempVarName: 'more' }],
+  }),
   button('Ask', { type: 'get', url: '/api/price' }),
   node('text', 'cart', { text: 'Cart', ...state('cart', 'count', 1, true) }),
   node('text', 'other', { text: 'Cart', ...state('cart', 'count', 1) }),
@@ -87,7 +97,14 @@ export const answers: Readonly<Record<string, Answer>> = {
   '/api/tarts': { body: '{"render": [' },
   '/api/empty': { body: '' },
   '/api/tea': { body: Buffer.from('{"action": {"message": "Grüner Tee"}}', 'latin1') },
-  '/api/count': { json: { action: { reactions: [set('crat', 'label', '3')] } } },
+  '/api/count': {
+    json: {
+      action: {
+        reactions: [set('crat', 'label', '3')],
+        pollings: [{ type: 'get', action: '/api/tea', timeInMilliseconds: 5 }],
+      },
+    },
+  },
   '/api/sum': {
     json: {
       action: {

@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright';
 import { afterAll, beforeAll, expect, inject, test } from 'vitest';
 import { findChapter } from '../gallery/chapters';
 import { answers, firstPage, price, red } from './mistakes';
@@ -76,15 +76,14 @@ test('the product page of the manual sells twice, and leads to the cart and back
   await add.waitFor();
 });
 
-const noFrame = { 'x-frame-options': 'DENY' };
-
 test.each([
-  ['inside the app', 'Pay', 'It is in the oven', {}],
-  ['inside the app', 'Cancel', '7 Mill Lane', {}],
-  ['where no frame may show it', 'Pay', 'It is in the oven', noFrame],
-  ['where no frame may show it', 'Cancel', '7 Mill Lane', noFrame],
-  ['in a tab', 'Pay', 'It is in the oven', noFrame],
-])('the payment of the manual, %s: "%s" leads to "%s"', async (place, press, end, headers) => {
+  ['inside the app', ['Pay']],
+  ['inside the app', ['Cancel', 'Back', 'Pay']],
+  ['where no frame may show it', ['Pay']],
+  ['where no frame may show it', ['Cancel', 'Pay']],
+  ['in a tab', ['Pay']],
+  ['in a tab', ['Cancel', 'Pay']],
+])('the payment of the manual, %s: %j leads to the receipt', async (place, presses) => {
   const { pieces = [] } = findChapter('payment') ?? {};
   const [pay, again] = pieces.flatMap((piece) => ('document' in piece ? [piece.document] : []));
   const [payment = '', paid, cancelled, wayBack, inTab] = pieces.flatMap((piece) =>
@@ -92,25 +91,23 @@ test.each([
   );
   const { action, render } = JSON.parse(payment);
   const isInTab = place === 'in a tab';
-  let state = JSON.stringify({ action });
+  const headers: Record<string, string> = place === 'inside the app' ? {} : { 'x-frame-options': 'DENY' };
+  const open = JSON.stringify({ action });
+  let state = open;
   const street = { type: 'inputText', parameters: { label: 'Street', formId: 'street' } };
   const answers: Readonly<Record<string, () => string | undefined>> = {
     '/api/checkout': () => JSON.stringify({ render: [{ type: 'page', body: [street, pay] }] }),
-    '/api/pay': () => (isInTab ? inTab : '{}'),
+    '/api/pay': () => {
+      state = open;
+      return isInTab ? inTab : '{}';
+    },
     '/api/payment': () => JSON.stringify({ action, render: [isInTab ? { type: 'page', body: [again] } : render[0]] }),
     '/api/payment/state': () => state,
     '/api/payment/back.html': () => wayBack,
     '/api/order': () =>
       '{"render":[{"type":"page","body":[{"type":"text","parameters":{"text":"It is in the oven"}}]}]}',
   };
-  const phone = await browser.newContext();
-  await phone.route('**/config/core', async (route) => {
-    const configuration = await (await route.fetch()).json();
-    const { routes } = configuration.action.save;
-    for (const path of ['/checkout', '/payment', '/order'])
-      routes.push({ ...routes[0], path, processedUrl: `/api${path}` });
-    await route.fulfill({ json: configuration });
-  });
+  const phone = await phoneWith(['/checkout', '/payment', '/order']);
   await phone.route(/\/api\/(checkout|pay|order)/, (route) => {
     const { pathname } = new URL(route.request().url());
     const contentType = pathname.endsWith('.html') ? 'text/html' : 'application/json';
@@ -127,15 +124,143 @@ test.each([
   const page = await phone.newPage();
   await page.goto(`${address}/checkout`);
   await page.getByLabel('Street').fill('7 Mill Lane');
-  const tab = headers === noFrame && phone.waitForEvent('page');
-  await page.getByRole('button', { name: 'Pay $10.50' }).click();
-  if (headers === noFrame && !isInTab) await page.getByText('Open in the browser').click();
-  const service = tab ? await tab : page.frameLocator('iframe').frameLocator('iframe');
-  await service.getByText(press).click();
-  await expect.poll(() => phone.pages().length).toBe(1);
-  if (press === 'Pay') await page.getByText(end).waitFor();
-  else await expect.poll(() => page.getByLabel('Street').inputValue()).toBe(end);
-  await expect.poll(() => page.locator('iframe').count()).toBe(0);
+  for (const press of presses) {
+    const tab = place !== 'inside the app' && phone.waitForEvent('page');
+    await page.getByRole('button', { name: 'Pay $10.50' }).click();
+    if (tab && !isInTab) await page.getByText('Open in the browser').click();
+    const service = tab ? await tab : page.frameLocator('iframe').frameLocator('iframe');
+    await (press === 'Back' ? page.getByRole('button', { name: 'Back' }) : service.getByText(press)).click();
+    await expect.poll(() => phone.pages().length).toBe(1);
+    if (press === 'Pay') await page.getByText('It is in the oven').waitFor();
+    else await expect.poll(() => page.getByLabel('Street').inputValue()).toBe('7 Mill Lane');
+    await expect.poll(() => page.locator('iframe').count()).toBe(0);
+  }
+});
+
+/** A phone whose shop has these pages, too. */
+async function phoneWith(paths: readonly string[]): Promise<BrowserContext> {
+  const phone = await browser.newContext();
+  await phone.route('**/config/core', async (route) => {
+    const configuration = await (await route.fetch()).json();
+    const { routes } = configuration.action.save;
+    for (const path of paths) routes.push({ ...routes[0], path, processedUrl: `/api${path}` });
+    await route.fulfill({ json: configuration });
+  });
+  return phone;
+}
+
+type Fields = Readonly<Record<string, string>>;
+
+/** Opens a recipe of the manual. The backend of its shop answers with these, and with the recipe as its first page. */
+async function openRecipe(name: string, answers: Readonly<Record<string, (fields: Fields, recipe: object) => object>>) {
+  const recipe = findChapter('recipes')?.examples[name] as object;
+  const phone = await phoneWith(Object.keys(answers));
+  await phone.route('**/api/**', async (route) => {
+    const request = route.request();
+    const answer = answers[new URL(request.url()).pathname.replace('/api', '')];
+    const fields = Object.fromEntries(new URLSearchParams(request.postData() ?? ''));
+    return answer ? route.fulfill({ json: answer(fields, recipe) }) : route.fallback();
+  });
+  const page = await phone.newPage();
+  await page.goto(`${address}${Object.keys(answers)[0]}`);
+  return page;
+}
+
+const show = (...body: object[]) => ({ render: [{ type: 'page', body }] });
+const words = (text: string) => ({ type: 'text', parameters: { text } });
+
+test('a form in steps has what was filled in before, whoever goes back', async () => {
+  const kept: Record<string, string> = { penicillin: 'no', others: '' };
+  const next = { type: 'button', parameters: { text: 'Begin', onTap: { type: 'navigation', url: '/allergies' } } };
+  const page = await openRecipe('The second of three steps', {
+    '/person': () => show(next),
+    '/allergies': (_, recipe) => {
+      const step = JSON.stringify(recipe)
+        .replace('"groupValue":"no"', `"groupValue":"${kept.penicillin}"`)
+        .replace('"initialValue":""', `"initialValue":"${kept.others}"`);
+      return { render: [JSON.parse(step)] };
+    },
+    '/prescription/keep': ({ about = '', ...fields }) => {
+      kept[about] = fields[about] ?? '';
+      return {};
+    },
+    '/prescription/check': () => show(words(`Penicillin: ${kept.penicillin}, others: ${kept.others}`)),
+  });
+  await page.getByText('Begin').click();
+  await page.getByText('I am allergic').click();
+  await page.getByLabel('Other allergies').fill('Nuts');
+  await page.getByRole('button', { name: 'Back' }).click();
+  await page.getByLabel('Other allergies').waitFor({ state: 'detached' });
+  await page.getByText('Begin').click();
+  await expect.poll(() => page.getByLabel('Other allergies').inputValue()).toBe('Nuts');
+  await page.getByLabel('Other allergies').fill('Nuts and milk');
+  await page.getByText('Next').click();
+  await page.getByText('Penicillin: yes, others: Nuts and milk').waitFor();
+});
+
+test('of a sheet with "Save" only what was saved is ordered', async () => {
+  const orders: Fields[] = [];
+  const page = await openRecipe('A cake', {
+    '/cake': (_, recipe) => show(recipe),
+    '/cake/order': (fields) => {
+      orders.push(fields);
+      return { action: { message: `Order ${orders.length}` } };
+    },
+  });
+  const cherries = page.getByRole('checkbox');
+  for (const [place, way] of ['Close', 'Save'].entries()) {
+    await page.getByText('Size and cherries').click({ force: true });
+    // It begins with what holds, and not with what was given up.
+    await expect.poll(() => cherries.isChecked()).toBe(false);
+    await page.getByText('Large').click();
+    await cherries.click();
+    await (way === 'Save' ? page.getByText('Save').click() : page.keyboard.press('Escape'));
+    await cherries.waitFor({ state: 'detached' });
+    await page.getByRole('button', { name: 'Order' }).click();
+    await page.getByText(`Order ${place + 1}`).waitFor();
+  }
+  const [closed, saved] = orders;
+  expect([closed, saved]).toMatchObject([
+    { size: 'small', cherries: 'false' },
+    { size: 'large', cherries: 'true' },
+  ]);
+});
+
+test('a chat sends each message once and none that is empty, and takes no words from whoever types on', async () => {
+  const said: string[] = [];
+  const chat = (recipe: object) => ({ render: [{ ...recipe, body: said.map(words) }] });
+  const page = await openRecipe('A chat', {
+    '/chat': (_, recipe) => chat(recipe),
+    '/chat/say': ({ message = '' }, recipe) => {
+      said.push(message);
+      return chat(recipe);
+    },
+  });
+  const field = page.getByLabel('Your message');
+  const send = page.getByRole('button', { name: 'Send' });
+  await field.fill('Is there rye?');
+  await send.click();
+  await page.getByText('Is there rye?').waitFor();
+  await send.click();
+  let answer = () => {};
+  await page.route('**/chat/say', async (route) => {
+    await new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    await route.fallback();
+  });
+  await field.fill('And buns?');
+  await send.click();
+  await expect.poll(() => field.inputValue()).toBe('');
+  await field.pressSequentially('Two');
+  answer();
+  await page.getByText('And buns?').waitFor();
+  expect([await field.inputValue(), said]).toEqual(['Two', ['Is there rye?', 'And buns?']]);
+
+  await page.route('**/chat/say', (route) => route.fulfill({ status: 422, json: {} }));
+  await send.click();
+  await page.getByText('This did not work.').waitFor();
+  expect(await field.inputValue()).toBe('Two');
 });
 
 test('on this machine the console says what in a document does nothing', async () => {

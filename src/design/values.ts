@@ -33,13 +33,18 @@ export function whole<F extends Fields>(type: RecordType<F>): Field<Of<RecordTyp
   return nested(type)(type.defaults) as Field<Of<RecordType<F>>>;
 }
 
-/** A colour as "#" and eight digits, alpha first. Documents may leave out the "#", or the alpha of an opaque one. */
+/**
+ * A colour as "#" and eight digits, alpha first. Documents may leave out the "#", or the alpha of an opaque one. Short ones
+ * are read as in style sheets, so their alpha comes last.
+ */
 export const argb = fieldKind<string>({
   read(value) {
     const given = text.read(value);
-    const digits = (given.length === 6 || given.length === 7 ? 'ff' : '') + given.replace('#', '');
-    if (!/^[\da-f]+$/i.test(digits)) throw wrongKind('a colour', given);
-    return `#${digits.toLowerCase().slice(-8).padStart(8, '0')}`;
+    const [, red, green, blue, opacity = 'f'] = /^#(\w)(\w)(\w)(\w)?$/.exec(given) ?? [];
+    const whole = red ? [opacity, red, green, blue].map((digit) => `${digit}${digit}`).join('') : given;
+    const [, alpha = 'ff', color] = /^#?([\da-f]{2})?([\da-f]{6})$/i.exec(whole) ?? [];
+    if (!color) throw wrongKind('a colour', given);
+    return `#${alpha}${color}`.toLowerCase();
   },
   write: (value) => value,
   text: (value) => value,

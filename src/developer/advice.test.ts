@@ -182,6 +182,58 @@ test.each<[what: string, node: object, advice: string[]]>([
       '/api/menu: "forceUpdate" is "yes", which counts as false. Of all texts only "true" is true.',
     ],
   ],
+  [
+    'calculations with what is no number',
+    {
+      type: 'button',
+      parameters: {
+        text: '',
+        onTap: {
+          type: 'internal',
+          mathematicalReactions: [
+            { targetId: 'order', path: 'price', operation: 'sum', value: '[path:size]', tempVarName: 'sum' },
+            {
+              targetId: 'order',
+              path: 'price',
+              operation: 'multiply',
+              value: '[var:sum]',
+              additionalOperations: [
+                { operation: 'sum', value: '$12.50' },
+                { operation: 'sum', value: null },
+                { operation: 'sum', value: '3' },
+              ],
+            },
+          ],
+        },
+      },
+    },
+    ['The entry "size" is "Large"', '"value" is "$12.50"', '"value" is "null"'].map(
+      (found) => `${found}, which is no number. A calculation with it gives 0.`,
+    ),
+  ],
+  [
+    'groups in which nothing is chosen',
+    {
+      type: 'column',
+      parameters: {
+        children: [
+          [3, ['3', '4']],
+          ['5', ['3', '4']],
+          ['', ['3', '4']],
+          ['5', ['3']],
+          ['5', ['3', { value: '5', reactivePath: 'size' }]],
+        ].map(([groupValue, values]) => ({
+          type: 'radioGroup',
+          parameters: {
+            groupValue,
+            context: order,
+            radios: [values].flat().map((value) => ({ value, selectedValue: '', label: '' })),
+          },
+        })),
+      },
+    },
+    ['radioGroup: "groupValue" is "5", and no radio button has this value.'],
+  ],
   ['a text for a number', set('order', 'price'), ['The entry "price" takes no value of the kind of "secret".']],
   [
     'an update of a node that there isn’t',
@@ -307,6 +359,12 @@ test.each<[type: string, parameters: object, advice: string[]]>([
     { minCount: 11 },
     ['scrollableQuantifier: "minCount" is 11, and "maxCount" 10: nothing can be chosen.'],
   ],
+  [
+    'quantity',
+    { start: 6, initialValue: 2 },
+    ['quantity: "initialValue" is 2, and "start" 6: so few can\'t be chosen.'],
+  ],
+  ['quantity', { start: 6, initialValue: 0 }, []],
   ['quantity', { start: 6, end: 6 }, []],
   ['quantity', { start: 6, end: 0 }, []],
   ['quantity', { start: 12, end: 6, allowOverflow: true }, []],

@@ -14,11 +14,12 @@ import type { Exchange } from '../network/parts';
 import { licensesPath } from '../network/routes';
 import { neededRoutes } from '../network/specialRoutes';
 import { ReadError } from '../records/errors';
-import { isMap, type JsonMap, map, numberIn } from '../records/kinds';
+import { isMap, type JsonMap, map } from '../records/kinds';
 import { type Fields, type RecordType, tableOf } from '../records/record';
 import { equal, parseJson } from '../records/values';
 import { adviceOnAction } from './adviceOnActions';
 import { nameOf, namesakes, nodesOf, rivalFields } from './adviceOnNames';
+import { hurriedPolling, oddAmounts, uncountable } from './adviceOnNumbers';
 import { adviceOnTheme } from './adviceOnThemes';
 import { firstValue, oddTruth, type State } from './adviceOnTruths';
 import { lostLetters, quoted, unreadable } from './unreadable';
@@ -30,11 +31,6 @@ const common = ['context', 'nodeId', 'stateObservers', ...paddings];
 const beside = ['type', 'key', 'uniqueKey', 'scrollKey', 'parameters', 'template', 'enableTemplates'];
 /** What is in something with one of these may be lower than the screen. Nobody knows yet where the last two will stand. */
 const lowering = ['height', 'constraints', 'aspectRatio', 'bottom', 'targetNodeId', 'payloadTemplates'];
-/** The least and the most that can be chosen. */
-const limits = [
-  ['start', 'end'],
-  ['minCount', 'maxCount'],
-] as const;
 /** By these answers and actions open pages. */
 const opening = ['goTo', 'openPageSuccess', 'openPageFail', 'openPageUnsure', 'openPageFinish'];
 
@@ -149,6 +145,7 @@ export class Advisor {
           ...this.lostRoutes(value),
           ...this.inTarget(value),
           ...lostIcon(value),
+          ...hurriedPolling(value),
         ]
       : [];
     const inner = isMap(value) && isInternal(String(value.url)) ? { ...value, parameters: undefined } : value;
@@ -167,12 +164,12 @@ export class Advisor {
     const component = this.components.find(type);
     if (!component) return [];
     const name = nameOf(node);
+    const state = this.stateOf(parameters.context);
+    const odd = [...oddAmounts(component.definition, parameters, state), ...lostChoice(parameters, state)];
     const misplaced = component.wholeNode ? [] : Object.keys(node).filter((key) => !beside.includes(key));
     return [
       ...misplaced.map((key) => `${name}: "${key}" does nothing beside "parameters", only among them.`),
-      ...[...this.lostPaths(parameters), ...this.turnedRound(component, parameters)].map(
-        (fault) => `${name}: ${fault}`,
-      ),
+      ...[...this.lostPaths(parameters), ...odd].map((fault) => `${name}: ${fault}`),
       ...(component.handOver?.(parameters, () => {}) ? [] : this.idleProperties(component, parameters, name)),
       ...(type === 'openContainer' ? this.inPage(parameters.openChild, `${name}, the page`) : []),
     ];
@@ -242,18 +239,6 @@ export class Advisor {
     return this.idle(table, isNode ? (value.parameters as JsonMap) : value, place);
   }
 
-  /** The limits between which there is nothing. Of what is sold out the most is 0. */
-  private turnedRound({ definition }: ComponentType, parameters: JsonMap): readonly string[] {
-    const { fields, defaults } = definition;
-    const state = this.stateOf(parameters.context);
-    return limits.flatMap(([least, most]) => {
-      if (!fields[least] || !fields[most] || parameters.allowOverflow) return [];
-      const [start, end] = [least, most].map((key) => numberIn(firstValue(parameters[key] ?? defaults[key], state)));
-      const isEmpty = start !== undefined && end !== undefined && end !== 0 && start > end;
-      return isEmpty ? [`"${least}" is ${start}, and "${most}" ${end}: nothing can be chosen.`] : [];
-    });
-  }
-
   private stateOf(context: unknown): State | undefined {
     return isMap(context) ? this.states.get(word(context.id)) : undefined;
   }
@@ -303,7 +288,7 @@ export class Advisor {
     const [, operand] = /^\[path:(.*)\]$/.exec(String(isMap(expression) ? expression.value : target.value)) ?? [];
     const lost = [path, operand].find((entry) => entry !== undefined && !entries.has(entry));
     if (lost !== undefined) return [`The state "${id}" has no entry "${lost}".`];
-    return isMap(expression) ? idleExpression(expression, path, entries.get(path)) : [];
+    return isMap(expression) ? idleExpression(expression, path, entries.get(path)) : uncountable(target, entries);
   }
 }
 
@@ -319,6 +304,17 @@ function mapsIn(list: unknown): readonly JsonMap[] {
 /** Names may be written as numbers. */
 function word(value: unknown): unknown {
   return typeof value === 'number' ? String(value) : value;
+}
+
+/** Nothing is chosen in a group whose value none of its buttons has. Groups of one button each share a value. */
+function lostChoice({ radios, groupValue }: JsonMap, state?: State): readonly string[] {
+  const chosen = word(firstValue(groupValue, state));
+  if (!Array.isArray(radios) || radios.length < 2 || typeof chosen !== 'string' || chosen === '') return [];
+  // Some have a value that pages say later, or that follows a state.
+  const mayHave = (radio: unknown) => !isMap(radio) || isTemplate(radio) || isMap(radio.value);
+  return radios.some((radio) => mayHave(radio) || word(radio.value) === chosen)
+    ? []
+    : [`"groupValue" is ${quoted(chosen)}, and no radio button has this value.`];
 }
 
 /** Whoever gives a box a width alone means a gap, and gets a page of free space. Some are meant to fill it. */

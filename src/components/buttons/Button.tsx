@@ -18,7 +18,7 @@ import css from './Button.module.css';
 import { type Face, faces, remembered } from './faces';
 import { LoadingDots } from './LoadingDots';
 import { Pressable } from './Pressable';
-import { useWaiting } from './useWaiting';
+import { useBusy } from './useWaiting';
 
 const ButtonStyleOverrides = record('ButtonStyleOverrides', {
   fontSize: bound.real(),
@@ -72,8 +72,7 @@ type ButtonProps = Props<typeof ButtonDefinition, { readonly icon?: IconProps | 
 
 export function Button(props: ButtonProps) {
   const { text = '', size = 'medium', selected = false, styleOverrides: own, testId } = props;
-  const [isWaiting, onTap] = useWaiting(props.onTap);
-  const loading = props.loading || isWaiting;
+  const [loading, onTap] = useBusy(props.loading, props.onTap);
   const style = useStyle(ButtonStyle);
   const disabled = props.disabled || !(onTap || loading);
   const { variant = 'primary', elevation = 'flat', backgroundColor } = props;

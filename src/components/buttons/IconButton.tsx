@@ -19,7 +19,7 @@ import css from './IconButton.module.css';
 import { LoadingDots } from './LoadingDots';
 import { FlatButtonLegacyProperties } from './olderButton';
 import { Pressable } from './Pressable';
-import { useWaiting } from './useWaiting';
+import { useBusy } from './useWaiting';
 
 const IconButtonStyleOverrides = record('IconButtonStyleOverrides', {
   cornerRadius: bound.real(),
@@ -69,8 +69,7 @@ interface CodeProps {
 
 export function IconButton(props: IconButtonProps) {
   const { icon, variant = 'primary', size = 'medium', styleOverrides: own = {}, testId } = props;
-  const [isWaiting, onTap] = useWaiting(props.onTap);
-  const loading = props.loading || isWaiting;
+  const [loading, onTap] = useBusy(props.loading, props.onTap);
   const style = useStyle(IconButtonStyle);
   const onDark = variant === 'primary';
   const choices = { variant, size, elevation: props.elevation, own, enabled: Boolean(onTap) };

@@ -1,4 +1,5 @@
-import { useState } from 'react';
+import { useContext, useEffect, useRef, useState } from 'react';
+import { NodeScopeContext } from '../../engine/nodes/scope';
 import { watchCode } from '../../platform/code';
 
 /**
@@ -8,4 +9,35 @@ import { watchCode } from '../../platform/code';
 export function useWaiting(onPress: (() => unknown) | undefined): readonly [boolean, (() => void) | undefined] {
   const [isWaiting, setWaiting] = useState(false);
   return [isWaiting, onPress && (() => watchCode(onPress, setWaiting))];
+}
+
+/**
+ * The same for a button that a document can have at work, too. What a press has set off is over for whoever comes back from
+ * the page that it led to: they may want to press again, and nothing else would end it.
+ */
+export function useBusy(
+  loading: boolean | undefined,
+  onPress: (() => unknown) | undefined,
+): readonly [boolean, (() => void) | undefined] {
+  const [isWaiting, press] = useWaiting(onPress);
+  const changes = useContext(NodeScopeContext)?.unsentChanges;
+  const isPressed = useRef(false);
+  const [isOver, setOver] = useState(false);
+  useEffect(() => {
+    if (!loading) return;
+    const stop = changes?.leaving.add(() => {
+      if (isPressed.current && changes.isLeft) setOver(true);
+    });
+    return () => {
+      stop?.();
+      isPressed.current = false;
+      setOver(false);
+    };
+  }, [loading, changes]);
+  const pressAgain = () => {
+    isPressed.current = true;
+    setOver(false);
+    press?.();
+  };
+  return [isWaiting || (loading === true && !isOver), press && pressAgain];
 }

@@ -18,7 +18,8 @@ import { Label } from './trackerLabel';
 const StepDefinition = record('StepDefinition', {
   ...header,
   title: present(bound.text()),
-  subtitle: present(bound.text()),
+  subtitle: bound.text(),
+  /** Shows a tick in place of the number. */
   isCompleted: bound.truth(false),
   isActive: bound.truth(false),
   size: bound.oneOf(smallOrLarge)('large'),

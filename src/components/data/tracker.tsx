@@ -15,6 +15,7 @@ import css from './tracker.module.css';
 
 const TrackerProperties = record('TrackerDefinition', {
   ...header,
+  /** Each is a "step", or only its properties: "title", "subtitle", and "isCompleted" or "isActive". */
   steps: required(nodes()),
   /** Without effect: the labels are made of the steps. */
   horizontalWidget: nodes(),

@@ -12,7 +12,7 @@ import css from './tracker.module.css';
 const TrackerLabelDefinition = record('TrackerLabelDefinition', {
   ...header,
   title: present(bound.text()),
-  subtitle: present(bound.text()),
+  subtitle: bound.text(),
   size: present(bound.oneOf(smallOrLarge)('large')),
   orientation: present(bound.oneOf(axis)('vertical')),
 });

@@ -80,6 +80,8 @@ export const QuantifierDefinition = record('QuantifierDefinition', {
   onPlusPressed: action(),
   minusDisabled: bound.truth(false),
   plusDisabled: bound.truth(false),
+  /** What screen readers call the number. */
+  semanticLabel: bound.text(),
 });
 
 const ScrollableQuantifierStyleOverrides = record('ScrollableQuantifierStyleOverrides', {

@@ -22,6 +22,7 @@ export const quantifier = component(QuantifierDefinition, (properties, self) => 
           const value = String(picker.view().amount);
           if (enableBlur) onBlur?.({ value }, value);
         }}
+        label={properties.semanticLabel}
         testId={self.part('quantifier')}
       />
     </PickerBox>

@@ -49,6 +49,7 @@ const CarouselDefinition = record('CarouselDefinition', {
   children: bound.nodes([]),
   perPage: bound.integer(1),
   haveInfiniteScroll: bound.truth(true),
+  /** Slides of the type "carouselItem" go on by themselves unless it says false. */
   haveAutoPlay: bound.truth(false),
   enlargeCenterPage: bound.truth(false),
   indicator: bound.truth(false),

@@ -59,6 +59,7 @@ test.each<[document: JsonMap, shows: boolean]>([
   [{ body: [null, 7, 'x', { type: 'hologram' }] }, false],
   [{ type: 'hologram' }, false],
   [{ type: 'page', body: [] }, true],
+  [{ type: 'page', body: null }, true],
   [{ type: 'page', parameters: { body: [null, { type: 'text' }] } }, true],
   [{ body: [[JSON.stringify({ type: 'text' })]] }, true],
   [{ body: null, bottomBar: { type: 'text' } }, true],

@@ -83,10 +83,13 @@ export interface Content {
   readonly paused?: boolean;
 }
 
-/** Whether a document has anything to show: a node of a type that the app knows, or a body that is empty on purpose. */
+/**
+ * Whether a document has anything to show: a node of a type that the app knows, or a body that is empty on purpose. Some
+ * languages write an empty list as null.
+ */
 export function showsAnything(document: JsonMap, components: Pick<ComponentRegistry<ComponentType>, 'has'>): boolean {
   const { body, appBar, bottomBar, floatingActionButton } = putInOrder(document);
-  if (Array.isArray(body) && body.length === 0) return true;
+  if (body === null || (Array.isArray(body) && body.length === 0)) return true;
   const isKnown = ({ type = '', template }: NodeDefinition) => template !== undefined || components.has(type);
   const seen = isSingleNode(document) ? document : [body, appBar, bottomBar, floatingActionButton];
   return nodes.read([seen], () => {}).some((node) => !isEmpty(node) && isKnown(node));

@@ -74,6 +74,17 @@ test('events are sent before, after a success and after a failure; the backend s
   expect(app.asked()[0]?.parameters).toEqual({ x: '1', analyticsDataFail: event('bad') });
 });
 
+test('what a control without a name holds is not sent, neither alone nor from a queue', async () => {
+  const app = await testApp();
+  const given = { '': 'true', size: 'large' };
+  await app.run('like', given, 'post');
+  await app.runQueued('like', [given], 'post');
+  expect(app.asked().map(({ parameters }) => parameters)).toEqual([
+    { size: 'large' },
+    { agregated: '[{"size":"large"}]' },
+  ]);
+});
+
 test('a handler that breaks counts as a failed call', async () => {
   const app = await testApp();
   expect((await app.run('action:save_user_preference', { agregated: 'no json' })).outcome).toBe('refused');

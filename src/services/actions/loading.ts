@@ -45,8 +45,8 @@ export async function callBackend(request: ActionRequest, app: AppParts): Promis
   return result;
 }
 
-/** What the backend gets of an action's parameters. */
-export function sentParameters({ forceUpdate, ...own }: Texts): Texts {
+/** What the backend gets of an action's parameters. What a control without a `formId` holds has no name. */
+export function sentParameters({ forceUpdate, '': nameless, ...own }: Texts): Texts {
   return Object.fromEntries(Object.entries(own).filter(([key]) => !key.toLowerCase().startsWith('galvor:')));
 }
 

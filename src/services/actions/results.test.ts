@@ -217,6 +217,23 @@ test('an order whose answer is lost leads to where it would be, not to the page 
   expect(paths()).toEqual(['/home']);
 });
 
+test('whoever orders, and gets to a page that is not there, reads that the order has arrived', async () => {
+  const app = await testApp();
+  app.navigation.push({ path: '/home', address: '/home', parameters: {} });
+  const show = vi.spyOn(app.messages, 'show');
+  const order = (openPageSuccess: string, result: Partial<ActionResult> = {}, type = 'post') => {
+    const call = itemCall({ action: 'order', type, parameters: { openPageSuccess } }, app.engine.states);
+    return followResult({ result: { ...emptyResult, ...result }, call, page: app.navigation.current?.id ?? '' }, app);
+  };
+  await order('/cart');
+  await order('/thanks', { message: 'Thank you!' });
+  await order('/thanks', {}, 'get');
+  await order('/thanks?id=1');
+  await order('', { goTo: '/thanks' });
+  const arrived = 'This has reached us.';
+  await expect.poll(() => show.mock.calls.map(([{ message }]) => message)).toEqual(['Thank you!', arrived, arrived]);
+});
+
 test('a late answer closes no dialog of another page', async () => {
   const app = await testApp();
   for (const path of ['/home', '/a']) app.navigation.push({ path, address: path, parameters: {} });

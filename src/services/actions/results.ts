@@ -13,9 +13,10 @@ import { findRoute } from '../../network/routes';
 import { ownText } from '../../platform/texts/ownText';
 import { isMap, type JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
+import { readAppAddress } from '../navigation/address';
 import type { AppParts } from '../parts';
 import { keepFirstPage } from '../start/lastFirstPage';
-import { reloadTop } from './loading';
+import { reloadTop, resolveRoute } from './loading';
 import { openPage } from './opening';
 
 interface Answer {
@@ -38,6 +39,7 @@ export async function followResult(answer: Answer, app: AppParts): Promise<void>
   await Promise.all(lastSteps.map(take));
   // A dialog lies over the page that is on top by then. Over the one before it nobody would read it.
   await take(showMessages);
+  void take(tellOfArrival);
 }
 
 /** The tabs of the first page with a bottom bar are the app's tabs. */
@@ -90,6 +92,17 @@ async function showMessages({ result, call, page }: Answer, { messages, device, 
   if (overlayMessage) messages.show(overlayMessage);
   const isSeen = page === '' || navigation.current?.id === page;
   if (result.outcome !== 'done') tellOfFailure(result, call, isSeen, { messages, device });
+}
+
+/** Who has ordered, and reads that there is no such page, would think that the order is lost. */
+async function tellOfArrival({ result, call }: Answer, app: AppParts): Promise<void> {
+  const { failed, message, overlayMessage, goTo } = result;
+  if (failed || message || overlayMessage || call.role !== 'order') return;
+  const { openPageSuccess, openPageFinish } = call.parameters;
+  for (const url of [goTo, openPageSuccess, openPageFinish]) {
+    const isMissing = url?.startsWith('/') && (await resolveRoute(readAppAddress(url).path, app)) === null;
+    if (isMissing) return app.messages.show({ type: 'dialog', message: ownText('arrivedMessage') });
+  }
 }
 
 /** Whoever has placed an order must know whether it is for them to place it again. */

@@ -6,7 +6,7 @@ const explained = (label: string, variant: string) => node('calendarLegendItem',
 const january = { firstDay: '2027-01-04', lastDay: '2027-03-31' };
 
 export const about =
-  'Days to choose from: one of them, or the first and the last one of a range. Months turn under the finger, and days with events have their own colours.';
+  'Days to choose from: one of them, or the first and the last one of a range. Months turn under the finger, one at a time, and days with events have their own colours.';
 
 export const examples: Examples = {
   'One day, with events and their legend': node(

@@ -12,6 +12,7 @@ const count = (operation: string) => ({
 const quantifier = (parameters: object) =>
   node('quantifier', {
     context,
+    semanticLabel: 'Guests',
     value: { value: 2, reactivePath: 'count' },
     onMinusPressed: count('subtract'),
     onPlusPressed: count('sum'),
