@@ -96,8 +96,8 @@ async function showMessages({ result, call, page }: Answer, { messages, device, 
 
 /** Who has ordered, and reads that there is no such page, would think that the order is lost. */
 async function tellOfArrival({ result, call }: Answer, app: AppParts): Promise<void> {
-  const { failed, message, overlayMessage, goTo } = result;
-  if (failed || message || overlayMessage || call.role !== 'order') return;
+  const { outcome, message, overlayMessage, goTo } = result;
+  if (outcome !== 'done' || message || overlayMessage || call.role !== 'order') return;
   const { openPageSuccess, openPageFinish } = call.parameters;
   for (const url of [goTo, openPageSuccess, openPageFinish]) {
     const isMissing = url?.startsWith('/') && (await resolveRoute(readAppAddress(url).path, app)) === null;
