@@ -111,7 +111,9 @@ export class Input<T> implements PageInput, Setting {
 
   /** Runs an action for what has just been set. */
   tell(action: Trigger | undefined, input: string, values = this.sent(), more: Parameters<Trigger>[2] = {}): void {
-    action?.(values, input, { deed: this.deed, ...more });
+    // The backend hears of a control without a name, too.
+    const { '': value } = values;
+    action?.(value === undefined ? values : { value, ...values }, input, { deed: this.deed, ...more });
   }
 
   settle(isThere: (text: string) => boolean): void {
