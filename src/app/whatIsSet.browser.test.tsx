@@ -191,6 +191,27 @@ test('what a tap has set goes back when its request fails, and stays so when the
 });
 
 test.each([
+  ['being typed', emptyResult],
+  ['refused', failedResult],
+])('words that are %s stay, though the page comes anew and says what it did before', async (what, answer) => {
+  const street = { label: 'Street', formId: 'street', initialValue: 'Mill Lane', onChanged: post('/street') };
+  const shop = await open(() => [{ type: 'inputText', key: 'street', parameters: street }], {
+    '/street': () => answer,
+  });
+  const field = shop.find<HTMLInputElement>('input[name=street]') as HTMLInputElement;
+  field.focus();
+  field.value = '8 Mill L';
+  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  if (what === 'refused') field.blur();
+  await wait(1000);
+  shop.pages.top?.reload();
+  await wait(1000);
+  expect([field.value, field.isConnected, shop.visits()]).toEqual(['8 Mill L', true, 2]);
+  field.blur();
+  shop.close();
+});
+
+test.each([
   ['says that there is none where others have named one', 'Friday', undefined],
   ['leaves what was chosen where none has ever named one', undefined, 'Sunday'],
 ])('a document without a value %s', async (_, named, left) => {

@@ -30,6 +30,8 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
+const reload = { action: 'action:reload_page', type: 'get', parameters: {} };
+
 test('a page is loaded by its path and shown', async () => {
   const { page, sent, answer } = openPage({ path: '/home', parameters: { from: 'push' } });
   expect(sent()).toEqual([['action:load_page', { path: '/home', from: 'push' }]]);
@@ -236,6 +238,31 @@ test('an older answer changes only what no newer one has written', async () => {
   expect(texts()).toEqual(['mine', 'last']);
 });
 
+test('the answer to a change is newer than that of a look which was asked for meanwhile', async () => {
+  const { page, answer } = await opened({ body: [box('total')] });
+  void page.run(call('/add', 'post'));
+  void page.run(call('/total', 'get', 'part'));
+  await vi.advanceTimersByTimeAsync(1000);
+  await answer('/total', { partialUpdates: [update('total', '$2')] });
+  await answer('/add', { partialUpdates: [update('total', '$4')] });
+  expect(page.content.page?.body[0]?.parameters.text).toBe('$4');
+});
+
+test.each<[what: string, outcome: ActionResult['outcome'], isSet: boolean, sends: string[]]>([
+  ['a change that is refused while another one is on its way', 'refused', false, ['/next', reload.action]],
+  ['a choice that may have arrived', 'lost', true, [reload.action, '/next']],
+  ['a choice that has not', 'unreached', true, ['/set']],
+])('after %s the page sends what brings shop and screen together', async (_, outcome, isSet, sends) => {
+  const { page, answer, sent } = await opened(document('cart'));
+  const run = (url: string, input?: string) => page.scope.run(ActionDefinition.read({ type: 'post', url }), { input });
+  run('/set', isSet ? 'S' : undefined);
+  if (!isSet) run('/next');
+  await answer('/set', { outcome, message: 'Sorry' });
+  if (isSet) run('/next');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(sent().map(([url]) => url)).toEqual(sends);
+});
+
 test('only what fetches gives way to something newer, and a failure is always taken back', async () => {
   const { page, answer, followed } = await opened(document('a', 'b'));
   const fragment = call('/api/fragment', 'get', 'part');
@@ -312,8 +339,8 @@ test.each([
   await answer('/api/seen', {});
   expect(sent().map(([url]) => url)).toEqual(['action:reload_page']);
   await answer('action:reload_page', { render: now });
-  if (outcome === 'done') await answer('/api/order', {});
   await vi.advanceTimersByTimeAsync(0);
+  if (outcome === 'done') await answer('/api/order', {});
   expect(followed.at(-1)).toMatchObject([{ outcome }, { url: '/api/order' }]);
   expect(sent()).toEqual([]);
 });
@@ -448,8 +475,6 @@ test('a page that could not be brought up to date when the shopper came back loa
   expect(sent()).toEqual([['action:reload_page', {}]]);
 });
 
-const reload = { action: 'action:reload_page', type: 'get', parameters: {} };
-
 test.each<[name: string, loads: number, meanwhile: (page: PageController) => void, more?: Partial<ActionResult>]>([
   ['after nothing', 0, () => {}],
   ['after a look at something', 0, (page) => page.run(call('/api/look'))],
@@ -472,6 +497,17 @@ test.each<[name: string, loads: number, meanwhile: (page: PageController) => voi
   page.pause();
   page.resume();
   expect(sent()).toHaveLength(more ? 1 : 0);
+});
+
+test('a list that has grown does not begin again from its top when the shopper comes back after a change', async () => {
+  const { page, answer, sent } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
+  void page.loadMore(() => {});
+  await answer('/api/2', { render: document('b') });
+  page.pause();
+  void page.run(call('/api/change', 'post'));
+  await answer('/api/change', {});
+  page.resume();
+  expect(sent()).toEqual([]);
 });
 
 const found: Partial<ActionResult> = { partialUpdates: [replacement('results', 'cola')] };
