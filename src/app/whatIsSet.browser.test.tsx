@@ -195,18 +195,23 @@ test.each([
   ['refused', failedResult],
 ])('words that are %s stay, though the page comes anew and says what it did before', async (what, answer) => {
   const street = { label: 'Street', formId: 'street', initialValue: 'Mill Lane', onChanged: post('/street') };
+  let heard: string | undefined;
   const shop = await open(() => [{ type: 'inputText', key: 'street', parameters: street }], {
-    '/street': () => answer,
+    '/street'({ street }) {
+      heard = street;
+      return answer;
+    },
   });
   const field = shop.find<HTMLInputElement>('input[name=street]') as HTMLInputElement;
   field.focus();
-  field.value = '8 Mill L';
-  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  field.setSelectionRange(0, 0);
+  document.execCommand('insertText', false, '8 ');
   if (what === 'refused') field.blur();
   await wait(1000);
+  expect(heard).toBe('8 Mill Lane');
   shop.pages.top?.reload();
   await wait(1000);
-  expect([field.value, field.isConnected, shop.visits()]).toEqual(['8 Mill L', true, 2]);
+  expect([field.value, field.isConnected, shop.visits()]).toEqual(['8 Mill Lane', true, 2]);
   field.blur();
   shop.close();
 });
