@@ -44,6 +44,9 @@ async function open(
     return { ...emptyResult, render: { type: 'page', body: [title, ...body(visits)] } };
   });
   await wait(1000);
+  // The question about data.
+  screen.navigation.closeOverlays();
+  await wait(0);
   const find = <E extends HTMLElement>(selector: string) => screen.all<E>(selector)[0];
   const press = async (selector: string, time = 1000) => {
     expect(find(selector)).toBeDefined();
