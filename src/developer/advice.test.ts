@@ -423,6 +423,11 @@ test.each([
   expect(advice).toEqual([`The page has nothing to show.${reason}`]);
 });
 
+test('a list that some languages write as null is told when it makes a page empty', async () => {
+  const advice = await new Advisor().adviceOn({ render: [{ type: 'page', body: null }] });
+  expect(advice).toEqual(['The "body" is null, so the page is empty.']);
+});
+
 test('the frame of a page is looked at, too', async () => {
   const page = { type: 'page', body: [], bottombar: { type: 'text', parameters: { text: 'secret' } }, safeTop: true };
   expect(await new Advisor().adviceOn({ render: [page] })).toEqual(['the page: "bottombar" does nothing.']);

@@ -102,6 +102,7 @@ export class Advisor {
     return [
       ...parts.slice(0, 1).flatMap((page) => this.whyEmpty(page)),
       ...pages.flatMap((page) => this.idle(PageScaffold as never, page, 'the page')),
+      ...pages.flatMap(({ body }) => (body === null ? ['The "body" is null, so the page is empty.'] : [])),
       ...pages.flatMap(nodesOf).flatMap(rivalFields),
     ];
   }
