@@ -389,6 +389,21 @@ test('a page that opens has to be among the routes, once they are there', async 
   expect(await new Advisor().adviceOn(page, [route])).toEqual(['There is no route "/api/secret".']);
 });
 
+test('an answer is told when it makes no number of an entry with which the page calculates', async () => {
+  const advisor = new Advisor();
+  const context = { id: 'order', contextData: ['price', 'label'].map((path) => ({ path, value: '9' })) };
+  const sum = { targetId: 'order', path: 'price', operation: 'sum', value: '1', tempVarName: 'sum' };
+  const onTap = { type: 'internal', mathematicalReactions: [sum] };
+  expect(await advisor.adviceOn({ render: [{ type: 'button', parameters: { text: '', context, onTap } }] })).toEqual(
+    [],
+  );
+  const to = (path: string, value: unknown) => ({ targetId: 'order', path, expression: { operation: 'set', value } });
+  const reactions = [to('price', '12,50'), to('price', '12.50'), to('price', '[path:label]'), to('label', '12,50')];
+  expect(await advisor.adviceOn({ action: { reactions } })).toEqual([
+    'The entry "price" is "12,50", which is no number. A calculation with it gives 0.',
+  ]);
+});
+
 test('an answer is told what it changes and opens in vain', async () => {
   const advisor = new Advisor();
   await advisor.adviceOn({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
