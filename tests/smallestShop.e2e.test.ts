@@ -291,7 +291,7 @@ test('the manual explains every sentence of the console about what a backend doe
   await first.getByRole('button', { name: 'Ask' }).click();
   await changeConfiguration(second, ({ reauthRoute, ...save }) => save);
   await second.goto(`${address}/pizza`);
-  await phone.route('**/api/cart', (route) => route.fulfill({ json: { render: [{ type: 'page', body: null }] } }));
+  await phone.route('**/api/cart*', (route) => route.fulfill({ json: { render: [{ type: 'page', body: null }] } }));
   await third.goto(`${address}/cart`);
   await expect.poll(() => [...said].toSorted(), { timeout: 100_000 }).toEqual(told.toSorted());
 });
