@@ -1,7 +1,16 @@
 import { randomUUID } from 'node:crypto';
 import { keepChoice } from './address';
 import type { Call } from './call';
-import { dayLine, deliveryDays, deliveryTimes, numberingSystem, readDay, writeDay, writtenDays } from './deliveryTimes';
+import {
+  dayLine,
+  deliveryDays,
+  deliveryTimes,
+  numberingSystem,
+  readDay,
+  tappedDay,
+  writeDay,
+  writtenDays,
+} from './deliveryTimes';
 import { choose, column, node, type PageNode, send, set, space } from './nodes';
 import { deliveryOf, payments } from './orders';
 import { list } from './parts';
@@ -66,12 +75,19 @@ function chosenDay({ language }: Call, date: string, time: string): PageNode {
 function daysToChoose(call: Call, date: string): PageNode {
   const { origin, language } = call;
   const days = deliveryDays();
+  const [first = ''] = days;
   const [latest = ''] = days.slice(-1);
   const withoutDot = { color: 'qx-color-interface-surface-clear' };
+  const { reactions, logicReactions } = choose('day', 'date', '[var:system:inputResult]');
+  const showTimes = (day: string) => ({
+    type: 'internal',
+    partialUpdates: [{ targetNodeId: 'time', widget: timesOf(call, day) }],
+  });
   return node(
     'calendar',
     {
-      firstDay: days[0],
+      context: { id: 'calendar', contextData: [{ path: 'first', value: tappedDay(first) }] },
+      firstDay: first,
       lastDay: latest,
       variant: 'twoWeek',
       locale: `${language}-u-nu-${numberingSystem}`,
@@ -87,9 +103,19 @@ function daysToChoose(call: Call, date: string): PageNode {
       },
       onDaySelected: {
         ...send(`${origin}/api/cart/day`),
-        ...choose('day', 'date', '[var:system:inputResult]'),
-        // All days but today have the same ones. So nothing moves under a finger when the shop answers.
-        partialUpdates: [{ targetNodeId: 'time', widget: timesOf(call, latest) }],
+        reactions,
+        // So nothing moves under a finger when the shop answers: only today, the first, may have other times than all others.
+        logicReactions: [
+          {
+            targetId: 'calendar',
+            path: 'first',
+            operation: 'eq',
+            value: '[var:system:inputResult]',
+            whenTrue: showTimes(first),
+            whenFalse: showTimes(latest),
+          },
+          ...logicReactions,
+        ],
       },
     },
     // With another key it forgets the last tap: the day may have changed elsewhere since.

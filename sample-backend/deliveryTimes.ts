@@ -39,7 +39,7 @@ export function writtenDays(): readonly string[] {
 }
 
 /** A day as the calendar tells it. */
-function tappedDay(date: string): string {
+export function tappedDay(date: string): string {
   return `${date}T00:00:00.000Z`;
 }
 

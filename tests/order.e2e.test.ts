@@ -139,6 +139,25 @@ test('an order is for the day and the time that were chosen last, however late t
   expect(orders().at(-1)).toMatchObject({ date, time: '20:00 – 20:30' });
 });
 
+test('a tap on a day shows its times before the shop answers', async () => {
+  const today = new Date();
+  const date = Date.UTC(today.getFullYear(), today.getMonth(), today.getDate()) / 86_400_000;
+  await page.goto(`${shop.address}/search`);
+  await putIntoCart('cola', 'Cola', 3);
+  await tap(cart());
+  await tap(button('Checkout'));
+  await page.getByText('As soon as possible').waitFor();
+  const day = await hold(/\/api\/cart\/day$/);
+  const choose = async (ahead: number) => {
+    await tap(page.getByTestId('day'));
+    await tap(page.locator(`[data-day="${date + ahead}"]`).last());
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+    return page.getByText(/^(As soon as possible|10:00 – 10:30)$/).allInnerTexts();
+  };
+  expect([await choose(0), await choose(1)]).toEqual([['As soon as possible'], ['10:00 – 10:30']]);
+  day.letGo();
+});
+
 test('a day that the shop has refused is neither on the screen nor in the order', async () => {
   const today = new Date();
   const date = new Date(Date.UTC(today.getFullYear(), today.getMonth(), today.getDate()));

@@ -82,7 +82,7 @@ class Backend {
   private takeAll(what: string, page: string, changes: readonly BackendCall['parameters'][]): ActionResult {
     const before = new Map(this.cart);
     const results = changes.map((change) => this.take(what, page, change));
-    const refusal = results.find(({ failed }) => failed);
+    const refusal = results.find(({ outcome }) => outcome !== 'done');
     if (refusal) for (const [name, amount] of before) this.cart.set(name, amount);
     // The answer tells of each that was politely refused.
     const partialUpdates = changes.flatMap(({ identifier = '' }) => this.partly(page, identifier).partialUpdates);

@@ -88,7 +88,7 @@ class Shop {
     const { random, diary } = this;
     const stand = this.all.find((other) => other.about === about) as Stand;
     const { control, key, formId = '' } = stand;
-    const value = own ?? valueIn(parameters[control.name ?? formId]) ?? '';
+    const value = own ?? valueIn(parameters[control.name ?? (formId || 'value')]) ?? '';
     const showing = places.filter((place) => place.startsWith(page) && this.stands[place].includes(stand));
     if (control.isLookedFor) {
       diary.note('shop', `shows ${about} "${value}"`);

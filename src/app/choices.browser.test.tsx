@@ -46,7 +46,7 @@ class Backend {
     if (action === 'backend:') return { ...emptyResult, render: this.page() };
     if (!this.isGood && random.chance(0.1)) return failedResult;
     if (action === 'set') {
-      const value = parameters[controls[what]?.name ?? ''] ?? '';
+      const value = parameters[controls[what]?.name ?? 'value'] ?? '';
       this.values.set(`${product} ${what}`, value);
     } else if (action === 'remove') this.cart = this.cart.filter((name) => name !== product);
     else if (action === 'sort') this.cart.sort(() => random.upTo(2) - 1);

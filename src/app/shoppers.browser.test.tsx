@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Random } from '../../tests/random';
-import { type ActionResult, emptyResult, unansweredResult } from '../engine/actions/response';
+import { type ActionResult, emptyResult } from '../engine/actions/response';
 import type { BackendCall } from '../network/network';
 import { after } from '../platform/timeLimits';
 import { openShop, type Screen, seeds, wait } from './trial';
@@ -48,7 +48,7 @@ class Backend {
 
   private async lose(isChange: boolean): Promise<ActionResult> {
     await after(10_000);
-    return { ...unansweredResult, unsure: isChange };
+    return { ...emptyResult, outcome: isChange ? 'garbled' : 'unanswered' };
   }
 
   private answer(url: string, parameters: BackendCall['parameters']): ActionResult {
@@ -57,7 +57,7 @@ class Backend {
     if (url === 'look') return this.update(this.random.of([...names, 'total']));
     if (!this.isGood && this.random.chance(0.1)) {
       this.refuse(url, parameters);
-      return { ...this.update(...names, 'total', 'note'), failed: true };
+      return { ...this.update(...names, 'total', 'note'), outcome: 'refused' };
     }
     const { product = '', liked = '', note = this.note } = parameters;
     this.note = note;

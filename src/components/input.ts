@@ -2,8 +2,9 @@ import type { PageInput } from '../engine/actions/inputValues';
 import type { NodeScope } from '../engine/nodes/scope';
 import type { Trigger } from '../engine/nodes/settle';
 import { isTyping } from '../engine/overlays/focus';
+import { type Held, heldAfter, withoutRefused } from '../engine/state/held';
 import { type Listener, Listeners } from '../engine/state/listeners';
-import { Deed } from '../engine/state/timeline';
+import { Deed, type Moment, Question, type Setting } from '../engine/state/timeline';
 import type { JsonMap } from '../records/kinds';
 import { equal } from '../records/values';
 
@@ -17,7 +18,7 @@ interface Terms<T> {
   readonly write: (value: T) => Sent;
   /** The same as long as the backend has not sent the input anew. */
   readonly document: JsonMap | undefined;
-  /** Whether the document says itself what holds. One that leaves it out takes nothing back. */
+  /** Whether the document says itself what holds. */
   readonly isSaid?: () => boolean;
   /** Nothing tells whether the next document means this control or another one in its place. */
   readonly isNameless?: boolean;
@@ -26,20 +27,14 @@ interface Terms<T> {
   readonly isText?: boolean;
 }
 
-interface Held<T> {
-  readonly value: T;
-  /** What the shopper did to set it; none when it was given. */
-  readonly deed?: Deed;
-  /** What holds when the backend refuses it. */
-  readonly before?: Held<T> | undefined;
-}
-
 /**
  * The value of one input: what is given, until the shopper sets something else. The screen shows it and requests read it,
  * from the tap on and not from the next drawing. What is given counts in the same way, each time that it changes.
  */
-export class Input<T> implements PageInput {
+export class Input<T> implements PageInput, Setting {
   deed: Deed | undefined;
+  /** A document has said what holds. Another one that names no value says then that there is none. */
+  private isEverSaid: boolean;
   private seen: T;
   private seenIn: JsonMap | undefined;
   private held: Held<T>;
@@ -53,6 +48,7 @@ export class Input<T> implements PageInput {
     this.seen = terms.given();
     this.seenIn = terms.document;
     this.held = { value: this.seen };
+    this.isEverSaid = terms.isSaid?.() ?? true;
   }
 
   readonly current = (): T => {
@@ -60,10 +56,8 @@ export class Input<T> implements PageInput {
     const now = given();
     const isFromBackend = document !== this.seenIn;
     const isOther = !equal(now, this.seen);
-    const isNew = isFromBackend && document && this.deed ? this.isNews(document, this.deed, isOther) : isOther;
+    const isNew = isFromBackend && document && this.deed ? this.givesWay(document, this.deed, isOther) : isOther;
     if (isNew) this.held = { value: now };
-    // The document may leave out what holds.
-    else if (isFromBackend && !this.terms.isText) this.dropRefused();
     this.seen = now;
     this.seenIn = document;
     // Another tap has changed what the shopper had set: "Clear", say.
@@ -71,23 +65,31 @@ export class Input<T> implements PageInput {
     return this.held.value;
   };
 
-  /**
-   * Whether the document takes the place of what the shopper has set. A late one was written before that. One that says
-   * the same as before counts when the backend has been told of the choice, and so has decided about it.
-   */
-  private isNews(document: JsonMap, deed: Deed, isOther: boolean): boolean {
-    const { timeline } = this.page;
-    const { isNameless = false, isSaid = () => true, isText } = this.terms;
-    if (!timeline.knows(document, deed)) return false;
-    if (!isSaid()) return false;
-    const isDecided = (deed.isHeard && !(isText && deed.isRefused)) || (isNameless && !deed.isLookedFor);
-    // Nobody loses what they are typing.
-    const isFree = !isText || !isTyping();
-    return isOther || (isDecided && isFree && timeline.holds(document, deed, false));
+  /** Whether the document takes the place of what the shopper has set. All else that was set with that goes by this, too. */
+  private givesWay(document: JsonMap, deed: Deed, isOther: boolean): boolean {
+    const source = this.page.timeline.sourceOf(document);
+    this.isEverSaid ||= this.terms.isSaid?.() ?? true;
+    // A late one was written before that.
+    const isOver = this.isEverSaid && (source?.knows(deed) ?? true) && (isOther || this.isDecided(deed, source));
+    if (source) deed.judge(source, isOver);
+    return isOver;
   }
 
-  private dropRefused(): void {
-    while (this.held.before && this.held.deed?.isRefused) this.held = this.held.before;
+  /** The backend has been told of the choice, so a document that says the same as before has decided about it. */
+  private isDecided(deed: Deed, source: Moment | undefined): boolean {
+    const { isNameless, isText } = this.terms;
+    if (!(source instanceof Question)) return false;
+    // Nobody loses what they are typing, or have to correct.
+    if (isText && (isTyping() || deed.isRefused)) return false;
+    return deed.isHeard || (isNameless === true && !deed.isLookedFor && deed.told !== undefined);
+  }
+
+  /** Words that were refused stay, so that they can be corrected. */
+  goBack(): void {
+    if (this.terms.isText) return;
+    this.held = withoutRefused(this.held);
+    this.page.inputValues.note(this.sent());
+    this.listeners.tell();
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
@@ -95,12 +97,13 @@ export class Input<T> implements PageInput {
   readonly sent = (): Sent => this.terms.write(this.current());
 
   /** The shopper has set it. */
-  set(value: T): void {
+  set(value: T, deed = new Deed()): void {
     this.current();
-    const { held } = this;
-    this.deed = new Deed();
+    const { by, before } = this.held;
+    this.deed = deed;
     // What a finger has only passed on its way was never told.
-    this.held = { value, deed: this.deed, before: !held.deed || held.deed.isHeard ? held : held.before };
+    this.held = heldAfter(by instanceof Deed && !by.isHeard ? before : this.held, value, deed);
+    deed.keepIn(this);
     this.page.inputValues.follow(this);
     this.page.inputValues.note(this.sent());
     this.listeners.tell();
@@ -108,7 +111,9 @@ export class Input<T> implements PageInput {
 
   /** Runs an action for what has just been set. */
   tell(action: Trigger | undefined, input: string, values = this.sent(), more: Parameters<Trigger>[2] = {}): void {
-    action?.(values, input, { deed: this.deed, ...more });
+    // The backend hears of a control without a name, too.
+    const { '': value } = values;
+    action?.(value === undefined ? values : { value, ...values }, input, { deed: this.deed, ...more });
   }
 
   settle(isThere: (text: string) => boolean): void {

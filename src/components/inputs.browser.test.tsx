@@ -435,9 +435,12 @@ test.each(told)('what the shop refuses of a %s goes back, though no document say
   await host.answer('action:load_page', render());
   await expect.poll(control).not.toBe(null);
   const choose = async (value: string) => {
-    const { length } = host.sent();
     set(control(), value);
-    await expect.poll(() => [read(control()), host.sent().length]).toEqual([value, length + 1]);
+    await expect.poll(() => read(control())).toBe(value);
+  };
+  const decide = async (outcome: 'done' | 'refused') => {
+    await expect.poll(() => host.sent().map(([url]) => url)).toContain('/set');
+    await host.answer('/set', { outcome });
   };
   const comesAnew = async (holds: string) => {
     while (host.sent().length > 0) await host.answer('action:reload_page', render());
@@ -446,13 +449,13 @@ test.each(told)('what the shop refuses of a %s goes back, though no document say
   };
   const areRefused = async (choices: readonly string[], holds: string) => {
     for (const value of choices) await choose(value);
-    for (const _ of choices) await host.answer('/set', { failed: true });
+    for (const _ of choices) await decide('refused');
     await comesAnew(holds);
   };
   await areRefused([one], none);
   if (other) await areRefused([one, other], none);
   await choose(one);
-  await host.answer('/set', {});
+  await decide('done');
   host.page.reload();
   await comesAnew(one);
   if (other) await areRefused([other, one, other], one);

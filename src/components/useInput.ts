@@ -1,5 +1,6 @@
-import { useEffectEvent, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { useLayoutEffect, useSyncExternalStore } from 'react';
 import { type Self, useNodeScope } from '../engine/nodes/component';
+import { useLasting } from '../engine/nodes/useLasting';
 import { Input, type Sent } from './input';
 
 /**
@@ -32,60 +33,22 @@ export function useQuietInput<P, T>(
 ): Input<T> {
   const page = useNodeScope();
   const { document, context, node } = self;
-  const read = () => namesRead(self.now(), givenBy);
+  const givenIn = () => namesRead(self.now(), givenBy);
   const terms = {
     given: () => givenBy(self.now()),
     write,
     document,
-    isSaid: () => read().some((name) => document?.[name] !== undefined),
+    isSaid: () => givenIn().some((name) => document?.[name] !== undefined),
     isNameless: identity === undefined,
     isText,
   };
-  const make = () => new Input(page, terms);
-  // Without a name it is known by all that the document says of it besides what it holds.
-  const nameless = () => [node?.type, { ...document, ...Object.fromEntries(read().map((name) => [name, null])) }];
-  const name = JSON.stringify([identity ?? nameless(), context?.id]);
-  const left = page.memory.keep('inputs', () => new Set<Left<T>>());
-  const [input, setInput] = useState(() => [...left].find((other) => other.name === name)?.input ?? make());
-  input.terms = terms;
-  const latest = useRef(input);
-  const arrive = useEffectEvent(() => {
-    // Fields that are numbered by their rows have another name when one above them has gone, and are the same ones.
-    if (take(left, (other) => other.input === latest.current)) return;
-    const before = take(left, (other) => other.name === name);
-    // It has moved within one drawing, or another one of that name was quicker.
-    if (before || input.isShown) setInput(before ?? make());
+  const { value: input } = useLasting('inputs', { identity, context, node }, () => new Input(page, terms), {
+    isTouched: ({ deed }) => deed !== undefined,
+    givenBy: givenIn,
   });
-  useLayoutEffect(() => {
-    arrive();
-    return () => {
-      const last = { name, input: latest.current };
-      left.add(last);
-      // What nobody has set is in the document. By then it has come back if it has only another name.
-      queueMicrotask(() => last.input.deed ?? left.delete(last));
-    };
-  }, [left, name]);
-  useLayoutEffect(() => {
-    latest.current = input;
-    return input.show();
-  }, [input]);
+  input.terms = terms;
+  useLayoutEffect(() => input.show(), [input]);
   return input;
-}
-
-/** An input that has gone from the screen. */
-interface Left<T> {
-  readonly name: string;
-  readonly input: Input<T>;
-}
-
-/** The first to go is the first to come back. */
-function take<T>(left: Set<Left<T>>, isMeant: (other: Left<T>) => boolean): Input<T> | undefined {
-  for (const other of left) {
-    if (!isMeant(other)) continue;
-    left.delete(other);
-    return other.input;
-  }
-  return undefined;
 }
 
 /** What is read of the properties, by name. */

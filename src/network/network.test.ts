@@ -91,7 +91,7 @@ test('a placeholder at the start stands for an address, and only the backend is 
   expect(requests[0]?.url).toBe('https://shop.example/a?b=c');
   for (const url of ['data:application/json,{}', '', 'https://{shop}.example/']) {
     const result = await request(url, { parameters: { shop: 'evil.example/' } });
-    expect(result.failed).toBe(true);
+    expect(result.outcome).not.toBe('done');
   }
   expect(requests).toHaveLength(1);
   expect(report).toHaveBeenCalledTimes(3);
@@ -140,20 +140,20 @@ test('only a position that somebody asks for aloud may lead to a question', asyn
 });
 
 test.each<[what: string, method: string, outcome: string, sent: number, answer: () => Answer]>([
-  ['no network', 'get', 'failed', 4, () => new TypeError('Failed to fetch')],
-  ['no network', 'post', 'unsure', 1, () => new TypeError('Failed to fetch')],
-  ['an error with a page', 'get', 'failed with page', 4, () => json({ render: [{ type: 'page' }] }, 500)],
-  ['an error with a page', 'post', 'failed with page', 1, () => json({ render: [{ type: 'page' }] }, 500)],
-  ['an error without body', 'post', 'unsure, but answered', 1, () => other('', 'application/json', 500)],
-  ['a gateway that gives up', 'post', 'unsure, but answered', 1, () => json({ message: 'Timed out' }, 504)],
-  ['an error in words of the backend', 'post', 'failed', 1, () => json({ responseCode: 500 }, 500)],
-  ['a refusal in HTML', 'post', 'failed', 1, () => other('<html>', 'text/html', 429)],
-  ['an error of its own in a good answer', 'get', 'failed', 1, () => json({ responseCode: 422 })],
-  ['an error in HTML', 'post', 'unsure, but answered', 1, () => other('<html>secret', 'text/html', 502)],
-  ['a broken document', 'post', 'unsure', 1, () => other('{"pin":secret}', 'application/json', 200)],
-  ['a list', 'post', 'unsure', 1, () => json([])],
+  ['no network', 'get', 'unreached', 4, () => new TypeError('Failed to fetch')],
+  ['no network', 'post', 'lost', 1, () => new TypeError('Failed to fetch')],
+  ['an error with a page', 'get', 'refused with page', 4, () => json({ render: [{ type: 'page' }] }, 500)],
+  ['an error with a page', 'post', 'refused with page', 1, () => json({ render: [{ type: 'page' }] }, 500)],
+  ['an error without body', 'post', 'givenUp', 1, () => other('', 'application/json', 500)],
+  ['a gateway that gives up', 'post', 'givenUp', 1, () => json({ message: 'Timed out' }, 504)],
+  ['an error in words of the backend', 'post', 'refused', 1, () => json({ responseCode: 500 }, 500)],
+  ['a refusal in HTML', 'post', 'refused', 1, () => other('<html>', 'text/html', 429)],
+  ['an error of its own in a good answer', 'get', 'refused', 1, () => json({ responseCode: 422 })],
+  ['an error in HTML', 'post', 'givenUp', 1, () => other('<html>secret', 'text/html', 502)],
+  ['a broken document', 'post', 'garbled', 1, () => other('{"pin":secret}', 'application/json', 200)],
+  ['a list', 'post', 'garbled', 1, () => json([])],
   ['a wrong kind', 'post', 'done', 1, () => json({ action: { goTo: { secret: 7 } } })],
-  ['HTML', 'get', 'failed', 1, () => other('<html>secret', 'text/html', 200)],
+  ['HTML', 'get', 'unanswered', 1, () => other('<html>secret', 'text/html', 200)],
   ['nothing, with success', 'post', 'done', 1, () => new Response(null, { status: 204 })],
   ['another charset', 'get', 'done', 1, () => other('{}', 'Application/JSON; charset=utf-8', 200)],
   ['an unknown charset', 'post', 'done', 1, () => other('{}', 'application/json; charset=utf8mb4', 200)],
@@ -161,11 +161,7 @@ test.each<[what: string, method: string, outcome: string, sent: number, answer: 
 ])('%s, to a %s: %s', async (_what, method, outcome, sent, answer) => {
   const { request, requests, report } = phone([answer], { headers: async () => ({ 'x-token': 'secret' }) });
   const result = await request(home, { method, parameters: { pin: 'secret' } });
-  const found = [
-    result.unsure ? (result.unanswered ? 'unsure' : 'unsure, but answered') : result.failed ? 'failed' : 'done',
-    ...(result.render ? ['with page'] : []),
-  ];
-  expect(found.join(' ')).toBe(outcome);
+  expect(result.outcome + (result.render ? ' with page' : '')).toBe(outcome);
   expect(requests).toHaveLength(sent);
   const told = report.mock.calls.map(([error]) => `${error} ${error.stack} ${JSON.stringify(error)}`);
   expect(told.join()).not.toContain('secret');
@@ -183,7 +179,9 @@ test.each<[what: string, isUnreached: boolean, answer: () => Answer, url?: strin
   ['half a document', false, () => other('{"render": [', 'application/json', 200)],
   ['an address that is none', false, () => json({}), 'ftp://shop.example/home'],
 ])('whether the shopper’s connection may be to blame for %s: %s', async (_, isUnreached, answer, url = home) => {
-  expect(await phone([answer]).request(url)).toMatchObject({ failed: true, unreached: isUnreached });
+  const { outcome } = await phone([answer]).request(url);
+  expect(outcome).not.toBe('done');
+  expect(outcome === 'unreached').toBe(isUnreached);
 });
 
 const renewals = {
@@ -195,9 +193,9 @@ const renewals = {
 test.each<[type: string, renewal: keyof typeof renewals, more: Partial<BackendCall>, result: ActionResult]>([
   ['application/json', 'refused', {}, endedResult],
   ['application/json', 'refused', { opensPage: true }, endedResult],
-  ['application/json', 'refused', { method: 'post' }, { ...endedResult, failed: true }],
+  ['application/json', 'refused', { method: 'post' }, { ...endedResult, outcome: 'refused' }],
   ['application/json', 'refused', { method: 'post', inBackground: true }, endedResult],
-  ['text/plain', 'refused', { method: 'post' }, { ...endedResult, failed: true }],
+  ['text/plain', 'refused', { method: 'post' }, { ...endedResult, outcome: 'refused' }],
   ['text/plain', 'done', {}, endedResult],
   ['application/json', 'done', {}, expect.objectContaining(failedResult)],
   ['application/json', 'lost', {}, unansweredResult],
@@ -214,12 +212,12 @@ test('a refusal signs nobody out who was not signed in, and they see what it say
   const render = [{ type: 'page', key: 'sign in' }];
   const { request } = phone([() => other('<html>', 'text/html', 401), () => json({ render }, 401)]);
   expect(await request(home, { method: 'post' })).toEqual(failedResult);
-  expect(await request(home)).toMatchObject({ failed: true, render: render[0], pollings: [] });
+  expect(await request(home)).toMatchObject({ outcome: 'refused', render: render[0], pollings: [] });
 });
 
 test('without a connection nothing is sent', async () => {
   const { request, requests } = phone([], { device: { ...testDevice(), isOnline: () => false } });
-  expect(await request(home, { method: 'post' })).toMatchObject({ failed: true, unsure: false });
+  expect(await request(home, { method: 'post' })).toMatchObject({ outcome: 'unreached' });
   expect(requests).toHaveLength(0);
 });
 
@@ -229,18 +227,18 @@ test('a request that nobody answers ends', async () => {
   const { request } = phone([], { fetch: silent as unknown as typeof fetch });
   const result = request(home, { method: 'post' });
   await vi.advanceTimersByTimeAsync(20_000);
-  expect((await result).failed).toBe(true);
+  expect((await result).outcome).not.toBe('done');
 });
 
 test.each(['get', 'post'])('a refused %s is repeated once, when the session could be renewed', async (method) => {
   const renewSession = vi.fn(async () => true);
   const refused = () => json({}, 401);
   const renewed = phone([refused, () => json({})], { renewSession });
-  expect((await renewed.request(home, { method })).failed).toBe(false);
+  expect((await renewed.request(home, { method })).outcome).toBe('done');
   expect(renewed.requests).toHaveLength(2);
 
   const refusedAgain = phone([refused], { renewSession });
-  expect((await refusedAgain.request(home, { method })).failed).toBe(true);
+  expect((await refusedAgain.request(home, { method })).outcome).not.toBe('done');
   expect(refusedAgain.requests).toHaveLength(2);
   expect(renewSession).toHaveBeenCalledTimes(2);
 });
@@ -269,7 +267,7 @@ test.each<[what: string, answer: JsonMap, status: number, words: object]>([
   ['its message', { goTo: '/thanks', message: 'Thank you' }, 200, { message: 'Thank you' }],
   ['that it has arrived', { goTo: '/thanks' }, 200, { overlayMessage: { message: 'This has reached us.' } }],
   ['nothing that nobody was to read', { cleanAllCache: true }, 200, { overlayMessage: undefined }],
-  ['that it has failed', { goTo: '/cart' }, 422, { failed: true, overlayMessage: undefined }],
+  ['that it has failed', { goTo: '/cart' }, 422, { outcome: 'refused', overlayMessage: undefined }],
 ])('whoever signs out while they order reads of that order %s', async (_, action, status, words) => {
   const { request, requests, store } = phone([() => later]);
   store.write(sessionMark, 'false');
@@ -344,7 +342,7 @@ test.each([
   const opaque = Object.defineProperty(Response.error(), 'type', { value: 'opaqueredirect' });
   const redirected = Object.defineProperty(json({}), 'url', { value: end });
   const { request, requests } = phone([() => opaque, () => redirected, () => json({})]);
-  expect((await request(home, { method })).failed).toBe(failed);
+  expect((await request(home, { method })).outcome !== 'done').toBe(failed);
   const names = requests.map(({ headers }) => [...headers.keys()].filter((name) => name !== 'content-type'));
   expect(names.map((all) => (String(all) === 'accept' ? 'anybody' : 'shopper'))).toEqual(sent);
 });
@@ -352,7 +350,7 @@ test.each([
 test('a redirect that leads nowhere is followed once', async () => {
   const opaque = Object.defineProperty(Response.error(), 'type', { value: 'opaqueredirect' });
   const { request, requests } = phone([() => opaque, () => new TypeError('Failed to fetch')]);
-  expect((await request(home)).failed).toBe(true);
+  expect((await request(home)).outcome).not.toBe('done');
   expect(requests).toHaveLength(2);
 });
 
@@ -558,7 +556,7 @@ test('a special route that is missing stores no routes and costs no page', async
     () => json({ render: [{ type: 'page' }], action: { save: { ...save, offlineData: null } } }),
   ]);
   const result = await request(home);
-  expect(result).toMatchObject({ failed: false, render: { type: 'page' } });
+  expect(result).toMatchObject({ outcome: 'done', render: { type: 'page' } });
   expect(store.read('private_route')).toBeUndefined();
   expect(await documents.routes.all()).toEqual([]);
   expect(report.mock.calls).toEqual([[new Error('The routes count for nothing without offlineData.')]]);
@@ -636,7 +634,7 @@ test('a store that fails holds up neither the page nor the other stores', async 
   const { request, store, report } = phone([() => json({ lifeTime: 60, action: { save } })], {
     device: { ...testDevice(), cache: { ...memoryFileCache(), read: full, write: full } },
   });
-  expect((await request(home)).failed).toBe(false);
+  expect((await request(home)).outcome).toBe('done');
   expect(store.read('private_route')).toBe('/home');
   expect(report).toHaveBeenCalledTimes(2);
 });

@@ -4,10 +4,14 @@ import {
   emptyResult,
   endedResult,
   failedResult,
+  isUnanswered,
+  isUnreached,
+  isUnsure,
   logoutResult,
   OverlayMessage,
   toActionResult,
   unansweredResult,
+  unreachedResult,
 } from '../engine/actions/response';
 import { sessionMark } from '../platform/settings';
 import { ownText } from '../platform/texts/ownText';
@@ -83,13 +87,16 @@ export function createNetwork(parts: NetworkParts): Network {
       };
       // Of all that a page asks for, this is to be looked at. What shoppers enter stands behind the question mark.
       const report = reportFrom(call.url.replace(/[?#].*/s, ''), parts.report);
-      const result = await request(call, { ...parts, fetch, report }, known).catch((error) => {
+      const answer = await request(call, { ...parts, fetch, report }, known).catch((error) => {
         report(error);
-        return { ...unansweredResult, unreached: hasLeft && !(error instanceof ReadError) };
+        return hasLeft && !(error instanceof ReadError) ? unreachedResult : unansweredResult;
       });
-      const unsure = result.unsure || (result.unanswered && hasLeft && hasBody(call.method));
-      if (unsure) known.renewed = new Set();
-      return { ...result, unsure };
+      const mayBeMade = isUnanswered(answer) && hasLeft && hasBody(call.method);
+      const result: ActionResult = mayBeMade
+        ? { ...answer, outcome: isUnreached(answer) ? 'lost' : 'garbled' }
+        : answer;
+      if (isUnsure(result)) known.renewed = new Set();
+      return result;
     },
     download: async (call) => download({ address: new URL(await wholeAddress(call, parts)), from: call.from }, parts),
   };
@@ -113,13 +120,14 @@ async function request(given: BackendCall, parts: NetworkParts, { renewed, versi
   if (Object.hasOwn(document, 'exception')) {
     if (isRefused(document)) {
       // A part of a page that failed would say so in its place, and the shopper stay signed in.
-      if (isSignedIn(parts)) return { ...endedResult, failed: hasBody(call.method) && !call.inBackground };
+      if (isSignedIn(parts))
+        return hasBody(call.method) && !call.inBackground ? { ...endedResult, outcome: 'refused' } : endedResult;
       return call.opensPage && !wasSignedIn ? logoutResult : failedResult;
     }
     // An error is an answer in whatever words it comes: to tell the change once more leads nowhere.
     const code = hasBody(call.method) ? Number(document.responseCode) : 0;
-    if (code >= 400) return { ...failedResult, unsure: code >= 500 };
-    return { ...unansweredResult, unreached: document.responseCode === undefined };
+    if (code >= 400) return { ...emptyResult, outcome: code >= 500 ? 'givenUp' : 'refused' };
+    return document.responseCode === undefined ? unreachedResult : unansweredResult;
   }
 
   const response = ActionResponse.read(document, parts.report);
@@ -128,8 +136,10 @@ async function request(given: BackendCall, parts: NetworkParts, { renewed, versi
   if (fresh && !isOver) await intercept({ document, response, cacheKey, askedAt, versions }, parts);
   if (fresh) renewed?.add(cacheKey);
   const result = { ...toActionResult(response), cacheKey };
-  const { failed, render } = result;
-  if (isOver) return hasBody(call.method) ? lastWords(result) : { ...emptyResult, failed, render };
+  if (isOver) {
+    const rest = result.outcome === 'done' ? emptyResult : failedResult;
+    return { ...rest, ...(hasBody(call.method) ? lastWords(result) : { render: result.render }) };
+  }
   // What a state was told to do is done once.
   return fresh ? result : { ...result, outdated: asking !== undefined, reactions: [] };
 }
@@ -139,10 +149,10 @@ function isSignedIn({ device }: NetworkParts): boolean {
 }
 
 /** Of an order they still want to know, also where the shop would have said so on a page that is no longer for them. */
-function lastWords({ failed, message, overlayMessage, goTo, render }: ActionResult): ActionResult {
-  const isSaidThere = !failed && !message && !overlayMessage && (goTo ?? render);
+function lastWords({ outcome, message, overlayMessage, goTo, render }: ActionResult): Partial<ActionResult> {
+  const isSaidThere = outcome === 'done' && !message && !overlayMessage && (goTo ?? render);
   const arrival = isSaidThere ? OverlayMessage.read({ type: 'dialog', message: ownText('arrivedMessage') }) : undefined;
-  return { ...emptyResult, failed, message, overlayMessage: overlayMessage ?? arrival };
+  return { message, overlayMessage: overlayMessage ?? arrival };
 }
 
 /** So many milliseconds the backend has until the cache's answer will do. */

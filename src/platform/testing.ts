@@ -3,37 +3,12 @@ import type { Device } from './device';
 import { memoryDocumentStores } from './documentStores';
 import { memoryFileCache } from './fileCache';
 import { memoryKeyValueStore } from './keyValueStore';
-import type { Phone } from './phone/phone';
-import type { Position } from './phone/position';
+import { phone } from './phone/phone';
 import { memorySecretStore } from './secretStore';
 
 /** A phone for tests: it forgets all in the end, and writes down what it is asked to do. */
 export function testDevice(settings: Readonly<Record<string, string>> = {}) {
-  const phone = {
-    shareText: vi.fn(),
-    copyText: vi.fn(),
-    addToCalendar: vi.fn(),
-    pickPicture: vi.fn(async (): Promise<File | undefined> => undefined),
-    pickFilm: vi.fn(async (): Promise<File | undefined> => undefined),
-    findPosition: vi.fn(async (): Promise<Position | undefined> => ({ latitude: 4, longitude: -74.1 })),
-    isPermitted: vi.fn(async () => true),
-    askForPermission: vi.fn(async () => true),
-    showTransfer: (transfer) => transfer((content) => content),
-    push: {
-      isPossible: vi.fn(async () => true),
-      subscribe: vi.fn(async (_: string): Promise<string | undefined> => 'address'),
-      unsubscribe: vi.fn(async () => true),
-      clear: vi.fn(),
-    },
-    files: {
-      owner: () => new AbortController().signal,
-      has: vi.fn(async () => false),
-      save: vi.fn(),
-      open: vi.fn(),
-      clear: vi.fn(),
-    },
-  } satisfies Phone;
-  return {
+  const device = {
     store: memoryKeyValueStore(settings),
     tab: memoryKeyValueStore(),
     secrets: memorySecretStore(),
@@ -47,6 +22,26 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     comeBack: vi.fn(async () => {}),
     tellLanguage: vi.fn(),
     closeWindow: vi.fn(),
-    phone: vi.fn(async () => phone),
-  } satisfies Device;
+    phone: vi.fn(async () => asked),
+  };
+  const asked = testPhone();
+  // What is missing above is told here, and not by each test that has a device.
+  device satisfies Device;
+  return device as typeof device & Device;
+}
+
+/** What only some pages ask of it does nothing, unless it has an answer here. */
+function testPhone() {
+  const mocked = vi.mockObject(phone);
+  const { files, push } = mocked;
+  mocked.findPosition.mockResolvedValue({ latitude: 4, longitude: -74.1 });
+  mocked.isPermitted.mockResolvedValue(true);
+  mocked.askForPermission.mockResolvedValue(true);
+  mocked.showTransfer.mockImplementation((transfer) => transfer((content) => content));
+  push.isPossible.mockResolvedValue(true);
+  push.subscribe.mockResolvedValue('address');
+  push.unsubscribe.mockResolvedValue(true);
+  files.owner.mockImplementation(() => new AbortController().signal);
+  files.has.mockResolvedValue(false);
+  return mocked;
 }

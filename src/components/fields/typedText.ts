@@ -2,6 +2,7 @@ import type { Trigger } from '../../engine/nodes/settle';
 import type { FormField } from '../../engine/pages/form';
 import type { ContextState } from '../../engine/state/contextState';
 import { type Listener, Listeners } from '../../engine/state/listeners';
+import { Deed } from '../../engine/state/timeline';
 import type { Input } from '../input';
 import type { Check } from './faults';
 import { type Format, followTyping } from './typing';
@@ -39,7 +40,7 @@ export class TypedText implements FormField {
   /** It has changed since the shopper came into the field. */
   private isUnfinished = false;
   /** Keeps the text in the page's state. */
-  private keep: ((text: string) => void) | undefined;
+  private keep: ((text: string, deed: Deed) => void) | undefined;
   private resting: ReturnType<typeof setTimeout> | undefined;
   private readonly listeners = new Listeners();
 
@@ -76,7 +77,7 @@ export class TypedText implements FormField {
   /** Keeps the text and an entry of the page's state alike. The result ends it. */
   follow(state: ContextState, path: string): () => void {
     // Typing sets off nobody who watches the state, but conditions see the new text.
-    this.keep = (text) => state.write(path, text);
+    this.keep = (text, deed) => state.write(path, text, deed);
     return state.subscribe(path, () => this.refresh());
   }
 
@@ -137,8 +138,9 @@ export class TypedText implements FormField {
     if (text === this.text) return;
     this.text = text;
     this.isTyped = true;
-    this.keep?.(text);
-    this.value.set(text);
+    const deed = new Deed();
+    this.keep?.(text, deed);
+    this.value.set(text, deed);
     this.rules.onTyped(text);
     this.look();
     this.listeners.tell();

@@ -32,7 +32,13 @@ function lay(node: PageNode, least: Pair, most: Pair): Box {
   const { child, children } = parameters;
   switch (node.type) {
     case 'container': {
-      const { width, height, padding = 0, alignment } = parameters;
+      const { width, height, padding = 0, margin = 0, alignment } = parameters;
+      if (margin > 0) {
+        const without = { ...node, parameters: { ...parameters, margin: 0 } };
+        const within = (limit: Pair) => both((way) => Math.max(0, limit[way] - 2 * margin));
+        const box = lay(without, within(least), within(most));
+        return { size: both((way) => box.size[way] + 2 * margin), inside: [{ box, at: [margin, margin] }] };
+      }
       if (height !== undefined && (height < least[1] || height > most[1]))
         throw new Error('Its place has another height.');
       const inner = (limit: Pair) =>
@@ -63,6 +69,7 @@ interface Parameters {
   readonly width?: number;
   readonly height?: number;
   readonly padding?: number;
+  readonly margin?: number;
   readonly alignment?: string;
   readonly fit?: string;
   readonly flex?: number;

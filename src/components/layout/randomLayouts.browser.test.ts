@@ -13,7 +13,7 @@ const color = 'qx-color-neutral-40';
 let count = 0;
 
 function box(parameters: object): PageNode {
-  return node('container', { color, ...parameters }, `box ${count++}`);
+  return node('container', { color, ...pick({}, {}, {}, { margin: 6 }), ...parameters }, `box ${count++}`);
 }
 
 function anything(depth: number): PageNode {
@@ -43,7 +43,7 @@ function anything(depth: number): PageNode {
 /** One that a document may ask for: what sticks out of its place has no right one. */
 function lawful(): { layout: PageNode; places: ReturnType<typeof expectedPlaces> } {
   for (;;) {
-    const layout = box({ child: anything(4) });
+    const layout = box({ margin: 0, child: anything(4) });
     try {
       const places = expectedPlaces(layout, 390);
       if (Object.keys(places).length > 3) return { layout, places };

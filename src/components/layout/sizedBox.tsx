@@ -27,7 +27,7 @@ export const sizedBox = component(SizedBoxDefinition, ({ width, height, subtract
     width: width ?? 'var(--fill-width, 100vw)',
     height: ownHeight,
     '--fill-width': '100vw',
-    '--held-width': '1',
+    '--held-width': 'var(--whole)',
     '--fill-height': ownHeight,
   });
   return (

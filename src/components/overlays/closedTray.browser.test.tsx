@@ -115,3 +115,32 @@ test.each([
   await open();
   expect([read(control(0)), read(control(1))]).toEqual([none, value]);
 });
+
+test('what was set in a tray within a tray is there at once when both open again', async () => {
+  opened = openOnScreen();
+  const { host, closeTrays } = opened;
+  const tray = (key: string, content: object) => {
+    const child = { type: 'text', parameters: { text: key } };
+    return { type: 'tray', key, parameters: { child, content } };
+  };
+  const body = [tray('delivery', tray('more', { type: 'toggle', key: 'x', parameters: { label: 'Ring' } }))];
+  await host.answer('action:load_page', { render: { body } });
+  const ring = () => document.querySelector('[role=switch]');
+  const open = async () => {
+    for (const [key, next] of [
+      ['delivery', () => find('more_gesture_detector')],
+      ['more', ring],
+    ] as const) {
+      await expect.poll(() => find(`${key}_gesture_detector`)).toBeTruthy();
+      find(`${key}_gesture_detector`)?.click();
+      await expect.poll(next).toBeTruthy();
+    }
+  };
+  await open();
+  (ring() as HTMLElement).click();
+  await expect.poll(() => ring()?.ariaChecked).toBe('true');
+  closeTrays();
+  await expect.poll(ring).toBe(null);
+  await open();
+  expect([ring()?.ariaChecked, ring()?.getAnimations({ subtree: true })]).toEqual(['true', []]);
+});

@@ -87,7 +87,8 @@ export class Amount {
     const by = this.changedBy;
     if (by instanceof Deed && (by.isUntold || (by.told && amount === this.wanted))) return;
     this.there = known;
-    this.put(amount, new Deed());
+    if (amount === this.wanted) this.listeners.tell();
+    else this.put(amount, new Deed());
   }
 
   /** A document of the page says so many. `isNew`: it has said something else until now. */
@@ -97,6 +98,7 @@ export class Amount {
     const isNews = isNew && !(known === this.there && amount === known);
     const holds = timeline.holds(document, this.changedBy, isNews);
     const source = timeline.sourceOf(document);
+    if (source && this.changedBy instanceof Deed) this.changedBy.judge(source, holds);
     const isNewest = holds || !this.toldBy || timeline.knows(document, this.toldBy);
     // What takes the place of a change does so wherever that is shown.
     const { changedBy } = this;

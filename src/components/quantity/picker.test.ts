@@ -137,7 +137,7 @@ test.each<[fate: Fate, asked: 'before' | 'after', says: number, shown: number]>(
   const { deeds = [], onArrived, onRefused } = made.amount.telling();
   if (fate === 'waiting') for (const deed of deeds) deed.holdBack();
   else if (fate !== 'untold') {
-    const telling = timeline.ask(true, deeds);
+    const telling = timeline.ask(true, [], deeds[0]);
     if (fate !== 'on its way') timeline.answer(telling, fate === 'refused');
     if (fate === 'arrived') onArrived?.();
     if (fate === 'refused') onRefused?.();

@@ -1,7 +1,7 @@
-import { use, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { use, useLayoutEffect, useMemo } from 'react';
 import { type Self, useNodeScope } from '../../engine/nodes/component';
+import { useLasting } from '../../engine/nodes/useLasting';
 import type { JsonMap } from '../../records/kinds';
-import { equal } from '../../records/values';
 import { ProvidersContext } from '../text/providedValues';
 import type { Around, PickerPage } from './picker';
 import { Product } from './product';
@@ -39,47 +39,25 @@ export function nameOf({ identifier = '', replacementKey = '' }: Properties): st
   return `${replacementKey} ${identifier}`;
 }
 
-/**
- * The model of a component. It outlives what is drawn of it: when a long list is arranged anew, or an answer moves a
- * product to another row while its change is on its way, what the shopper has chosen comes along.
- */
+/** The model of a component. What the shopper has chosen lasts with it. */
 export function useModel<P extends Properties, M extends Model<P>>(type: ModelType<P, M>, own: P, self: Self): M {
-  const { document = own.parameters } = self;
+  const { document = own.parameters, context, node } = self;
   const properties = useMemo(() => ({ ...own, parameters: document }), [own, document]);
   const page = useNodeScope();
   const { product, list } = useAround();
-  const [model, setModel] = useState(() => new type(properties, page, { product, list }));
-  const latest = useRef(properties);
+  const identity = own.identifier ? nameOf(own) : undefined;
+  const held = useLasting('pickers', { identity, context, node }, () => new type(properties, page, { product, list }), {
+    isTouched: (model) => model.isTouched,
+    givenBy: () => amounts,
+  });
+  const model = held.value;
   useLayoutEffect(() => {
-    const left = page.memory.keep('pickers', () => new Set<Left>());
-    const earlier = takeFrom(left, type, latest.current);
-    if (earlier && earlier !== model) return setModel(earlier);
-    const end = model.attach({ product, list });
-    return () => {
-      end();
-      if (model.isTouched) left.add({ type, model, properties: latest.current });
-    };
-  }, [page.memory, type, model, product, list]);
-  useLayoutEffect(() => {
-    latest.current = properties;
-    model.update(properties);
-  }, [model, properties]);
+    // The one that has just come back is drawn next, and only that one takes part.
+    return model === held.value ? model.attach({ product, list }) : undefined;
+  }, [held, model, product, list]);
+  useLayoutEffect(() => model.update(properties), [model, properties]);
   return model;
 }
 
-/** A model whose component has gone from the page. Only those stay that a new one would know less than. */
-interface Left {
-  readonly type: unknown;
-  readonly model: unknown;
-  readonly properties: Properties;
-}
-
-function takeFrom<P, M>(all: Set<Left>, type: ModelType<P, M>, now: Properties): M | undefined {
-  for (const left of all) {
-    const isSame = now.identifier || equal(left.properties.parameters, now.parameters);
-    if (left.type !== type || !isSame || nameOf(left.properties) !== nameOf(now)) continue;
-    all.delete(left);
-    return left.model as M;
-  }
-  return undefined;
-}
+/** Where documents say how many there are. */
+const amounts = ['initialValue', 'suggestValue', 'value', 'initialCount'];

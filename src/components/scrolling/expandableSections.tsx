@@ -48,7 +48,7 @@ export const expandableSections = component(
   ExpandableSectionsDefinition,
   ({ title, content, state, semanticLabel, onHeaderTap, durationAnimation, styleOverrides: own }, self) => {
     const style = useStyle(ExpandableSectionsStyle, own);
-    const [isOpen, setOpen] = useLasting(self, () => state !== 'collapsed');
+    const { value: isOpen, set: setOpen } = useLasting('openness', self, () => state !== 'collapsed');
     const id = useId();
     const toggle = () => {
       // While it still moves, a press opens it, whichever way it goes.

@@ -69,7 +69,7 @@ const milliseconds = 200;
 export const expansionTile = component(
   ExpansionTileDefinition,
   ({ title, subtitle, leading, trailing, children, childrenPadding: padding, ...properties }, self) => {
-    const [isOpen, setOpen] = useLasting(self, () => properties.initiallyExpanded);
+    const { value: isOpen, set: setOpen } = useLasting('openness', self, () => properties.initiallyExpanded);
     const [isDrawn, setDrawn] = useState(isOpen);
     const id = useId();
     if (isOpen && !isDrawn) setDrawn(true);

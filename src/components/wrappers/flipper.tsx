@@ -59,12 +59,13 @@ export const Flip = createContext<(() => void) | undefined>(undefined);
 function useFlip(self: Self) {
   const card = useRef<HTMLDivElement>(null);
   const isTurning = useRef(false);
-  const [isTurned, setTurned] = useLasting(self, () => false);
+  const turned = useLasting('openness', self, () => false);
+  const isTurned = turned.value;
   const flip = useCallback(() => {
     if (isTurning.current) return;
     isTurning.current = true;
-    setTurned((before) => !before);
-  }, [setTurned]);
+    turned.set(!turned.value);
+  }, [turned]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each turn is a motion of its own
   useLayoutEffect(() => {
     const [shown, hidden] = [':not([inert])', '[inert]'].map((face) => card.current?.querySelector(`:scope > ${face}`));

@@ -1,3 +1,4 @@
+import type { JsonMap } from '../../records/kinds';
 import type { Ground } from '../overlays/ground';
 import type { Deed, Moment, Question } from '../state/timeline';
 import type { ActionResult } from './response';
@@ -38,13 +39,15 @@ export interface ActionEvent {
 export interface Actor {
   /** When its latest node has come, in the order of all that happens in the app. */
   changedAt: number;
+  /** What that says. */
+  says?: JsonMap | undefined;
 }
 
 /** An amount that the shopper sets. Nothing that they order goes ahead of it, or without it. */
 export interface AmountOnPage {
   /**
-   * It is told of each call that tells it. What that gives back is told the answer, before the page is, and says whether
-   * the shopper has heard already that it doesn't get through.
+   * It is told of each call that tells it, and how to make that once more. What that gives back is told the answer, before
+   * the page is, and says whether the shopper has heard already that it doesn't get through.
    */
-  ask(question: Question): (result: ActionResult) => boolean;
+  ask(question: Question, again: () => void): (result: ActionResult) => boolean;
 }

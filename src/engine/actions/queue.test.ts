@@ -31,9 +31,9 @@ function backend() {
     delivered,
     loadAgain,
     run(call: ActionCall, before = () => {}) {
-      const deliver = ({ failed }: ActionResult) => {
+      const deliver = ({ outcome }: ActionResult) => {
         before();
-        delivered.push(`${call.parameters.id}${failed ? ' failed' : ''}`);
+        delivered.push(`${call.parameters.id}${outcome === 'done' ? '' : ' failed'}`);
       };
       const turn = queues.enter(call);
       void queues
@@ -136,7 +136,10 @@ describe('while a change is on its way,', () => {
       'amount',
       { order: always, choice: 5, typing: 5, notice: always, look: 5, part: 5, page: 5, polling: 5, farewell: 1 },
     ],
-    ['typing', { order: 5, amount: 5, choice: 5, notice: 5, look: 1, part: 1, page: 1, refresh: 1, farewell: 1 }],
+    [
+      'typing',
+      { order: always, amount: 5, choice: 5, notice: always, look: 5, part: 5, page: 5, refresh: 5, farewell: 1 },
+    ],
     ['notice', { order: 0, look: 0 }],
     ['look', { order: 0, look: 0, page: 0, farewell: 0 }],
     ['opening', { order: 0, own: 0 }],
@@ -152,6 +155,12 @@ describe('while a change is on its way,', () => {
     expect(await waits(set(cola), set(beer))).toBe(5);
     // It may be the same one.
     expect(await waits(set(cola), set(beer, 'cart'))).toBe(always);
+  });
+
+  test('what is set with a control does not overtake what was set with it before', async () => {
+    const [day, time] = [{ changedAt: 0 }, { changedAt: 0 }];
+    expect(await waits({ ...calls.choice, by: day }, { ...calls.choice, by: day })).toBe(always);
+    expect(await waits({ ...calls.choice, by: day }, { ...calls.choice, by: time })).toBe(5);
   });
 
   test.each([

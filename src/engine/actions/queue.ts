@@ -1,7 +1,7 @@
 import type { ActionCall } from './call';
 import { type ActionResult, failedResult } from './response';
 import { roles } from './roles';
-import { Turn } from './turn';
+import { isSameControl, Turn } from './turn';
 
 /**
  * Sends a call to the backend, or hands it to the app's own handler. Calls that have waited in a queue come together,
@@ -10,6 +10,12 @@ import { Turn } from './turn';
 export type Execute = (calls: readonly ActionCall[]) => Promise<readonly ActionResult[]>;
 /** Who is signed in and where they shop, text by text; undefined for what nobody knows yet. */
 type Shopper = readonly (string | undefined)[];
+
+interface Unsent {
+  /** The call that has not got through. */
+  readonly call?: ActionCall;
+  send(): void;
+}
 
 interface Entry {
   readonly turn: Turn;
@@ -23,8 +29,8 @@ interface Entry {
  * sent even when the page has gone.
  */
 export class ActionQueues {
-  /** What the components of all pages have still to tell. */
-  readonly unsent = new Set<{ send(): void }>();
+  /** What was set on any page, and the backend has still to be told. It goes ahead of whatever comes next. */
+  readonly unsent = new Set<Unsent>();
   /** A queue is in here as long as it has work. */
   private readonly waiting = new Map<string, Entry[]>();
   private open: readonly Turn[] = [];
@@ -84,8 +90,25 @@ export class ActionQueues {
     if (isAway) for (const turn of this.open) turn.hurry();
   }
 
+  /** What the call was to set has not got through. It is told again, unless the same control is set to something else. */
+  keep({ call, isTheirs }: Turn, again: () => void): void {
+    const lost: Unsent = {
+      call,
+      send: () => {
+        if (isTheirs() && this.unsent.delete(lost)) again();
+      },
+    };
+    call.tap?.holdBack();
+    this.unsent.add(lost);
+  }
+
   /** The call takes its place behind all that are open. It keeps that until `leave`. */
   enter(call: ActionCall, page?: object): Turn {
+    for (const lost of this.unsent) {
+      if (!lost.call || lost.call.tap === call.tap || !isSameControl(lost.call, call)) continue;
+      lost.call.tap?.tell();
+      this.unsent.delete(lost);
+    }
     if (roles[call.role].tells === 'shopper') this.changes++;
     const turn = new Turn(call, this.open, this.belonging(), page);
     this.open = [...this.open, turn];

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { ActionResponse, emptyResult, OverlayMessage, toActionResult } from './response';
+import { ActionResponse, emptyResult, failedResult, OverlayMessage, toActionResult } from './response';
 
 function result(document: object) {
   return toActionResult(ActionResponse.read(document));
 }
 
 test('an empty answer asks for nothing and has failed', () => {
-  expect(result({})).toEqual({ ...emptyResult, failed: true });
+  expect(result({})).toEqual(failedResult);
   expect(result({ responseCode: 204 })).toEqual(emptyResult);
 });
 

@@ -141,6 +141,27 @@ export const ActionResponse = record(
 );
 export type ActionResponse = Of<typeof ActionResponse>;
 
+/** How a call has ended. */
+export type Outcome =
+  /** It has done what it was for. */
+  | 'done'
+  /** It was refused, or is not possible. */
+  | 'refused'
+  /** The shop has no such page. */
+  | 'missing'
+  /** It was not sent, as the page has come to say something else than the shopper had read. */
+  | 'outdated'
+  /** Somebody on the way, such as a gateway, has given up on a change. The backend may have made it all the same. */
+  | 'givenUp'
+  /** There was no answer, or none that can be read, and nothing has changed. */
+  | 'unanswered'
+  /** The same, but nothing at all has come back, so the shopper's connection may be to blame. */
+  | 'unreached'
+  /** A change whose answer can't be read. The backend may have made it. */
+  | 'garbled'
+  /** A change after which nothing at all has come back. The backend may have made it. */
+  | 'lost';
+
 /** What a page does after an action. The app's own handlers give one too: `{ ...emptyResult, goTo: '/home' }`. */
 export interface ActionResult extends Omit<ActionParameters, 'cleanAllCache' | 'save' | 'trackDataList'> {
   /** The page, or the part of it, to draw. */
@@ -149,23 +170,18 @@ export interface ActionResult extends Omit<ActionParameters, 'cleanAllCache' | '
   readonly offline: boolean;
   /** The phone has kept the answer from another time, and the backend has not said yet how things are now. */
   readonly outdated: boolean;
-  readonly failed: boolean;
-  /** Failed because there was no answer, or none that can be read. */
-  readonly unanswered: boolean;
-  /** Nothing at all has come back, so the shopper's connection may be to blame. */
-  readonly unreached: boolean;
-  /** The backend may have done all the same what it was asked to change. */
-  readonly unsure: boolean;
-  /** Failed because the shop has no such page. */
-  readonly missing: boolean;
+  /** All but "done" are failures. */
+  readonly outcome: Outcome;
   /** Where the phone keeps the answer, if it does. */
   readonly cacheKey?: string;
 }
 
 export const emptyResult: ActionResult = toActionResult(ActionResponse.read({ responseCode: 200 }));
-export const failedResult: ActionResult = { ...emptyResult, failed: true };
-export const unansweredResult: ActionResult = { ...failedResult, unanswered: true };
-export const missingResult: ActionResult = { ...failedResult, missing: true };
+export const failedResult: ActionResult = { ...emptyResult, outcome: 'refused' };
+export const outdatedResult: ActionResult = { ...emptyResult, outcome: 'outdated' };
+export const missingResult: ActionResult = { ...emptyResult, outcome: 'missing' };
+export const unansweredResult: ActionResult = { ...emptyResult, outcome: 'unanswered' };
+export const unreachedResult: ActionResult = { ...emptyResult, outcome: 'unreached' };
 export const logoutResult = logoutWith({});
 /** The same for somebody who was signed in: their session has ended, and they are told. */
 export const endedResult = logoutWith({ isEnded: 'true' });
@@ -175,17 +191,34 @@ function logoutWith(parameters: ActionItem['parameters']): ActionResult {
   return { ...emptyResult, pollings: [TimedAction.read(polling)] };
 }
 
+/** An answer says that nothing was done. */
+export function isRefused({ outcome }: ActionResult): boolean {
+  return outcome === 'refused' || outcome === 'missing' || outcome === 'outdated';
+}
+
+/** The backend may have done all the same what it was asked to change. */
+export function isUnsure({ outcome }: ActionResult): boolean {
+  return outcome === 'givenUp' || outcome === 'garbled' || outcome === 'lost';
+}
+
+/** There was no answer, or none that can be read. */
+export function isUnanswered(result: ActionResult): boolean {
+  return result.outcome === 'unanswered' || result.outcome === 'garbled' || isUnreached(result);
+}
+
+/** Nothing at all has come back. */
+export function isUnreached({ outcome }: ActionResult): boolean {
+  return outcome === 'unreached' || outcome === 'lost';
+}
+
 export function toActionResult(response: ActionResponse): ActionResult {
+  const { responseCode: code } = response;
   const { cleanAllCache, save, trackDataList, ...told } = response.action ?? ActionParameters.defaults;
   return {
     ...told,
     render: response.render?.[0],
     offline: false,
     outdated: false,
-    failed: response.responseCode < 200 || response.responseCode >= 300,
-    unanswered: false,
-    unreached: false,
-    unsure: false,
-    missing: response.responseCode === 404,
+    outcome: code >= 200 && code < 300 ? 'done' : code === 404 ? 'missing' : 'refused',
   };
 }

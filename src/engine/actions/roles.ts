@@ -11,8 +11,8 @@ interface Rules {
   readonly sets?: boolean;
   /** So long it waits for what was told before it. */
   readonly waits: number;
-  /** The same for the amounts of products. */
-  readonly waitsForAmounts: number;
+  /** The same for what the shopper has set. Another thing that is set waits so only for the same control. */
+  readonly waitsForSettings: number;
   /** It does not go out when one of them has failed. */
   readonly needsAmounts?: boolean;
   /** The next one of the same kind takes its place: while it is "unsent" and no order takes it along, or until it has an answer. */
@@ -26,21 +26,21 @@ interface Rules {
 }
 
 const [long, short, untilAnswered] = [5000, 1000, Number.POSITIVE_INFINITY];
-const telling = { tells: 'shopper', waits: long, waitsForAmounts: long, failure: 'always' } as const;
+const telling = { tells: 'shopper', waits: long, waitsForSettings: untilAnswered, failure: 'always' } as const;
 const setting = { ...telling, sets: true, followsNobody: true } as const;
-const asking = { waits: short, waitsForAmounts: long, followsNobody: true, failure: 'always' } as const;
+const asking = { waits: short, waitsForSettings: long, followsNobody: true, failure: 'always' } as const;
 
 const table = {
   /** The shopper presses what changes something: "Order", "Add", a heart. It takes along all that they have set. */
-  order: { ...telling, waitsForAmounts: untilAnswered, needsAmounts: true },
-  /** How many of a product the shopper wants. Of amounts it waits only for the one before it of the same product. */
-  amount: { ...setting, waitsForAmounts: untilAnswered },
+  order: { ...telling, needsAmounts: true },
+  /** How many of a product the shopper wants. */
+  amount: setting,
   /** What the shopper has chosen in a component that tells it at once. */
   choice: setting,
   /** What the shopper types. Nobody has to hear of a few letters when the next ones are there. */
   typing: { ...setting, givesWay: 'unsent' },
   /** The page tells something by itself: that it was seen, or left. */
-  notice: { ...telling, tells: 'page', waitsForAmounts: untilAnswered, failure: 'never' },
+  notice: { ...telling, tells: 'page', failure: 'never' },
 
   /** The shopper wants to see something. */
   look: { ...asking, givesWay: 'unanswered' },
@@ -54,11 +54,11 @@ const table = {
   polling: { ...asking, followsNobody: false, failure: 'never' },
 
   /** The shopper leaves for another account, country or point of contact. What they have told before is not for that. */
-  farewell: { waits: short, waitsForAmounts: short, failure: 'lost' },
+  farewell: { waits: short, waitsForSettings: short, failure: 'lost' },
   /** Another page of the app opens, or an address outside. */
-  opening: { waits: 0, waitsForAmounts: 0, followsNobody: true, failure: 'lost' },
+  opening: { waits: 0, waitsForSettings: 0, followsNobody: true, failure: 'lost' },
   /** The app does it itself, at once. It may also fail because the shopper has thought better of it. */
-  own: { waits: 0, waitsForAmounts: 0, failure: 'lost' },
+  own: { waits: 0, waitsForSettings: 0, failure: 'lost' },
 } satisfies Readonly<Record<string, Rules>>;
 
 /** What a call is for. It is decided once, where the call is made. */

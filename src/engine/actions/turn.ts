@@ -1,6 +1,14 @@
 import { after } from '../../platform/timeLimits';
 import type { ActionCall } from './call';
-import { type ActionResult, emptyResult, failedResult } from './response';
+import {
+  type ActionResult,
+  emptyResult,
+  failedResult,
+  isUnanswered,
+  isUnreached,
+  unansweredResult,
+  unreachedResult,
+} from './response';
 import { roles } from './roles';
 
 /**
@@ -21,6 +29,12 @@ export class Turn {
   isReplaced = false;
   /** Another component has looked for something since, maybe for another part of the page: all else of its answer is old. */
   isPassed = false;
+  /** The shopper has set the same control to something else since. So the answer to this changes nothing. */
+  overruledBy: Turn | undefined;
+  /** It has taken the place of such a one, whose answer the page lacks. */
+  hasOverruled = false;
+  /** It waits for the page to come anew, so that one doesn't wait for it. */
+  waitsForPage = false;
   answer: ActionResult | undefined;
   private isSent = false;
   /** An order that comes later is to reach the backend after it. */
@@ -36,7 +50,8 @@ export class Turn {
   constructor(
     readonly call: ActionCall,
     open: readonly Turn[],
-    private readonly isTheirs: () => boolean,
+    /** The shopper is still who they were when they set it off, in the same shop. */
+    readonly isTheirs: () => boolean,
     readonly page?: object,
   ) {
     for (const other of open) other.giveWay(this);
@@ -101,30 +116,33 @@ export class Turn {
 
   /**
    * Ends when the call can go out. The result is for one that must not: an amount that was set before has not arrived, or
-   * something newer has taken its place. `loadAgain` is for a page or a search that will come without a change that was made
+   * something newer has taken its place. `loadAgain` is for a page or a search that will come without something that was set
    * before it.
    */
   async wait(loadAgain: () => void): Promise<ActionResult | undefined> {
     const { call, earlier } = this;
-    const { tells, waits, waitsForAmounts, needsAmounts, bringsPage } = roles[call.role];
-    const amounts = earlier.filter((other) => other.isAmountFor(call));
+    const { tells, waits, waitsForSettings, needsAmounts, bringsPage } = roles[call.role];
+    const settings = earlier.filter((other) => other.isSettingFor(call));
     if (tells) {
-      await Promise.all(earlier.map((other) => this.until(other, amounts.includes(other) ? waitsForAmounts : waits)));
+      await Promise.all(earlier.map((other) => this.until(other, settings.includes(other) ? waitsForSettings : waits)));
       if (this.isReplaced) return emptyResult;
       if (!needsAmounts) return undefined;
-      const failure = (await Promise.all(amounts.map((other) => other.result))).find(({ failed }) => failed);
+      const amounts = settings.filter((other) => other.call.role === 'amount');
+      const results = await Promise.all(amounts.map((other) => other.result));
+      const failure = results.find(({ outcome }) => outcome !== 'done');
       if (!failure) return undefined;
       // Why the amount was refused is also why nothing is ordered.
-      const { unanswered, unreached, message, overlayMessage } = failure;
-      return { ...failedResult, unanswered, unreached, message, overlayMessage };
+      const { message, overlayMessage } = failure;
+      const unsent = isUnreached(failure) ? unreachedResult : isUnanswered(failure) ? unansweredResult : failedResult;
+      return { ...unsent, message, overlayMessage };
     }
     const answers = Promise.all(earlier.map((other) => other.result));
-    const limit = this.pause(amounts.length > 0 ? waitsForAmounts : waits);
+    const limit = this.pause(settings.length > 0 ? waitsForSettings : waits);
     const results = await Promise.race([answers, limit]);
     if (this.isReplaced) return emptyResult;
     if (bringsPage) {
-      const isMissing = (amount: Turn) => !results || results[earlier.indexOf(amount)]?.unanswered;
-      if (call.question) call.question.lacksAmount = amounts.some(isMissing);
+      const isMissing = ({ answer }: Turn) => !results || !answer || isUnanswered(answer);
+      if (call.question) call.question.lacksSettings = settings.some(isMissing);
     }
     if (!results && (bringsPage || call.role === 'look')) void answers.then(loadAgain);
     if (call.role === 'farewell')
@@ -143,15 +161,22 @@ export class Turn {
       : Promise.race([after(milliseconds), this.isUrgent]);
   }
 
-  /** For another amount that is only the one before it of the same product, maybe on another page. */
-  private isAmountFor({ role, amount, page }: ActionCall): boolean {
-    const { call } = this;
-    return call.role === 'amount' && (role !== 'amount' || call.amount === amount || call.page !== page);
+  /** For something else that is set, that is only what was set before it with the same control, maybe on another page. */
+  private isSettingFor(next: ActionCall): boolean {
+    const { role, amount, page } = this.call;
+    if (!roles[role].sets || !roles[next.role].sets) return roles[role].sets === true;
+    const isSameAmount = role === 'amount' && next.role === 'amount' && (amount === next.amount || page !== next.page);
+    return isSameAmount || isSameControl(this.call, next);
   }
 
-  private giveWay({ call: next, page }: Turn): void {
-    const { role, queue, by, type, url } = this.call;
+  private giveWay(later: Turn): void {
+    const { call: next, page } = later;
+    const { role, queue, by, type, url, tap } = this.call;
     if (this.isAnswered || queue !== undefined) return;
+    if (isSameControl(this.call, next) && tap !== next.tap) {
+      this.overruledBy = later;
+      later.hasOverruled = true;
+    }
     const { givesWay } = roles[role];
     const isSame = by === next.by && type === next.type && url === next.url;
     const isCorrected = givesWay === 'unsent' && isSame && !this.isSent && !this.isTakenAlong;
@@ -167,9 +192,15 @@ export class Turn {
   /** Queues of their own are for what need not wait. */
   private goesAhead({ role, queue }: ActionCall): boolean {
     const own = this.call;
+    if (this.waitsForPage && roles[role].bringsPage) return false;
     const isApart = roles[role].tells && own.queue !== undefined && queue !== undefined && queue !== own.queue;
     return roles[own.role].tells === 'shopper' && !isApart;
   }
+}
+
+/** Both set something, with the same control. */
+export function isSameControl({ role, by }: ActionCall, next: ActionCall): boolean {
+  return roles[role].sets === true && roles[next.role].sets === true && by !== undefined && by === next.by;
 }
 
 /** One tap may look for several things. What is looked for once more is the same as before. */

@@ -1,13 +1,13 @@
 import { Listeners } from '../state/listeners';
 import type { Deed, Question } from '../state/timeline';
-import type { ActionEvent, AmountOnPage } from './event';
+import type { ActionEvent, Actor, AmountOnPage } from './event';
 import type { ActionQueues } from './queue';
-import type { ActionResult } from './response';
+import { type ActionResult, isRefused, isUnanswered } from './response';
 
 /** What a component tells the backend. */
 export interface Message {
-  /** Runs the action. Its event takes `more` along: the amount that it tells. */
-  run(more: Pick<ActionEvent, 'amount'>): void;
+  /** Runs the action. Its event takes `more` along: the amount that it tells, and what the shopper has done. */
+  run(more: Pick<ActionEvent, 'amount' | 'deed'>): void;
   /** What the shopper has done, where the backend hears of it by this. */
   readonly deeds?: readonly Deed[];
   /** Something newer holds by now, so nobody needs to hear of it. */
@@ -53,26 +53,27 @@ export class UnsentChanges {
 
   /**
    * Also for the pages before this one, where something had no answer. True when something has been sent just now, and
-   * nobody has seen yet what that has changed on the page.
+   * nobody has seen yet what that has changed on the page. `next` may be about to say something newer.
    */
-  sendAll(): boolean {
+  sendAll(next?: Actor): boolean {
     const { unsent } = this.app;
     // What a change runs sends no other ones.
     if (this.isSending) return false;
-    if (unsent.size > 0) {
+    const old = [...unsent].filter(({ call }) => !call?.by || call.by !== next);
+    if (old.length > 0) {
       this.isNews = true;
       queueMicrotask(() => {
         this.isNews = false;
       });
     }
-    for (const change of [...unsent]) change.send();
+    for (const change of old) change.send();
     return this.isNews;
   }
 
   run(message: Message, amount: AmountOnPage): void {
     const wasSending = this.isSending;
     this.isSending = true;
-    message.run({ amount });
+    message.run({ amount, deed: message.deeds?.[0] });
     this.isSending = wasSending;
   }
 }
@@ -124,15 +125,15 @@ export class UnsentChange implements AmountOnPage {
     if (!this.isDue) this.send();
   }
 
-  ask(question: Question): ReturnType<AmountOnPage['ask']> {
+  ask(question: Question, again: () => void): ReturnType<AmountOnPage['ask']> {
     const message = this.onItsWay;
     const { isToldAgain } = this;
     this.openCalls++;
-    for (const deed of message?.deeds ?? []) deed.tell(question);
+    for (const deed of message?.deeds ?? []) deed.tell(question, true);
     return (result) => {
       this.openCalls--;
-      this.end(message, result);
-      return isToldAgain && result.unanswered;
+      this.end(message, result, again);
+      return isToldAgain && isUnanswered(result);
     };
   }
 
@@ -148,18 +149,26 @@ export class UnsentChange implements AmountOnPage {
     else unsent.delete(this);
   }
 
-  private end(message: Message | undefined, { failed, unanswered, unsure }: ActionResult): void {
-    this.isUnsure = failed && (this.isUnsure || unanswered || unsure);
-    if (!failed) message?.onArrived?.();
-    else if (message && message === this.onItsWay && !this.next) this.fail(message, unanswered);
+  private end(message: Message | undefined, result: ActionResult, again: () => void): void {
+    const isDone = result.outcome === 'done';
+    this.isUnsure = !isDone && (this.isUnsure || !isRefused(result));
+    if (isDone) message?.onArrived?.();
+    else if (message && message === this.onItsWay && (!this.next || this.isToldAgain))
+      this.fail(message, isUnanswered(result), again);
     // The answer comes first: it may say more.
     if (this.isDue) this.timer = setTimeout(() => this.sendInTurn());
   }
 
-  private fail(message: Message, unanswered: boolean): void {
+  private fail(message: Message, unanswered: boolean, again: () => void): void {
     if (unanswered && !message.isOnce) {
+      const { next } = this;
       this.isToldAgain = true;
-      this.put(message);
+      // The action has done on the page what it was to do. Only its calls are made once more.
+      const run: Message['run'] = (more) => {
+        next?.run(more);
+        again();
+      };
+      this.put({ ...message, run });
       return;
     }
     message.onRefused?.();

@@ -99,6 +99,7 @@ class LiveRecord implements Surroundings {
     this.state = record.context && scope.states.find(record.context.id);
     this.cause = scope.timeline.source;
     actor.changedAt = scope.timeline.now;
+    actor.says = node?.parameters;
   }
 
   readonly subscribe = (listener: () => void): (() => void) => {

@@ -2,36 +2,67 @@ import { useEffectEvent, useLayoutEffect, useState } from 'react';
 import { type Self, useNodeScope } from './component';
 
 /** A component, as far as it can be told from others. */
-export type Named = Pick<Self, 'identity'> & Partial<Pick<Self, 'node'>>;
+export type Named = Pick<Self, 'identity'> & Partial<Pick<Self, 'node' | 'context'>>;
 
-interface Left {
-  readonly name: string | undefined;
-  readonly value: unknown;
+interface Options<T> {
+  /** Whether the shopper has made something of it, so that a new one would know less. */
+  readonly isTouched?: (value: T) => boolean;
+  /**
+   * The properties that say what it holds. Without a name the component is known by all the others: they say what it is for.
+   * What can only be opened may say the same in every row, and is known by its name alone.
+   */
+  readonly givenBy?: () => readonly string[];
 }
 
 /**
- * Like `useState`, but what a component with a name holds stays when a new page has it in another place. `end` gets what
- * nobody goes on with.
+ * What a component holds, and the shopper has made something of. It outlives what is drawn of the component: in a tray that
+ * opens again, in a row that has moved, in a page that has come anew. `kind` tells it from what else the component holds.
  */
-export function useLasting<T>({ identity, node }: Named, make: () => T, end?: (value: T) => void) {
-  const { memory } = useNodeScope();
-  const [value, setValue] = useState(make);
-  /** Of components that have gone within this drawing. */
-  const left = memory.keep('left', () => new Set<Left>());
-  const own = identity ?? node?.parameters.nodeId;
-  const name = own === undefined ? undefined : JSON.stringify([node?.type, own]);
+export function useLasting<T>(
+  kind: string,
+  self: Named,
+  make: () => T,
+  { isTouched = (value) => value !== make(), givenBy }: Options<T> = {},
+): Held<T> {
+  /** What has gone from the screen, by the names of the components. The first to go is the first to come back. */
+  const left = useNodeScope().memory.keep(kind, () => new Map<string, readonly T[]>());
+  const find = () => (left.size > 0 && left.get(nameOf(self, givenBy))) || [];
+  const [found] = useState(() => find()[0]);
+  const [, drawAgain] = useState({});
+  const [held] = useState(() => new Held(found ?? make(), () => drawAgain({})));
   const arrive = useEffectEvent(() => {
-    const before = name === undefined ? undefined : [...left].find((other) => other.name === name);
-    if (before && left.delete(before)) setValue(() => before.value as T);
+    const [before, ...others] = find();
+    if (before !== undefined) left.set(nameOf(self, givenBy), others);
+    // It has moved within one drawing, or another one of its name was quicker.
+    const value = before ?? (found === undefined ? held.value : make());
+    if (value !== held.value) held.set(value);
   });
   const leave = useEffectEvent(() => {
-    const last = { name, value };
-    left.add(last);
-    queueMicrotask(() => left.delete(last) && end?.(value));
+    const name = isTouched(held.value) && nameOf(self, givenBy);
+    if (name) left.set(name, [...(left.get(name) ?? []), held.value]);
   });
   useLayoutEffect(() => {
     arrive();
     return () => leave();
   }, []);
-  return [value, setValue] as const;
+  return held;
+}
+
+class Held<T> {
+  constructor(
+    public value: T,
+    private readonly drawAgain: () => void,
+  ) {}
+
+  readonly set = (value: T): void => {
+    this.value = value;
+    this.drawAgain();
+  };
+}
+
+/** Empty when nothing tells it from others. */
+function nameOf({ identity, node, context }: Named, givenBy: Options<never>['givenBy']): string {
+  const others = () => givenBy && { ...node?.parameters, ...Object.fromEntries(givenBy().map((name) => [name, null])) };
+  const own = identity ?? node?.parameters.nodeId ?? others();
+  return own === undefined ? '' : JSON.stringify([node?.type, own, context?.id]);
 }

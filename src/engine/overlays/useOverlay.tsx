@@ -36,11 +36,7 @@ export function useOverlay(self: Named = nobody, onClose?: () => void): Control 
   const scope = useNodeScope();
   const scopeClass = useScopeClass();
   const ahead = use(ScreensAhead);
-  const [layer] = useLasting(
-    self,
-    () => new Layer(),
-    (gone) => gone.close(),
-  );
+  const { value: layer } = useLasting('overlays', self, () => new Layer(), { isTouched: ({ wasOpen }) => wasOpen });
   const opened = useSyncExternalStore(layer.subscribe, layer.current);
   const inside = useMemo(() => opened && scopeOver(scope, opened.ground, layer.memory), [scope, opened, layer]);
   /** The component may go while the code for what is in the overlay is on its way. */
@@ -51,10 +47,7 @@ export function useOverlay(self: Named = nobody, onClose?: () => void): Control 
     },
     [],
   );
-  useLayoutEffect(() => {
-    layer.goOn();
-    return () => layer.leave();
-  }, [layer]);
+  useLayoutEffect(() => layer.show(), [layer]);
   useLayoutEffect(() => {
     layer.onClose = onClose;
   });
@@ -93,6 +86,7 @@ class Layer {
   onClose: (() => void) | undefined;
   /** It is scrolled to where it was, so all above must be there. */
   hasMoved = false;
+  private isShown = false;
   private opened: Opened | undefined;
   /** Each opening has one of its own. */
   private ground: Ground | undefined;
@@ -104,6 +98,10 @@ class Layer {
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
   readonly current = (): Opened | undefined => this.opened;
+
+  get wasOpen(): boolean {
+    return this.ground !== undefined;
+  }
 
   /** The same place when it opens again before it has gone. */
   on(ground: Ground): ReactNode {
@@ -119,18 +117,18 @@ class Layer {
     return this.view;
   }
 
-  close(): void {
-    this.opened?.ground.close();
-  }
-
-  leave(): void {
-    this.comeBack = this.opened && keepPlace(this.opened.place);
-    this.hasMoved = this.opened !== undefined;
-  }
-
-  goOn(): void {
+  /** Its component is on screen. The result ends that. */
+  show(): () => void {
+    this.isShown = true;
     this.comeBack?.();
     this.comeBack = undefined;
+    return () => {
+      this.isShown = false;
+      this.comeBack = this.opened && keepPlace(this.opened.place);
+      this.hasMoved = this.opened !== undefined;
+      // By then it has come back if the page has it in another place.
+      queueMicrotask(() => this.isShown || this.opened?.ground.close());
+    };
   }
 
   private change(opened: Opened | undefined): void {

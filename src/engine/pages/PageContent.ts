@@ -69,9 +69,9 @@ export class PageContent {
     return this.latest.remembered !== undefined;
   }
 
-  /** It was written without an amount that the shopper had set before. */
-  get lacksAmount(): boolean {
-    return this.lastBroughtBy?.lacksAmount ?? false;
+  /** It was written without something that the shopper had set before. */
+  get lacksSettings(): boolean {
+    return this.lastBroughtBy?.lacksSettings ?? false;
   }
 
   /** Parts have been added at its end. */

@@ -30,6 +30,8 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
+const reload = { action: 'action:reload_page', type: 'get', parameters: {} };
+
 test('a page is loaded by its path and shown', async () => {
   const { page, sent, answer } = openPage({ path: '/home', parameters: { from: 'push' } });
   expect(sent()).toEqual([['action:load_page', { path: '/home', from: 'push' }]]);
@@ -78,7 +80,7 @@ test('what a part of a page has opened into stays when that page loads again bel
   await answer('action:load_page', { render: document('offers') });
   page.scope.openPage(document('offer'), { id: 'offer', view });
   opened?.scope.run(ActionDefinition.read({ type: 'post', url: '/order' }), {});
-  await answer('/order', { ...failedResult, unsure: true });
+  await answer('/order', { outcome: 'givenUp' });
   await answer('action:reload_page', { render: document('other offers') });
   expect([keys(page), opened && keys(opened)]).toEqual([['other offers'], ['offer']]);
 });
@@ -236,6 +238,31 @@ test('an older answer changes only what no newer one has written', async () => {
   expect(texts()).toEqual(['mine', 'last']);
 });
 
+test('the answer to a change is newer than that of a look which was asked for meanwhile', async () => {
+  const { page, answer } = await opened({ body: [box('total')] });
+  void page.run(call('/add', 'post'));
+  void page.run(call('/total', 'get', 'part'));
+  await vi.advanceTimersByTimeAsync(1000);
+  await answer('/total', { partialUpdates: [update('total', '$2')] });
+  await answer('/add', { partialUpdates: [update('total', '$4')] });
+  expect(page.content.page?.body[0]?.parameters.text).toBe('$4');
+});
+
+test.each<[what: string, outcome: ActionResult['outcome'], isSet: boolean, sends: string[]]>([
+  ['a change that is refused while another one is on its way', 'refused', false, ['/next', reload.action]],
+  ['a choice that may have arrived', 'lost', true, [reload.action, '/next']],
+  ['a choice that has not', 'unreached', true, ['/set']],
+])('after %s the page sends what brings shop and screen together', async (_, outcome, isSet, sends) => {
+  const { page, answer, sent } = await opened(document('cart'));
+  const run = (url: string, input?: string) => page.scope.run(ActionDefinition.read({ type: 'post', url }), { input });
+  run('/set', isSet ? 'S' : undefined);
+  if (!isSet) run('/next');
+  await answer('/set', { outcome, message: 'Sorry' });
+  if (isSet) run('/next');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(sent().map(([url]) => url)).toEqual(sends);
+});
+
 test('only what fetches gives way to something newer, and a failure is always taken back', async () => {
   const { page, answer, followed } = await opened(document('a', 'b'));
   const fragment = call('/api/fragment', 'get', 'part');
@@ -254,8 +281,8 @@ test('only what fetches gives way to something newer, and a failure is always ta
   expect(keys(page)).toEqual(['undone', 'b']);
 });
 
-test.each([
-  ['failed', { ...failedResult, unsure: true }],
+test.each<[ending: string, result: Partial<ActionResult>]>([
+  ['failed', { outcome: 'givenUp' }],
   ['succeeded', { message: 'We have your order' }],
 ])('the second tap of a trembling finger orders nothing again when the first has just %s', async (_, result) => {
   const { page, sent, answer } = openPage();
@@ -281,26 +308,41 @@ test('what is chosen again just after it was refused is told again: nobody else 
   expect(sent().map(([url]) => url)).toEqual(['/api/size']);
 });
 
-test('nobody orders from a page that came without an amount set before it, until it has come with it', async () => {
-  const { page, sent, answer, followed } = await opened(document('cart'));
+const cartWith = (total: string, key: string) => {
+  const onTap = { type: 'post', url: '/api/order', parameters: { key } };
+  return {
+    body: [
+      { type: 'box', parameters: { text: total } },
+      { type: 'button', parameters: { onTap } },
+    ],
+  };
+};
+
+test.each([
+  ['the same total', cartWith('$2', 'a'), cartWith('$2', 'b'), 'done'],
+  ['another total', cartWith('$2', 'a'), cartWith('$6', 'b'), 'outdated'],
+  ['the same button', cartWith('$2', 'a'), cartWith('$6', 'a'), 'done'],
+])('who orders from a page that came without an amount waits until it comes with that and %s', async (...row) => {
+  const [, before, now, outcome] = row;
+  const { page, sent, answer, followed } = await opened(before);
   void page.run(call('/api/amount', 'post', 'amount'));
   page.reload();
   await vi.advanceTimersByTimeAsync(5000);
-  await answer('action:reload_page', { render: document('one bottle') });
-  const order = (url = '/api/order', event = {}) => page.scope.run(ActionDefinition.read({ type: 'post', url }), event);
+  await answer('action:reload_page', { render: { ...before, key: 'late' } });
+  const [, button] = before.body;
+  const order = ActionDefinition.read(button?.parameters.onTap);
   // What the page tells by itself is none.
-  order('/api/seen', { isByItself: true });
+  page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/seen' }), { isByItself: true });
+  page.scope.run(order, { by: { changedAt: 0, says: button?.parameters } });
   await vi.advanceTimersByTimeAsync(1000);
-  expect(followed.at(-1)?.[0]).not.toEqual(failedResult);
-  order();
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(followed.at(-1)?.[0]).toEqual(failedResult);
   await answer('/api/amount', {});
   await answer('/api/seen', {});
-  expect(sent()).toEqual([['action:reload_page', {}]]);
-  await answer('action:reload_page', { render: document('two bottles') });
-  order();
-  expect(sent()).toEqual([['/api/order', {}]]);
+  expect(sent().map(([url]) => url)).toEqual(['action:reload_page']);
+  await answer('action:reload_page', { render: now });
+  await vi.advanceTimersByTimeAsync(0);
+  if (outcome === 'done') await answer('/api/order', {});
+  expect(followed.at(-1)).toMatchObject([{ outcome }, { url: '/api/order' }]);
+  expect(sent()).toEqual([]);
 });
 
 test('whoever orders just after typing an address hears that it was refused, and not as the failure of the order', async () => {
@@ -379,22 +421,28 @@ test('a polling without an answer runs again when the network may be back, unles
   expect(sent()).toHaveLength(2);
 });
 
-test('what was chosen without a network is told when that is back, the last choice of each component', async () => {
+test('what was chosen without a network goes ahead of whatever comes next, the last choice of each component', async () => {
   const { page, sent, answer } = await opened(document('checkout'));
   const [time, payment] = [{ changedAt: 0 }, { changedAt: 0 }];
-  const choose = async (by: typeof time, value: string) => {
+  const choose = (by: typeof time, value: string) => {
     const deed = new Deed();
     page.scope.run(ActionDefinition.read({ type: 'post', url: '/set' }), { by, deed, input: value, values: { value } });
-    await answer('/set', unansweredResult);
     return deed;
   };
-  await choose(time, '18:00');
-  await choose(payment, 'cash');
-  const last = await choose(time, '19:00');
+  choose(time, '18:00');
+  await answer('/set', unansweredResult);
+  const cash = choose(payment, 'cash');
+  expect(await answer('/set', unansweredResult)).toMatchObject({ value: '18:00' });
+  expect(await answer('/set', unansweredResult)).toMatchObject({ value: 'cash' });
   // No document can know of it yet.
-  expect([sent(), page.scope.timeline.ask(false, []).knows(last)]).toEqual([[], false]);
-  page.retryParts();
-  expect([await answer('/set', {}), await answer('/set', {})]).toMatchObject([{ value: 'cash' }, { value: '19:00' }]);
+  expect([sent(), page.scope.timeline.ask(false, []).knows(cash)]).toEqual([[], false]);
+  choose(time, '19:00');
+  expect(await answer('/set', {})).toMatchObject({ value: 'cash' });
+  page.close();
+  expect(await answer('/set', unansweredResult)).toMatchObject({ value: '19:00' });
+  page.scope.unsentChanges.sendAll();
+  expect(await answer('/set', {})).toMatchObject({ value: '19:00' });
+  page.scope.unsentChanges.sendAll();
   expect(sent()).toEqual([]);
 });
 
@@ -427,8 +475,6 @@ test('a page that could not be brought up to date when the shopper came back loa
   expect(sent()).toEqual([['action:reload_page', {}]]);
 });
 
-const reload = { action: 'action:reload_page', type: 'get', parameters: {} };
-
 test.each<[name: string, loads: number, meanwhile: (page: PageController) => void, more?: Partial<ActionResult>]>([
   ['after nothing', 0, () => {}],
   ['after a look at something', 0, (page) => page.run(call('/api/look'))],
@@ -451,6 +497,17 @@ test.each<[name: string, loads: number, meanwhile: (page: PageController) => voi
   page.pause();
   page.resume();
   expect(sent()).toHaveLength(more ? 1 : 0);
+});
+
+test('a list that has grown does not begin again from its top when the shopper comes back after a change', async () => {
+  const { page, answer, sent } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
+  void page.loadMore(() => {});
+  await answer('/api/2', { render: document('b') });
+  page.pause();
+  void page.run(call('/api/change', 'post'));
+  await answer('/api/change', {});
+  page.resume();
+  expect(sent()).toEqual([]);
 });
 
 const found: Partial<ActionResult> = { partialUpdates: [replacement('results', 'cola')] };
@@ -671,7 +728,7 @@ test('whoever has left the page is told that an order has failed, though nothing
   const { page, answer, followed } = await opened(document('a'));
   void page.run(call('/api/order', 'post'));
   page.close();
-  await answer('/api/order', { ...logoutResult, failed: true });
+  await answer('/api/order', { ...logoutResult, outcome: 'refused' });
   expect(followed.at(-1)?.[0]).toEqual(failedResult);
 });
 

@@ -6,7 +6,16 @@ import type { AmountOnPage } from '../actions/event';
 import { LifecycleActions, type LifecycleMoment } from '../actions/lifecycle';
 import { Pollings } from '../actions/pollings';
 import type { ActionQueues } from '../actions/queue';
-import { type ActionItem, type ActionResult, emptyResult, failedResult } from '../actions/response';
+import {
+  type ActionItem,
+  type ActionResult,
+  emptyResult,
+  isRefused,
+  isUnanswered,
+  isUnsure,
+  outdatedResult,
+  unansweredResult,
+} from '../actions/response';
 import { type Origin, roles } from '../actions/roles';
 import { ActionRunner } from '../actions/runner';
 import { areApart, type Turn } from '../actions/turn';
@@ -20,6 +29,7 @@ import { PageForm } from './form';
 import { interactionName, type Locale } from './interactionName';
 import { PageContent } from './PageContent';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
+import { hasAlike, numbersIn } from './reading';
 import { showsAnything } from './scaffold';
 
 export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground'> {
@@ -63,6 +73,8 @@ type Loading = 'quietly' | 'visibly';
 const patience = 150;
 /** Whoever has asked so often for a page, and got none, is told. */
 const mostEmptyAnswers = 3;
+/** So often a page is loaded for an order that waits for it. */
+const mostLoads = 3;
 
 /** A page from its opening to its end: all that it sends, and what comes of the answers. */
 export class PageController {
@@ -81,6 +93,7 @@ export class PageController {
   private loads: Loading | undefined;
   /** The latest call that brings all of the page. */
   private latestLoad: Question | undefined;
+  private loading: Promise<void> | undefined;
   /** How much the shopper had told the backend when they went to another page. */
   private toldBefore = 0;
   /** The call for the next part of the page, while it is on its way. */
@@ -142,7 +155,7 @@ export class PageController {
       run: (action, event) => {
         const run = () => runner.run(action, event);
         // What is sent may change the page's state. Components have to see that before this changes it back.
-        return this.unsentChanges.sendAll() ? Promise.resolve().then(run) : run();
+        return this.unsentChanges.sendAll(event.by) ? Promise.resolve().then(run) : run();
       },
       observe: (state, observers) =>
         observe({
@@ -182,7 +195,7 @@ export class PageController {
   start(): void {
     const { path, parameters, remembered } = this.options;
     if (remembered) this.content.remember(remembered);
-    void this.run({ ...this.callOf('action:load_page'), parameters: { ...parameters, path } });
+    this.loading = this.run({ ...this.callOf('action:load_page'), parameters: { ...parameters, path } });
   }
 
   /** What it shows is not what it should, and is to be loaded again when the shopper or the network is back. */
@@ -196,7 +209,11 @@ export class PageController {
     // One that has not gone out yet will bring what there is by then.
     if (this.content.paused || this.closed || this.latestLoad?.isUnsent) return;
     this.unsentChanges.sendAll();
-    void this.run(this.callOf('action:reload_page', how === 'visibly' ? 'press' : 'page'));
+    this.load(how === 'visibly' ? 'press' : 'page');
+  }
+
+  private load(origin: Origin): void {
+    this.loading = this.run(this.callOf('action:reload_page', origin));
   }
 
   /** Sends a call. It ends when all is done that its answer asks for. */
@@ -231,13 +248,9 @@ export class PageController {
     // A page that has come since has asked for its parts itself.
     const parts = lost.filter(({ call, question }) => call.askAgain && this.content.wasThere(question));
     for (const askAgain of new Set(parts.map(({ call }) => call.askAgain))) askAgain?.();
-    // Of what was set several times in one component only the last holds.
-    const choices = lost.map(({ call }) => call).filter((call) => !call.askAgain && call.role !== 'look');
-    const last = choices.filter(({ by }, index) => !by || choices.findLastIndex((other) => other.by === by) === index);
-    for (const call of last) void this.run(call);
     // What no control says any more is forgotten.
     const looks = lost.filter(({ call }) => call.role === 'look' && this.isSaid(call));
-    for (const { call } of looks) void this.run({ ...call.again(), skeleton: '' });
+    for (const { call } of looks) this.runAgain(call);
   }
 
   /** The app goes away or comes back, or the shopper leaves the page. */
@@ -337,7 +350,7 @@ export class PageController {
     const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
     const clocks = kinds.map((kind) => measure(interactionName(call, kind, locale)));
     const turn = this.options.queues.enter(call, this);
-    const request: Request = { call, question, turn, onAnswer: call.amount?.ask(question) };
+    const request: Request = { call, question, turn, onAnswer: call.amount?.ask(question, () => this.runAgain(call)) };
     // It takes its time.
     const timer = setTimeout(() => this.placeholder.put(turn), patience);
     turn.whenOver = () => {
@@ -354,48 +367,69 @@ export class PageController {
   private async send(request: Request): Promise<void> {
     const { queues, report } = this.options;
     const { turn } = request;
-    // It would take along other amounts than the page shows.
-    const isBlind = this.content.lacksAmount && request.call.role === 'order';
     const askAgain = request.call.role === 'look' ? () => this.lookAgain([request]) : this.loadAgain;
-    if (isBlind) turn.end(failedResult);
-    const result = isBlind ? failedResult : await queues.send(turn, askAgain);
-    if (isBlind) this.loadAgain();
+    const refusal =
+      request.call.role === 'order' && this.content.lacksSettings ? await this.readAgain(turn) : undefined;
+    if (refusal) turn.end(refusal);
+    const result = refusal ?? (await queues.send(turn, askAgain));
     await this.answer(request, result).catch((error) => report({ type: 'page', error }));
     // Until then the shopper sees the button that they have pressed, and it has done what it can.
     await this.content.drawingOf(request.question);
     // Whoever orders again at once has not read yet what has become of the first one.
-    const { failed, message, overlayMessage } = result;
-    if (request.call.role === 'order' && (failed || message || overlayMessage)) await after(glance);
+    const { outcome, message, overlayMessage } = result;
+    if (request.call.role === 'order' && (outcome !== 'done' || message || overlayMessage)) await after(glance);
     queues.leave(turn);
+  }
+
+  /**
+   * The page has come without something that was set before. The order waits for one that knows of it, and does not go out
+   * when the shopper reads something else there.
+   */
+  private async readAgain(turn: Turn): Promise<ActionResult | undefined> {
+    const { content } = this;
+    const { by } = turn.call;
+    const before = { says: by?.says, numbers: numbersIn(content.current().page) };
+    turn.waitsForPage = true;
+    for (let round = 0; round < mostLoads && content.lacksSettings; round++) {
+      if (this.latestLoad?.hasFailed !== undefined) this.load('page');
+      await this.loading;
+    }
+    if (content.lacksSettings) return unansweredResult;
+    const { page } = content;
+    const isSame = (before.says && hasAlike(page, before.says)) || equal(numbersIn(page), before.numbers);
+    return isSame ? undefined : outdatedResult;
   }
 
   /** Does what an answer says. One that comes late never undoes what a newer one has brought. */
   private async answer(request: Request, answer: ActionResult): Promise<void> {
     const { call, question, turn } = request;
-    const hasFailed = answer.offline || answer.failed;
+    const isDone = answer.outcome === 'done';
+    const hasFailed = answer.offline || !isDone;
+    const { sets, tells } = roles[call.role];
     if (this.more === question) this.more = undefined;
     if (!onlyShows(answer)) this.looked = this.looked.filter((other) => other !== request);
-    const isTold = roles[call.role].tells === 'shopper';
-    const isCrossed = !answer.failed && isTold && this.timeline.isCrossed(question, bringsAnything(answer));
-    question.hasFailed = answer.failed;
-    this.timeline.answer(question, answer.failed && !answer.unanswered && !answer.unsure);
-    if (question === this.latestLoad && !answer.unanswered) this.loads = undefined;
+    const isCrossed = isDone && tells === 'shopper' && this.timeline.isCrossed(question, bringsAnything(answer));
+    question.hasFailed = !isDone;
+    this.timeline.answer(question, isRefused(answer));
+    if (question === this.latestLoad && !isUnanswered(answer)) this.loads = undefined;
     const isOldNews = request.onAnswer?.(answer) ?? false;
+    if (turn.overruledBy) return this.forget(answer, request, turn.overruledBy);
+    // Amounts are kept by those who tell them.
+    const isKept = sets && !call.amount && isUnanswered(answer) && !isUnsure(answer);
+    if (isKept) this.options.queues.keep(turn, () => this.runAgain(call));
     this.engine.applyReactions(answer.reactions, question);
     if (hasFailed) this.engine.takeBack(call.reactions, question);
+    if (hasFailed && tells && !call.tap?.isUntold) call.tap?.takeBack();
     const unheard = { ...call, role: 'notice' } as const;
     if (this.closed) return this.followAfterwards(answer, isOldNews ? unheard : call);
     if (hasFailed) this.content.takeBack(call.partialUpdates, question);
-    // A choice that has not left the phone is told when the network is back, and until then no answer knows of it.
-    const isKept = roles[call.role].sets && !call.amount && answer.unanswered && !answer.unsure;
-    if (isKept) call.tap?.holdBack();
-    const isUnseen = call.role === 'look' && answer.unanswered;
-    if (isKept || isUnseen || (call.askAgain && hasNotCome(answer))) this.lost = [...this.lost, request];
+    const isUnseen = call.role === 'look' && isUnanswered(answer);
+    if (isUnseen || (call.askAgain && hasNotCome(answer))) this.lost = [...this.lost, request];
     // Nobody knows what it has changed, or the page still shows what was refused. Amounts ask by themselves.
-    const isStillShown = call.role === 'choice' && !isKept && !bringsAnything(answer);
+    const isStillShown = call.role === 'choice' && !bringsAnything(answer);
     const hasGoneOn = question.isChange && this.open.some((other) => other.call.question?.isChange);
-    const isUnsure = answer.unsure || (answer.failed && (isStillShown || hasGoneOn));
-    if (isCrossed || (isUnsure && !call.amount)) this.loadAgain();
+    const isOutdated = isUnsure(answer) || (!isDone && !isKept && (isStillShown || hasGoneOn || turn.hasOverruled));
+    if (isCrossed || (isOutdated && !call.amount)) this.loadAgain();
     if (turn.isReplaced) return this.placeholder.remove();
 
     const result = this.whatCounts(answer, turn);
@@ -432,7 +466,26 @@ export class PageController {
     this.looked = this.looked.filter((request) => !lost.includes(request));
     // Whichever answer comes last is about all that the controls say, and they may have just been drawn anew.
     await undefined;
-    for (const { call } of lost) void this.run({ ...call.again(), skeleton: '' });
+    for (const { call } of lost) this.runAgain(call);
+  }
+
+  /** The shopper has thought better of a choice. They only hear when that has failed. */
+  private forget(
+    answer: ActionResult,
+    { call }: Request,
+    { call: newer, isAnswered }: Turn,
+  ): Promise<void> | undefined {
+    this.placeholder.remove();
+    // The backend may have heard of the older one last.
+    if (isAnswered && !isRefused(answer) && !newer.tap?.isUntold) this.runAgain(newer);
+    const { outcome, message, overlayMessage } = answer;
+    if (outcome === 'done') return undefined;
+    return this.options.follow({ ...emptyResult, outcome, message, overlayMessage }, call);
+  }
+
+  /** The shopper knows of it already. */
+  private runAgain(call: ActionCall): void {
+    void this.run({ ...call.again(), skeleton: '' });
   }
 
   private stillLooked(): readonly Request[] {
@@ -455,7 +508,7 @@ export class PageController {
 
   private whatCounts(answer: ActionResult, { call: { url, loadMore }, isPassed }: Turn): ActionResult {
     const { components, report } = this.options;
-    if (isPassed && !answer.failed) return { ...emptyResult, partialUpdates: answer.partialUpdates };
+    if (isPassed && answer.outcome === 'done') return { ...emptyResult, partialUpdates: answer.partialUpdates };
     const { render } = answer;
     const isEmpty = render && !loadMore && !showsAnything(render, components);
     if (isEmpty) report({ type: 'page', error: new Error('It has nothing to show, so it replaces no other.') });
@@ -483,17 +536,17 @@ export class PageController {
 
   private show(
     document: JsonMap,
-    { offline, outdated, failed, cacheKey }: ActionResult,
+    { offline, outdated, outcome, cacheKey }: ActionResult,
     call: ActionCall,
     question: Question,
   ): void {
     if (call.loadMore && !offline) {
       this.content.append(document, question);
     } else if (this.content.isOlderThan(question)) {
-      this.loads = offline || outdated || question.lacksAmount ? 'quietly' : undefined;
+      this.loads = offline || outdated || question.lacksSettings ? 'quietly' : undefined;
       this.cacheKey = cacheKey;
       // A page that only stands in for a failed one gives way to an older answer too.
-      this.content.show(document, offline || failed ? undefined : question);
+      this.content.show(document, offline || outcome !== 'done' ? undefined : question);
     }
   }
 }
@@ -509,6 +562,6 @@ function bringsAnything({ render, partialUpdates, reactions }: ActionResult): bo
 }
 
 /** There was no answer, or one that puts nothing in the place of what was asked for. */
-function hasNotCome({ unanswered, failed, missing, render, partialUpdates }: ActionResult): boolean {
-  return unanswered || (failed && !missing && !render && partialUpdates.length === 0);
+function hasNotCome({ outcome, render, partialUpdates }: ActionResult): boolean {
+  return outcome !== 'done' && outcome !== 'missing' && !render && partialUpdates.length === 0;
 }

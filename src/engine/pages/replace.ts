@@ -73,6 +73,6 @@ const components: ReadonlySet<unknown> = new Set(['search', 'productProvider']);
 const actions: ReadonlySet<unknown> = new Set(actionTypes.filter((type) => !components.has(type)));
 
 /** Only an action has its address beside its parameters. */
-function isAction({ type, url }: JsonMap): boolean {
+export function isAction({ type, url }: JsonMap): boolean {
   return url !== undefined || actions.has(type);
 }

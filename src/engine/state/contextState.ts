@@ -1,7 +1,8 @@
 import { equal } from '../../records/values';
 import type { NodeContext } from '../nodes/node';
+import { type Held, heldAfter, withoutRefused } from './held';
 import { type Listener, Listeners } from './listeners';
-import { Deed, type Moment, Timeline } from './timeline';
+import { Deed, type Moment, type Setting, Timeline } from './timeline';
 import { tokenFamily } from './tokens';
 
 /** A time in the life of a state. It holds what the entries that have changed since were before, up to the next one. */
@@ -11,11 +12,9 @@ interface Mark {
 }
 
 /** Entries, and those who see them. */
-interface Held {
-  readonly entries: Map<string, unknown>;
+interface Shared {
+  readonly entries: Map<string, Held>;
   latestMark: Mark;
-  /** What has changed each entry last. */
-  readonly changedBy: Map<string, Moment>;
   /** What has changed any of them last. */
   latestBy?: Moment | undefined;
   /** Paths that were written in silence; their listeners hear of it with the next change. */
@@ -27,8 +26,8 @@ interface Held {
  * The values that a page's nodes with the same context id share. A path is just the name of an entry.
  * A change costs what the listeners of its own path cost, however many nodes follow the state.
  */
-export class ContextState {
-  private held: Held;
+export class ContextState implements Setting {
+  private held: Shared;
   /** The contexts whose start values are in here, and the latest of these values. */
   private readonly started = new WeakSet<NodeContext>();
   private readonly declared = new Map<string, unknown>();
@@ -49,7 +48,6 @@ export class ContextState {
     this.held = below?.held ?? {
       entries: new Map(),
       latestMark: { before: new Map() },
-      changedBy: new Map(),
       untold: new Set(),
       seenBy: new Set(),
     };
@@ -105,12 +103,12 @@ export class ContextState {
 
   /** undefined: there is no such entry; null: it holds nothing. */
   get(path: string): unknown {
-    return this.held.entries.get(path);
+    return this.held.entries.get(path)?.value;
   }
 
   /** The entries as they are now; later changes don't reach the copy. */
   values(): ReadonlyMap<string, unknown> {
-    return new Map(this.held.entries);
+    return new Map([...this.held.entries].map(([path, { value }]) => [path, value]));
   }
 
   /** This moment, to ask later whether the state differs from it. That costs what has changed, however large the state. */
@@ -139,7 +137,7 @@ export class ContextState {
 
   /** None: nobody has changed the entry since it was declared. */
   changedBy(path: string): Moment | undefined {
-    return this.held.changedBy.get(path);
+    return this.held.entries.get(path)?.by;
   }
 
   /** What has changed any entry last; none when a node has just declared it. */
@@ -147,14 +145,26 @@ export class ContextState {
     return this.held.latestBy;
   }
 
-  /** What `by` has done there counts as never done. */
-  forgetChange(path: string, by: Moment): void {
-    if (this.changedBy(path) === by) this.held.changedBy.delete(path);
+  /** The entry, without what was refused. */
+  lasting(path: string): Held | undefined {
+    const entry = this.held.entries.get(path);
+    return entry && withoutRefused(entry);
+  }
+
+  /** The value stands there as if this had brought it. */
+  giveTo(by: Moment | undefined, path: string): void {
+    const { entries } = this.held;
+    if (entries.has(path)) entries.set(path, { value: this.get(path), by });
+  }
+
+  goBack(by: Deed): void {
+    const refused = [...this.held.entries].filter(([, entry]) => entry.by === by);
+    this.putAll(refused.map(([path, entry]) => [path, withoutRefused(entry)]));
   }
 
   /** What the shopper has done that can be seen in it. */
   get deeds(): readonly Deed[] {
-    return [...this.held.changedBy.values()].filter((moment) => moment instanceof Deed);
+    return [...this.held.entries.values()].flatMap(({ by }) => (by instanceof Deed ? by : []));
   }
 
   set(path: string, value: unknown, by: Moment = new Deed()): void {
@@ -163,33 +173,42 @@ export class ContextState {
 
   /** Several entries at once. Those who listen to the whole state are told once. Without `by` they count as unchanged. */
   setAll(values: Iterable<readonly [path: string, value: unknown]>, by?: Moment): void {
-    const { entries, changedBy, untold, seenBy } = this.held;
+    const { entries } = this.held;
+    if (by instanceof Deed) by.keepIn(this);
+    this.putAll([...values].map(([path, value]) => [path, heldAfter(entries.get(path), value ?? null, by)]));
+  }
+
+  /** Keeps what is being typed: conditions see it, but nobody is told. */
+  write(path: string, value: unknown, by = new Deed()): void {
+    this.put(path, { value, by });
+    this.held.untold.add(path);
+  }
+
+  private putAll(values: readonly (readonly [path: string, entry: Held])[]): void {
+    const { entries, untold, seenBy } = this.held;
     const changed = new Set<string>();
-    for (const [path, value] of values) {
-      if (by) changedBy.set(path, by);
-      else changedBy.delete(path);
-      if (entries.has(path) && Object.is(entries.get(path), value ?? null)) continue;
-      this.put(path, value);
+    let latestBy: Moment | undefined;
+    for (const [path, entry] of values) {
+      const last = entries.get(path);
+      if (last && Object.is(last.value, entry.value)) {
+        entries.set(path, entry);
+        continue;
+      }
+      this.put(path, entry);
       changed.add(path);
+      latestBy = entry.by;
     }
     if (changed.size === 0) return;
-    this.held.latestBy = by;
+    this.held.latestBy = latestBy;
     for (const path of untold) changed.add(path);
     untold.clear();
     for (const state of [...seenBy]) state.tell(changed);
   }
 
-  /** Keeps what is being typed: conditions see it, but nobody is told. */
-  write(path: string, value: unknown): void {
-    this.put(path, value);
-    this.held.changedBy.set(path, new Deed());
-    this.held.untold.add(path);
-  }
-
-  private put(path: string, value: unknown): void {
+  private put(path: string, entry: Held): void {
     const { entries, latestMark } = this.held;
-    if (!latestMark.before.has(path)) latestMark.before.set(path, entries.get(path));
-    entries.set(path, value ?? null);
+    if (!latestMark.before.has(path)) latestMark.before.set(path, entries.get(path)?.value);
+    entries.set(path, entry);
   }
 
   subscribe(path: string, listener: Listener): () => void {
@@ -220,12 +239,11 @@ export class ContextState {
   }
 
   private part(): void {
-    const { entries, changedBy, untold, seenBy } = this.held;
+    const { entries, untold, seenBy } = this.held;
     seenBy.delete(this);
     this.held = {
       entries: new Map(entries),
       latestMark: { before: new Map() },
-      changedBy: new Map(changedBy),
       untold: new Set(untold),
       seenBy: new Set([this]),
     };

@@ -53,10 +53,15 @@ export class StateEngine {
     }
   }
 
-  /** The call that was to change something has failed. What these assignments bring back is as it was before. */
+  /** The call that was to change something has failed. What these assignments bring back counts as never changed. */
   takeBack(bindings: readonly ExpressionBinding[], by: Question): void {
-    this.applyReactions(bindings, by);
-    for (const { targetId, path } of bindings) this.states.find(targetId)?.forgetChange(path, by);
+    for (const binding of bindings) {
+      const { targetId, path } = binding;
+      const state = this.states.find(targetId);
+      const [last, before] = [state?.changedBy(path), state?.lasting(path)?.by];
+      this.applyReactions([binding], by);
+      if (state?.changedBy(path) === by || last !== before) state?.giveTo(before, path);
+    }
   }
 
   /** undefined: the state or its entry isn't there, so neither branch of a condition holds. */

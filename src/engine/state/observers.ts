@@ -1,7 +1,7 @@
 import type { StateObserver } from '../nodes/node';
 import type { ContextState } from './contextState';
 import { endOfAll, type Listener } from './listeners';
-import { Deed } from './timeline';
+import { Deed, type Moment } from './timeline';
 
 /** So many runs in a row, each set off by observers only, are a cycle. */
 const cycleLength = 22;
@@ -30,12 +30,13 @@ export function observe({ state, observers, page, run, report }: Observation): (
   let isReported = false;
   /** Of all that has changed since the last run, what is closest to the shopper. */
   let distance = Number.POSITIVE_INFINITY;
+  let cause: Moment | undefined;
 
   const fire = () => {
     frame = undefined;
     if (!state.differsFrom(seen)) return;
     seen = state.mark();
-    const deed = new Deed(distance + 1);
+    const deed = new Deed(distance + 1, undefined, cause);
     distance = Number.POSITIVE_INFINITY;
     if (deed.distance <= cycleLength) {
       const triggered = observers().filter(({ pathToListen }) => state.has(pathToListen));
@@ -46,7 +47,8 @@ export function observe({ state, observers, page, run, report }: Observation): (
     }
   };
   const change = () => {
-    distance = Math.min(distance, state.latestChange?.distance ?? 0);
+    const { latestChange } = state;
+    if ((latestChange?.distance ?? 0) < distance) [distance, cause] = [latestChange?.distance ?? 0, latestChange];
     isWaiting = page.paused;
     if (!isWaiting) frame ??= requestAnimationFrame(fire);
   };

@@ -4,7 +4,7 @@ import { ContextState } from './contextState';
 import { Deed, type Moment, Timeline } from './timeline';
 
 /** Calls before, with and after a shopper's change of a count from 0 to 3. */
-function change(isTold: boolean) {
+function change(told: 'by its own call' | 'along with another' | 'not') {
   const timeline = new Timeline();
   const context = (count: number) => NodeContext.read({ id: 'row', contextData: [{ path: 'count', value: count }] });
   const state = new ContextState(context(0), undefined, timeline);
@@ -12,7 +12,8 @@ function change(isTold: boolean) {
   const before = timeline.ask(false, []);
   const deed = new Deed();
   state.set('count', 3, deed);
-  const order = timeline.ask(true, isTold ? [deed] : []);
+  const along = told === 'along with another' ? [deed] : [];
+  const order = timeline.ask(true, along, told === 'by its own call' ? deed : undefined);
   const meanwhile = timeline.ask(false, []);
   timeline.answer(order, false);
   const moments = { before, order, meanwhile, after: timeline.ask(false, []), tap: new Deed() };
@@ -26,18 +27,28 @@ function change(isTold: boolean) {
   };
 }
 
-test.each<[isTold: boolean, moment: 'before' | 'order' | 'meanwhile' | 'after' | 'tap', again: number, news: number]>([
-  [true, 'before', 3, 3],
-  [true, 'order', 0, 5],
-  [true, 'meanwhile', 3, 3],
-  [true, 'after', 0, 5],
-  [true, 'tap', 3, 5],
-  [false, 'before', 3, 3],
-  [false, 'order', 3, 5],
-  [false, 'after', 3, 5],
+test.each<
+  [
+    told: Parameters<typeof change>[0],
+    moment: 'before' | 'order' | 'meanwhile' | 'after' | 'tap',
+    again: number,
+    news: number,
+  ]
+>([
+  ['by its own call', 'before', 3, 3],
+  ['by its own call', 'order', 0, 5],
+  ['by its own call', 'meanwhile', 3, 3],
+  ['by its own call', 'after', 0, 5],
+  ['by its own call', 'tap', 3, 5],
+  ['along with another', 'meanwhile', 3, 3],
+  ['along with another', 'order', 3, 5],
+  ['along with another', 'after', 3, 5],
+  ['not', 'before', 3, 3],
+  ['not', 'order', 3, 5],
+  ['not', 'after', 3, 5],
 ])(
-  'a count that the shopper has changed (told: %s) after a document of "%s" that says the old one, or a new one',
-  (isTold, moment, again, news) => {
-    expect([change(isTold).declare(moment, 0), change(isTold).declare(moment, 5)]).toEqual([again, news]);
+  'a count that the shopper has changed (told %s) after a document of "%s" that says the old one, or a new one',
+  (told, moment, again, news) => {
+    expect([change(told).declare(moment, 0), change(told).declare(moment, 5)]).toEqual([again, news]);
   },
 );

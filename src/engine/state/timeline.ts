@@ -3,7 +3,16 @@ import { Chain } from './chain';
 /** All pages count together, as they share states. */
 let latest = 0;
 
-/** Something that the shopper has done on a page, or that its observers have done because of another change. */
+/** Something that holds what a deed has set. */
+export interface Setting {
+  /** The deed counts as never done: what was there before holds again. */
+  goBack(by: Deed): void;
+}
+
+/**
+ * Something that the shopper has done on a page, or that its observers have done because of another change. All that was set
+ * with it stays or goes back together, wherever it is held.
+ */
 export class Deed {
   readonly at = ++latest;
   readonly chain: Chain;
@@ -12,14 +21,18 @@ export class Deed {
   private isHeldBack = false;
   /** The shopper has looked for something with it. That stays theirs, whatever other calls take it along. */
   isLookedFor = false;
+  private readonly settings = new Set<Setting>();
+  /** The latest page whose document the control has compared with it, and whether it has given way to that. */
+  private verdict: { readonly by: Moment; readonly isOver: boolean } | undefined;
 
   /**
    * So many runs of observers in a row have led to it: none to what the shopper does. `cause` has brought what it happened
-   * on.
+   * on. What observers have done of a deed is a part of that, their `origin`.
    */
   constructor(
     readonly distance = 0,
     cause?: Moment,
+    private readonly origin?: Moment,
   ) {
     this.chain = new Chain(cause?.chain);
   }
@@ -44,6 +57,11 @@ export class Deed {
     return this.isHeldBack;
   }
 
+  /** Its call may still fail. */
+  get isOpen(): boolean {
+    return this.isHeldBack || (this.hasOwnCall && this.toldBy?.hasFailed === undefined);
+  }
+
   holdBack(): void {
     this.isHeldBack = true;
   }
@@ -53,6 +71,30 @@ export class Deed {
     this.isHeldBack = false;
     if (isOwn || !this.hasOwnCall) this.toldBy = question;
     this.hasOwnCall ||= isOwn;
+  }
+
+  /** This is set with it. */
+  keepIn(setting: Setting): void {
+    this.settings.add(setting);
+  }
+
+  /** The backend has not taken it. */
+  takeBack(): void {
+    for (const setting of this.settings) setting.goBack(this);
+  }
+
+  /** The control has seen what a new document says, and has given way to that, or not. */
+  judge(by: Moment, isOver: boolean): void {
+    this.verdict = { by, isOver };
+  }
+
+  /**
+   * Whether a document that says the same as before takes the place of what was set. It does when the backend has made up its
+   * mind since, and goes by the control where there is one.
+   */
+  givesWayTo(document: Moment): boolean {
+    if (this.origin instanceof Deed) return this.origin.givesWayTo(document);
+    return this.verdict?.by === document ? this.verdict.isOver : this.hasOwnCall;
   }
 
   /** The shopper has the page before their eyes. */
@@ -74,10 +116,10 @@ export class Question {
   private knownFrom: number;
   readonly distance: number;
   readonly chain: Chain;
-  /** It has gone out without an amount that was set before it, so its answer shows another one. */
-  lacksAmount = false;
-  /** Refused, or lost on the way. */
-  hasFailed = false;
+  /** It has gone out without something that was set before it, so its answer shows something else. */
+  lacksSettings = false;
+  /** Refused, or lost on the way; undefined until there is an answer. */
+  hasFailed: boolean | undefined;
 
   /** `before`: the call whose answer came last, for one that the page sends by itself. */
   constructor(
@@ -214,6 +256,6 @@ export class Timeline {
     const source = this.sourceOf(document);
     if (!(source instanceof Question)) return isNew;
     if (!last) return true;
-    return source.knows(last) && (isNew || last instanceof Question || last.told !== undefined);
+    return source.knows(last) && (isNew || last instanceof Question || last.givesWayTo(source));
   }
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ActionCall, itemCall } from '../../engine/actions/call';
-import { failedResult, missingResult } from '../../engine/actions/response';
+import { failedResult, missingResult, type Outcome, unreachedResult } from '../../engine/actions/response';
 import { MissingCode } from '../../platform/code';
 import { isStillRight } from '../start/startRoute';
 import { testApp } from '../testing';
@@ -10,13 +10,13 @@ afterEach(() => void vi.useRealTimers());
 
 const page = { render: { body: [] } };
 
-interface Outcome {
+interface Effect {
   readonly pages?: readonly string[];
   readonly asked?: readonly string[];
-  readonly failed?: boolean;
+  readonly outcome?: Outcome;
 }
 
-test.each<[name: string, target: string, type: string, more: Partial<ActionCall>, outcome: Outcome]>([
+test.each<[name: string, target: string, type: string, more: Partial<ActionCall>, effect: Effect]>([
   ['a route', '/offer', 'navigation', {}, { pages: ['/home', '/offer'] }],
   ['a name of its own, whatever its type', 'action:close_page', 'navigation', {}, { pages: ['/home'] }],
   ['an address', 'https://backend.example/like', 'post', {}, { asked: ['https://backend.example/like'] }],
@@ -28,14 +28,14 @@ test.each<[name: string, target: string, type: string, more: Partial<ActionCall>
     { asked: ['https://backend.example/part'] },
   ],
   ['a part of a page by a path', '/api/part', 'get', { paginated: true }, { asked: ['/api/part'] }],
-  ['an unknown name', 'action:fly', 'get', {}, { failed: true }],
-  ['an unknown name that wants to open', 'Galvor:fly', 'navigation', {}, { failed: true }],
+  ['an unknown name', 'action:fly', 'get', {}, { outcome: 'refused' }],
+  ['an unknown name that wants to open', 'Galvor:fly', 'navigation', {}, { outcome: 'refused' }],
   ['nothing', '', 'get', {}, {}],
-])('a call with %s', async (_, target, type, more, { pages = ['/home'], asked = [], failed = false }) => {
+])('a call with %s', async (_, target, type, more, { pages = ['/home'], asked = [], outcome = 'done' }) => {
   const app = await testApp();
   await app.run('/home', {}, 'navigation');
   const result = await app.run(target, {}, type, more);
-  expect([app.paths(), app.asked().map(({ url }) => url), result.failed]).toEqual([pages, asked, failed]);
+  expect([app.paths(), app.asked().map(({ url }) => url), result.outcome]).toEqual([pages, asked, outcome]);
 });
 
 test.each<[name: string, parameters: Record<string, string>]>([
@@ -58,7 +58,7 @@ test('nobody waits for what the page tells by itself', async () => {
 });
 
 test('events are sent before, after a success and after a failure; the backend sees only the last one', async () => {
-  const app = await testApp({ bad: { failed: true } });
+  const app = await testApp({ bad: { outcome: 'refused' } });
   const event = (name: string) => JSON.stringify({ name, data: { a: 1 } });
   const events = {
     analyticsData: event('before'),
@@ -87,7 +87,7 @@ test('what a control without a name holds is not sent, neither alone nor from a 
 
 test('a handler that breaks counts as a failed call', async () => {
   const app = await testApp();
-  expect((await app.run('action:save_user_preference', { agregated: 'no json' })).failed).toBe(true);
+  expect((await app.run('action:save_user_preference', { agregated: 'no json' })).outcome).toBe('refused');
   expect(app.report).toHaveBeenCalledOnce();
 });
 
@@ -95,7 +95,7 @@ test('a part of the app that doesn’t come is no answer, and asked for again', 
   const app = await testApp();
   app.device.phone.mockRejectedValueOnce(new MissingCode('phone.js', async () => {}));
   const copy = () => app.run('action:send_to_clipboard', { text: 'SUMMER' });
-  expect([(await copy()).unanswered, (await copy()).failed]).toEqual([true, false]);
+  expect([(await copy()).outcome, (await copy()).outcome]).toEqual(['unreached', 'done']);
 });
 
 test('opening a page: its query wins, and what steers the action stays out', async () => {
@@ -144,16 +144,16 @@ test('only the app itself opens inside the app', async () => {
 });
 
 test.each([
-  ['the shop is out of order', true, '/offer', { failed: true }, 'This did not work'],
-  ['the shop can not be reached', true, '/offer', { failed: true, unreached: true }, 'check your data connection'],
-  ['the network is gone', false, '/offer', { failed: true }, 'No internet connection'],
-  ['the backend has a page for it', true, '/offer', { failed: true, ...page }, '"body":[]'],
+  ['the shop is out of order', true, '/offer', failedResult, 'This did not work'],
+  ['the shop can not be reached', true, '/offer', unreachedResult, 'check your data connection'],
+  ['the network is gone', false, '/offer', failedResult, 'No internet connection'],
+  ['the backend has a page for it', true, '/offer', { ...failedResult, ...page }, '"body":[]'],
   ['the backend knows no such offer', true, '/offer', missingResult, 'Page not found'],
   ['the backend says why it has none', true, '/offer', { ...missingResult, message: 'Sold out' }, 'Sold out'],
-  ['the backend says what is wrong', true, '/offer', { failed: true, message: 'Closed today' }, 'Closed today'],
+  ['the backend says what is wrong', true, '/offer', { ...failedResult, message: 'Closed today' }, 'Closed today'],
   ['the shop has no such page', true, '/nothing', {}, 'Page not found'],
-  ['nobody can tell whether there is such a page', true, '/nothing', { failed: true }, 'This did not work'],
-  ['nobody can be asked for it', true, '/nothing', { failed: true, unreached: true }, 'check your data connection'],
+  ['nobody can tell whether there is such a page', true, '/nothing', failedResult, 'This did not work'],
+  ['nobody can be asked for it', true, '/nothing', unreachedResult, 'check your data connection'],
 ])('a page that fails while %s', async (_, online, path, answer, shown) => {
   const app = await testApp({ 'backend:/offer': answer, 'backend:configuration': answer });
   app.device.isOnline.mockReturnValue(online);
@@ -170,7 +170,10 @@ test.each([missingResult, failedResult])(
       'backend:/offer': { ...failure, ...besides },
       'backend:/product': { ...failure, ...leadsOn },
     });
-    expect(await app.run('action:load_page', { path: '/offer' })).toMatchObject({ themeName: 'night', failed: true });
+    expect(await app.run('action:load_page', { path: '/offer' })).toMatchObject({
+      themeName: 'night',
+      outcome: failure.outcome,
+    });
     expect(await app.run('action:load_page', { path: '/product' })).toEqual({ ...failure, ...leadsOn });
   },
 );
@@ -180,7 +183,7 @@ test.each([
   [{}, 'No internet connection'],
   [{ type: 'page', body: 'wrong' }, 'No internet connection'],
 ])('without a network the page %j of the backend comes as "%s"', async (left, shown) => {
-  const app = await testApp({ 'backend:/offer': { failed: true } });
+  const app = await testApp({ 'backend:/offer': { outcome: 'refused' } });
   app.device.store.write('no_network_page', JSON.stringify(left));
   app.device.isOnline.mockReturnValue(false);
   const { render } = await app.run('action:load_page', { path: '/offer' });
@@ -382,7 +385,7 @@ test.each([
   ['{"body":[1]}', { render: { body: [1] } }],
   ['{"render":[{"a":1},{"b":1}]}', { render: { a: 1 } }],
   ['{"action":{"themeMode":"dark","themeType":"night"}}', { render: undefined, themeMode: 'dark', themeName: 'night' }],
-  ['no json', { failed: false, render: undefined }],
+  ['no json', { outcome: 'done', render: undefined }],
 ])('a page that an action carries: %s', async (content, expected) => {
   const app = await testApp();
   expect(await app.run('action:update_page_content', { page_content: content })).toMatchObject(expected);

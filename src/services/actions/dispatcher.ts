@@ -1,7 +1,13 @@
 import type { ActionCall } from '../../engine/actions/call';
 import { CompanionParameters } from '../../engine/actions/callParameters';
 import type { Execute } from '../../engine/actions/queue';
-import { type ActionResult, emptyResult, failedResult, unansweredResult } from '../../engine/actions/response';
+import {
+  type ActionResult,
+  emptyResult,
+  failedResult,
+  unansweredResult,
+  unreachedResult,
+} from '../../engine/actions/response';
 import { isInternal } from '../../engine/actions/roles';
 import { MissingCode } from '../../platform/code';
 import { isMap, type JsonMap } from '../../records/kinds';
@@ -33,7 +39,7 @@ export class ActionDispatcher {
     for (const { analyticsData } of events) this.track(analyticsData);
     const results = await this.run(calls.map(withoutEvents));
     for (const [index, { analyticsDataFail, analyticsDataSuccess }] of events.entries()) {
-      this.track(results[index]?.failed ? analyticsDataFail : analyticsDataSuccess);
+      this.track(results[index]?.outcome === 'done' ? analyticsDataSuccess : analyticsDataFail);
     }
     return results;
   };
@@ -45,8 +51,8 @@ export class ActionDispatcher {
     if (handler === callBackend && last.queue !== undefined) {
       const result = await this.runOne(together(calls), handler);
       // What the answer asks for is done once.
-      const { failed, unanswered, unreached, unsure, offline } = result;
-      const rest = { ...emptyResult, failed, unanswered, unreached, unsure, offline };
+      const { outcome, offline } = result;
+      const rest = { ...emptyResult, outcome, offline };
       return calls.map((call) => (call === last ? result : rest));
     }
     const results: ActionResult[] = [];
@@ -75,7 +81,7 @@ export class ActionDispatcher {
     } catch (error) {
       this.app.report(error);
       // The network has no answer either when it is a part of the app that doesn't come.
-      if (error instanceof MissingCode) result = { ...unansweredResult, unreached: error.again !== undefined };
+      if (error instanceof MissingCode) result = error.again ? unreachedResult : unansweredResult;
     }
     this.onAnswer?.(call, startedAt);
     return result;

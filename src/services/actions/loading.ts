@@ -3,8 +3,11 @@ import {
   type ActionResult,
   emptyResult,
   failedResult,
+  isUnanswered,
+  isUnreached,
   missingResult,
   unansweredResult,
+  unreachedResult,
 } from '../../engine/actions/response';
 import { hasBody } from '../../network/network';
 import { withoutSecrets } from '../../network/parameters';
@@ -76,7 +79,7 @@ export async function reloadPage(id: string | undefined, app: AppParts): Promise
     ? await callBackend({ url: route.url, parameters, from: page?.path }, app)
     : await withoutAddress(route, app);
   // It comes when the network is back.
-  if (page && result.unanswered) navigation.update(page.id, { valid: false });
+  if (page && isUnanswered(result)) navigation.update(page.id, { valid: false });
   return orMissingPage(result, app);
 }
 
@@ -114,14 +117,14 @@ async function askForPage(path: string, parameters: Texts, app: AppParts): Promi
   const request = { url: route.url, parameters, from: path, preferNew, opensPage: true };
   const result = route.url ? await callBackend(request, app) : await withoutAddress(route, app);
   const wasStartPage = isStartPage(path, app.device.store);
-  if (preferNew && result.missing && hasNothingToShow(result) && (await lookForNewer(app))) {
+  if (preferNew && result.outcome === 'missing' && hasNothingToShow(result) && (await lookForNewer(app))) {
     // It has moved since the last start.
     const newer = await findRoute(app.device.documents.routes, path);
     if (newer && newer.url !== route.url) return askForPage(path, parameters, app);
     // The shop may begin with another one by now.
     if (wasStartPage && !(await isStillRight(app, path))) return emptyResult;
   }
-  runPageChecks(path, app, result.failed);
+  runPageChecks(path, app, result.outcome !== 'done');
   return result;
 }
 
@@ -140,21 +143,20 @@ export async function resolveRoute(path: string, app: AppParts): Promise<Route |
  */
 async function withoutAddress(route: Route | null | undefined, app: AppParts): Promise<ActionResult> {
   if (route === null) return missingResult;
-  const { unreached } = await latestAnswer(app);
-  return { ...unansweredResult, unreached };
+  return isUnreached(await latestAnswer(app)) ? unreachedResult : unansweredResult;
 }
 
 /** Nobody is to look for a fault in their network when the shop has no such page. */
 async function orMissingPage(result: ActionResult, { session, device }: AppParts): Promise<ActionResult> {
-  if (!result.missing || !hasNothingToShow(result)) return result;
+  if (result.outcome !== 'missing' || !hasNothingToShow(result)) return result;
   const { home, entrance } = specialRoutes(device.store);
   const render = missingPage(result, (await session.isSignedIn()) ? home : entrance);
   return { ...result, message: undefined, render };
 }
 
 /** The backend has its own pages for failures, or leads elsewhere; only without either the app steps in. */
-export function hasNothingToShow({ failed, render, goTo, closePage, refreshPreviousPage }: ActionResult): boolean {
-  return failed && !render && !goTo && !closePage && !refreshPreviousPage;
+export function hasNothingToShow({ outcome, render, goTo, closePage, refreshPreviousPage }: ActionResult): boolean {
+  return outcome !== 'done' && !render && !goTo && !closePage && !refreshPreviousPage;
 }
 
 /** The page of a route while there is nothing else to show. What the answer wants done besides still holds. */
@@ -163,7 +165,7 @@ export function standIn(
   path: string,
   answer: ActionResult,
 ): ActionResult {
-  const said = answer.unanswered ? failedResult : { ...answer, message: undefined };
+  const said = isUnanswered(answer) ? failedResult : { ...answer, message: undefined };
   const { render = {}, ...rest } = isOnline() ? { ...said, render: errorPage(answer) } : noNetworkPage(store);
   return { ...rest, offline: true, render: withTabBar(render, path, navigation) };
 }

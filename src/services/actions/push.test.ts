@@ -25,7 +25,7 @@ type TestApp = Awaited<ReturnType<typeof appWithPush>>;
 
 test('outside services learn where messages go, once the shopper permits them', async () => {
   const app = await appWithPush();
-  expect((await app.run('action:register_for_push')).failed).toBe(false);
+  expect((await app.run('action:register_for_push')).outcome).toBe('done');
   expect(app.push.subscribe).toHaveBeenCalledExactlyOnceWith('phone key');
   expect(app.registerPushToken).toHaveBeenCalledExactlyOnceWith('address');
 });
@@ -40,7 +40,7 @@ test.each<[why: string, questions: number, prepare: (app: TestApp) => void]>([
 ])('when %s there are no messages, and the page learns that', async (_, questions, prepare) => {
   const app = await appWithPush();
   prepare(app);
-  expect((await app.run('action:register_for_push')).failed).toBe(true);
+  expect((await app.run('action:register_for_push')).outcome).toBe('refused');
   expect(app.askForPermission).toHaveBeenCalledTimes(questions);
   expect(app.registerPushToken).not.toHaveBeenCalled();
 });
@@ -82,7 +82,7 @@ test('whoever signs out leaves no message on the phone, and gets none for which 
   await expect.poll(() => app.push.subscribe).toHaveBeenCalled();
   await app.run('action:logout');
   subscribed('address');
-  expect((await registering).failed).toBe(true);
+  expect((await registering).outcome).toBe('refused');
   expect(app.push.clear).toHaveBeenCalledOnce();
   expect(app.registerPushToken).not.toHaveBeenCalled();
 });

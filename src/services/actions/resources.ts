@@ -60,8 +60,8 @@ export async function renewResources(app: Parts, since = Date.now(), force = tru
   const toldAt = routesToldAt(device.documents.routes);
   if (toldAt >= since && toldAt <= Date.now()) return true;
   const latest = loadings.get(device);
-  const { failed } = await (latest && latest !== running ? latest : loadResources(app, force, since));
-  return !failed;
+  const { outcome } = await (latest && latest !== running ? latest : loadResources(app, force, since));
+  return outcome === 'done';
 }
 
 /** What the shop has told so many milliseconds ago is as new as what it would tell now. */

@@ -7,6 +7,7 @@ import {
   missingResult,
   OverlayMessage,
   unansweredResult,
+  unreachedResult,
 } from '../../engine/actions/response';
 import { Chain } from '../../engine/state/chain';
 import { Deed, Question } from '../../engine/state/timeline';
@@ -56,13 +57,13 @@ test.each<[name: string, result: Partial<ActionResult>, more: object, pages: rea
   ],
   [
     'a page after a failure',
-    { failed: true },
+    { outcome: 'refused' },
     { parameters: { openPageSuccess: '/offer', openPageFail: '/c' } },
     [...abc, '/c'],
   ],
   [
     'no page for failures when it may have gone well',
-    { failed: true, unanswered: true, unsure: true },
+    { outcome: 'garbled' },
     { parameters: { openPageFail: '/c' } },
     abc,
   ],
@@ -155,20 +156,19 @@ test('the tabs of the first bottom bar stay', async () => {
   expect(app.navigation.bottomBarRoutes).toEqual(['/home']);
 });
 
-const lost = { ...unansweredResult, unreached: true };
-const unsure = { ...lost, unsure: true };
+const unsure = { ...emptyResult, outcome: 'lost' } as const;
 const amount = { role: 'amount', amount: { ask: () => () => false } };
 const isNotSaved = 'There was a problem with your last change. Please check it.';
 const mayHaveArrived = 'This may have reached us. Please check before you try again.';
 
 test.each<[name: string, result: Partial<ActionResult>, more: object, told: string | undefined]>([
-  ['A tap without a connection', lost, {}, 'Please check your data connection and try again.'],
-  ['The same with a page for that', lost, { parameters: { openPageFail: '/a' } }, undefined],
-  ['A polling', lost, { role: 'polling' }, undefined],
+  ['A tap without a connection', unreachedResult, {}, 'Please check your data connection and try again.'],
+  ['The same with a page for that', unreachedResult, { parameters: { openPageFail: '/a' } }, undefined],
+  ['A polling', unreachedResult, { role: 'polling' }, undefined],
   ['An order whose answer is lost', unsure, {}, mayHaveArrived],
   ['The same with a page for failures', unsure, { parameters: { openPageFail: '/a' } }, mayHaveArrived],
   ['An amount without an answer', unsure, amount, 'Please check your data connection and try again.'],
-  ['An amount that a gateway gave up on', { ...failedResult, unsure: true }, amount, isNotSaved],
+  ['An amount that a gateway gave up on', { outcome: 'givenUp' }, amount, isNotSaved],
   ['A choice that is refused', failedResult, { role: 'choice' }, isNotSaved],
   ['A refusal without a word', failedResult, {}, 'This did not work. Please try again later.'],
   ['An answer that nobody can read', unansweredResult, { role: 'look' }, 'This did not work. Please try again later.'],
@@ -206,7 +206,7 @@ test.each([
 });
 
 test('a tap that fails without a connection is told of in a banner: notes are gone before they are read', async () => {
-  const { messages } = await follow(['/home'], lost, { type: 'get' });
+  const { messages } = await follow(['/home'], unreachedResult, { type: 'get' });
   expect(messages.current()?.status).toBe('info');
 });
 

@@ -1,5 +1,13 @@
 import type { ActionCall } from '../../engine/actions/call';
-import { type ActionResult, ButtonItem, failedResult, type OverlayMessage } from '../../engine/actions/response';
+import {
+  type ActionResult,
+  ButtonItem,
+  failedResult,
+  isUnanswered,
+  isUnreached,
+  isUnsure,
+  type OverlayMessage,
+} from '../../engine/actions/response';
 import { roles } from '../../engine/actions/roles';
 import { findRoute } from '../../network/routes';
 import { ownText } from '../../platform/texts/ownText';
@@ -51,10 +59,10 @@ function tabRoutes(bar: JsonMap): readonly string[] {
 
 /** A new page without a theme of its own takes off what the page before it wore. One that tells of a failure keeps it on. */
 async function wearTheme({ result, call, page }: Answer, { navigation }: AppParts): Promise<void> {
-  const { themeName, themeMode, render, failed, offline } = result;
+  const { themeName, themeMode, render, outcome, offline } = result;
   const asked = themeName !== undefined || themeMode !== undefined;
   const theme = asked ? { name: themeName, mode: themeMode } : undefined;
-  const isNewPage = render && !call.loadMore && !failed && !offline;
+  const isNewPage = render && !call.loadMore && outcome === 'done' && !offline;
   if ((asked || isNewPage) && !equal(theme, navigation.find(page)?.theme)) navigation.update(page, { theme });
 }
 
@@ -83,13 +91,13 @@ async function showMessages({ result, call, page }: Answer, { messages, device, 
   if (message) messages.show({ message });
   if (overlayMessage) messages.show(overlayMessage);
   const isSeen = page === '' || navigation.current?.id === page;
-  if (result.failed) tellOfFailure(result, call, isSeen, { messages, device });
+  if (result.outcome !== 'done') tellOfFailure(result, call, isSeen, { messages, device });
 }
 
 /** Who has ordered, and reads that there is no such page, would think that the order is lost. */
 async function tellOfArrival({ result, call }: Answer, app: AppParts): Promise<void> {
-  const { failed, message, overlayMessage, goTo } = result;
-  if (failed || message || overlayMessage || call.role !== 'order') return;
+  const { outcome, message, overlayMessage, goTo } = result;
+  if (outcome !== 'done' || message || overlayMessage || call.role !== 'order') return;
   const { openPageSuccess, openPageFinish } = call.parameters;
   for (const url of [goTo, openPageSuccess, openPageFinish]) {
     const isMissing = url?.startsWith('/') && (await resolveRoute(readAppAddress(url).path, app)) === null;
@@ -111,16 +119,18 @@ function tellOfFailure(
   const say = (name: Parameters<typeof ownText>[0], more: Partial<OverlayMessage> = {}) =>
     app.messages.show({ type: 'banner', message: ownText(name), ...more });
   // An amount without an answer is told once more.
-  const isTold = result.unsure && tells && !(call.amount && result.unanswered);
-  if (isTold && sets && !openPageUnsure) {
+  const isTold = isUnsure(result) && tells && !(call.amount && isUnanswered(result));
+  if (result.outcome === 'outdated') {
+    say('outdatedMessage');
+  } else if (isTold && sets && !openPageUnsure) {
     say('changeMessage', { style: 'error' });
   } else if (isTold) {
     const look = { label: ownText('unsureButton'), action: openPageUnsure, type: 'navigation' };
     const actions = [{ label: ownText('dismiss') }, look].map((button) => ButtonItem.read(button));
     say('unsureMessage', openPageUnsure ? { type: 'dialog', actions, durationInSeconds: 30 } : {});
-  } else if (result.unanswered && !openPageFail && (result.unreached || !isOnline())) {
+  } else if (isUnanswered(result) && !openPageFail && (isUnreached(result) || !isOnline())) {
     say(isOnline() ? 'offlineMessageDescription' : 'offlineMessageTitle');
-  } else if ((result.unanswered || failure === 'always') && !openPageFail && saysNothing(result, isSeen)) {
+  } else if ((isUnanswered(result) || failure === 'always') && !openPageFail && saysNothing(result, isSeen)) {
     say(sets ? 'changeMessage' : 'refusedMessage', { style: 'error' });
   }
 }
@@ -135,8 +145,8 @@ const spoken = ['message', 'overlayMessage', 'goTo'] as const;
 const drawn = ['render', 'partialUpdates', 'reactions', 'customAppAlert'] as const;
 
 async function rememberFirstPage({ result, call, page }: Answer, app: AppParts): Promise<void> {
-  const { render, offline, failed } = result;
-  if (!render || offline || failed || !/^action:(re)?load_page$/.test(call.url)) return;
+  const { render, offline, outcome } = result;
+  if (!render || offline || outcome !== 'done' || !/^action:(re)?load_page$/.test(call.url)) return;
   const [first] = app.navigation.pages;
   if (first?.id === page) keepFirstPage(first, render, app);
 }
@@ -157,7 +167,7 @@ async function reload({ result, page }: Answer, app: AppParts): Promise<void> {
  * new one, where nobody sees it.
  */
 async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<void> {
-  const { goTo = '', failed, unsure, closePage, refreshPreviousPage } = result;
+  const { goTo = '', outcome, closePage, refreshPreviousPage } = result;
   const { openPageSuccess = '', openPageFail = '', openPageFinish = '' } = call.parameters;
   const { navigation } = app;
   const isLoad = call.url === 'action:load_page' || call.url === 'action:reload_page';
@@ -167,7 +177,7 @@ async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<vo
   // It asks again where it leads when they are back.
   if (isLoad && goTo && !mayOpen) navigation.update(page, { valid: false });
   // What may have gone well has not failed yet.
-  const next = !failed ? openPageSuccess : unsure ? '' : openPageFail;
+  const next = outcome === 'done' ? openPageSuccess : isUnsure(result) ? '' : openPageFail;
   for (const url of [goTo, next, openPageFinish]) {
     if (mayOpen && url.trim() !== '' && url !== loading?.address) await openPage({ url }, app);
   }

@@ -1,5 +1,5 @@
 import { parameter } from '../../engine/actions/parameters';
-import { type ActionResult, emptyResult, unansweredResult } from '../../engine/actions/response';
+import { type ActionResult, emptyResult, unansweredResult, unreachedResult } from '../../engine/actions/response';
 import { hadNoAnswer } from '../../platform/connectivity';
 import { action } from '../actions/action';
 import { registerForPush } from '../actions/push';
@@ -62,6 +62,6 @@ async function answered(showing: Promise<unknown>, { report }: AppParts): Promis
     return emptyResult;
   } catch (error) {
     report(error);
-    return { ...unansweredResult, unreached: hadNoAnswer(error) };
+    return hadNoAnswer(error) ? unreachedResult : unansweredResult;
   }
 }

@@ -19,7 +19,7 @@ test('a download that breaks says so, with a way to call for help', async () => 
   const { run, device, messages, runOnPage } = await testApp();
   (await device.phone()).files.save.mockRejectedValue(new DOMException('', 'QuotaExceededError'));
   const help = { callActionLabel: 'Call us', callActionPhone: '555 0100' };
-  expect((await run('action:download_file', { ...invoice, ...help })).failed).toBe(true);
+  expect((await run('action:download_file', { ...invoice, ...help })).outcome).toBe('refused');
   expect(messages.current()?.message).toBe('No invoice');
   messages.current()?.buttons[0]?.press();
   expect(runOnPage.mock.calls[0]?.[0]).toMatchObject({
@@ -37,7 +37,7 @@ test('a picture goes to the backend with the page’s own parameters, and nothin
     maxWidth: '800',
     qualityPercentual: 'abc',
   };
-  expect((await run('action:get_image_and_upload', { ...wish, order: '7' })).failed).toBe(true);
+  expect((await run('action:get_image_and_upload', { ...wish, order: '7' })).outcome).toBe('refused');
   expect(asked()).toEqual([]);
   const file = new File(['x'], 'bottle.jpg', { type: 'image/jpeg' });
   pickPicture.mockResolvedValue(file);

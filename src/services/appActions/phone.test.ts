@@ -39,7 +39,7 @@ test.each<[case_: string, parameters: Record<string, string>, permitted: boolean
   }
   const result = await run('action:add_to_calendar', end === undefined ? parameters : { ...parameters, end });
   expect(messages.current()?.message).toBe(said);
-  expect(result.failed).toBe(said === 'Sorry');
+  expect(result.outcome).toBe(said === 'Sorry' ? 'refused' : 'done');
 });
 
 test('every permission is asked for, and a refusal is explained once all have answered', async () => {
@@ -49,7 +49,7 @@ test('every permission is asked for, and a refusal is explained once all have an
   askForPermission.mockResolvedValueOnce(false);
   const texts = { permissionDeniedMessage: 'We need it', permissionDeniedActionLabel: 'Settings' };
   const result = await run('action:request_permission', { permissionList: 'camera,location', ...texts });
-  expect(result.failed).toBe(true);
+  expect(result.outcome).toBe('refused');
   expect(askForPermission.mock.calls).toEqual([['camera'], ['location']]);
   expect(messages.current()).toMatchObject({ status: 'error', message: 'We need it', buttons: [] });
 });

@@ -1,5 +1,5 @@
 import { parameter } from '../../engine/actions/parameters';
-import { emptyResult } from '../../engine/actions/response';
+import { emptyResult, failedResult } from '../../engine/actions/response';
 import { required } from '../../records/kinds';
 import { action } from '../actions/action';
 import { askForPermissions, refusal } from '../actions/permissions';
@@ -106,7 +106,7 @@ export const actions = {
       }
       const message = isAdded ? successMessage : failMessage;
       if (message) app.messages.show({ message, style: isAdded ? 'info' : 'error' });
-      return { ...emptyResult, failed: !isAdded };
+      return isAdded ? emptyResult : failedResult;
     },
   ),
 
@@ -117,10 +117,8 @@ export const actions = {
       permissionList: required(parameter.texts()),
       ...refusal,
     },
-    async ({ permissionList, ...texts }, app) => ({
-      ...emptyResult,
-      failed: !(await askForPermissions(permissionList, texts, app)),
-    }),
+    async ({ permissionList, ...texts }, app) =>
+      (await askForPermissions(permissionList, texts, app)) ? emptyResult : failedResult,
   ),
 };
 

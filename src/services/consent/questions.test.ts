@@ -3,7 +3,7 @@ import { testApp } from '../testing';
 import { askInTurn } from './questions';
 
 test('the app asks on its first page only, once that is there and nothing lies over it', async () => {
-  const app = await testApp({ 'backend:/offer': { failed: true } });
+  const app = await testApp({ 'backend:/offer': { outcome: 'refused' } });
   app.device.store.write('public_route', '/offer');
   const asked = () => app.navigation.entries.some(({ id }) => id === 'tracking');
   const load = async (path: string) => {

@@ -1,4 +1,4 @@
-import { type ActionResult, emptyResult } from '../../engine/actions/response';
+import { type ActionResult, emptyResult, isUnreached } from '../../engine/actions/response';
 import { showsAnything } from '../../engine/pages/scaffold';
 import type { KeyValueStore } from '../../platform/keyValueStore';
 import { ownText } from '../../platform/texts/ownText';
@@ -16,14 +16,14 @@ export const loadingPage: JsonMap = {
  * For a page that could not be loaded although there is a network. The shop itself has failed if it could be reached, and
  * may have said why.
  */
-export function errorPage({ message, unreached }: ActionResult): JsonMap {
+export function errorPage(answer: ActionResult): JsonMap {
   return {
     extendBody: true,
     type: 'page',
     appBar: node('appBar', { title: ' ' }),
     body: [
       emptyState({
-        headerText: message || ownText(unreached ? 'offlineMessageDescription' : 'refusedMessage'),
+        headerText: answer.message || ownText(isUnreached(answer) ? 'offlineMessageDescription' : 'refusedMessage'),
         primaryButtonText: ownText('offlineRetryButton'),
         primaryButtonOnPressed: { url: 'action:reload_page', parameters: { skeleton: 'spinner' } },
       }),

@@ -95,7 +95,7 @@ test('a journey comes back once, with its pages, and its code goes to the server
   const returned = await comeBack('code=c0de');
   expect(returned).toMatchObject({
     journey: { path: '/cart' },
-    result: { goTo: '/orders', failed: false },
+    result: { goTo: '/orders', outcome: 'done' },
   });
   expect(await app.session.tokens()).toMatchObject({
     tokenJourney: 'sign_in_US',
@@ -172,7 +172,7 @@ test('the analytics of the server learn who comes from where only when the shopp
 test('a server that is down is told without the code, and the shopper hears of it', async () => {
   const { app, server, comeBack } = await shopper({});
   server.mockRejectedValue(new TypeError('Failed to fetch https://login.example/token?code=c0de'));
-  expect((await comeBack('code=c0de'))?.result).toMatchObject({ failed: true, unanswered: true, unreached: true });
+  expect((await comeBack('code=c0de'))?.result).toMatchObject({ outcome: 'unreached' });
   const told = app.report.mock.calls.map(String);
   expect(told).toContain('Error: Error on  journey sign_in_US TypeError: Failed to fetch https://login.example/token');
   expect(told.join()).not.toContain('c0de');
@@ -180,14 +180,13 @@ test('a server that is down is told without the code, and the shopper hears of i
 
 test('a shopper whom the server refuses hears of it', async () => {
   const { comeBack } = await shopper({});
-  const result = { failed: true, unanswered: true, unreached: false };
-  expect((await comeBack('error=invalid_scope'))?.result).toMatchObject(result);
+  expect((await comeBack('error=invalid_scope'))?.result).toMatchObject({ outcome: 'unanswered' });
 });
 
 test('who is signed in and comes back without an answer stays signed in, and gets new tokens soon', async () => {
   const { app, leave, comeBack } = await shopper({});
   await comeBack('code=c');
-  expect(await leave()).toMatchObject({ failed: true });
+  expect(await leave()).toMatchObject({ outcome: 'refused' });
   expect(app.runOnPage.mock.calls).toEqual([[{ action: 'action:reload_page', type: 'get', parameters: {} }]]);
   expect(await app.session.isSignedIn()).toBe(true);
   expect(app.device.store.read('pending_refresh_token')).toBe('true');

@@ -22,7 +22,10 @@ export async function openJourney(request: ActionRequest, app: AppParts): Promis
   // Whoever had turned back, and then gone on all the same, has signed in already.
   const returned = takeUpJourney(app);
   if (returned) return goOn(returned, app);
-  if (asked === '') return { ...(await fetchOrReload(request, app)), failed: true };
+  if (asked === '') {
+    const result = await fetchOrReload(request, app);
+    return result.outcome === 'done' ? { ...result, outcome: 'refused' } : result;
+  }
   if (/^[a-z][a-z\d+.-]*:/i.test(asked)) {
     device.openOutside(asked);
     return failedResult;
@@ -66,5 +69,6 @@ async function travel(
   // Something may have changed on the way. The page stays while it is asked for again.
   navigation.invalidate({ keepTop: true });
   reloadTop(app);
-  return { ...end, reload: false, unanswered: !hasCome, unreached: !hasCome };
+  const outcome = hasCome || end.outcome === 'done' ? end.outcome : 'unreached';
+  return { ...end, reload: false, outcome };
 }

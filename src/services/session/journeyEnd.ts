@@ -10,14 +10,17 @@ import { startSession } from './startSession';
 import type { TokenRecord } from './tokens';
 
 /** What the authorization server says in the end: tokens, the journey to go on with, or nothing. */
-export interface Outcome {
+export interface JourneyAnswer {
   readonly tokens?: TokenRecord | undefined;
   readonly error?: string | undefined;
 }
 
 /** Signs in whoever comes with tokens for this country, and says where the app goes from here. */
-export async function endJourney(outcome: Outcome, journey: Journey, app: AppParts): Promise<ActionResult> {
-  const { tokens, error } = outcome;
+export async function endJourney(
+  { tokens, error }: JourneyAnswer,
+  journey: Journey,
+  app: AppParts,
+): Promise<ActionResult> {
   const { parameters } = journey;
   const { countryErrorFallbackPath: path, countryErrorFallbackAlert: alertPayload } = parameters;
   if (error === 'cancel') return failedResult;
@@ -66,7 +69,7 @@ async function finish(tokens: TokenRecord | undefined, { parameters }: Journey, 
     const isOnboarding = parameters.journey === journeys.onboarding && wasSignedIn;
     const isFresh = isOnboarding ? Boolean(await session.renew().catch(app.report)) : tokens !== undefined;
     if (!isFresh && wasSignedIn) device.store.write(sessionMark, 'true');
-    return { ...result, failed: !isFresh };
+    return { ...result, outcome: isFresh ? 'done' : 'refused' };
   } catch (error) {
     messages.show({ type: 'dialog', title: 'Error', message: String(error) });
     return failedResult;

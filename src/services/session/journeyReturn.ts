@@ -1,9 +1,9 @@
-import type { ActionResult } from '../../engine/actions/response';
+import type { ActionResult, Outcome } from '../../engine/actions/response';
 import { hadNoAnswer } from '../../platform/connectivity';
 import { openPage } from '../actions/opening';
 import type { AppParts } from '../parts';
 import { askForTokens } from './authorizationServer';
-import { endJourney, type Outcome } from './journeyEnd';
+import { endJourney, type JourneyAnswer } from './journeyEnd';
 import { furtherParameters, returnAddress } from './journeyRequest';
 import { type Journey, missing, takeJourney } from './keptJourney';
 
@@ -28,7 +28,7 @@ export async function goOn(
   arePagesNew = false,
 ): Promise<ActionResult> {
   const { goTo, ...rest } = await result;
-  if (rest.failed) return { ...rest, goTo };
+  if (rest.outcome !== 'done') return { ...rest, goTo };
   const { navigation, runOnPage } = app;
   const renew = () => arePagesNew || navigation.beginAnew();
   renew();
@@ -44,17 +44,17 @@ export async function goOn(
 }
 
 async function resultOf(journey: Journey, answer: URLSearchParams, app: AppParts): Promise<ActionResult> {
-  let unreached = false;
-  const outcome = await outcomeOf(journey, answer, app).catch((error) => {
-    unreached = hadNoAnswer(error);
+  let failure: Outcome = 'refused';
+  const said = await readAnswer(journey, answer, app).catch((error) => {
+    failure = hadNoAnswer(error) ? 'unreached' : 'unanswered';
     app.report(new Error(`Error on  journey ${journey.name} ${withoutQueries(String(error))}`));
   });
-  const result = await endJourney(outcome ?? {}, journey, app);
-  return { ...result, unanswered: outcome === undefined, unreached };
+  const result = await endJourney(said ?? {}, journey, app);
+  return result.outcome === 'done' ? result : { ...result, outcome: failure };
 }
 
 /** An error that refers to another journey leads there. Any other fails, but for a shopper who has declined. */
-async function outcomeOf(journey: Journey, answer: URLSearchParams, app: AppParts): Promise<Outcome> {
+async function readAnswer(journey: Journey, answer: URLSearchParams, app: AppParts): Promise<JourneyAnswer> {
   const error = answer.get('error');
   if (error && answer.get('error_description')?.startsWith('referral:')) return { error };
   if (error === 'access_denied') return { error: 'cancel' };

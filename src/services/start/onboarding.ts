@@ -43,14 +43,14 @@ async function askForAddress(app: AppParts): Promise<boolean> {
   const { store, documents } = app.device;
   const route = await findRoute(documents.routes, specialRoutes(store).onboardingValidation ?? '');
   if (!route) return false;
-  const { offline, failed, goTo } = await app.network.request({
+  const { offline, outcome, goTo } = await app.network.request({
     url: route.url,
     method: 'get',
     parameters: {},
     force: true,
     timeLimit: timeLimits.address,
   });
-  if (offline || failed) return false;
+  if (offline || outcome !== 'done') return false;
   store.write('addressSynced', 'true');
   if (goTo) app.runOnPage({ action: goTo, type: 'navigation', parameters: {} });
   return !goTo;

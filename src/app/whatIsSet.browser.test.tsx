@@ -1,0 +1,227 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { emptyResult, failedResult, unansweredResult } from '../engine/actions/response';
+import type { BackendCall } from '../network/network';
+import { after } from '../platform/timeLimits';
+import type { JsonMap } from '../records/kinds';
+import { openShop, wait } from './trial';
+
+/*
+ * What the shopper has set has one value: in the control, in the state beside it, at the shop, and in the next order.
+ */
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
+afterEach(() => void vi.useRealTimers());
+
+const post = (url: string, more = {}) => ({ type: 'post', url, ...more });
+const button = (key: string, onTap: object) => ({ type: 'button', key, parameters: { text: key, onTap } });
+const set = (targetId: string, path: string, value: unknown) => ({
+  targetId,
+  path,
+  expression: { operation: 'set', value },
+});
+const state = (id: string, values: JsonMap) => ({
+  id,
+  contextData: Object.entries(values).map(([path, value]) => ({ path, value })),
+});
+
+const days = ['Friday', 'Saturday', 'Sunday'] as const;
+const radios = days.map((value) => ({ value, selectedValue: '', label: value }));
+
+/** What a request is answered with, and after how many milliseconds. */
+type Answer = Partial<typeof emptyResult> & { readonly takes?: number };
+
+/** A shop whose page tells how often it has come. `answers` has what the other addresses do. */
+async function open(
+  body: (visit: number) => readonly object[],
+  answers: Readonly<Record<string, (heard: BackendCall['parameters']) => Answer>>,
+) {
+  let visits = 0;
+  const screen = await openShop(async ({ url, parameters }) => {
+    const { takes = 100, ...result } = answers[url]?.(parameters) ?? {};
+    await after(takes);
+    if (answers[url]) return { ...emptyResult, ...result };
+    visits++;
+    const title = { type: 'text', key: 'visits', parameters: { text: `Visit ${visits}` } };
+    return { ...emptyResult, render: { type: 'page', body: [title, ...body(visits)] } };
+  });
+  await wait(1000);
+  const find = <E extends HTMLElement>(selector: string) => screen.all<E>(selector)[0];
+  const press = async (selector: string, time = 1000) => {
+    expect(find(selector)).toBeDefined();
+    find(selector)?.click();
+    await wait(time);
+  };
+  /** Which of the days is chosen. */
+  const day = () => days[screen.all<HTMLInputElement>('[type=radio]').findIndex(({ checked }) => checked)];
+  const choose = async (value: (typeof days)[number]) => {
+    screen.all('[type=radio]')[days.indexOf(value)]?.click();
+    await wait(300);
+    expect(day()).toBe(value);
+  };
+  return { ...screen, find, press, day, choose, visits: () => visits };
+}
+
+test.each([
+  ['is taken', emptyResult],
+  ['is refused', failedResult],
+])('what stands beside a control still goes along with it when an order %s and the page comes anew', async (_, end) => {
+  const ordered: object[] = [];
+  const amount = {
+    identifier: 'pizza',
+    initialValue: 1,
+    context: state('pizza', { amount: 1, price: 9 }),
+    onChanged: { type: 'internal', reactions: [set('pizza', 'amount', '[var:system:inputResult]')] },
+  };
+  const dearer = { type: 'internal', reactions: [set('pizza', 'price', 10.5)] };
+  const cheese = { text: 'Cheese', formId: 'cheese', onChecked: dearer };
+  const shop = await open(
+    () => [
+      { type: 'quantity', key: 'amount', parameters: amount },
+      { type: 'checkbox', key: 'cheese', parameters: cheese },
+      button('add', post('/add', { parameters: { fromContext: 'pizza' } })),
+    ],
+    {
+      '/add'({ amount, price, cheese }) {
+        ordered.push({ amount, price, cheese });
+        return end;
+      },
+    },
+  );
+  await shop.press('[data-testid="amount_quantifier_plus"]');
+  await shop.press('input[type=checkbox]');
+  await shop.press('[data-testid="add_button"]');
+  shop.pages.top?.reload();
+  await wait(1000);
+  expect(shop.visits()).toBeGreaterThan(1);
+  await shop.press('[data-testid="add_button"]');
+  const wanted = { amount: '2', price: '10.5', cheese: 'true' };
+  expect(ordered).toEqual([wanted, wanted]);
+  shop.close();
+});
+
+/** "Friday" at first. The shop keeps the day, and its answer brings the hours of that. */
+async function openWithDays(takes: (day: string) => number | undefined) {
+  let day = 'Friday';
+  const ordered: string[] = [];
+  const hours = () => ({ type: 'text', key: 'hours', parameters: { nodeId: 'hours', text: `On ${day}` } });
+  const shop = await open(
+    () => [
+      { type: 'radioGroup', key: 'day', parameters: { groupValue: day, radios, onChanged: post('/day') } },
+      hours(),
+      button('order', post('/order')),
+    ],
+    {
+      '/day'({ value = '' }) {
+        const time = takes(value);
+        if (time === undefined) return unansweredResult;
+        day = value;
+        return { takes: time, partialUpdates: [{ targetNodeId: 'hours', widget: hours() }] };
+      },
+      '/order'() {
+        ordered.push(day);
+        return {};
+      },
+    },
+  );
+  const shown = () => [shop.day(), shop.find('[data-testid=hours]')?.textContent];
+  return { ...shop, shown, ordered, kept: () => day };
+}
+
+test('a choice that is stuck on its way is neither the last that the shop hears of nor what the page shows', async () => {
+  const shop = await openWithDays((day) => (day === 'Saturday' ? 8000 : 100));
+  await shop.choose('Saturday');
+  await shop.choose('Sunday');
+  await shop.press('[data-testid="order_button"]', 7000);
+  expect(shop.shown()).toEqual(['Sunday', 'On Friday']);
+  await wait(3000);
+  expect([shop.shown(), shop.ordered]).toEqual([['Sunday', 'On Sunday'], ['Sunday']]);
+  shop.close();
+});
+
+test('a choice without a network is told when that is back, though its page has gone, and ahead of an order', async () => {
+  let isOnline = false;
+  const shop = await openWithDays(() => (isOnline ? 100 : undefined));
+  shop.go('/cart');
+  await wait(1000);
+  await shop.choose('Saturday');
+  shop.back();
+  await wait(1000);
+  expect(shop.kept()).toBe('Friday');
+  isOnline = true;
+  await shop.press('[data-testid="order_button"]');
+  expect(shop.ordered).toEqual(['Saturday']);
+  shop.close();
+});
+
+test('whoever comes back to a page while a choice is still on its way orders what they have chosen', async () => {
+  const shop = await openWithDays(() => 7000);
+  shop.go('/cart');
+  await wait(1000);
+  await shop.choose('Saturday');
+  shop.back();
+  shop.go('/cart');
+  await wait(5500);
+  await shop.press('[data-testid="order_button"]', 9000);
+  expect([shop.shown(), shop.ordered]).toEqual([['Saturday', 'On Saturday'], ['Saturday']]);
+  shop.close();
+});
+
+test('what a tap has set goes back when its request fails, and stays so when the page has loaded again', async () => {
+  const send = post('/send', {
+    reactions: [set('chat', 'text', ''), set('chat', 'count', 2)],
+    reactionsFallback: [set('chat', 'text', 'Hello')],
+  });
+  const follow = (path: string) => ({
+    type: 'text',
+    key: path,
+    parameters: { text: { value: '', reactivePath: path }, context: state('chat', { text: '', count: 1 }) },
+  });
+  const write = { type: 'internal', reactions: [set('chat', 'text', 'Hello')] };
+  const shop = await open(() => [follow('text'), follow('count'), button('write', write), button('send', send)], {
+    '/send': () => failedResult,
+  });
+  const shown = () => ['text', 'count'].map((path) => shop.find(`[data-testid=${path}]`)?.textContent);
+  await shop.press('[data-testid="write_button"]');
+  await shop.press('[data-testid="send_button"]', 50);
+  expect(shown()).toEqual(['', '2']);
+  await wait(1000);
+  shop.pages.top?.reload();
+  await wait(1000);
+  expect([shown(), shop.visits()]).toEqual([['Hello', '1'], 2]);
+  shop.close();
+});
+
+test.each([
+  ['being typed', emptyResult],
+  ['refused', failedResult],
+])('words that are %s stay, though the page comes anew and says what it did before', async (what, answer) => {
+  const street = { label: 'Street', formId: 'street', initialValue: 'Mill Lane', onChanged: post('/street') };
+  const shop = await open(() => [{ type: 'inputText', key: 'street', parameters: street }], {
+    '/street': () => answer,
+  });
+  const field = shop.find<HTMLInputElement>('input[name=street]') as HTMLInputElement;
+  field.focus();
+  field.value = '8 Mill L';
+  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  if (what === 'refused') field.blur();
+  await wait(1000);
+  shop.pages.top?.reload();
+  await wait(1000);
+  expect([field.value, field.isConnected, shop.visits()]).toEqual(['8 Mill L', true, 2]);
+  field.blur();
+  shop.close();
+});
+
+test.each([
+  ['says that there is none where others have named one', 'Friday', undefined],
+  ['leaves what was chosen where none has ever named one', undefined, 'Sunday'],
+])('a document without a value %s', async (_, named, left) => {
+  const shop = await open((visit) => {
+    const groupValue = visit === 1 ? named : undefined;
+    return [{ type: 'radioGroup', key: 'day', parameters: { formId: 'day', groupValue, radios } }];
+  }, {});
+  await shop.choose('Sunday');
+  shop.pages.top?.reload();
+  await wait(1000);
+  expect([shop.day(), shop.visits()]).toEqual([left, 2]);
+  shop.close();
+});
