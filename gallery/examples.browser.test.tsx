@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { ThemeScope } from '../src/design/ThemeScope';
 import { findTheme } from '../src/design/theme';
 import { PageHost } from '../src/engine/pages/PageHost';
@@ -42,6 +43,10 @@ test.each(examples)('%s, "%s": a press does something, and nothing is reported',
     const inputs = [...element.querySelectorAll('input')].map(({ value, checked }) => [value, checked]);
     return JSON.stringify([calls, inputs, element.innerHTML]);
   };
+  // Some buttons send what stands in a field, and nothing without it.
+  for (const field of element.querySelectorAll('input')) {
+    if (field.matches('[type="text"]:read-write') && field.value === '') await userEvent.fill(field, 'cola');
+  }
   const pressable = [...element.querySelectorAll<HTMLElement>(targets)].filter((target) => !target.matches(still));
   let isIdle = pressable.length > 0;
   for (const target of pressable) {

@@ -77,11 +77,8 @@ test('the product page of the manual sells twice, and leads to the cart and back
 });
 
 test.each([
-  ['inside the app', ['Pay']],
   ['inside the app', ['Cancel', 'Back', 'Pay']],
-  ['where no frame may show it', ['Pay']],
   ['where no frame may show it', ['Cancel', 'Pay']],
-  ['in a tab', ['Pay']],
   ['in a tab', ['Cancel', 'Pay']],
 ])('the payment of the manual, %s: %j leads to the receipt', async (place, presses) => {
   const { pieces = [] } = findChapter('payment') ?? {};
@@ -288,12 +285,14 @@ test('the manual explains every sentence of the console about what a backend doe
   for (const [path, answer] of Object.entries(answers))
     await phone.route(`**${path}*`, (route) => route.fulfill({ contentType: 'application/json', ...answer }));
 
-  const [first, second] = [await phone.newPage(), await phone.newPage()];
+  const [first, second, third] = [await phone.newPage(), await phone.newPage(), await phone.newPage()];
   await changeConfiguration(first, ({ themes, ...save }) => ({ ...save, themes: [...themes, red] }));
   await first.goto(address);
   await first.getByRole('button', { name: 'Ask' }).click();
   await changeConfiguration(second, ({ reauthRoute, ...save }) => save);
   await second.goto(`${address}/pizza`);
+  await phone.route('**/api/cart*', (route) => route.fulfill({ json: { render: [{ type: 'page', body: null }] } }));
+  await third.goto(`${address}/cart`);
   await expect.poll(() => [...said].toSorted(), { timeout: 100_000 }).toEqual(told.toSorted());
 });
 

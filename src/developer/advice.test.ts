@@ -389,6 +389,21 @@ test('a page that opens has to be among the routes, once they are there', async 
   expect(await new Advisor().adviceOn(page, [route])).toEqual(['There is no route "/api/secret".']);
 });
 
+test('an answer is told when it makes no number of an entry with which the page calculates', async () => {
+  const advisor = new Advisor();
+  const context = { id: 'order', contextData: ['price', 'label'].map((path) => ({ path, value: '9' })) };
+  const sum = { targetId: 'order', path: 'price', operation: 'sum', value: '1', tempVarName: 'sum' };
+  const onTap = { type: 'internal', mathematicalReactions: [sum] };
+  expect(await advisor.adviceOn({ render: [{ type: 'button', parameters: { text: '', context, onTap } }] })).toEqual(
+    [],
+  );
+  const to = (path: string, value: unknown) => ({ targetId: 'order', path, expression: { operation: 'set', value } });
+  const reactions = [to('price', '12,50'), to('price', '12.50'), to('price', '[path:label]'), to('label', '12,50')];
+  expect(await advisor.adviceOn({ action: { reactions } })).toEqual([
+    'The entry "price" is "12,50", which is no number. A calculation with it gives 0.',
+  ]);
+});
+
 test('an answer is told what it changes and opens in vain', async () => {
   const advisor = new Advisor();
   await advisor.adviceOn({ render: [{ type: 'text', parameters: { text: '', context: order } }] });
@@ -421,6 +436,11 @@ test.each([
 ])('a page with %s is told why it doesn’t come', async (_, page, reason) => {
   const advice = await new Advisor().adviceOn({ render: [{ type: 'page', ...page }] });
   expect(advice).toEqual([`The page has nothing to show.${reason}`]);
+});
+
+test('a list that some languages write as null is told when it makes a page empty', async () => {
+  const advice = await new Advisor().adviceOn({ render: [{ type: 'page', body: null }] });
+  expect(advice).toEqual(['The "body" is null, so the page is empty.']);
 });
 
 test('the frame of a page is looked at, too', async () => {

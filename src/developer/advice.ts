@@ -19,7 +19,7 @@ import { type Fields, type RecordType, tableOf } from '../records/record';
 import { equal, parseJson } from '../records/values';
 import { adviceOnAction } from './adviceOnActions';
 import { nameOf, namesakes, nodesOf, rivalFields } from './adviceOnNames';
-import { hurriedPolling, oddAmounts, uncountable } from './adviceOnNumbers';
+import { calculates, hurriedPolling, oddAmounts, uncountable, zeroFrom } from './adviceOnNumbers';
 import { adviceOnTheme } from './adviceOnThemes';
 import { firstValue, oddTruth, type State } from './adviceOnTruths';
 import { lostLetters, quoted, unreadable } from './unreadable';
@@ -42,6 +42,8 @@ export class Advisor {
   private readonly components = createRegistry();
   /** The states of all documents until now, and what their entries begin with. */
   private readonly states = new Map<unknown, Map<unknown, unknown>>();
+  /** The entries with which pages calculate. */
+  private readonly counted = new Set<string>();
   private readonly nodeIds = new Set<unknown>();
   /** The nodes that share a "nodeId" on the latest page that has it. */
   private readonly twins = new Map<unknown, string>();
@@ -102,6 +104,7 @@ export class Advisor {
     return [
       ...parts.slice(0, 1).flatMap((page) => this.whyEmpty(page)),
       ...pages.flatMap((page) => this.idle(PageScaffold as never, page, 'the page')),
+      ...pages.flatMap(({ body }) => (body === null ? ['The "body" is null, so the page is empty.'] : [])),
       ...pages.flatMap(nodesOf).flatMap(rivalFields),
     ];
   }
@@ -288,7 +291,14 @@ export class Advisor {
     const [, operand] = /^\[path:(.*)\]$/.exec(String(isMap(expression) ? expression.value : target.value)) ?? [];
     const lost = [path, operand].find((entry) => entry !== undefined && !entries.has(entry));
     if (lost !== undefined) return [`The state "${id}" has no entry "${lost}".`];
-    return isMap(expression) ? idleExpression(expression, path, entries.get(path)) : uncountable(target, entries);
+    if (isMap(expression)) {
+      const idle = idleExpression(expression, path, entries.get(path));
+      const isCounted = idle.length === 0 && this.counted.has(`${id}.${path}`);
+      return isCounted ? zeroFrom(`The entry "${path}"`, expression.value) : idle;
+    }
+    if (!calculates(target)) return [];
+    this.counted.add(`${id}.${path}`);
+    return uncountable(target, entries);
   }
 }
 

@@ -28,21 +28,25 @@ export function oddAmounts(
   });
 }
 
-/** What a calculation makes 0 of, and the shopper would read that. An empty field is meant to. */
-export function uncountable(
-  { operation, path, value, additionalOperations }: JsonMap,
-  entries: State,
-): readonly string[] {
-  if (typeof operation !== 'string' || !(operation in calculations)) return [];
+export function calculates({ operation }: JsonMap): boolean {
+  return typeof operation === 'string' && operation in calculations;
+}
+
+/** What the steps of a calculation can't count with. */
+export function uncountable({ path, value, additionalOperations }: JsonMap, entries: State): readonly string[] {
   const further = Array.isArray(additionalOperations) ? additionalOperations.filter(isMap) : [];
   const operands = [`[path:${path}]`, value, ...further.map((step) => step.value)];
   return operands.flatMap((operand) => {
-    const [, kind, name] = /^\[(path|var):(.*)\]$/.exec(String(operand)) ?? [];
-    const found = kind ? entries.get(name) : operand;
-    if (kind === 'var' || found === undefined || found === '' || numberIn(found) !== undefined) return [];
-    const what = kind ? `The entry "${name}"` : '"value"';
-    return [`${what} is ${quoted(found)}, which is no number. A calculation with it gives 0.`];
+    const [, name] = /^\[path:(.*)\]$/.exec(String(operand)) ?? [];
+    return name === undefined ? zeroFrom('"value"', operand) : zeroFrom(`The entry "${name}"`, entries.get(name));
   });
+}
+
+/** The shopper would read the 0 that a calculation makes of it. An empty field is meant to give one. */
+export function zeroFrom(what: string, value: unknown): readonly string[] {
+  const isKnownLater = /^\[(path|var):/.test(String(value));
+  if (value === undefined || value === '' || isKnownLater || numberIn(value) !== undefined) return [];
+  return [`${what} is ${quoted(value)}, which is no number. A calculation with it gives 0.`];
 }
 
 /** Times are in milliseconds. Nobody means to wait for a few of them. */
