@@ -1,10 +1,12 @@
 import '../../design/fonts.css';
-import { beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, test } from 'vitest';
 import { drawNodes } from '../testing';
 
 beforeAll(async () => {
   await document.fonts.load('16px WorkSans');
 });
+
+afterEach(() => document.documentElement.removeAttribute('style'));
 
 test.each<[type: string, parameters: object, looks: object]>([
   ['text', {}, { fontSize: '16px', fontWeight: '400', color: 'rgba(0, 0, 0, 0.898)' }],
@@ -232,7 +234,6 @@ test('a text fits again when it changes, and when its space does', async () => {
   await painted();
   document.documentElement.style.fontSize = '200%';
   await expect.poll(size).toBe('24px');
-  document.documentElement.style.fontSize = '';
   remove();
 });
 
@@ -260,14 +261,15 @@ test.each<[type: string, parameters: object, text: string]>([
   ],
 ])('what a %s with %o can show, it shows in large letters, too', async (type, parameters, text) => {
   const { element, remove } = drawNodes([{ type, key: 'x', parameters }]);
-  const shown = [...element.querySelectorAll('span')].find(({ textContent }) => textContent === text) as HTMLElement;
+  const shown = [...element.querySelectorAll('span')].findLast(
+    ({ textContent }) => textContent === text,
+  ) as HTMLElement;
   await painted();
   expect(isCut(shown)).toBe(false);
   document.documentElement.style.fontSize = '200%';
   await expect.poll(() => Number.parseFloat(getComputedStyle(shown).fontSize)).toBeGreaterThanOrEqual(24);
   await painted();
   expect([isCut(shown), 'cut' in shown.dataset]).toEqual([false, false]);
-  document.documentElement.removeAttribute('style');
   remove();
 });
 
