@@ -237,7 +237,7 @@ test('a text fits again when it changes, and when its space does', async () => {
   remove();
 });
 
-const address = '1200 North Harbour Boulevard, behind the yard, Staircase C, Apartment 4B';
+const address = '1200 North Harbour Boulevard, behind the yard, Staircase C on the left, third floor, Apartment 4B';
 const choice = { key: 'a', label: address, value: 'a' };
 
 test.each<[type: string, parameters: object, text: string]>([
@@ -247,7 +247,7 @@ test.each<[type: string, parameters: object, text: string]>([
   ['radioGroup', { formId: 'x', radios: [choice] }, address],
   ['checkbox', { formId: 'x', text: address, maxLines: 2 }, address],
   ['segmentedControls', { items: ['At the front door', 'At the back door'] }, 'At the back door'],
-  ['tabs', { titles: ['Cold beer', 'Cold drinks'], contents: [] }, 'Cold drinks'],
+  ['tabs', { titles: ['Cold drinks', 'Fresh', 'Household'], contents: [] }, 'Cold drinks'],
   [
     'singleSelectionDropdown',
     {

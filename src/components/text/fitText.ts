@@ -153,9 +153,10 @@ function fitAll(candidates: readonly FittedText[]): void {
   for (const search of searches) search.followRoom();
 }
 
-/** As many as the same words need in larger letters. */
-function linesFor({ element, bounds }: FittedText): number {
-  return Math.ceil(bounds.lines * Math.max(1, letterScale() * lettersAt(element)));
+/** As many as the same words need in larger letters: one more, as each line ends with a word. */
+function linesFor({ element, bounds: { lines } }: FittedText): number {
+  const scale = letterScale() * lettersAt(element);
+  return scale > 1 ? Math.floor(lines * scale) + 1 : lines;
 }
 
 function allowLines(texts: readonly FittedText[]): void {
@@ -180,12 +181,13 @@ function goOn(texts: readonly FittedText[]): void {
   shrinkWords(longer.map(({ element }) => element));
 }
 
-/** Where words may not break, the longest one decides how small they get. */
+/** The longest word decides how small they get. One that nobody could read by then breaks. */
 function shrinkWords(lines: readonly HTMLElement[]): void {
   const shares = lines.map((line) => line.clientWidth / line.scrollWidth);
   lines.forEach(({ style }, index) => {
     const share = shares[index] ?? 1;
-    if (share < 1) style.fontSize = `calc(${style.fontSize} * ${share})`;
+    if (share < 0.5) style.overflowWrap = 'anywhere';
+    else if (share < 1) style.fontSize = `calc(${style.fontSize} * ${share})`;
   });
 }
 
