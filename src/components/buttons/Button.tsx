@@ -112,7 +112,7 @@ export function Button(props: ButtonProps) {
           fontWeight="qx-font-weight-medium"
           styleOverrides={own?.fontSize === undefined ? undefined : { fontSize: own.fontSize }}
           maxLines={1}
-          textOverflow="clip"
+          textOverflow="wrap"
           testId={partName(testId, 'text')}
         >
           {text}

@@ -118,7 +118,7 @@ export const chip = component(
         <Text
           className={css.label}
           maxLines={1}
-          textOverflow="clip"
+          textOverflow="wrap"
           color={disabled ? style.disabledLabelColor : style.defaultLabelColor}
           fontFamily={style.fontFamily}
           fontSize={style.fontSize}

@@ -93,8 +93,7 @@ function Title({ bar: { title, styleOverrides }, self }: Props): ReactNode {
       fontWeight="qx-font-weight-semibold"
       color={styleOverrides?.titleColor}
       maxLines={1}
-      textOverflow="clip"
-      className={css.title}
+      textOverflow="wrap"
       testId={self.part('title_text')}
     >
       {title}

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import { onOff } from '../../design/enumerations';
 import { lettering } from '../../design/lettering';
-import { letterScale } from '../../design/letterSize';
 import { look } from '../../design/look';
 import { AlertsButtonStyle } from '../../design/styles/buttons';
 import { AlertsStyle } from '../../design/styles/pages';
@@ -102,8 +101,7 @@ export function Alert(props: AlertProps): ReactNode {
           className={css.message}
           minFontSize={style.messageFontSize}
           textOverflow={style.messageTextOverflow}
-          // Large letters need more lines for the same words.
-          maxLines={Math.ceil((props.maxLines ?? 4) * Math.max(1, letterScale()))}
+          maxLines={props.maxLines ?? 4}
           testId={partName(testId, 'message')}
         >
           {props.message}

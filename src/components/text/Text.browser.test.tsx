@@ -1,10 +1,12 @@
 import '../../design/fonts.css';
-import { beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, test } from 'vitest';
 import { drawNodes } from '../testing';
 
 beforeAll(async () => {
   await document.fonts.load('16px WorkSans');
 });
+
+afterEach(() => document.documentElement.removeAttribute('style'));
 
 test.each<[type: string, parameters: object, looks: object]>([
   ['text', {}, { fontSize: '16px', fontWeight: '400', color: 'rgba(0, 0, 0, 0.898)' }],
@@ -232,7 +234,62 @@ test('a text fits again when it changes, and when its space does', async () => {
   await painted();
   document.documentElement.style.fontSize = '200%';
   await expect.poll(size).toBe('24px');
-  document.documentElement.style.fontSize = '';
+  remove();
+});
+
+const address = '1200 North Harbour Boulevard, behind the yard, Staircase C on the left, third floor, Apartment 4B';
+const choice = { key: 'a', label: address, value: 'a' };
+
+test.each<[type: string, parameters: object, text: string]>([
+  ['text', { text: address, maxLines: 2 }, address],
+  ['text', { text: address.slice(0, 45), maxLines: 1 }, address.slice(0, 45)],
+  ['text', { text: address.slice(0, 45), maxLines: 1, textOverflow: 'ellipsis' }, address.slice(0, 45)],
+  ['radioGroup', { formId: 'x', radios: [choice] }, address],
+  ['checkbox', { formId: 'x', text: address, maxLines: 2 }, address],
+  ['segmentedControls', { items: ['At the front door', 'At the back door'] }, 'At the back door'],
+  ['tabs', { titles: ['Cold drinks', 'Fresh', 'Household'], contents: [] }, 'Cold drinks'],
+  [
+    'singleSelectionDropdown',
+    {
+      selectedIndex: 0,
+      children: [choice, choice].map((parameters) => ({
+        type: 'option',
+        parameters: { ...parameters, label: address.slice(0, 40) },
+      })),
+    },
+    address.slice(0, 40),
+  ],
+])('what a %s with %o can show, it shows in large letters, too', async (type, parameters, text) => {
+  const { element, remove } = drawNodes([{ type, key: 'x', parameters }]);
+  const shown = [...element.querySelectorAll('span')].findLast(
+    ({ textContent }) => textContent === text,
+  ) as HTMLElement;
+  await painted();
+  expect(isCut(shown)).toBe(false);
+  document.documentElement.style.fontSize = '200%';
+  await expect.poll(() => Number.parseFloat(getComputedStyle(shown).fontSize)).toBeGreaterThanOrEqual(24);
+  await painted();
+  expect([isCut(shown), 'cut' in shown.dataset]).toEqual([false, false]);
+  remove();
+});
+
+test('a title has the room that the buttons beside it leave, whatever becomes of them', async () => {
+  const button = { type: 'sizedBox', key: 'cart', parameters: { width: 40, height: 40 } };
+  const title = 'Ibuprofen 400, 50 pills';
+  const { find, remove } = drawNodes([{ type: 'topNavigation', key: 'x', parameters: { title, actions: [button] } }]);
+  const shown = find('x_title_text');
+  const size = () => Number.parseFloat(getComputedStyle(shown).fontSize);
+  await painted();
+  const sizes = [size()];
+  for (const width of [150, 200, 150, 40]) {
+    const before = size();
+    find('cart').style.width = `${width}px`;
+    await expect.poll(size).not.toBe(before);
+    expect(isCut(shown)).toBe(false);
+    sizes.push(size());
+  }
+  const [first, small, smaller] = sizes;
+  expect(sizes).toEqual([first, small, smaller, small, first]);
   remove();
 });
 

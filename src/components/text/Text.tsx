@@ -29,7 +29,7 @@ const TextDefinition = record('TextDefinition', {
   text: required(bound.text()),
   align: bound.oneOf(textAlign)(),
   italic: bound.truth(false),
-  /** A text with a limit shrinks before it is cut. */
+  /** In letters of the usual size: larger ones get as many more as they need. A text with a limit shrinks before it is cut. */
   maxLines: bound.integer(),
   /** False: one line. */
   softWrap: bound.truth(),
@@ -64,6 +64,8 @@ type TextLook = Omit<Props<typeof TextDefinition, CodeLook>, 'text' | 'testId'>;
 interface CodeLook {
   /** "inherit" is the colour around the text. */
   readonly color?: ColorToken | 'inherit' | undefined;
+  /** "wrap": a label that is too long for its line even at its smallest size takes more of them. */
+  readonly textOverflow?: Props<typeof TextDefinition>['textOverflow'] | 'wrap';
   /** What has the font of headings is one, too, when not given. */
   readonly isHeading?: boolean | undefined;
 }
@@ -182,6 +184,7 @@ function limitsOf(properties: TextLook, isHeightLimited: boolean) {
   const bounds = {
     lines,
     isHeightLimited,
+    wraps: textOverflow === 'wrap',
     smallest: least === undefined ? minFontSize : positive(least),
     step: positive(stepGranularity),
     scale: positive(textScaleFactor),

@@ -5,8 +5,10 @@ import { followRest } from '../../engine/nodes/RestingRows';
 import { isRightToLeft } from '../../platform/isRightToLeft';
 
 interface Bounds {
-  /** How many lines the text may have; 0 for any number. */
+  /** How many lines the text may have in letters of the usual size; 0 for any number. */
   readonly lines: number;
+  /** Rather than be cut it takes as many more as it needs. */
+  readonly wraps: boolean;
   /** The place may be too low for that many. */
   readonly isHeightLimited: boolean;
   /** The size below which the text is cut rather than shrunk: a token, or pixels. */
@@ -23,7 +25,8 @@ interface Bounds {
  * read, then all sizes are written. Texts that are too far off the screen to be laid out wait until they come near.
  */
 export function fitText(element: HTMLElement, bounds: Bounds): () => void {
-  const text = { element, bounds, lines: bounds.lines || Number.POSITIVE_INFINITY };
+  const lines = bounds.lines || Number.POSITIVE_INFINITY;
+  const text: FittedText = { element, bounds, most: lines, lines };
   observer ??= observeTexts();
   texts.set(element, text);
   observer.observe(element);
@@ -32,21 +35,23 @@ export function fitText(element: HTMLElement, bounds: Bounds): () => void {
     texts.delete(element);
     waiting.delete(text);
     observer?.unobserve(element);
-    restore(element);
+    restore(text);
   };
 }
 
 interface FittedText {
   readonly element: HTMLElement;
   readonly bounds: Bounds;
-  /** How many lines it may have at its present size. */
+  /** How many lines it may have in the letters of its place. */
+  most: number;
+  /** How many of them there is room for at its present size. */
   lines: number;
   /** The height that its place offers, if that has an end. */
-  room?: number | undefined;
+  height?: number | undefined;
   /** Its width, and where that counts its height. */
   size?: string | undefined;
-  /** Its box is no wider than its letters and tells nothing of its space; to follow it might never end. */
-  hugged?: boolean;
+  /** A box that is no wider than its letters tells nothing of its room. So that is followed, until this ends it. */
+  leaveRoom?: (() => void) | undefined;
 }
 
 const texts = new Map<Element, FittedText>();
@@ -68,9 +73,12 @@ function observeTexts(): ResizeObserver {
   document.fonts.addEventListener('loadingdone', startOver);
   followRest((rows, areResting) => {
     for (const element of rows.querySelectorAll('*')) {
-      if (!texts.has(element)) continue;
+      const text = texts.get(element);
+      if (!text) continue;
       if (areResting) observer?.unobserve(element);
       else observer?.observe(element);
+      // Its room may be another one by then.
+      if (text.leaveRoom) forget(text);
     }
   });
   return new ResizeObserver(review);
@@ -78,12 +86,17 @@ function observeTexts(): ResizeObserver {
 
 function startOver(): void {
   for (const text of texts.values()) {
-    text.size = undefined;
-    text.hugged = false;
+    forget(text);
     observer?.unobserve(text.element);
     observer?.observe(text.element);
   }
   askForTurn();
+}
+
+/** The next size that it tells is news, whatever it is. */
+function forget(text: FittedText): void {
+  text.size = undefined;
+  text.leaveRoom?.();
 }
 
 function askForTurn(): void {
@@ -99,7 +112,7 @@ function review(entries: readonly ResizeObserverEntry[]): void {
     const text = texts.get(target);
     if (text) {
       const size = `${contentRect.width} ${text.bounds.isHeightLimited ? contentRect.height : ''}`;
-      if (text.size !== size && !text.hugged) waiting.add(text);
+      if (text.size !== size && !text.leaveRoom) waiting.add(text);
       text.size = size;
     } else if (target === ruler) {
       isTurn = true;
@@ -118,33 +131,63 @@ function review(entries: readonly ResizeObserverEntry[]): void {
 }
 
 function fitAll(candidates: readonly FittedText[]): void {
-  for (const { element } of candidates) restore(element);
-  measureRooms(candidates.filter(({ bounds }) => bounds.isHeightLimited));
+  for (const text of candidates) restore(text);
+  allowLines(candidates.filter(({ bounds }) => bounds.lines > 1));
+  measureHeights(candidates.filter(({ bounds }) => bounds.isHeightLimited));
   const searches = candidates.filter(isTooLong).map((text) => new SizeSearch(text));
   for (let open = searches.filter(isOpen); open.length > 0; open = open.filter(isOpen)) {
     for (const search of open) search.tryNext();
     for (const search of open) search.judge();
   }
   for (const search of searches) search.settle();
-  const cut = searches.filter(({ text }) => isTooLong(text));
-  for (const { text, space } of searches) text.hugged = text.element.clientWidth < space;
-  const losses = cut.map(({ text }) => {
-    if (text.lines === Number.POSITIVE_INFINITY) return 'words';
-    return isRightToLeft(text.element) ? 'left' : 'right';
+  const small = searches.map(({ text }) => text).filter(isTooLong);
+  goOn(small.filter(({ bounds }) => bounds.lines === 1));
+  const cut = small.filter(isTooLong);
+  const losses = cut.map(({ element, lines }) => {
+    if (lines === Number.POSITIVE_INFINITY) return 'words';
+    return isRightToLeft(element) ? 'left' : 'right';
   });
-  cut.forEach(({ text }, index) => {
-    text.element.dataset.cut = losses[index];
+  cut.forEach(({ element }, index) => {
+    element.dataset.cut = losses[index];
   });
-  const lines = cut.filter(({ text }) => text.bounds.lines === 1).map(({ text }) => text.element);
-  shrinkWords(lines.filter((line) => getComputedStyle(line).whiteSpace === 'normal'));
+  for (const search of searches) search.followRoom();
 }
 
-/** A label that goes on in another line when it is cut gets as small as its longest word needs. */
-function shrinkWords(labels: readonly HTMLElement[]): void {
-  const shares = labels.map((label) => label.clientWidth / label.scrollWidth);
-  labels.forEach(({ style }, index) => {
+/** As many as the same words need in larger letters: one more, as each line ends with a word. */
+function linesFor({ element, bounds: { lines } }: FittedText): number {
+  const scale = letterScale() * lettersAt(element);
+  return scale > 1 ? Math.floor(lines * scale) + 1 : lines;
+}
+
+function allowLines(texts: readonly FittedText[]): void {
+  const lines = texts.map(linesFor);
+  texts.forEach((text, index) => {
+    text.most = lines[index] ?? text.bounds.lines;
+    limitLines(text);
+  });
+}
+
+/** What is too long for one line goes on in others: a label in any number, all else as far as larger letters need them. */
+function goOn(texts: readonly FittedText[]): void {
+  const lines = texts.map((text) => (text.bounds.wraps ? Number.POSITIVE_INFINITY : linesFor(text)));
+  const heights = texts.map(({ element }) => Number.parseFloat(getComputedStyle(element).lineHeight));
+  const longer = texts.filter((text, index) => {
+    text.most = lines[index] ?? 1;
+    if (text.bounds.wraps) text.height = undefined;
+    limitLines(text, heights[index]);
+    if (text.lines > 1) text.element.dataset.longer = '';
+    return text.lines > 1;
+  });
+  shrinkWords(longer.map(({ element }) => element));
+}
+
+/** The longest word decides how small they get. One that nobody could read by then breaks. */
+function shrinkWords(lines: readonly HTMLElement[]): void {
+  const shares = lines.map((line) => line.clientWidth / line.scrollWidth);
+  lines.forEach(({ style }, index) => {
     const share = shares[index] ?? 1;
-    if (share < 1) style.fontSize = `calc(${style.fontSize} * ${share})`;
+    if (share < 0.5) style.overflowWrap = 'anywhere';
+    else if (share < 1) style.fontSize = `calc(${style.fontSize} * ${share})`;
   });
 }
 
@@ -153,36 +196,42 @@ function isOpen(search: SizeSearch): boolean {
 }
 
 /** Back to the size that the text would like to have. */
-function restore(element: HTMLElement): void {
+function restore(text: FittedText): void {
+  const { element, bounds } = text;
+  text.leaveRoom?.();
   if (!element.style.length) return;
   element.removeAttribute('style');
   delete element.dataset.cut;
+  delete element.dataset.longer;
+  text.most = bounds.lines || Number.POSITIVE_INFINITY;
+  text.lines = text.most;
 }
 
 /** For a moment the texts are as high as their places let them be. */
-function measureRooms(texts: readonly FittedText[]): void {
+function measureHeights(texts: readonly FittedText[]): void {
   for (const { element } of texts) element.dataset.measured = '';
   const lineHeights = texts.map((text) => {
     const style = getComputedStyle(text.element);
     const padding = Number.parseFloat(style.paddingTop) + Number.parseFloat(style.paddingBottom);
     const isEndless = style.getPropertyValue('--fill-height') === 'auto';
-    text.room = isEndless ? undefined : text.element.clientHeight - padding;
+    text.height = isEndless ? undefined : text.element.clientHeight - padding;
     return Number.parseFloat(style.lineHeight);
   });
   for (const { element } of texts) delete element.dataset.measured;
   texts.forEach((text, index) => {
-    limitLines(text, lineHeights[index] ?? 0);
+    limitLines(text, lineHeights[index]);
   });
 }
 
 /** In a low place the height of its lines decides how many a text may have. */
-function limitLines(text: FittedText, lineHeight: number): void {
-  text.lines = text.bounds.lines || Number.POSITIVE_INFINITY;
-  if (text.room === undefined) return;
+function limitLines(text: FittedText, lineHeight = 0): void {
+  const { element, bounds, most, height } = text;
   // The browser tells heights in whole pixels.
-  const fitting = Math.floor((text.room + 0.5) / lineHeight);
-  text.lines = Math.min(text.lines, fitting);
-  text.element.style.setProperty('--lines', String(Math.max(1, text.lines)));
+  text.lines = height === undefined ? most : Math.min(most, Math.floor((height + 0.5) / lineHeight));
+  const isSaid = height === undefined && most === bounds.lines;
+  if (!isSaid && text.lines < Number.POSITIVE_INFINITY) {
+    element.style.setProperty('--lines', String(Math.max(1, text.lines)));
+  }
 }
 
 function isTooLong({ element, lines }: FittedText): boolean {
@@ -193,7 +242,9 @@ function isTooLong({ element, lines }: FittedText): boolean {
 
 /** Looks for the largest multiple of the text's step at which it fits. */
 class SizeSearch {
-  readonly space: number;
+  private readonly space: number;
+  /** How wide each place is in which the text stands, as long as that has its full size. */
+  private readonly around: readonly (readonly [place: HTMLElement, width: number])[];
   private readonly smallest: number;
   /** Line height by font size. */
   private readonly lineHeight: number;
@@ -203,12 +254,13 @@ class SizeSearch {
   private high: number;
 
   constructor(readonly text: FittedText) {
-    const { element, bounds, room = Number.POSITIVE_INFINITY } = text;
+    const { element, bounds, height = Number.POSITIVE_INFINITY } = text;
     const { fontSize, lineHeight } = getComputedStyle(element);
     const { smallest, step, scale } = bounds;
     const size = Number.parseFloat(fontSize);
     const letters = lettersAt(element);
     this.space = element.clientWidth;
+    this.around = placesAround(element).map((place) => [place, place.offsetWidth]);
     this.pixel = letterScale() * letters * scale;
     this.smallest =
       typeof smallest === 'number' ? smallest : (Number.parseFloat(tokenValue(element, smallest)) * 16) / letters;
@@ -216,7 +268,7 @@ class SizeSearch {
     this.low = Math.ceil(this.smallest / step);
     // A single line grows with its letters, so its size can be told at once.
     const share = bounds.lines === 1 ? Math.min(1, this.space / element.scrollWidth) : 1;
-    this.high = Math.floor(Math.min(share * size, room / this.lineHeight) / this.pixel / step);
+    this.high = Math.floor(Math.min(share * size, height / this.lineHeight) / this.pixel / step);
   }
 
   get isOpen(): boolean {
@@ -236,6 +288,13 @@ class SizeSearch {
     this.write(Math.max(this.smallest, this.high * this.text.bounds.step));
   }
 
+  /** The first place that has not become narrower with the text is the one that gives it its room. */
+  followRoom(): void {
+    if (this.text.element.clientWidth >= this.space) return;
+    const room = this.around.find(([place, width]) => width > 0 && place.offsetWidth === width);
+    if (room) enterRoom(room[0], this.text);
+  }
+
   private get next(): number {
     return this.text.bounds.lines === 1 ? this.high : Math.ceil((this.low + this.high) / 2);
   }
@@ -246,4 +305,48 @@ class SizeSearch {
     element.style.lineHeight = String(this.lineHeight);
     limitLines(this.text, size * this.pixel * this.lineHeight);
   }
+}
+
+/** Texts whose boxes are no wider than their letters, and that share a room. */
+interface Room {
+  readonly texts: Set<FittedText>;
+  readonly observer: ResizeObserver;
+}
+
+const rooms = new Map<HTMLElement, Room>();
+
+function placesAround({ parentElement: parent }: HTMLElement): HTMLElement[] {
+  return parent ? [parent, ...placesAround(parent)] : [];
+}
+
+function enterRoom(place: HTMLElement, text: FittedText): void {
+  const room = rooms.get(place) ?? openRoom(place, text.bounds.isHeightLimited);
+  room.texts.add(text);
+  text.leaveRoom = () => {
+    text.leaveRoom = undefined;
+    room.texts.delete(text);
+    if (room.texts.size > 0) return;
+    room.observer.disconnect();
+    rooms.delete(place);
+  };
+}
+
+/**
+ * Whenever the place or anything in it gets another width, all its texts are fitted anew, and together: one after the other,
+ * each would change the room of the next, and it might never end.
+ */
+function openRoom(place: HTMLElement, isHeightLimited: boolean): Room {
+  const inside = () => [place, ...place.children] as HTMLElement[];
+  const size = () => [isHeightLimited && place.offsetHeight, ...inside().map(({ offsetWidth }) => offsetWidth)].join();
+  const settled = size();
+  const texts = new Set<FittedText>();
+  const observer = new ResizeObserver(() => {
+    if (size() === settled) return;
+    for (const text of texts) waiting.add(text);
+    requestAnimationFrame(askForTurn);
+  });
+  for (const element of inside()) observer.observe(element);
+  const room = { texts, observer };
+  rooms.set(place, room);
+  return room;
 }
