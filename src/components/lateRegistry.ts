@@ -8,6 +8,9 @@ const names = import.meta.glob<string[]>('./*/{firstPage,*omponents}.ts', {
   query: '?types',
 });
 
+/** The families in which shoppers fill in or set something. */
+const filledIn = /^\.\/(choices|dates|fields|quantity)\//;
+
 /** Every component type of page documents, and nothing yet of the code that draws them. */
 export function lateRegistry(): ComponentRegistry<DrawnComponent> {
   const registry = new ComponentRegistry<DrawnComponent>();
@@ -17,6 +20,6 @@ export function lateRegistry(): ComponentRegistry<DrawnComponent> {
     atOnce.flatMap((file) => names[file] ?? []),
     firstPage,
   );
-  for (const [file, load] of Object.entries(later)) registry.addLater(names[file] ?? [], load);
+  for (const [file, load] of Object.entries(later)) registry.addLater(names[file] ?? [], load, filledIn.test(file));
   return registry;
 }

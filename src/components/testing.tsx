@@ -11,6 +11,7 @@ import { NodeDefinition } from '../engine/nodes/node';
 import { type NodeScope, NodeScopeContext, type Problem } from '../engine/nodes/scope';
 import type { StoredTemplate } from '../engine/nodes/templates';
 import { TestOverlays } from '../engine/overlays/testing';
+import type { PageOptions } from '../engine/pages/PageController';
 import { PageHost } from '../engine/pages/PageHost';
 import { LonelyPage, lonelyScope, openPage } from '../engine/pages/testing';
 import { ContextDataStore } from '../engine/state/contextData';
@@ -111,9 +112,9 @@ function draw<C>(
 export type Opened = ReturnType<typeof openOnScreen>;
 
 /** A page as shoppers see it, with its trays. Its calls wait until the test answers them. */
-export function openOnScreen({ templates = [] }: Pick<Options, 'templates'> = {}) {
+export function openOnScreen(options: Partial<Pick<PageOptions, 'components' | 'templates'>> = {}) {
   const { cover, closeAll: closeTrays, Around } = new TestOverlays();
-  const host = openPage({ components, cover, templates });
+  const host = openPage({ components, cover, ...options });
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
   root.render(

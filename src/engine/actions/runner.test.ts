@@ -19,6 +19,7 @@ function page(values: Record<string, unknown> = {}) {
   const open: ActionCall[] = [];
   const host = {
     saveForm: vi.fn(),
+    fetchMissing: vi.fn(() => false),
     replaceNodes: vi.fn((_: readonly NodeReplacement[]) => false),
     scrollTo: vi.fn(),
     latest: ({ url }: ActionCall) => open.findLast((call) => call.url === url),
@@ -149,6 +150,24 @@ test('hidden text is known under every name that a page gives it', async () => {
     ['contextData', 'copy', 'pin', 'value'],
     ['copy', 'pin'],
   ]);
+});
+
+test.each<[runs: boolean, what: string, action: object, event?: object]>([
+  [false, 'a press that orders', { type: 'post', url: '/order' }],
+  [
+    false,
+    'one that orders when a condition holds',
+    { logicReactions: [{ whenTrue: { type: 'post', url: '/order' } }] },
+  ],
+  [true, 'one that looks', { type: 'get', url: '/help' }],
+  [true, 'the way back', { type: 'navigation', url: 'action:pop' }],
+  [true, 'a choice', { type: 'post', url: '/day' }, { input: 'sunday' }],
+  [true, 'what the page tells by itself', { type: 'post', url: '/seen' }, { isByItself: true }],
+])('while a field has not come it is %s that something happens for %s', async (runs, _, action, event) => {
+  const { run, state, sent, host } = page({ busy: false });
+  host.fetchMissing.mockReturnValue(true);
+  await run({ ...action, reactions: [set('busy', true)] }, event);
+  expect([state.get('busy'), sent.length]).toEqual([runs, runs ? 1 : 0]);
 });
 
 test('what a field sends while the form is saved takes nothing along that belongs to the action', () => {

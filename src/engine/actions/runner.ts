@@ -8,7 +8,7 @@ import { ScrollParameters, SearchParameters } from './callParameters';
 import type { ActionEvent } from './event';
 import { InputValues } from './inputValues';
 import type { ActionDefinition, NodeReplacement } from './records';
-import { isInternal, type Origin, roles } from './roles';
+import { isInternal, type Origin, roleOf, roles } from './roles';
 
 /** What the runner needs of its page. */
 export interface ActionPage {
@@ -17,6 +17,8 @@ export interface ActionPage {
    * look at one, which nobody is who only fills in the next one.
    */
   saveForm(isFilledIn: boolean): boolean;
+  /** True when the shopper is led to something to fill in whose code has not come. The press comes from the `tray`. */
+  fetchMissing(tray: ActionEvent['ground']): boolean;
   /** False when that changes nothing. */
   replaceNodes(replacements: readonly NodeReplacement[], by: Deed): boolean;
   scrollTo(target: Of<typeof ScrollParameters>): void;
@@ -59,10 +61,12 @@ export class ActionRunner {
    * reported and never thrown.
    *
    * Each tap that counts something up is sent, but a second tap on "Order" is not: as long as the page is not done with the
-   * first, another one goes out only when it has changed something on the page. What sets a value is always news.
+   * first, another one goes out only when it has changed something on the page. What sets a value is always news. And
+   * nothing is ordered without a field that has not come: then the press does nothing but fetch that.
    */
   async run(action: ActionDefinition, event: ActionEvent): Promise<void> {
     if (event.isAlone) return this.sendAlone(action, event);
+    if (mayOrder(action, event) && this.page.fetchMissing(event.ground)) return;
     const deed = event.deed ?? new Deed(0, event.cause);
     const tap: Tap = { event, deed, changedPage: false, repeated: [], own: [] };
     await this.runWith(new Map(), action, tap);
@@ -184,6 +188,18 @@ function originOf({ amount, isByItself, isTyped, input }: ActionEvent): Origin {
   if (isTyped) return 'typing';
   // What has a value of its own is set by the shopper, and not pressed to send the rest.
   return input === undefined ? 'press' : 'choice';
+}
+
+/** Whether it is a press that tells the backend something, or that may choose an action which does. */
+function mayOrder(action: ActionDefinition, event: ActionEvent): boolean {
+  if (event.isFromForm || event.isChoice) return false;
+  if (roleOf(action, { ...action.parameters, ...event.values }, originOf(event)) === 'order') return true;
+  const { mathematicalReactions = [], logicReactions = [] } = action;
+  const next = [
+    ...mathematicalReactions.map(({ whenDone }) => whenDone),
+    ...logicReactions.flatMap(({ whenTrue, whenFalse }) => [whenTrue, whenFalse]),
+  ];
+  return next.some((chosen) => chosen && mayOrder(chosen, event));
 }
 
 /** Whether a press says nothing new. Only what the shopper has changed meanwhile does, and nothing that the backend has. */

@@ -1,23 +1,39 @@
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import type { MissingCode } from '../../platform/code';
 import { startAnew, tryAgain } from '../../platform/connectivity';
 import { ownText } from '../../platform/texts/ownText';
+import { isFilledIn } from '../pages/loadComponents';
+import { useNodeScope } from './component';
 import css from './MissingPart.module.css';
+import type { NodeDefinition } from './node';
 
 interface Props {
-  readonly error: MissingCode;
+  readonly node: NodeDefinition;
+  /** None while it may still come at the first try. Then it shows only when the shopper needs what they fill in there. */
+  readonly error?: MissingCode;
   /** What is asked for again and again, unless a release has taken it away. */
-  readonly coming: Promise<void> | undefined;
-  readonly then: () => void;
+  readonly coming?: Promise<void> | undefined;
+  readonly then?: () => void;
 }
 
 /** Stands in the place of a node whose code has got lost on the way, until that comes. */
-export function MissingPart({ error, coming, then }: Props): ReactNode {
+export function MissingPart({ node, error, coming, then }: Props): ReactNode {
+  const scope = useNodeScope();
+  const place = useRef<HTMLButtonElement>(null);
+  const isField = useMemo(() => isFilledIn(scope, node), [scope, node]);
   useEffect(() => {
     coming?.then(then, () => {});
   }, [coming, then]);
+  useLayoutEffect(() => (isField && place.current ? scope.form.miss(place.current) : undefined), [isField, scope]);
+  if (!error && !isField) return null;
   return (
-    <button type="button" className={css.again} onClick={error.again ? tryAgain : startAnew}>
+    <button
+      ref={place}
+      type="button"
+      className={css.again}
+      hidden={!error}
+      onClick={error && !error.again ? startAnew : tryAgain}
+    >
       {ownText('offlineRetryButton')}
     </button>
   );

@@ -131,7 +131,7 @@ export class NodeView extends Component<Props, State> {
     const { fault } = this.state;
     if (node && fault instanceof MissingCode) {
       const coming = this.context.components.load(node.type ?? '');
-      return <MissingPart error={fault} coming={coming} then={this.drawAgain} />;
+      return <MissingPart node={node} error={fault} coming={coming} then={this.drawAgain} />;
     }
     if (!node || isEmpty(node) || fault !== undefined) return null;
     const view = draw(node, this.context, this.drawAgain, place);
@@ -169,7 +169,7 @@ function draw(
     }
     const type = node.type ?? '';
     const part = as ? undefined : scope.components.coming(type);
-    if (part) return <UntilLoaded part={part} then={drawAgain} />;
+    if (part) return <UntilLoaded node={node} part={part} then={drawAgain} />;
     const { component, record, padding } = buildNode(scope.components, node, scope.templates, report, as);
     const own = viewOf(component, record, undefined, node);
     const view = padding ? (
@@ -230,13 +230,13 @@ interface FaultyProps {
   readonly node: NodeDefinition;
 }
 
-function UntilLoaded({ part, then }: { part: ComingPart; then: () => void }): ReactNode {
+function UntilLoaded({ node, part, then }: FaultyProps & { part: ComingPart; then: () => void }): ReactNode {
   const [failure, setFailure] = useState<{ error: unknown }>();
   useEffect(() => {
     part.first.then(then, (error) => setFailure({ error }));
   }, [part, then]);
   if (failure) throw failure.error;
-  return null;
+  return <MissingPart node={node} />;
 }
 
 /** The backend may have a new template since, which is on its way to the app. */

@@ -42,6 +42,7 @@ type Family<C> = Readonly<Record<string, C>>;
 export class ComponentRegistry<C extends ComponentType> {
   private readonly ready = new Map<string, C>();
   private readonly later = new Map<string, () => ComingPart>();
+  private readonly filledIn = new Set<string>();
 
   add(family: Family<C>): this {
     for (const [type, component] of Object.entries(family)) {
@@ -51,9 +52,11 @@ export class ComponentRegistry<C extends ComponentType> {
     return this;
   }
 
-  addLater(types: readonly string[], load: () => Promise<Family<C>>): this {
+  /** `areFilledIn` says that shoppers fill in or set something in components of these types. */
+  addLater(types: readonly string[], load: () => Promise<Family<C>>, areFilledIn = false): this {
     const part = latePart(() => load().then((family) => void this.add(family)));
     for (const type of types) this.later.set(type, part);
+    if (areFilledIn) for (const type of types) this.filledIn.add(type);
     return this;
   }
 
@@ -63,6 +66,11 @@ export class ComponentRegistry<C extends ComponentType> {
 
   has(type: string): boolean {
     return this.ready.has(type) || this.later.has(type);
+  }
+
+  /** It is known before the type's code is there. */
+  isFilledIn(type: string): boolean {
+    return this.filledIn.has(type);
   }
 
   find(type: string): C | undefined {

@@ -120,6 +120,7 @@ export class PageController {
     this.engine = new StateEngine(states, reportFault);
     const runner = new ActionRunner(this.engine, {
       saveForm: (isFilledIn) => form.save(isFilledIn),
+      fetchMissing: (tray) => form.fetchMissing(tray),
       replaceNodes: (replacements, by) => content.replace(replacements, by),
       scrollTo: (target) => content.scrollTo(target),
       latest: (call) => {

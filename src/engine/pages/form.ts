@@ -1,3 +1,6 @@
+import { tryAgain } from '../../platform/connectivity';
+import type { Ground } from '../overlays/ground';
+
 /** An input inside a "form". */
 export interface FormField {
   /** What the shopper fills in: it gets the focus when its value is the first that is wrong. */
@@ -16,6 +19,8 @@ export interface FormField {
 /** The inputs that are looked at before a page sends anything. */
 export class PageForm {
   private readonly fields = new Set<FormField>();
+  /** Where the page has something to fill in whose code has not come. */
+  private readonly missing = new Set<HTMLElement>();
   private forms = 0;
 
   /** The page has a "form" on screen, wherever that is. */
@@ -33,6 +38,24 @@ export class PageForm {
   add(field: FormField): () => void {
     this.fields.add(field);
     return () => void this.fields.delete(field);
+  }
+
+  /** The place is hidden until the shopper needs what belongs there. The result is for when that has come. */
+  miss(place: HTMLElement): () => void {
+    this.missing.add(place);
+    return () => void this.missing.delete(place);
+  }
+
+  /**
+   * Asks once more for all that has not come, and leads the shopper to the first, out of the tray that covers it. False when
+   * nothing is missing.
+   */
+  fetchMissing(tray: Pick<Ground, 'close'> | undefined): boolean {
+    if (this.missing.size === 0) return false;
+    for (const place of this.missing) place.hidden = false;
+    if (leadToFirst([...this.missing])?.closest('[inert]')) tray?.close();
+    tryAgain();
+    return true;
   }
 
   /**
@@ -54,9 +77,7 @@ export class PageForm {
     for (const field of this.fields) field.hear?.(isComplete(faulty));
     if (faulty.length === 0 || isFilledIn || !this.isPressed()) return false;
     for (const field of faulty) field.showFault();
-    const [first] = faulty.flatMap(({ element }) => element ?? []).sort(inPageOrder);
-    first?.focus({ preventScroll: true });
-    first?.scrollIntoView({ block: 'center', behavior: 'smooth' });
+    leadToFirst(faulty.flatMap(({ element }) => element ?? []));
     return true;
   }
 
@@ -69,6 +90,13 @@ export class PageForm {
 
 function isComplete(faulty: readonly FormField[]): boolean {
   return faulty.every(({ isSentAnyway }) => isSentAnyway);
+}
+
+function leadToFirst(elements: HTMLElement[]): HTMLElement | undefined {
+  const [first] = elements.sort(inPageOrder);
+  first?.focus({ preventScroll: true });
+  first?.scrollIntoView({ block: 'center', behavior: 'smooth' });
+  return first;
 }
 
 function inPageOrder(one: HTMLElement, other: HTMLElement): number {

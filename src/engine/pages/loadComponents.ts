@@ -46,6 +46,15 @@ export function loadComponents(around: Surroundings, document: unknown): Promise
   return awaited.length > 0 ? Promise.all(awaited) : undefined;
 }
 
+/** Whether shoppers fill in or set something in this part of a document. */
+export function isFilledIn(around: Surroundings, part: unknown): boolean {
+  if (typeof part !== 'object' || part === null) return false;
+  if (isNode(part) && around.components.isFilledIn(part.type)) return true;
+  const copies = isMap(part) && isMap(part.template) ? copiesOf(around.templates ?? [], part) : [];
+  const inner = Object.entries(part).flatMap(([name, value]) => (unseen.has(name) ? [] : [value]));
+  return [...copies, ...inner].some((value) => isFilledIn(around, value));
+}
+
 /** Goes on as soon as the components that a document needs are there. */
 export function withComponents(...[around, document, then]: [...Parameters<typeof loadComponents>, () => void]) {
   const code = loadComponents(around, document);
