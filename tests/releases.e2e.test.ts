@@ -79,7 +79,7 @@ async function secondReaches(known: Phone, stranger: Phone): Promise<void> {
   await isAtHome(known.page, 'second');
 }
 
-test('a phone takes each release at the second start, and gets out of a broken one by itself', async () => {
+test('a phone takes each release at the second start, also an earlier one, and gets out of a broken one by itself', async () => {
   const { page, start } = await knownPhone();
   host.files = second;
   await start();
@@ -101,6 +101,11 @@ test('a phone takes each release at the second start, and gets out of a broken o
   await isAtHome(page, 'second');
   // Nobody has used it.
   expect(await page.evaluate(() => caches.keys())).not.toContain(cacheOf(broken));
+
+  host.files = first;
+  await start();
+  await isAtHome(page, 'second');
+  await keeps(page, first);
 });
 
 test('who comes in the middle of a release, or before it, has the new version once it is complete', async () => {

@@ -5,10 +5,15 @@ import { inject } from 'vitest';
 import { hashOf } from '../scripts/builtFiles';
 
 /** The files of a release by their addresses. Whatever else the app asks for is the same in all of them. */
-export type Release = Pick<ReadonlyMap<string, string>, 'get'>;
+export interface Release extends Pick<ReadonlyMap<string, string>, 'get'> {
+  /** When it was built. The host goes back to an earlier one with its files as they were. */
+  readonly date?: Date;
+}
 
-/** The built app under another name: no release has code that another one has, too. */
-export function release(name: string, change = (_path: string, content: string) => content): Map<string, string> {
+let builtAt = Date.UTC(2026, 0);
+
+/** The built app under another name: no release has code that another one has, too. Each is a day newer than the one before. */
+export function release(name: string, change = (_path: string, content: string) => content) {
   const read = (path: string) => readFileSync(inject('app') + path, 'utf8');
   const rename = (text: string) => text.replaceAll(/-[\w-]{8}(?=\.(js|css)\b)/g, `$&${name}`);
   const list = read('/files.json');
@@ -18,7 +23,9 @@ export function release(name: string, change = (_path: string, content: string) 
   });
   const newList = JSON.stringify(Object.fromEntries(built.map(([path, content]) => [path, hashOf(content)])));
   const worker = read('/service-worker.js').replace(hashOf(list), hashOf(newList));
-  return new Map([...built, ['/files.json', newList], ['/service-worker.js', worker]]);
+  builtAt += 24 * 60 * 60 * 1000;
+  const files = new Map([...built, ['/files.json', newList], ['/service-worker.js', worker]]);
+  return Object.assign(files, { date: new Date(builtAt) });
 }
 
 /** A host that only has files, with the shop behind it. It can also leave all requests without an answer. */
@@ -30,7 +37,11 @@ export async function staticHost(shop: string) {
     if (pathname.includes('/api/')) return passOn(shop, request, response);
     const path = request.headers['sec-fetch-dest'] === 'document' ? '/' : pathname;
     const content = host.files.get(path);
-    if (content !== undefined) send(path, content, response);
+    const { date } = host.files;
+    // Hosts send nothing to whoever has a newer file.
+    const isKnown = date && new Date(request.headers['if-modified-since'] ?? 0) >= date;
+    if (content !== undefined && isKnown) response.writeHead(304).end();
+    else if (content !== undefined) send(path, content, date, response);
     else if (/^\/assets\/.*\.(js|css)$/.test(path)) response.writeHead(404).end();
     else passOn(shop, request, response);
   });
@@ -47,10 +58,15 @@ export async function staticHost(shop: string) {
 
 const types: Readonly<Record<string, string>> = { js: 'text/javascript', css: 'text/css', json: 'application/json' };
 
-function send(path: string, content: string, response: ServerResponse): void {
+function send(path: string, content: string, date: Date | undefined, response: ServerResponse): void {
   const type = content.startsWith('<') ? 'text/html' : types[path.slice(path.lastIndexOf('.') + 1)];
   const lasts = path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache';
-  response.writeHead(200, { 'content-type': type, 'cache-control': lasts }).end(content);
+  const headers = {
+    'content-type': type,
+    'cache-control': lasts,
+    ...(date && { 'last-modified': date.toUTCString() }),
+  };
+  response.writeHead(200, headers).end(content);
 }
 
 function passOn(shop: string, request: IncomingMessage, response: ServerResponse): void {

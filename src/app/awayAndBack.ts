@@ -4,6 +4,7 @@ import { whenItComes } from '../platform/code';
 import { onIncomingLink } from '../platform/incomingLinks';
 import { onPushMessage } from '../platform/pushMessages';
 import { journeyAnswer } from '../platform/settings';
+import { ownText } from '../platform/texts/ownText';
 import { isAnswerKey } from '../services/consent/gate';
 import { sendUnsentChoices } from '../services/consent/unsent';
 import { receiveLink } from '../services/links/links';
@@ -17,7 +18,7 @@ import type { OpenPages } from './openPages';
 
 /** Follows the app's life outside its pages: it goes to the background and comes back, and links reach it. */
 export function followLife(app: AppParts, pages: OpenPages, queues: ActionQueues): void {
-  const { navigation, device, life, runOnPage, report } = app;
+  const { navigation, device, life, messages, runOnPage, report } = app;
   const lookForNewest = followReleases(() => pages.areAtRest);
   async function comeBack(): Promise<void> {
     // Without a network there is nothing to find.
@@ -43,6 +44,7 @@ export function followLife(app: AppParts, pages: OpenPages, queues: ActionQueues
     runOnPage({ action: 'action:open_oauth_journey', type: '', parameters: { skeleton: 'spinner' } });
   });
   addEventListener('online', () => {
+    messages.takeBack(ownText('offlineMessageTitle'), ownText('offlineMessageDescription'));
     pages.retry();
     sendUnsentChoices(app).catch(report);
   });

@@ -1,8 +1,12 @@
 import { ofEveryStart } from '../platform/code';
-import type { Started } from './serviceWorker';
+import { lookForNewest } from './newestApp';
+import type { Awake, Started } from './serviceWorker';
 
-/** Lets the app start without a network from now on, and as its newest version. */
-export async function keepApp(): Promise<void> {
+/**
+ * Lets the app start without a network from now on, and as its newest version. `timeLimit` is how long the app waits for an
+ * answer, in milliseconds.
+ */
+export async function keepApp(timeLimit: () => number): Promise<void> {
   const { serviceWorker } = navigator;
   if (import.meta.env.DEV) {
     // The built app may have run at the same address, and would hand out its old code.
@@ -11,12 +15,33 @@ export async function keepApp(): Promise<void> {
   }
   // Without it the next start only takes longer.
   serviceWorker.addEventListener('controllerchange', () => compileStart().catch(() => {}), { once: true });
+  stayAwake(timeLimit);
   await serviceWorker.register('/service-worker.js');
+  // Without a network there is nothing to find.
+  lookForNewest().catch(() => {});
   const { active } = await serviceWorker.ready;
   const loaded = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
   const pictures = loaded.filter(({ initiatorType }) => initiatorType === 'img' || initiatorType === 'css');
   const { src = '' } = document.querySelector<HTMLScriptElement>('script[src]') ?? {};
   active?.postMessage({ script: src, seen: pictures.map(({ name }) => name) } satisfies Started);
+}
+
+/** A worker that nobody needs for 30 seconds falls asleep. In milliseconds. */
+const almostAsleep = 20_000;
+
+/**
+ * What the shopper changes just before the page closes outlives it in the worker, but is lost when that has to wake up
+ * first. Newer browsers lead it past the worker.
+ */
+function stayAwake(timeLimit: () => number): void {
+  if ('workerRouterEvaluationStart' in PerformanceResourceTiming.prototype) return;
+  const greet = () => {
+    const told: Awake = { timeLimit: timeLimit() };
+    if (!document.hidden) navigator.serviceWorker.controller?.postMessage(told);
+  };
+  greet();
+  setInterval(greet, almostAsleep);
+  document.addEventListener('visibilitychange', greet);
 }
 
 /** So long a cheap phone may take to compile them, in milliseconds. */

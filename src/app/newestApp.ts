@@ -20,6 +20,15 @@ export function followReleases(isAtRest: () => boolean): () => Promise<void> {
     if (isOutdated && isAtRest()) return location.reload();
     if (!serviceWorker || isRecent(askedAt, pause)) return;
     askedAt = Date.now();
-    await (await serviceWorker.getRegistration())?.update();
+    await lookForNewest();
   };
+}
+
+/**
+ * Browsers ask only for a worker that is newer than the one they know by its date. One that the host has gone back to may be
+ * older, so they have to know that one first.
+ */
+export async function lookForNewest(): Promise<void> {
+  await fetch('/service-worker.js', { cache: 'reload' });
+  await (await navigator.serviceWorker.getRegistration())?.update();
 }

@@ -30,6 +30,15 @@ const lastStart = '/last-start';
 /** Drawn where there is no network, so it can't wait until it is needed. */
 const offlinePicture = '/trelliq_zuvo/empty_states/empty_state_connection.svg';
 
+/** What a page tells again and again in browsers that lead all requests through here. It also keeps this worker awake. */
+export interface Awake {
+  /** So many milliseconds the page waits for an answer. */
+  readonly timeLimit: number;
+}
+
+/** As long as no page has said so. */
+let { timeLimit }: Awake = { timeLimit: 10_000 };
+
 /** What a page tells when it has started. */
 export interface Started {
   /** Its first script, which no other build has. */
@@ -38,7 +47,7 @@ export interface Started {
   readonly seen: readonly string[];
 }
 
-/** Newer browsers take files from the cache without waking the worker, which takes a cheap phone its time. */
+/** Newer browsers go their way without waking the worker, which takes a cheap phone its time. */
 interface InstallEvent extends ExtendableEvent {
   addRoutes?(routes: readonly object[]): Promise<void>;
 }
@@ -51,6 +60,10 @@ self.addEventListener('install', (event: InstallEvent) => {
       condition: { urlPattern: { pathname: shell, search: '' }, requestMode: 'navigate' },
       source: { cacheName: ownCache },
     },
+    // Without a protocol it would count only for the worker's own address.
+    { condition: { urlPattern: { protocol: '*', hash: renewalMark.slice(1) } }, source: 'fetch-event' },
+    // What the app asks and tells the backend.
+    { condition: { requestDestination: '' }, source: 'network' },
   ]);
   event.waitUntil(keepBuild().then(() => self.skipWaiting()));
   event.waitUntil(picture(new Request(offlinePicture), event));
@@ -63,6 +76,7 @@ self.addEventListener('activate', (event) => {
 self.addEventListener('fetch', (event) => {
   const { request } = event;
   if (request.url.endsWith(renewalMark)) return renew(event);
+  if (request.keepalive) return outlive(event);
   if (request.method !== 'GET' || !isAppPage(request.url)) return;
   // Web pages that stand in a page of the app are none of its own.
   if (request.destination === 'document') {
@@ -72,7 +86,12 @@ self.addEventListener('fetch', (event) => {
 });
 
 self.addEventListener('message', (event) => {
-  const { script, seen }: Started = event.data;
+  const told: Started | Awake = event.data;
+  if ('timeLimit' in told) {
+    timeLimit = told.timeLimit;
+    return;
+  }
+  const { script, seen } = told;
   const pictures = seen.map((address) => picture(new Request(address, { mode: 'no-cors' }), event));
   event.waitUntil(Promise.allSettled([markStart(script), ...pictures]));
 });
@@ -83,6 +102,16 @@ self.addEventListener('notificationclick', (event) => {
   event.notification.close();
   event.waitUntil(openApp(event.notification.data));
 });
+
+/**
+ * What the shopper has changed, in browsers that lead it through here: left to the page, it would be lost with that. No
+ * browser says when the page gives it up, and an order must not arrive after that.
+ */
+function outlive(event: FetchEvent): void {
+  const answer = fetch(event.request, { signal: AbortSignal.timeout(timeLimit) });
+  event.respondWith(answer);
+  event.waitUntil(answer);
+}
 
 /**
  * Also the parts that no page has needed yet: without a network they could not be loaded. All of them or none: in the

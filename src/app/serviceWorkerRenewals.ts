@@ -6,8 +6,11 @@ declare const self: ServiceWorkerGlobalScope;
 
 /** By what was sent: the answers that no page has yet. They are nowhere but in memory. */
 const answers = new Map<string, Promise<Response>>();
-/** The server has so long, and the next page. Browsers let a worker go on for some minutes without one. In milliseconds. */
-const [patience, longest] = [60_000, 200_000];
+/**
+ * The server has so long, the page to store what it gets, and the next page to ask. Browsers let a worker go on for some
+ * minutes without one. In milliseconds.
+ */
+const [patience, storing, longest] = [60_000, 10_000, 200_000];
 
 /**
  * A refresh token may work only once. When its page is closed or loaded anew before the answer is there, the next page
@@ -28,6 +31,11 @@ function ask({ url, headers }: Request, sent: string): Promise<Response> {
 
 async function keep(sent: string, answer: Promise<Response>, page: string): Promise<void> {
   const isGiven = await answer.then(({ ok }) => ok).catch(() => false);
-  if (isGiven && !(await self.clients.get(page))) await new Promise((resolve) => setTimeout(resolve, longest));
+  if (isGiven) await pause(storing);
+  if (isGiven && !(await self.clients.get(page))) await pause(longest);
   if (answers.get(sent) === answer) answers.delete(sent);
+}
+
+function pause(milliseconds: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, milliseconds));
 }

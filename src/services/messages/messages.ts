@@ -129,6 +129,13 @@ export class Messages {
     else if (notice === this.notice) this.change(...this.next);
   }
 
+  /** What these words say is no longer so. */
+  takeBack(...words: readonly string[]): void {
+    const isSo = ({ message }: Notice) => !words.includes(message);
+    this.next = this.next.filter(isSo);
+    if (this.notice && !isSo(this.notice)) this.hide(this.notice);
+  }
+
   /**
    * A dialog always has a way out, and of two actions the second is the one to suggest. It waits for the one before it,
    * and what that one asks is not asked again.
