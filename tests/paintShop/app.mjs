@@ -1,0 +1,20 @@
+// The files of the built app, for shops that serve them.
+import { spawnSync } from 'node:child_process';
+import { readFile } from 'node:fs/promises';
+
+const project = new URL('../../', import.meta.url);
+
+/** Takes them from an app that runs at the address, or builds them. */
+export function openApp(address) {
+  const files = new Map();
+  const load = async (path) => {
+    const answer = await fetch(address + path, { headers: { accept: '*/*' } });
+    return answer.ok ? Buffer.from(await answer.arrayBuffer()) : undefined;
+  };
+  const read = (path) => readFile(new URL(`dist${path}`, project)).catch(() => undefined);
+  if (!address) spawnSync('npm', ['run', 'build'], { cwd: project, stdio: 'inherit' });
+  return (path) => {
+    if (!files.has(path)) files.set(path, address ? load(path) : read(path));
+    return files.get(path);
+  };
+}

@@ -1,0 +1,173 @@
+// The cart, and all that an order has to say.
+import { anew, button, column, follow, form, node, open, opener, post, set, state, text } from './documents.mjs';
+import { branches, colours, extras, finishes, money, payments, sumOf } from './goods.mjs';
+import { inCart } from './paintPage.mjs';
+
+const describe = ({ colour, finish, litres, withExtras }) =>
+  [
+    `${colours[colour].name}, ${finishes[finish].name.toLowerCase()}, ${litres} l`,
+    ...withExtras.map((id) => extras[id].name),
+  ].join(' + ');
+
+const lines = (customer) =>
+  column(
+    customer.lines.map((line) =>
+      node('row', {
+        nodeId: `line-${line.id}`,
+        children: [
+          node('expanded', { child: text(describe(line)) }),
+          node('quantity', {
+            identifier: line.id,
+            semanticLabel: describe(line),
+            initialValue: line.amount,
+            end: 9,
+            onChanged: post('/api/cart/amount', { line: line.id }),
+          }),
+        ],
+      }),
+    ),
+    { nodeId: 'lines' },
+  );
+
+// Only the order takes the branch along, so the page says nothing about what has been chosen before.
+const branch = node('singleSelectionDropdown', {
+  formId: 'branch',
+  label: 'Where do you collect it?',
+  placeholderButtonText: 'Choose a branch',
+  children: Object.entries(branches).map(([value, label]) => node('option', { label, value })),
+});
+
+const dayOf = ({ day }) =>
+  day ? new Date(day).toLocaleDateString('en-US', { dateStyle: 'full', timeZone: 'UTC' }) : 'Choose a day';
+const day = (customer) =>
+  node('trayDatePicker', {
+    nodeId: 'day',
+    calendarVariant: 'twoWeek',
+    lastDay: new Date(Date.now() + 13 * 86_400_000).toISOString().slice(0, 10),
+    child: opener('Day', dayOf(customer)),
+    onDaySelected: post('/api/cart/day'),
+  });
+
+/** The shop hears of it at once, and the order says it again: it may come first. */
+const keep = (about) =>
+  post(`/api/cart/${about}`, {}, { reactions: [set('checkout', about, '[var:system:inputResult]')] });
+
+const payment = (customer) =>
+  node(
+    'segmentedControls',
+    {
+      semanticLabel: 'Payment',
+      items: payments,
+      initialSelection: ['left', 'middle', 'right'][payments.indexOf(customer.payment)],
+      onChanged: keep('payment'),
+    },
+    'payment',
+  );
+
+const wishes = (customer) =>
+  node(
+    'tray',
+    {
+      trayType: 'closable',
+      child: opener('Anything else?'),
+      content: column([
+        node('toggle', { label: 'Call me before', value: customer.call === 'true', onChanged: keep('call') }, 'call'),
+        node('inputTextArea', { label: 'Note', formId: 'note', isRequired: false, paddingTop: 'qx-space-4' }),
+      ]),
+    },
+    'wishes',
+  );
+
+const voucher = ({ voucher }) =>
+  voucher
+    ? text(`Voucher ${voucher}`, { nodeId: 'voucher' })
+    : node('row', {
+        nodeId: 'voucher',
+        children: [
+          node('expanded', {
+            child: node('inputText', {
+              label: 'Voucher',
+              formId: 'code',
+              isRequired: false,
+              context: state('voucher', { wrong: '' }),
+              errorText: follow('wrong'),
+              onChanged: { type: 'internal', reactions: [set('voucher', 'wrong', '')] },
+            }),
+          }),
+          button('Use it', post('/api/cart/voucher'), { size: 'small', shrinkWrapText: true }),
+        ],
+      });
+
+const order = (customer) =>
+  button(
+    `Order for ${money(sumOf(customer))}`,
+    post(
+      '/api/cart/order',
+      {
+        sum: String(sumOf(customer)),
+        day: customer.day,
+        key: customer.nextOrder,
+        fromContext: 'checkout',
+        openPageUnsure: '/orders',
+      },
+      {
+        reactions: [set('order', 'loading', true)],
+        reactionsFallback: [set('order', 'loading', false)],
+      },
+    ),
+    {
+      nodeId: 'order',
+      disabled: sumOf(customer) === 0,
+      context: state('order', { loading: false }),
+      loading: follow('loading', false),
+    },
+  );
+
+const page = (title, body, more) => ({
+  type: 'page',
+  appBar: node('topNavigation', { title, semanticBack: 'Back' }),
+  body,
+  ...more,
+});
+
+export function cartPage(customer) {
+  const action = { reactions: [set('cart', 'label', inCart(customer))] };
+  if (!customer.lines.length)
+    return { action, render: [page('Your cart', [text('It is empty', { padding: 'qx-space-4' })])] };
+  const parts = [lines(customer), branch, day(customer), payment(customer), wishes(customer), voucher(customer)];
+  const context = state('checkout', { payment: customer.payment, call: customer.call });
+  return {
+    action,
+    render: [
+      page('Your cart', [form(parts, { context })], {
+        bottomBar: column([order(customer)], { padding: 'qx-space-4' }),
+      }),
+    ],
+  };
+}
+
+/** What of the open cart hangs on its sum and its day. */
+export const cartParts = (customer) => ({
+  cleanAllCache: true,
+  reactions: [set('cart', 'label', inCart(customer)), set('order', 'loading', false)],
+  partialUpdates: [anew(lines(customer)), anew(day(customer)), anew(order(customer))],
+});
+
+export const signInPage = page('Your cart', [
+  button(
+    'Sign in',
+    { type: 'get', url: 'action:open_oauth_journey', parameters: { journey: 'sign_in' } },
+    { padding: 'qx-space-4' },
+  ),
+]);
+
+export const ordersPage = ({ orders }) => ({
+  render: [
+    page('Your orders', [
+      ...orders.map((order) =>
+        node('listItem', { text: `${money(order.sum)}, ${branches[order.branch]}`, subText: dayOf(order) }),
+      ),
+      button('Mix another paint', open('/paint'), { padding: 'qx-space-4' }),
+    ]),
+  ],
+});

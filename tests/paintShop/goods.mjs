@@ -1,0 +1,34 @@
+// What the paint shop sells. Prices are whole dollars, as pages show numbers as they are.
+export const colours = {
+  sky: { name: 'Sky blue', price: 12 },
+  moss: { name: 'Moss green', price: 14 },
+  brick: { name: 'Brick red', price: 17 },
+};
+/** What a litre costs more. */
+export const finishes = {
+  matt: { name: 'Matt', price: 0 },
+  satin: { name: 'Satin', price: 2 },
+  gloss: { name: 'Gloss', price: 5 },
+};
+export const extras = {
+  roller: { name: 'Roller', price: 7 },
+  tape: { name: 'Masking tape', price: 3 },
+};
+export const branches = { harbour: 'Harbour', station: 'Station', hill: 'Castle hill' };
+export const payments = ['Card', 'Cash', 'Invoice'];
+/** Takes so many of a hundred dollars off. */
+export const vouchers = { SPRING: 10, PAINTER: 25 };
+export const mostLitres = 12;
+
+/** What one pot costs, with all that comes with it. */
+export function priceOf({ colour, finish, litres, withExtras }) {
+  const paint = (colours[colour].price + finishes[finish].price) * litres;
+  return withExtras.reduce((sum, extra) => sum + extras[extra].price, paint);
+}
+
+export function sumOf({ lines, voucher }) {
+  const sum = lines.reduce((sum, line) => sum + priceOf(line) * line.amount, 0);
+  return Math.round(sum * (100 - (vouchers[voucher] ?? 0))) / 100;
+}
+
+export const money = (dollars) => `$${dollars.toFixed(2)}`;

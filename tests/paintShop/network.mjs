@@ -1,0 +1,69 @@
+// A bad network in front of a shop: it delays and mixes up what the app asks for, and loses some of it.
+import http from 'node:http';
+import { buffer } from 'node:stream/consumers';
+import { setTimeout as wait } from 'node:timers/promises';
+
+const shorten = (words) => (words.length > 300 ? `${words.slice(0, 300)} ...` : words);
+
+/** It is a good one until it gets another `fate`. */
+export async function openNetwork(target, note) {
+  const network = {
+    /** Gives the ms `before` the shop hears a request and `after` that, what is `lost` ("question" or "answer"), or a `status`. */
+    fate: (_request) => ({}),
+    isDown: false,
+    onTheWay: 0,
+    last: Date.now(),
+  };
+
+  function ask({ method, headers, url }, body) {
+    return new Promise((done, fail) => {
+      const question = http.request(target + url, { method, headers }, async (answer) => {
+        done({ status: answer.statusCode, headers: answer.headers, body: await buffer(answer).catch(fail) });
+      });
+      question.on('error', fail).end(body);
+    });
+  }
+
+  /** Gives what the app gets, or nothing. */
+  async function carry(request, body) {
+    const { before = 0, after = 0, lost, status } = network.fate(request);
+    const name = shorten(`${request.method} ${request.url} ${body}`);
+    note(`   > ${name}`);
+    await wait(before);
+    if (lost === 'question' || network.isDown) return note(`   x lost on the way: ${name}`);
+    if (status) return { status, headers: { 'content-type': 'text/html' } };
+    note(`   = the shop hears ${name}`);
+    const answer = await ask(request, body);
+    await wait(after);
+    if (lost === 'answer' || network.isDown) return note(`   x the answer got lost: ${name}`);
+    note(`   < ${answer.status} ${name}`);
+    return answer;
+  }
+
+  const server = http.createServer(async (request, response) => {
+    const gone = new Promise((done) => response.on('close', done));
+    const body = await buffer(request);
+    const isFile = !request.url.startsWith('/api/');
+    if (!isFile) network.onTheWay++;
+    // When the visit is over, nobody is there any more.
+    const answer = await (isFile ? ask(request, body) : carry(request, body)).catch(() => undefined);
+    if (answer) response.writeHead(answer.status, answer.headers).end(answer.body);
+    // What got lost is over when the app waits no longer.
+    await gone;
+    if (isFile) return;
+    network.onTheWay--;
+    network.last = Date.now();
+  });
+  await new Promise((done) => server.listen(0, done));
+  network.url = `http://localhost:${server.address().port}`;
+  /** Waits until nothing is on its way, and nothing has been for a while. */
+  network.quiet = async () => {
+    do await wait(200);
+    while (network.onTheWay || Date.now() - network.last < 4000);
+  };
+  network.stop = () => {
+    server.closeAllConnections();
+    server.close();
+  };
+  return network;
+}

@@ -1,0 +1,154 @@
+// The page on which a paint is mixed. It calculates by itself what that costs.
+import { randomUUID } from 'node:crypto';
+import { button, column, follow, form, internal, node, open, opener, post, set, state, text } from './documents.mjs';
+import { colours, extras, finishes, mostLitres } from './goods.mjs';
+
+const chosenFirst = { colour: 'sky', finish: 'matt' };
+
+/** (price of the colour + that of the finish) * litres + extras */
+const calculate = internal({
+  mathematicalReactions: [
+    { targetId: 'paint', path: 'ofColour', operation: 'sum', value: '[path:ofFinish]', tempVarName: 'litre' },
+    { targetId: 'paint', path: 'litres', operation: 'multiply', value: '[var:litre]', tempVarName: 'paint' },
+    { targetId: 'paint', path: 'ofRoller', operation: 'sum', value: '[var:paint]', tempVarName: 'withRoller' },
+    { targetId: 'paint', path: 'ofTape', operation: 'sum', value: '[var:withRoller]', tempVarName: 'total' },
+  ],
+  reactions: [set('paint', 'total', '[var:total]')],
+});
+const stateObservers = ['ofColour', 'ofFinish', 'litres', 'ofRoller', 'ofTape'].map((pathToListen) => ({
+  pathToListen,
+  // There is at least one litre: this always holds.
+  logicReactions: [{ targetId: 'paint', path: 'litres', operation: 'gte', value: 1, whenTrue: calculate }],
+}));
+
+const context = state('paint', {
+  ofColour: colours[chosenFirst.colour].price,
+  ofFinish: finishes[chosenFirst.finish].price,
+  litres: 1,
+  ofRoller: 0,
+  ofTape: 0,
+  total: colours[chosenFirst.colour].price,
+});
+const give = (path, value) => internal({ reactions: [set('paint', path, value)] });
+
+const colour = node('optionSelectGroup', {
+  semanticLabel: 'Colour',
+  selectedValue: chosenFirst.colour,
+  children: Object.entries(colours).map(([value, { name, price }]) =>
+    node('optionSelect', {
+      child: text(`${name}, $${price} a litre`),
+      value,
+      formId: 'colour',
+      shrinkWrap: false,
+      onTap: give('ofColour', price),
+    }),
+  ),
+});
+
+/** One litre more or less, within the limits. */
+const litresBy = (operation, within, limit) =>
+  internal({
+    logicReactions: [
+      {
+        targetId: 'paint',
+        path: 'litres',
+        operation: within,
+        value: limit,
+        whenTrue: internal({
+          mathematicalReactions: [{ targetId: 'paint', path: 'litres', operation, value: 1, tempVarName: 'next' }],
+          reactions: [set('paint', 'litres', '[var:next]')],
+        }),
+      },
+    ],
+  });
+const litres = node('row', {
+  paddingTop: 'qx-space-4',
+  children: [
+    node('expanded', { child: text('Litres') }),
+    node(
+      'quantifier',
+      {
+        context,
+        value: follow('litres', 1),
+        onMinusPressed: litresBy('subtract', 'gt', 1),
+        onPlusPressed: litresBy('sum', 'lt', mostLitres),
+      },
+      'litres',
+    ),
+  ],
+});
+
+const finish = node('radioGroup', {
+  formId: 'finish',
+  groupValue: chosenFirst.finish,
+  semanticLabel: 'Finish',
+  radios: Object.entries(finishes).map(([value, { name, price }]) => ({
+    value,
+    label: price ? `${name}, $${price} a litre more` : name,
+    selectedValue: '',
+    onChanged: give('ofFinish', price),
+  })),
+});
+
+const tools = node(
+  'tray',
+  {
+    trayType: 'fixedHeader',
+    title: 'What else do you need?',
+    child: opener('Roller and tape'),
+    content: column(
+      Object.entries(extras).map(([id, { name, price }]) => {
+        const entry = { roller: 'ofRoller', tape: 'ofTape' }[id];
+        return node('checkbox', {
+          text: `${name}, $${price}`,
+          formId: id,
+          onChecked: give(entry, price),
+          onUnchecked: give(entry, 0),
+        });
+      }),
+    ),
+  },
+  'tools',
+);
+
+/** The number that all pages show. */
+export const inCart = ({ lines }) => {
+  const amount = lines.reduce((sum, line) => sum + line.amount, 0);
+  return amount ? `Cart (${amount})` : 'Cart';
+};
+
+/** Each button has a key of its own: under the same one the second pot would be the first once more. */
+export const addButton = () =>
+  button('Add to cart', post('/api/cart/add', { fromContext: 'paint', key: randomUUID() }), { nodeId: 'add' });
+const signIn = button('Sign in to buy', {
+  type: 'get',
+  url: 'action:open_oauth_journey',
+  parameters: { journey: 'sign_in' },
+});
+
+export function paintPage(customer) {
+  const label = customer ? inCart(customer) : 'Cart';
+  const cart = node('button', {
+    text: follow('label', label),
+    context: { ...state('cart', { label }), keepState: true },
+    size: 'small',
+    variant: 'secondary',
+    onTap: open('/cart'),
+  });
+  const total = node('row', {
+    stateObservers,
+    context,
+    children: [node('expanded', { child: text('Total in $') }), text(follow('total'), { context }, 'total')],
+  });
+  return {
+    action: { reactions: [set('cart', 'label', label)] },
+    render: [
+      {
+        type: 'page',
+        appBar: node('topNavigation', { title: 'Paint', semanticBack: 'Back', actions: customer ? [cart] : [] }),
+        body: [form([colour, litres, finish, tools])],
+        bottomBar: column([total, customer ? addButton() : signIn], { padding: 'qx-space-4' }),
+      },
+    ],
+  };
+}

@@ -1,0 +1,75 @@
+// A phone with the app in it, and the finger of its shopper.
+import { setTimeout as wait } from 'node:timers/promises';
+
+/** Hands on every sentence that appears and tells of something that is not as it was. */
+function listen() {
+  const tells = /did not work|reached us|problem|connection|changed|sign in again|signed out|no longer|again/i;
+  const hear = (records) => {
+    for (const { addedNodes } of records) {
+      for (const { textContent } of addedNodes) {
+        const words = (textContent ?? '').trim();
+        if (words.length < 200 && tells.test(words)) window.tell(words);
+      }
+    }
+  };
+  const begin = () => new MutationObserver(hear).observe(document.documentElement, { subtree: true, childList: true });
+  document.documentElement ? begin() : addEventListener('DOMContentLoaded', begin);
+}
+
+/** Where a finger finds the middle of an element: nowhere while something else lies over it, or it takes no taps. */
+function findSpot(element) {
+  if (element.closest('[inert]')) return undefined;
+  const { top, bottom } = element.getBoundingClientRect();
+  if (top < 70 || bottom > innerHeight - 110) element.scrollIntoView({ block: 'center', behavior: 'instant' });
+  const { x, y, width, height } = element.getBoundingClientRect();
+  const spot = { x: x + width / 2, y: y + height / 2 };
+  const hit = document.elementFromPoint(spot.x, spot.y);
+  return hit && width && (hit.contains(element) || element.contains(hit)) ? spot : undefined;
+}
+
+export async function newPhone(browser) {
+  const context = await browser.newContext({ viewport: { width: 390, height: 780 }, isMobile: true, hasTouch: true });
+  context.setDefaultTimeout(15_000);
+  await context.addInitScript(listen);
+  return context;
+}
+
+/** `slowness`: so many times slower than this computer. */
+export async function openPage(context, slowness = 4) {
+  const page = await context.newPage();
+  const tools = await context.newCDPSession(page);
+  await tools.send('Emulation.setCPUThrottlingRate', { rate: slowness });
+  const touch = (type, ...touchPoints) => tools.send('Input.dispatchTouchEvent', { type, touchPoints });
+
+  /** Waits until the element stands still under the finger. */
+  async function spotOf(locator, ms) {
+    let before;
+    for (const end = Date.now() + ms; Date.now() < end; await wait(80)) {
+      const spot = await locator
+        .last()
+        .evaluate(findSpot, undefined, { timeout: 1000 })
+        .catch(() => undefined);
+      if (spot && before && Math.hypot(spot.x - before.x, spot.y - before.y) < 1) return spot;
+      before = spot;
+    }
+    return undefined;
+  }
+
+  /** Touches the element for 90 ms, and tells whether it was there. */
+  async function tap(locator, ms = 3000) {
+    const spot = await spotOf(locator, ms);
+    if (!spot) return false;
+    await touch('touchStart', spot);
+    await wait(90);
+    await touch('touchEnd');
+    return true;
+  }
+
+  async function write(locator, words) {
+    if (!(await tap(locator))) return false;
+    await page.keyboard.press('Control+A');
+    await page.keyboard.type(words, { delay: 30 });
+    return true;
+  }
+  return { page, tap, write };
+}

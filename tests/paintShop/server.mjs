@@ -1,0 +1,30 @@
+// Serves the built app, and below /api/ what a shop answers.
+import { createServer } from 'node:http';
+import { text as readText } from 'node:stream/consumers';
+
+const types = { js: 'text/javascript', css: 'text/css', svg: 'image/svg+xml', json: 'application/json' };
+
+/** `answer({ method, path, origin, fields, headers })` gives the status, and a document or the text of a web page. */
+export async function serve({ app, answer, port = 0 }) {
+  const server = createServer(async (request, response) => {
+    const { pathname: path, searchParams, origin } = new URL(request.url, `http://${request.headers.host}`);
+    if (path.startsWith('/api/')) {
+      const fields = Object.fromEntries([...searchParams, ...new URLSearchParams(await readText(request))]);
+      const [status, body] = answer({ method: request.method, path, origin, fields, headers: request.headers });
+      const isPage = typeof body === 'string';
+      const headers = { 'content-type': isPage ? 'text/html' : 'application/json', 'cache-control': 'no-store' };
+      return response.writeHead(status, headers).end(isPage ? body : JSON.stringify(body));
+    }
+    // The app: its files, and at every other address its page.
+    const [, ending] = /\.(\w+)$/.exec(path) ?? [];
+    const file = await app(ending ? path : '/index.html');
+    const type = ending ? (types[ending] ?? '') : 'text/html';
+    response.writeHead(file ? 200 : 404, { 'content-type': type, 'cache-control': 'no-cache' }).end(file);
+  });
+  await new Promise((done) => server.listen(port, done));
+  const stop = () => {
+    server.closeAllConnections();
+    server.close();
+  };
+  return { url: `http://localhost:${server.address().port}`, stop };
+}

@@ -1,0 +1,154 @@
+// A paint shop, written from the manual alone: its answers, and the server that gives them and the built app.
+import { randomUUID } from 'node:crypto';
+import { openApp } from './app.mjs';
+import { cartPage, cartParts, ordersPage, signInPage } from './cartPage.mjs';
+import { anew, set } from './documents.mjs';
+import { colours, extras, finishes, priceOf, sumOf, vouchers } from './goods.mjs';
+import { addButton, inCart, paintPage } from './paintPage.mjs';
+import { serve } from './server.mjs';
+import { authorizationServer, whose } from './signIn.mjs';
+
+const newCustomer = () => ({
+  lines: [],
+  day: '',
+  payment: 'Card',
+  call: 'false',
+  voucher: '',
+  nextOrder: randomUUID(),
+  orders: [],
+  keys: new Set(),
+});
+
+const tell = (message) => ({ action: { overlayMessage: { type: 'banner', style: 'error', message } } });
+const changed = { action: { reload: true, message: 'Something has changed. Please look again' } };
+
+function configuration() {
+  const routes = ['/paint', '/cart', '/orders'].map((path) => {
+    return { path, url: path, processedUrl: `/api${path}`, private: false, type: 'core' };
+  });
+  const first = [
+    'initialPublic',
+    'initialPrivate',
+    'initialPublicConfig',
+    'reauthRoute',
+    'offlineData',
+    'onboardingRoute',
+  ];
+  const save = {
+    routes,
+    ...Object.fromEntries(first.map((name) => [name, '/paint'])),
+    availableCountries: ['US'],
+    availableLanguages: ['en-US'],
+    preferences: { 'persistent:track_permission': 'disabled' },
+  };
+  return { action: { save } };
+}
+
+/** What everybody may ask for. */
+const open = {
+  'GET /api/daz-uvuzudiz/config/core': configuration,
+  'POST /api/flags': () => ({ auth: { variables: { auth: { tenant: 'paint', client_id: 'paint-app' } } } }),
+  'GET /api/paint': ({ customer }) => paintPage(customer),
+  'GET /api/cart': ({ customer }) => (customer ? cartPage(customer) : { render: [signInPage] }),
+  'GET /api/orders': ({ customer }) => (customer ? ordersPage(customer) : { render: [signInPage] }),
+};
+
+/** What only those may who are signed in. */
+const own = {
+  'POST /api/cart/add': ({ customer, fields }) => {
+    const { key, colour, finish } = fields;
+    const withExtras = Object.keys(extras).filter((id) => fields[id] === 'true');
+    const line = { id: key, colour, finish, litres: Number(fields.litres), withExtras, amount: 1 };
+    if (!colours[colour] || !finishes[finish] || !(line.litres > 0))
+      return tell('Please choose a colour and a finish.');
+    // Nobody pays another price than the page has said.
+    if (priceOf(line) !== Number(fields.total)) return changed;
+    if (!customer.keys.has(key)) customer.lines.push(line);
+    customer.keys.add(key);
+    return {
+      action: {
+        message: 'It is in your cart',
+        cleanAllCache: true,
+        reactions: [set('cart', 'label', inCart(customer))],
+        partialUpdates: [anew(addButton())],
+      },
+    };
+  },
+
+  'POST /api/cart/amount': ({ customer, fields }) => {
+    const line = customer.lines.find(({ id }) => id === fields.line);
+    if (!line) return changed;
+    line.amount = Number(fields.quantity);
+    return { action: cartParts(customer) };
+  },
+  'POST /api/cart/day': ({ customer, fields }) => {
+    customer.day = fields.date.slice(0, 10);
+    return { action: { ...cartParts(customer), closePage: true } };
+  },
+  'POST /api/cart/payment': ({ customer, fields }) => {
+    customer.payment = fields.selectedItem;
+    return { action: { reload: true } };
+  },
+  'POST /api/cart/call': ({ customer, fields }) => {
+    customer.call = fields.value;
+    return {};
+  },
+  'POST /api/cart/voucher': ({ customer, fields }) => {
+    if (!vouchers[fields.code]) return { action: { reactions: [set('voucher', 'wrong', 'We know no such voucher')] } };
+    customer.voucher = fields.code;
+    return cartPage(customer);
+  },
+  'POST /api/cart/order': ({ customer, fields }) => {
+    const { key, payment, call, note = '' } = fields;
+    const thanks = { action: { goTo: '/orders', closePage: true, cleanStack: true } };
+    if (customer.orders.some((order) => order.key === key)) return thanks;
+    const stay = (words) => ({ action: { ...tell(words).action, reactions: [set('order', 'loading', false)] } });
+    const branch = (fields.branch ?? '').replace(/[[\]]/g, '');
+    if (!branch) return stay('Where do you collect it?');
+    if (!customer.day) return stay('On which day do you come?');
+    if (Number(fields.sum) !== sumOf(customer) || fields.day !== customer.day) return changed;
+    const { lines, day, voucher } = customer;
+    customer.orders.push({
+      at: Date.now(),
+      key,
+      sum: sumOf(customer),
+      lines,
+      day,
+      payment,
+      call,
+      voucher,
+      branch,
+      note,
+    });
+    Object.assign(customer, { lines: [], day: '', voucher: '', nextOrder: randomUUID() });
+    return thanks;
+  },
+};
+
+/** `app` gives the files of the built app. `tokens` are the habits of the authorization server. */
+export async function startShop({ app, port, tokens }) {
+  const customers = new Map();
+  const signIn = authorizationServer(tokens);
+
+  function answer({ method, path, origin, fields, headers }) {
+    const [, journey, task] = /^\/api\/identity\/paint\/(\w+)\/oauth2\/v2\.0\/(\w+)$/.exec(path) ?? [];
+    if (task === 'authorize') return [200, signIn.authorize(fields)];
+    if (task) return signIn[task](fields, `${origin}/api/identity/paint/${journey}`);
+
+    const token = headers['x-token'];
+    const sub = token && whose(token);
+    if (sub && !customers.has(sub)) customers.set(sub, newCustomer());
+    const name = `${method} ${path}`;
+    // A token that has run out: the app gets a new one, and asks again.
+    if (token ? !sub : own[name]) return [401, {}];
+    const give = open[name] ?? own[name];
+    return give ? [200, give({ customer: customers.get(sub), fields })] : [404, {}];
+  }
+
+  return { customers, ...(await serve({ app, answer, port })) };
+}
+
+if (import.meta.url === `file://${process.argv[1]}`) {
+  const app = openApp(process.env.URL);
+  console.log((await startShop({ app, port: process.env.PORT ?? 8000 })).url);
+}

@@ -1,0 +1,59 @@
+// The authorization server of the paint shop: one page with a button, and tokens that last for a short while.
+import { createHmac, randomUUID } from 'node:crypto';
+
+const secret = randomUUID();
+const encode = (value) => Buffer.from(JSON.stringify(value)).toString('base64url');
+const sign = (words) => createHmac('sha256', secret).update(words).digest('base64url');
+function token(fields) {
+  const words = `${encode({ alg: 'HS256', typ: 'JWT' })}.${encode(fields)}`;
+  return `${words}.${sign(words)}`;
+}
+
+/** Whose access token this is, unless it has run out. */
+export function whose(accessToken) {
+  const [head, body, signature] = accessToken.split('.');
+  if (sign(`${head}.${body}`) !== signature) return undefined;
+  const { sub, exp } = JSON.parse(Buffer.from(body, 'base64url'));
+  return exp * 1000 > Date.now() ? sub : undefined;
+}
+
+/** `life`: so many seconds an access token lasts. `refuses()`: whether the refresh token is not taken this time. */
+export function authorizationServer({ life = 3600, refuses = () => false } = {}) {
+  const codes = new Map();
+  const refreshTokens = new Map();
+
+  function tokensFor(sub, client, issuer) {
+    const iat = Math.floor(Date.now() / 1000);
+    const refresh = randomUUID();
+    refreshTokens.set(refresh, { sub, client });
+    const claims = { iss: issuer, sub, aud: client, iat, exp: iat + life, given_name: 'Alex', country: 'US' };
+    return {
+      token_type: 'Bearer',
+      expires_in: life,
+      access_token: token(claims),
+      id_token: token(claims),
+      refresh_token: refresh,
+    };
+  }
+
+  return {
+    authorize({ redirect_uri, state, client_id }) {
+      const code = randomUUID();
+      codes.set(code, { sub: 'alex', client: client_id });
+      const back = `${redirect_uri}?${new URLSearchParams({ code, state })}`;
+      return `<!doctype html><meta name="viewport" content="width=device-width"><title>Sign in</title>
+        <a href="${back.replaceAll('&', '&amp;')}" style="display: block; padding: 40px">I am Alex</a>`;
+    },
+    /** Gives the status and what to answer. */
+    token({ grant_type, code, refresh_token }, issuer) {
+      const known = grant_type === 'refresh_token' ? refreshTokens.get(refresh_token) : codes.get(code);
+      if (!known || (grant_type === 'refresh_token' && refuses())) return [400, { error: 'invalid_grant' }];
+      codes.delete(code);
+      return [200, tokensFor(known.sub, known.client, issuer)];
+    },
+    revoke({ token }) {
+      refreshTokens.delete(token);
+      return [200, {}];
+    },
+  };
+}
