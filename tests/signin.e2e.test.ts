@@ -143,7 +143,7 @@ async function twoTabs() {
   return { context, given, page, checkout, order };
 }
 
-test('who can’t stay signed in reads so in each tab, and goes on where they were', async () => {
+test('who can’t stay signed in reads so in each tab, and goes on where they were, with all that they had filled in', async () => {
   const { context, given, page, checkout, order } = await twoTabs();
   const refused = given.at(-1)?.access_token;
   await context.route(/\/api\/(?!identity)/, (route) => {
@@ -151,16 +151,82 @@ test('who can’t stay signed in reads so in each tab, and goes on where they we
     return isRefused ? route.fulfill({ status: 401, json: {} }) : route.continue();
   });
   await context.route('**/v2.0/token', (route) => route.fulfill({ status: 400, json: { error: 'invalid_grant' } }));
-  await order.tap();
+  // What the shop has never heard of counts as well.
+  await checkout.getByText('Cash at the door').tap();
   for (const tab of [page, checkout]) await tab.getByText('You have been signed out').waitFor();
   await checkout.reload();
   await context.unroute('**/v2.0/token');
   await checkout.getByRole('dialog').getByRole('button', { name: 'Sign in' }).tap();
   await enter(checkout);
-  await order.waitFor();
-  await writeAddress(checkout);
   await order.tap();
   await checkout.getByText('Thank you!').waitFor();
+  expect(await checkout.getByRole('main').last().innerText()).toMatch(/7 Mill Lane.*Cash at the door/s);
+});
+
+/** Somebody whose session ends at the end of a form. Until they have answered the dialog, they read so on each page. */
+async function endInForm() {
+  const { context, page } = await newPhone();
+  await signIn(page, shop.address);
+  await isSignedIn(page);
+  const form = {
+    words: page.getByLabel('Words on the box'),
+    code: page.getByLabel('Code of the door'),
+    cheese: page.getByRole('checkbox', { name: 'Extra cheese' }),
+    thick: page.getByRole('radio', { name: 'Thick' }),
+  };
+  const look = async () => {
+    await form.words.waitFor();
+    const price = await page.getByTestId('price').innerText();
+    return [
+      await form.words.inputValue(),
+      await form.code.inputValue(),
+      await form.cheese.isChecked(),
+      price,
+      await form.thick.isChecked(),
+    ];
+  };
+  await page.goto(`${shop.address}/pizza`);
+  await form.words.fill('For Zoë');
+  await form.code.fill('4711');
+  for (const choice of ['Extra cheese', 'Thick']) await page.getByText(choice).tap();
+  expect(await look()).toEqual(['For Zoë', '4711', true, '10.5', true]);
+  const refusal = { status: 400, json: { error: 'invalid_grant' } };
+  await context.route('**/v2.0/token', (route) => route.fulfill(refusal));
+  await context.route('**/api/pizza', (route) => route.fulfill({ status: 401, json: {} }));
+  await page.getByRole('button', { name: 'Next' }).tap();
+  await page.getByText('You have been signed out').waitFor();
+  await context.unroute('**/v2.0/token');
+  expect(await page.evaluate(storedTexts)).not.toContain('4711');
+  return { page, look, answer: (name: string) => page.getByRole('dialog').getByRole('button', { name }).tap() };
+}
+
+const emptyForm = ['', '', false, '9', false];
+
+test('whoever signs in again finds what they had filled in, but for hidden texts, and only once', async () => {
+  const { page, look, answer } = await endInForm();
+  await answer('Sign in');
+  await enter(page);
+  await expect.poll(look).toEqual(['For Zoë', '', true, '10.5', true]);
+  const sent = page.waitForRequest('**/api/pizza');
+  await page.getByRole('button', { name: 'Next' }).tap();
+  expect((await sent).postData()).toMatch(/price=10.5.*cheese=true.*crust=thick/);
+  await page.goto(`${shop.address}/pizza`);
+  expect(await look()).toEqual(emptyForm);
+});
+
+test('what somebody has filled in is seen by no guest, and by nobody else who signs in', async () => {
+  const { page, look, answer } = await endInForm();
+  await page.goto(`${shop.address}/pizza`);
+  expect(await look()).toEqual(emptyForm);
+  await answer('Sign in');
+  await page.getByRole('button', { name: 'Create an account' }).tap();
+  await page.getByLabel('Name').fill('Ivo Marin');
+  await page.getByLabel('Email').fill('ivo@zuvo.example');
+  await page.getByLabel('Password').fill('something long');
+  await page.getByRole('button', { name: 'Create account' }).tap();
+  await page.waitForURL(`${shop.address}/pizza`);
+  expect(await look()).toEqual(emptyForm);
+  expect(await page.evaluate(storedTexts)).not.toContain('Zoë');
 });
 
 test('who signs out in one tab while another one orders reads there what has become of the order', async () => {

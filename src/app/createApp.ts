@@ -23,6 +23,7 @@ import type { OpenPage } from '../services/navigation/navigation';
 import { outsideDoor } from '../services/outside/door';
 import { placeholderFor } from '../services/pages/placeholder';
 import type { AppParts } from '../services/parts';
+import { takeForm } from '../services/session/keptForm';
 import { lastFirstPage } from '../services/start/lastFirstPage';
 import { AppLife } from '../services/start/life';
 import { followLife } from './awayAndBack';
@@ -68,6 +69,7 @@ export function createApp(connection: Connection): App {
     engine,
     ownOrigins: [location.origin],
     runOnPage,
+    scopeOnTop: () => pages.top?.scope,
     track: (...event) => void app.outside().then((services) => services?.track(...event), report),
     outside: outsideDoor(() => ({ ...app, openPage }), incidents),
   };
@@ -80,6 +82,7 @@ export function createApp(connection: Connection): App {
       path,
       parameters,
       top: keptPlace(id),
+      filledIn: takeForm(address, device),
       remembered: navigation.previousPath === undefined ? lastFirstPage(address, store) : undefined,
       get locale() {
         const { country = '', language = '' } = storedLocale(store);

@@ -1,4 +1,5 @@
-import type { PageInput } from '../engine/actions/inputValues';
+import { commonNames, type PageInput } from '../engine/actions/inputValues';
+import type { FilledInput } from '../engine/nodes/filledIn';
 import type { NodeScope } from '../engine/nodes/scope';
 import type { Trigger } from '../engine/nodes/settle';
 import { isTyping } from '../engine/overlays/focus';
@@ -25,6 +26,8 @@ interface Terms<T> {
   readonly settle?: PageInput['settle'];
   /** Words that the backend has not taken stay, so that the shopper can correct them. */
   readonly isText?: boolean;
+  /** It is hidden text, which is never stored. */
+  readonly isSecret?: boolean | undefined;
 }
 
 /**
@@ -90,6 +93,15 @@ export class Input<T> implements PageInput, Setting {
     this.held = withoutRefused(this.held);
     this.page.inputValues.note(this.sent());
     this.listeners.tell();
+  }
+
+  /** What the shopper has set, unless a call for it has not got through that nothing would make up for. */
+  get filledIn(): Omit<FilledInput, 'name'> | undefined {
+    const value = this.current();
+    const { deed, seen, terms } = this;
+    if (!deed || deed.isLookedFor || terms.isSecret) return undefined;
+    const isSentAlong = Object.keys(this.sent()).some((name) => !commonNames.has(name));
+    return isSentAlong || !(deed.isOpen || deed.isRefused) ? { value, seen, deed } : undefined;
   }
 
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);

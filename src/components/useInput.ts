@@ -1,5 +1,7 @@
 import { useLayoutEffect, useSyncExternalStore } from 'react';
 import { type Self, useNodeScope } from '../engine/nodes/component';
+import type { FilledInput } from '../engine/nodes/filledIn';
+import type { NodeScope } from '../engine/nodes/scope';
 import { useLasting } from '../engine/nodes/useLasting';
 import { Input, type Sent } from './input';
 
@@ -29,9 +31,21 @@ export function useQuietInput<P, T>(
   {
     identity = self.identity,
     isText = false,
-  }: { readonly identity?: string | undefined; readonly isText?: boolean } = {},
+    isSecret = false,
+  }: {
+    readonly identity?: string | undefined;
+    readonly isText?: boolean;
+    readonly isSecret?: boolean | undefined;
+  } = {},
 ): Input<T> {
   const page = useNodeScope();
+  // As if they had just gone from the screen.
+  page.memory.keep('inputs', () => {
+    const left = new Map<string, readonly Input<unknown>[]>();
+    for (const input of page.memory.before?.inputs ?? [])
+      left.set(input.name, [...(left.get(input.name) ?? []), filledBefore(input, page)]);
+    return left;
+  });
   const { document, context, node } = self;
   const givenIn = () => namesRead(self.now(), givenBy);
   const terms = {
@@ -41,6 +55,7 @@ export function useQuietInput<P, T>(
     isSaid: () => givenIn().some((name) => document?.[name] !== undefined),
     isNameless: identity === undefined,
     isText,
+    isSecret,
   };
   const { value: input } = useLasting('inputs', { identity, context, node }, () => new Input(page, terms), {
     isTouched: ({ deed }) => deed !== undefined,
@@ -48,6 +63,13 @@ export function useQuietInput<P, T>(
   });
   input.terms = terms;
   useLayoutEffect(() => input.show(), [input]);
+  return input;
+}
+
+/** An input that the shopper had set before the app was gone. */
+function filledBefore({ value, seen, deed }: FilledInput, page: NodeScope): Input<unknown> {
+  const input = new Input(page, { given: () => seen, write: () => ({}), document: undefined, isSaid: () => false });
+  input.set(value, deed);
   return input;
 }
 

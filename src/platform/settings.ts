@@ -43,10 +43,13 @@ export const sessionMark = 'pending_refresh_token';
 /** The setting that tells the backend which of the shopper's accounts it is. */
 export const accountKey = 'x-poc-id';
 
-/** Whether somebody is signed in, with which account, and the shop that they are at. */
+/** The name by which the authorization server knows who is signed in. */
+export const shopperKey = 'shopper';
+
+/** Who is signed in, if anybody, with which account, and the shop that they are at. */
 export function shopperIn(store: KeyValueStore): readonly (string | undefined)[] {
   const session = store.read(sessionMark) === undefined ? undefined : 'signed in';
-  return [session, store.read(accountKey), store.read('poc_id'), storedLocale(store).country];
+  return [session, store.read(shopperKey), store.read(accountKey), store.read('poc_id'), storedLocale(store).country];
 }
 
 /**
@@ -98,6 +101,7 @@ const secretKeys: ReadonlySet<string> = new Set([
   ...tokens,
   ...tokens.map((key) => `old_${key}`),
   sessionMark,
+  shopperKey,
   journeyAnswer,
   'x-token',
   'x-token-type',

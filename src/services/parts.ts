@@ -1,4 +1,5 @@
 import type { ActionItem } from '../engine/actions/response';
+import type { NodeScope } from '../engine/nodes/scope';
 import type { StoredTemplate } from '../engine/nodes/templates';
 import type { StateEngine } from '../engine/state/engine';
 import type { Listeners } from '../engine/state/listeners';
@@ -34,6 +35,8 @@ export interface AppParts {
   readonly ownOrigins: readonly string[];
   /** Runs an action as if the page on top had started it. */
   readonly runOnPage: (action: ActionItem) => void;
+  /** The page on top, as its components see it. */
+  readonly scopeOnTop: () => NodeScope | undefined;
   /** Tells the outside services what has happened, as far as they may know. */
   readonly track: (event: string, properties: JsonMap, isForced?: boolean) => void;
   /** Undefined while they may hear nothing at all. */

@@ -1,6 +1,7 @@
 import { vi } from 'vitest';
 import { type ActionCall, itemCall } from '../engine/actions/call';
 import { type ActionResult, emptyResult } from '../engine/actions/response';
+import type { NodeScope } from '../engine/nodes/scope';
 import { ContextDataStore } from '../engine/state/contextData';
 import { StateEngine } from '../engine/state/engine';
 import { Listeners } from '../engine/state/listeners';
@@ -65,6 +66,7 @@ export async function testApp(
     configurationAddress: () => 'backend:configuration',
     ownOrigins: ['https://shop.example'],
     runOnPage,
+    scopeOnTop: vi.fn((): NodeScope | undefined => undefined),
     track: vi.fn(),
     outside: vi.fn(async (): Promise<OutsideServices | undefined> => undefined),
     report,

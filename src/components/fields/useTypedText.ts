@@ -44,7 +44,10 @@ export function useTypedText<P>(self: Self<P>, options: Options<P>): TypedText {
     () => checkOf(validators, { isNumber, isSecret }, reportFrom('validators', report)),
     [validators, isNumber, isSecret, report],
   );
-  const value = useQuietInput(self, (now) => provided ?? String(now[property] ?? ''), write, { isText: true });
+  const value = useQuietInput(self, (now) => provided ?? String(now[property] ?? ''), write, {
+    isText: true,
+    isSecret,
+  });
   const rules = { ...rest, format, check };
   const [typed] = useState(() => new TypedText(value, rules));
   const state = scope.states.find(self.context?.id);

@@ -1,6 +1,6 @@
 import { integer, type JsonMap, listOf, map, mapOf, milliseconds, seconds, text, truth } from '../../records/kinds';
 import { nested, type Of, prepared, record } from '../../records/record';
-import { plainText } from '../../records/values';
+import { equal, plainText } from '../../records/values';
 import { ExpressionBindingDocument, NodeReplacement } from './records';
 
 /** What the backend's answers say, and what a page is told to do by them. */
@@ -189,6 +189,10 @@ export const endedResult = logoutWith({ isEnded: 'true' });
 function logoutWith(parameters: ActionItem['parameters']): ActionResult {
   const polling = { action: 'action:logout', type: 'get', parameters, timeInMilliseconds: 0 };
   return { ...emptyResult, pollings: [TimedAction.read(polling)] };
+}
+
+export function endsSession({ pollings }: ActionResult): boolean {
+  return equal(pollings, endedResult.pollings);
 }
 
 /** An answer says that nothing was done. */

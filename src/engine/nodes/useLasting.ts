@@ -25,7 +25,8 @@ export function useLasting<T>(
   { isTouched = (value) => value !== make(), givenBy }: Options<T> = {},
 ): Held<T> {
   /** What has gone from the screen, by the names of the components. The first to go is the first to come back. */
-  const left = useNodeScope().memory.keep(kind, () => new Map<string, readonly T[]>());
+  const { memory } = useNodeScope();
+  const left = memory.keep(kind, () => new Map<string, readonly T[]>());
   const find = () => (left.size > 0 && left.get(nameOf(self, givenBy))) || [];
   const [found] = useState(() => find()[0]);
   const [, drawAgain] = useState({});
@@ -37,14 +38,23 @@ export function useLasting<T>(
     const value = before ?? (found === undefined ? held.value : make());
     if (value !== held.value) held.set(value);
   });
+  /** Without a name the shopper has made nothing of it. */
+  const look = useEffectEvent(() => {
+    const { value } = held;
+    return { kind, name: (isTouched(value) && nameOf(self, givenBy)) || '', value };
+  });
   const leave = useEffectEvent(() => {
-    const name = isTouched(held.value) && nameOf(self, givenBy);
-    if (name) left.set(name, [...(left.get(name) ?? []), held.value]);
+    const { name, value } = look();
+    if (name) left.set(name, [...(left.get(name) ?? []), value]);
   });
   useLayoutEffect(() => {
     arrive();
-    return () => leave();
-  }, []);
+    const end = memory.show(() => look());
+    return () => {
+      end();
+      leave();
+    };
+  }, [memory]);
   return held;
 }
 

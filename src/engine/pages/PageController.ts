@@ -10,6 +10,7 @@ import {
   type ActionItem,
   type ActionResult,
   emptyResult,
+  endsSession,
   isRefused,
   isUnanswered,
   isUnsure,
@@ -20,6 +21,7 @@ import { type Origin, roles } from '../actions/roles';
 import { ActionRunner } from '../actions/runner';
 import { areApart, type Turn } from '../actions/turn';
 import { UnsentChanges } from '../actions/unsentChanges';
+import { readFilledIn, type WrittenForm } from '../nodes/filledIn';
 import { Memory } from '../nodes/memory';
 import { type NodeScope, scopeOver } from '../nodes/scope';
 import { StateEngine } from '../state/engine';
@@ -41,6 +43,8 @@ export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states
   readonly below?: PageController | undefined;
   /** The page as the shopper last saw it. */
   readonly remembered?: JsonMap | undefined;
+  /** What they had set on it before they had to sign in again. */
+  readonly filledIn?: WrittenForm | undefined;
   /** How far it was scrolled then, in pixels. */
   readonly top?: number | undefined;
   readonly locale: Locale;
@@ -109,7 +113,8 @@ export class PageController {
     const { components, templates, cover, ground, report, log } = options;
     const { timeline } = this;
     this.unsentChanges = new UnsentChanges(() => this.loadAgain(), options.queues);
-    const states = options.states.forPage(timeline);
+    const before = options.filledIn && readFilledIn(options.filledIn);
+    const states = options.states.forPage(timeline, before?.entries);
     const reportFault = (error: unknown) => report({ type: 'page', error });
     const form = new PageForm();
     const content = new PageContent({ ...options, timeline }, (isSame, wasRemembered) => {
@@ -150,7 +155,7 @@ export class PageController {
       timeline,
       templates,
       form,
-      memory: new Memory(),
+      memory: new Memory(before),
       inputValues: runner.inputValues,
       unsentChanges: this.unsentChanges,
       run: (action, event) => {
@@ -405,8 +410,9 @@ export class PageController {
   private async answer(request: Request, answer: ActionResult): Promise<void> {
     const { call, question, turn } = request;
     const isDone = answer.outcome === 'done';
-    const hasFailed = answer.offline || !isDone;
     const { sets, tells } = roles[call.role];
+    // Whoever has to sign in again finds what they had chosen.
+    const hasFailed = (answer.offline || !isDone) && !(sets && endsSession(answer));
     if (this.more === question) this.more = undefined;
     if (!onlyShows(answer)) this.looked = this.looked.filter((other) => other !== request);
     const isCrossed = isDone && tells === 'shopper' && this.timeline.isCrossed(question, bringsAnything(answer));

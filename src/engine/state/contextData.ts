@@ -1,3 +1,4 @@
+import type { FilledEntry } from '../nodes/filledIn';
 import type { NodeContext } from '../nodes/node';
 import { ContextState } from './contextState';
 import { Timeline } from './timeline';
@@ -29,17 +30,24 @@ export class ContextDataStore {
 
   /**
    * `shown` is what all pages have on screen, the latest page last. `coming` makes the states of nodes that are drawn only
-   * when the shopper gets there.
+   * when the shopper gets there. `before` is what the shopper had set in states of the page's own before the app was gone.
    */
   constructor(
     private readonly shown = new Map<Id, readonly Use[]>(),
     private readonly timeline = new Timeline(),
     private readonly coming = new Set<() => void>(),
+    private before: readonly FilledEntry[] = [],
   ) {}
 
   /** The same states, as another page sees them. */
-  forPage(timeline?: Timeline): ContextDataStore {
-    return new ContextDataStore(this.shown, timeline, this.coming);
+  forPage(timeline?: Timeline, before?: readonly FilledEntry[]): ContextDataStore {
+    return new ContextDataStore(this.shown, timeline, this.coming, before);
+  }
+
+  /** Those that no other page sees, and that go with the page. */
+  get ownStates(): readonly ContextState[] {
+    const own = [...this.shown.keys()].flatMap((id) => this.own(id) ?? []);
+    return own.filter(({ isOwn, isGlobal }) => isOwn && !isGlobal);
   }
 
   /** The page's own state, else the one that the latest page has under this id. */
@@ -73,6 +81,9 @@ export class ContextDataStore {
       this.prepared.set(id, state);
       setTimeout(() => this.forget(state), patience);
     }
+    const before = this.before.filter((entry) => entry.id === id);
+    if (before.length > 0) state.fillIn(before);
+    this.before = this.before.filter((entry) => entry.id !== id);
     state.start(context);
     return state;
   }

@@ -1,4 +1,5 @@
 import { equal } from '../../records/values';
+import type { FilledEntry } from '../nodes/filledIn';
 import type { NodeContext } from '../nodes/node';
 import { type Held, heldAfter, withoutRefused } from './held';
 import { type Listener, Listeners } from './listeners';
@@ -85,6 +86,23 @@ export class ContextState implements Setting {
       this.setAll(taken, this.timeline.sourceOf(context));
     }
     return () => void this.started.delete(context);
+  }
+
+  /** What the shopper has made of it. */
+  get filledIn(): readonly FilledEntry[] {
+    const { id, declared } = this;
+    return [...this.held.entries].flatMap(([path, { value, by }]) =>
+      by instanceof Deed ? [{ id, path, value, declared: declared.get(path), deed: by.root }] : [],
+    );
+  }
+
+  /** The shopper had set this before any node was there. */
+  fillIn(entries: readonly FilledEntry[]): void {
+    if (this.below) this.part();
+    for (const { path, value, declared, deed } of entries) {
+      this.declared.set(path, declared);
+      this.set(path, value, deed);
+    }
   }
 
   /** The next node that brings start values knows better, also in a global state. */

@@ -21,7 +21,8 @@ export class Deed {
   private isHeldBack = false;
   /** The shopper has looked for something with it. That stays theirs, whatever other calls take it along. */
   isLookedFor = false;
-  private readonly settings = new Set<Setting>();
+  /** All that holds something that was set with it. */
+  readonly settings = new Set<Setting>();
   /** The latest page whose document the control has compared with it, and whether it has given way to that. */
   private verdict: { readonly by: Moment; readonly isOver: boolean } | undefined;
 
@@ -35,6 +36,11 @@ export class Deed {
     private readonly origin?: Moment,
   ) {
     this.chain = new Chain(cause?.chain);
+  }
+
+  /** What observers have done is a part of what the shopper did. */
+  get root(): Deed {
+    return this.origin instanceof Deed ? this.origin.root : this;
   }
 
   /** The latest call that has told the backend of it. */
@@ -93,7 +99,7 @@ export class Deed {
    * mind since, and goes by the control where there is one.
    */
   givesWayTo(document: Moment): boolean {
-    if (this.origin instanceof Deed) return this.origin.givesWayTo(document);
+    if (this.root !== this) return this.root.givesWayTo(document);
     return this.verdict?.by === document ? this.verdict.isOver : this.hasOwnCall;
   }
 

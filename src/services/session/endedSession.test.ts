@@ -1,11 +1,14 @@
 import { UnsecuredJWT } from 'jose';
 import { afterEach, expect, test, vi } from 'vitest';
+import { ComponentRegistry } from '../../engine/nodes/registry';
+import { lonelyScope } from '../../engine/pages/testing';
 import { testApp } from '../testing';
 import { tellOfEnd } from './endedSession';
+import { takeForm } from './keptForm';
 import { saveTokens } from './tokens';
 
-const tokens = (tokenJourney: string) => {
-  const token = new UnsecuredJWT({ sub: 'ana', exp: Date.now() / 1000 + 3600 }).encode();
+const tokens = (tokenJourney: string, sub = 'ana') => {
+  const token = new UnsecuredJWT({ sub, exp: Date.now() / 1000 + 3600 }).encode();
   return { token, tokenType: 'jwt', refreshToken: 'refresh', tokenJourney, tokenId: 'id' };
 };
 
@@ -18,7 +21,7 @@ async function shopper(journey: string) {
   const show = vi.spyOn(app.messages, 'show').mockReturnValue();
   return {
     ...app,
-    signIn: () => saveTokens(app.device, tokens(journey)),
+    signIn: (name?: string) => saveTokens(app.device, tokens(journey, name)),
     leaveFor: (name: string) => app.run('action:open_oauth_journey', { journey: name, 'additional-shop': '7' }),
     /** What the app says on the next page, each time with the button that signs in. */
     async said() {
@@ -26,7 +29,7 @@ async function shopper(journey: string) {
       if (app.device.store.read('persistent:ended_session')) await tellOfEnd(app);
       return show.mock.calls.map(([{ message, actions }]) => [message, actions?.[1]?.parameters]);
     },
-    press: () => show.mock.lastCall?.[1]?.({ action: '', type: '', parameters: {} }),
+    press: (action = '') => show.mock.lastCall?.[1]?.({ action, type: '', parameters: {} }),
   };
 }
 
@@ -62,4 +65,46 @@ test('nobody is told who has signed out by themselves, or is signed in again', a
   await run('action:logout', { isEnded: 'true' });
   await signIn();
   for (let page = 0; page < 2; page++) expect(await said()).toEqual([]);
+});
+
+type Phone = Awaited<ReturnType<typeof shopper>>;
+const end = ({ run }: Phone) => run('action:logout', { isEnded: 'true' });
+
+test.each<[who: string, happens: (phone: Phone) => Promise<unknown>, size: number]>([
+  ['Ana, who signs in again', async (phone) => [await end(phone), await phone.signIn()], 1],
+  [
+    'Ana, who is led to sign in',
+    async (phone) => [
+      await end(phone),
+      await phone.said(),
+      phone.press('action:open_oauth_journey'),
+      await phone.signIn(),
+    ],
+    1,
+  ],
+  ['a guest', end, 0],
+  ['Ben', async (phone) => [await end(phone), await phone.signIn('ben')], 0],
+  [
+    'Ana, who wants to go on without',
+    async (phone) => [await end(phone), await phone.said(), phone.press(), await phone.signIn()],
+    0,
+  ],
+  ['Ana, who has signed out herself', async (phone) => [await phone.run('action:logout'), await phone.signIn()], 0],
+])('%s finds what Ana had set on the page: %#', async (_, happens, size) => {
+  const phone = await shopper('sign_in_US');
+  const { device, scopeOnTop } = phone;
+  const scope = lonelyScope({ components: new ComponentRegistry() });
+  const state = scope.states.prepare({
+    id: 'pizza',
+    keepState: false,
+    contextData: [{ path: 'size', value: 'small' }],
+  });
+  scope.states.enter(state);
+  state.set('size', 'large');
+  scopeOnTop.mockReturnValue(scope);
+  await phone.signIn();
+  await happens(phone);
+  expect(takeForm('/home', device)).toBeUndefined();
+  expect(takeForm('/cart?step=2', device)?.entries ?? []).toHaveLength(size);
+  expect(takeForm('/cart?step=2', device)).toBeUndefined();
 });

@@ -1,4 +1,5 @@
 import { type ActionResult, ButtonItem, emptyResult } from '../../engine/actions/response';
+import { keepFilledIn } from '../../engine/pages/keepFilledIn';
 import type { Texts } from '../../network/parts';
 import { endedSession, sessionMark } from '../../platform/settings';
 import { ownText } from '../../platform/texts/ownText';
@@ -6,6 +7,8 @@ import { mapOf, text } from '../../records/kinds';
 import { parseJson } from '../../records/values';
 import type { AppParts } from '../parts';
 import { signInSettings } from './authorizationServer';
+import { claimsOf } from './claims';
+import { formKey, type KeptForm } from './keptForm';
 import { lastingParameters } from './keptJourney';
 import { followSignOut, signOut } from './signOut';
 
@@ -26,13 +29,18 @@ export async function keepWay(parameters: Texts, app: AppParts): Promise<void> {
 
 /** Signs the shopper out, and leaves word for the next page. */
 export async function endSession(app: AppParts): Promise<ActionResult> {
-  const { session, device } = app;
+  const { session, device, life } = app;
   const { store } = device;
   // Of all that a page has asked for, another answer has said so before.
-  if (store.read(sessionMark) === undefined) return emptyResult;
-  const { tokenJourney: journey } = (await session.tokens().catch(app.report)) ?? {};
-  store.write(endedSession, store.read(wayKey) ?? JSON.stringify({ journey }));
-  return keepingPlace(app, () => signOut(app));
+  if (store.read(sessionMark) === undefined || life.isSigningOut) return emptyResult;
+  life.isSigningOut = true;
+  const { tokenJourney: journey, token = '' } = (await session.tokens().catch(app.report)) ?? {};
+  const way = readTexts(store.read(wayKey)) ?? { journey };
+  // Other tabs can't find out any more who it was.
+  store.write(endedSession, JSON.stringify({ ...way, shopper: claimsOf(token).sub }));
+  return keepingPlace(app, () => signOut(app)).finally(() => {
+    life.isSigningOut = false;
+  });
 }
 
 /** The session has ended in another tab, with the shopper or without. */
@@ -40,17 +48,28 @@ export function followEnd(app: AppParts): Promise<ActionResult> {
   return keepingPlace(app, () => followSignOut(app));
 }
 
-/** Whoever signs in again after such an end comes back to the page that they leave now. */
-async function keepingPlace<T>({ navigation, device }: AppParts, leave: () => Promise<T>): Promise<T> {
-  const { address } = navigation.current ?? {};
+/** Whoever signs in again after such an end comes back to the page that they leave now, with all that they had set there. */
+async function keepingPlace<T>(app: AppParts, leave: () => Promise<T>): Promise<T> {
+  const { store, tab } = app.device;
+  const { address = '' } = app.navigation.current ?? {};
+  const page = app.scopeOnTop();
+  const form = page && keepFilledIn(page);
   const result = await leave();
-  if (device.store.read(endedSession)) device.tab.write(placeKey, address);
+  const end = readTexts(store.read(endedSession));
+  if (!end) return result;
+  tab.write(placeKey, address);
+  const { shopper } = end;
+  if (form && shopper) tab.write(formKey, JSON.stringify({ shopper, address, filledIn: form } satisfies KeptForm));
   return result;
+}
+
+function readTexts(json: string | undefined): Texts | undefined {
+  return json === undefined ? undefined : mapOf(text).read(parseJson(json));
 }
 
 /** Tells it on the next page, in each tab and after each reload, until the shopper has read it. */
 export async function tellOfEnd({ session, messages, device: { store, tab }, runOnPage }: AppParts): Promise<void> {
-  const way = mapOf(text).read(parseJson(store.read(endedSession) ?? '{}'));
+  const { shopper, ...way } = readTexts(store.read(endedSession)) ?? {};
   const place = tab.read(placeKey);
   const forget = () => {
     store.remove(endedSession);
@@ -63,6 +82,7 @@ export async function tellOfEnd({ session, messages, device: { store, tab }, run
   const actions = [{ label: ownText('dismiss') }, signIn].map((button) => ButtonItem.read(button));
   messages.show({ type: 'dialog', message: ownText('signedOutMessage'), actions }, (action) => {
     forget();
+    if (action.action !== signIn.action) tab.remove(formKey);
     runOnPage(action);
   });
 }

@@ -1,18 +1,29 @@
 import { UnsecuredJWT } from 'jose';
-import { expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ActionQueues } from '../../engine/actions/queue';
+import { UnsentChange, UnsentChanges } from '../../engine/actions/unsentChanges';
+import { shopperIn } from '../../platform/settings';
 import { testApp } from '../testing';
+import { clearSession } from './signOut';
 import { startSession } from './startSession';
 import { TokenRecord } from './tokens';
 
-test('who signs in over somebody else doesn’t get their address', async () => {
-  vi.stubGlobal('fetch', async () => new Response());
+beforeEach(() => void vi.stubGlobal('fetch', async () => new Response()));
+afterEach(() => void vi.unstubAllGlobals());
+
+async function phone() {
   const app = await testApp();
-  const { store } = app.device;
-  const signIn = (sub: string, refreshToken: string) => {
+  const signIn = (sub: string, refreshToken = 'refresh') => {
     const token = new UnsecuredJWT({ sub }).encode();
     const tokens = { token, tokenType: 'jwt', refreshToken, tokenJourney: 'sign_in', tokenId: 'id' };
     return startSession(TokenRecord.read(tokens), undefined, app);
   };
+  return { app, signIn };
+}
+
+test('who signs in over somebody else doesn’t get their address', async () => {
+  const { app, signIn } = await phone();
+  const { store } = app.device;
   // Whoever has looked around before the sign-in has chosen it for themselves.
   store.write('x-address-id', 'home of Ana');
   for (const refreshToken of ['first', 'second']) await signIn('ana', refreshToken);
@@ -20,5 +31,25 @@ test('who signs in over somebody else doesn’t get their address', async () => 
   await signIn('ben', 'third');
   expect([store.read('x-address-id'), store.read('private_route')]).toEqual([undefined, '/home']);
   expect(await app.session.tokens()).toMatchObject({ refreshToken: 'third' });
-  vi.unstubAllGlobals();
+});
+
+test.each([
+  ['ana', 'told'],
+  ['ben', 'refused'],
+])('what Ana has set, and nobody has told the shop, is %s’s to tell: it is %s', async (next, outcome) => {
+  const { app, signIn } = await phone();
+  const queues = new ActionQueues(
+    async () => [],
+    app.report,
+    () => shopperIn(app.device.store),
+  );
+  const page = new UnsentChanges(() => {}, queues);
+  const heard: string[] = [];
+  await signIn('ana');
+  const message = { run: () => heard.push('told'), onRefused: () => heard.push('refused') };
+  new UnsentChange(page).tell(message, 60_000);
+  await clearSession(app);
+  await signIn(next);
+  page.sendAll();
+  expect(heard).toEqual([outcome]);
 });

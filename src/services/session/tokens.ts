@@ -1,6 +1,6 @@
 import type { Device } from '../../platform/device';
 import { oneAtATime } from '../../platform/oneAtATime';
-import { accountKey, sessionMark } from '../../platform/settings';
+import { accountKey, sessionMark, shopperKey } from '../../platform/settings';
 import { fieldKind, text } from '../../records/kinds';
 import { type Of, record } from '../../records/record';
 import { equal } from '../../records/values';
@@ -58,7 +58,11 @@ export function saveTokens(device: Device, tokens: TokenRecord, renewed?: TokenR
       device.store.write(clockKey, Number.isFinite(ahead) ? String(ahead) : undefined);
     }
     device.store.write(sessionMark, 'false');
-    const [account] = claimsOf(tokens.token).accountIds;
+    const {
+      sub,
+      accountIds: [account],
+    } = claimsOf(tokens.token);
+    device.store.write(shopperKey, sub);
     if (account !== undefined) device.store.write(accountKey, account);
     return true;
   });
@@ -68,7 +72,7 @@ export function saveTokens(device: Device, tokens: TokenRecord, renewed?: TokenR
 export function deleteTokens({ secrets, store }: Device): Promise<void> {
   return oneAtATime('tokens', async () => {
     // Tokens that were just being renewed may have come after the rest was cleared.
-    for (const key of [sessionMark, accountKey]) store.remove(key);
+    for (const key of [sessionMark, shopperKey, accountKey]) store.remove(key);
     for (let tries = 0; tries < 3; tries++) {
       await secrets.remove(allKeys).catch(() => {});
       const left = await secrets.read(allKeys).catch(() => ({ token: 'perhaps' }));

@@ -11,6 +11,8 @@ export class AppLife {
   hasJustOpened = true;
   /** The shopper signs in on pages of the authorization server. */
   isSigningIn = false;
+  /** Their session is over, and the first page on its way. */
+  isSigningOut = false;
   /** Ends when all pages are those of whoever has just signed in. */
   settled: Promise<unknown> = Promise.resolve();
   /** Ends when pages can be asked for as the newest configuration wants it. */

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { ComponentRegistry } from '../nodes/registry';
+import type { NodeScope } from '../nodes/scope';
+import { Deed, Question } from '../state/timeline';
+import { keepFilledIn } from './keepFilledIn';
+import { lonelyScope } from './testing';
+
+/** The shopper has pressed buttons that set the size and the price of a pizza. */
+function pizzaPage() {
+  const scope = lonelyScope({ components: new ComponentRegistry() });
+  const [pizza, voucher] = ['pizza', 'voucher'].map((id) => {
+    const state = scope.states.prepare({ id, keepState: false, contextData: [] });
+    scope.states.enter(state);
+    return state;
+  });
+  const press = new Deed();
+  pizza?.setAll(Object.entries({ size: 'large', price: 12 }), press);
+  voucher?.set('code', 'SUMMER');
+  return { ...scope, press, pizza };
+}
+
+type Pizza = ReturnType<typeof pizzaPage>;
+/** An input on screen that can't say what was set, such as a field for a password. */
+const show = ({ memory }: NodeScope, kind: string, value: object) => memory.show(() => ({ kind, name: 'one', value }));
+
+test.each<[what: string, happens: (page: Pizza) => void, kept: string]>([
+  ['what buttons have set', () => {}, 'size price code'],
+  ['what the shop has heard of', ({ press }) => press.tell(new Question(true, press), true), 'code'],
+  ['what may come from an amount', (page) => show(page, 'pickers', {}), ''],
+  [
+    'what comes from an input that is gone',
+    (page) => {
+      const [input, deed] = [{ filledIn: undefined, goBack() {} }, new Deed()];
+      show(page, 'inputs', input);
+      deed.keepIn(input);
+      page.pizza?.set('price', 13, deed);
+    },
+    'code',
+  ],
+  [
+    'what holds a hidden text',
+    ({ inputValues, pizza }) => {
+      inputValues.markSecret('pin');
+      inputValues.addOwn({ pin: '4711' });
+      pizza?.set('note', '4711');
+    },
+    'code',
+  ],
+])('a state is kept whole or not at all: %s', (_, happens, kept) => {
+  const page = pizzaPage();
+  happens(page);
+  expect(
+    keepFilledIn(page)
+      .entries.map(({ path }) => path)
+      .join(' '),
+  ).toBe(kept);
+});
