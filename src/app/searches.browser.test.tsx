@@ -5,8 +5,8 @@ import { openShopAt, type Screen, type Served, seeds, type Visit, wait } from '.
 
 /*
  * A shopper who looks for things with several controls, for one list or for one each, and likes some of what they see. The
- * answers to hearts know of no control. Whenever all is quiet, the lists are what the controls say, with the hearts that
- * the shop has, and nothing is asked for any more.
+ * answers to hearts know of no control, and some of those to controls get lost or refuse. Whenever all is quiet, the lists
+ * are what the controls say, with the hearts that the shop has, and nothing is asked for any more.
  */
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
@@ -24,35 +24,64 @@ function column(nodeId: string, ...children: object[]) {
   return { type: 'column', parameters: { nodeId, children } };
 }
 
-function control(name: Name, key: string | undefined): object {
-  const [groupValue] = choices[name];
-  const onChanged = { type: 'get', url: `/look/${name}` };
-  if (name === 'words') return { type: 'search', key, parameters: { formId: name, onChanged } };
+/** How the shop answers a control: with lists, or with a page whose controls say what it was asked for. */
+const ways = ['lists', 'page', 'parameters'] as const;
+
+/** A page that is asked for has one filter that the other controls know nothing of, and its answer says which chip is lit. */
+function control(name: Name, key: string | undefined, way: (typeof ways)[number], values: Values): object {
+  const url = way === 'parameters' ? 'action:update_page_parameters' : `/look/${name}`;
+  const ask = { type: 'get', url };
+  const groupValue = values[name];
+  if (name === 'words') {
+    const text = way === 'lists' ? undefined : groupValue;
+    return { type: 'search', key, parameters: { formId: name, text, onChanged: ask } };
+  }
+  if (name === 'size' && way !== 'lists') {
+    const [, ...labels] = choices.size;
+    const chips = labels.map((label) => {
+      const onTap = { ...ask, parameters: { size: label } };
+      const parameters = { label, formId: label, selected: label === groupValue, onTap };
+      return { type: 'chip', key: key && label, parameters };
+    });
+    return { type: 'row', parameters: { children: chips } };
+  }
   const radios = choices[name].map((value) => ({ value, label: value, selectedValue: '' }));
-  return { type: 'radioGroup', key, parameters: { formId: name, semanticLabel: name, groupValue, radios, onChanged } };
+  const parameters = { formId: name, semanticLabel: name, groupValue, radios, onChanged: ask };
+  return { type: 'radioGroup', key, parameters };
 }
 
 class Shop {
   readonly liked = new Set<string>();
   visits = 0;
+  /** What it has answered once it answers again. */
+  private readonly known = new Set<string>();
+  /** Nothing goes wrong any more. */
+  isWell = false;
+  readonly way: (typeof ways)[number];
   private readonly hasOneList: boolean;
   private readonly hasKeys: boolean;
+  private readonly hasForm: boolean;
 
   constructor(
     private readonly random: Random,
     private readonly note: (what: string) => void,
   ) {
-    this.hasOneList = random.chance(0.5);
+    this.way = random.of(ways);
+    this.hasOneList = this.way !== 'lists' || random.chance(0.5);
     this.hasKeys = random.chance(0.5);
+    this.hasForm = random.chance(0.5);
   }
 
-  readonly serve = async (visit: Visit): Promise<Served> => {
+  readonly serve = async (visit: Visit): Promise<Served | undefined> => {
     this.visits++;
     await after(this.random.upTo(1500));
-    const answer = this.answer(visit);
-    this.note(
-      `    shop: ${visit.path} ${JSON.stringify(visit.parameters)} gets ${Object.keys(answer.action ?? answer)}`,
-    );
+    const search = JSON.stringify(visit);
+    const isSearch = visit.path.startsWith('/look') || (this.way === 'parameters' && visit.path === '/home');
+    const luck = this.isWell || !isSearch || this.known.has(search) ? 1 : this.random.next();
+    if (luck > 0.2) this.known.add(search);
+    const answer = luck < 0.1 ? undefined : luck < 0.2 ? { responseCode: 422 } : this.answer(visit);
+    const got = answer ? Object.keys(answer.action ?? answer) : 'nothing';
+    this.note(`    shop: ${visit.path} ${JSON.stringify(visit.parameters)} gets ${got}`);
     await after(this.random.upTo(1500));
     return answer;
   };
@@ -65,15 +94,22 @@ class Shop {
 
   private answer({ path, parameters }: Visit): Served {
     const [, what, about = '', isLiked] = path.split('/');
+    const values = { ...defaults, ...parameters };
+    if (this.way !== 'lists') {
+      const lit = choices.size.filter((label) => parameters[label] === 'true');
+      values.size = lit.find((label) => label === parameters.size) ?? lit[0] ?? 'all';
+    }
+    if (what === 'look' && this.way !== 'lists') return { render: [this.page(values)] };
     if (what === 'look') {
-      const lists = this.draw({ ...defaults, ...parameters });
+      const lists = this.draw(values);
       return this.partly(...(this.hasOneList ? lists : lists.slice(names.indexOf(about as Name)).slice(0, 1)));
     }
-    if (what !== 'like') return { render: [this.page()] };
+    if (what !== 'like') return { render: [this.page(this.way === 'parameters' ? values : defaults)] };
     if (isLiked === 'true') this.liked.add(about);
     else this.liked.delete(about);
     const lists = this.draw(defaults);
     const reload = { action: { reload: true } };
+    if (this.way !== 'lists') return this.random.of([{ render: [this.page()] }, reload]);
     return this.random.of([
       this.partly(...lists),
       this.partly(column('lists', ...lists)),
@@ -94,24 +130,41 @@ class Shop {
     );
   }
 
-  private page(): object {
+  private page(values = defaults): object {
     const likes = hearts.map((label) => {
       const [onTrue, onFalse] = [true, false].map((value) => ({ type: 'post', url: `/like/${label}/${value}` }));
       return { type: 'toggle', key: label, parameters: { label, value: this.liked.has(label), onTrue, onFalse } };
     });
-    const controls = names.map((name) => control(name, this.hasKeys ? name : undefined));
-    return { type: 'page', body: [...controls, ...likes, column('lists', ...this.draw(defaults))] };
+    const controls = names.map((name) => control(name, this.hasKeys ? name : undefined, this.way, values));
+    const form = { type: 'form', parameters: { children: controls } };
+    return {
+      type: 'page',
+      body: [...(this.hasForm ? [form] : controls), ...likes, column('lists', ...this.draw(values))],
+    };
   }
 }
 
 function read({ all }: Screen, name: Name): string {
   if (name === 'words') return all<HTMLInputElement>('input[type=search]')[0]?.value ?? '';
+  if (name === 'size' && all('[aria-pressed]').length > 0) {
+    return (
+      all('[aria-pressed=true]')
+        .map(({ textContent }) => textContent)
+        .join() || 'all'
+    );
+  }
   const radios = all<HTMLInputElement>(`[aria-label=${name}] input`);
   return choices[name][radios.findIndex(({ checked }) => checked)] ?? '';
 }
 
 function set({ all }: Screen, name: Name, value: string): void {
   all(`[aria-label=${name}] input`)[choices[name].indexOf(value)]?.click();
+  if (name === 'size') {
+    const chip = value === 'all' ? '[aria-pressed=true]' : '[aria-pressed]';
+    all(chip)
+      .find(({ textContent }) => value === 'all' || textContent === value)
+      ?.click();
+  }
   if (name !== 'words') return;
   const [field] = all<HTMLInputElement>('input[type=search]');
   field?.focus();
@@ -141,15 +194,23 @@ test.each(seeds)('seed %i', async (seed) => {
       await wait(random.of([0, 90, 300, 700, 1500, 4000]));
     }
     await wait(10_000);
+    shop.isWell = true;
+    for (let tries = 0; tries < 3; tries++) {
+      screen.pages.retry();
+      await wait(10_000);
+    }
     await vi.advanceTimersByTimeAsync(30_000);
     const { visits } = shop;
     await vi.advanceTimersByTimeAsync(30_000);
     const said = Object.fromEntries(names.map((name) => [name, read(screen, name)]));
     const found = screen.all('[data-testid^=found]').map(({ textContent }) => textContent);
+    // The field says that nothing was looked for.
+    if (screen.all('[id$=-error]:not(:empty)').length > 0) said.words = /words "(.*?)"/.exec(found.join())?.[1] ?? '';
     expect({ found, visits: shop.visits }, `\n${diary.splice(0).join('\n')}\n`).toEqual({
       found: shop.lists(said),
       visits,
     });
+    shop.isWell = false;
   }
   expect(screen.report).not.toHaveBeenCalled();
   screen.close();

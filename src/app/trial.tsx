@@ -55,6 +55,8 @@ export interface Visit {
 
 export interface Served {
   readonly status?: number;
+  /** What the shop says of it itself; 200 when not given. */
+  readonly responseCode?: number;
   readonly render?: readonly object[];
   readonly action?: object;
 }

@@ -84,14 +84,20 @@ export class Input<T> implements PageInput, Setting {
     if (!(source instanceof Question)) return false;
     // Nobody loses what they are typing, or have to correct.
     if (isText && (isTyping() || deed.isRefused)) return false;
+    // They have looked for something else since, with all that controls said by then.
+    if (deed.isLookedFor && source.heldAt > deed.at) return true;
     return deed.isHeard || (isNameless === true && !deed.isLookedFor && deed.told !== undefined);
   }
 
   /** Words that were refused stay, so that they can be corrected. */
   goBack(): void {
-    if (this.terms.isText) return;
-    this.held = withoutRefused(this.held);
-    this.page.inputValues.note(this.sent());
+    if (!this.terms.isText) {
+      const held = withoutRefused(this.held);
+      this.deed = held.by instanceof Deed ? held.by : undefined;
+      // Another document may have come meanwhile.
+      this.held = this.deed ? held : { value: this.terms.given() };
+      this.page.inputValues.note(this.sent());
+    }
     this.listeners.tell();
   }
 
@@ -104,6 +110,9 @@ export class Input<T> implements PageInput, Setting {
     return isSentAlong || !(deed.isOpen || deed.isRefused) ? { value, seen, deed } : undefined;
   }
 
+  /** It says what the backend has not taken. */
+  readonly isRefused = (): boolean => this.held.by instanceof Deed && this.held.by.isRefused;
+
   readonly subscribe = (listener: Listener) => this.listeners.add(listener);
 
   readonly sent = (): Sent => this.terms.write(this.current());
@@ -114,7 +123,7 @@ export class Input<T> implements PageInput, Setting {
     const { by, before } = this.held;
     this.deed = deed;
     // What a finger has only passed on its way was never told.
-    this.held = heldAfter(by instanceof Deed && !by.isHeard ? before : this.held, value, deed);
+    this.held = heldAfter(by instanceof Deed && !by.isHeard && !by.isLookedFor ? before : this.held, value, deed);
     deed.keepIn(this);
     this.page.inputValues.follow(this);
     this.page.inputValues.note(this.sent());

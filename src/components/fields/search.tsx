@@ -79,11 +79,13 @@ type Properties = Settled<Of<typeof SearchDefinition>>;
 export const search = component(
   SearchDefinition,
   (properties, self) => {
-    const { disabled, errorText: error, hintText, styleOverrides: own } = properties;
+    const { disabled, hintText, styleOverrides: own } = properties;
     const style = useStyle(SearchStyle, own);
     const id = useId();
     const { typed, submit, clear } = useSearch(properties, self);
     const hasText = useSyncExternalStore(typed.subscribe, () => typed.current() !== '');
+    const isRefused = useSyncExternalStore(typed.value.subscribe, typed.value.isRefused);
+    const error = properties.errorText ?? (isRefused ? ownText('refusedMessage') : undefined);
     const { errorLabelStyle: label, prefixIconWidgetStyle: icon, suffixIconWidgetStyle: cross } = style;
     const { size } = properties;
     return (
@@ -190,7 +192,7 @@ function useSearch(properties: Properties, self: Self<Properties>) {
   const submit = () => {
     const isWaiting = rest.end();
     if (onSubmitted && typed.current() !== '') tell(onSubmitted);
-    else if (isWaiting) tell(onChanged);
+    else if (isWaiting || typed.value.isRefused()) tell(onChanged);
     typed.element?.blur();
   };
   const clear = () => {

@@ -62,6 +62,8 @@ export interface ActionCall {
   readonly question: Question | undefined;
   /** It is for a part of the page that loads by itself, and asks for that once more when there was no answer. */
   readonly askAgain: (() => void) | undefined;
+  /** The page looks once more for what the shopper has looked for. Only what that shows counts. */
+  readonly isRepeated: boolean;
   /** The same once more: what it is given itself is as it was, and beside that it takes along what the page holds now. */
   again(): ActionCall;
 }
@@ -134,7 +136,9 @@ export function actionCall(
     deeds: [...sentStates, page].flatMap(({ deeds }) => deeds),
     question: undefined,
     askAgain: undefined,
+    isRepeated: false,
     again() {
+      page.begin();
       const now = actionCall(action, own, states, origin, page);
       const kept = Object.entries(this.parameters).filter(([key]) => Object.hasOwn(own, key) || commonNames.has(key));
       const parameters = { ...this.parameters, ...now.parameters, ...Object.fromEntries(kept) };

@@ -97,6 +97,7 @@ const calls: Readonly<Record<Role, ActionCall>> = {
   look: call('get', 'look'),
   part: call('get', 'part', undefined, '/cart', 'part'),
   page: call('get', 'page', undefined, 'action:load_page'),
+  filter: call('get', 'filter', undefined, 'action:update_page_parameters'),
   refresh: call('get', 'refresh', undefined, 'action:reload_page', 'page'),
   polling: call('get', 'polling', undefined, '/cart', 'page'),
   farewell: call('get', 'farewell', undefined, 'action:logout'),

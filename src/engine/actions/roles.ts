@@ -19,6 +19,8 @@ interface Rules {
   readonly givesWay?: 'unsent' | 'unanswered';
   /** It brings a page. One that went out too early is loaded again. */
   readonly bringsPage?: boolean;
+  /** It takes along what all controls of the search say, so its answer decides about them. */
+  readonly looks?: boolean;
   /** Its answer takes nobody off a page that they have opened since. */
   readonly followsNobody?: boolean;
   /** Whether the shopper hears of its failure: "always", when it got "lost" on the way, or "never", as nobody waits for it. */
@@ -43,11 +45,13 @@ const table = {
   notice: { ...telling, tells: 'page', failure: 'never' },
 
   /** The shopper wants to see something. */
-  look: { ...asking, givesWay: 'unanswered' },
+  look: { ...asking, looks: true, givesWay: 'unanswered' },
   /** A part of the page. Each comes by itself. */
   part: { ...asking, failure: 'lost' },
   /** A page that opens, or that the shopper loads again. */
   page: { ...asking, bringsPage: true },
+  /** The same page with other parameters, such as a filter. */
+  filter: { ...asking, looks: true, bringsPage: true },
   /** A page that brings itself up to date. */
   refresh: { ...asking, bringsPage: true, failure: 'never' },
   /** The page asks by itself how things are. */
@@ -88,8 +92,10 @@ export function roleOf(
   if (/^action:(logout|change_locale|change_country|save_selected_poc)$/.test(url)) return 'farewell';
   const mayAsk = /^action:(fetch_or_reload|update_page_parameters)$/.test(url);
   const asked = mayAsk && own.url ? { type: own.type, url: own.url } : { type, url };
-  if ((mayAsk && asked.url === url) || /^action:(re)?load_page$/.test(url))
-    return origin === 'page' ? 'refresh' : 'page';
+  if ((mayAsk && asked.url === url) || /^action:(re)?load_page$/.test(url)) {
+    if (origin === 'page') return 'refresh';
+    return url === 'action:update_page_parameters' ? 'filter' : 'page';
+  }
   if (isInternal(asked.url)) return 'own';
   if (asked.type === 'navigation') return 'opening';
   const [tells, asks] = byOrigin[origin];

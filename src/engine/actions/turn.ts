@@ -181,7 +181,8 @@ export class Turn {
     const isSame = by === next.by && type === next.type && url === next.url;
     const isCorrected = givesWay === 'unsent' && isSame && !this.isSent && !this.isTakenAlong;
     const isLook = givesWay === 'unanswered' && next.role === role && next.queue === undefined;
-    const isLookedPast = isLook && page === this.page && !areApart(this.call, next);
+    const isOlder = next.tap && this.call.tap && next.tap.at < this.call.tap.at;
+    const isLookedPast = isLook && !isOlder && page === this.page && !areApart(this.call, next);
     if (isLookedPast && by !== next.by) this.isPassed = true;
     else if (isCorrected || isLookedPast) {
       this.isReplaced = true;

@@ -5,7 +5,7 @@ import type { NodeReplacement } from '../actions/records';
 import { contextIn } from '../nodes/node';
 import type { NodeScope } from '../nodes/scope';
 import { type Listener, Listeners } from '../state/listeners';
-import { Deed, type Moment, Question } from '../state/timeline';
+import { Deed, type Moment, type Question } from '../state/timeline';
 import { loadComponents } from './loadComponents';
 import { hasNode, replaceNode } from './replace';
 import { type Content, type InitialScrollPosition, type PageScaffold, readPage } from './scaffold';
@@ -153,16 +153,16 @@ export class PageContent {
     });
   }
 
-  /** Whether the answer to this call still stands on the page, with all that it has replaced there. */
-  shows(question: Question, replacements: readonly NodeReplacement[]): boolean {
-    const holders = this.holdersOf(replacements);
-    return this.lastBroughtBy === question || (holders.length > 0 && holders.every((holder) => holder === question));
-  }
-
-  /** Whether the answer to a change that this call doesn't know of stands where its own should. */
-  isPastChange(replacements: readonly NodeReplacement[], by: Question): boolean {
-    const holders = this.holdersOf(replacements);
-    return holders.some((holder) => holder instanceof Question && holder.isChange && !by.knows(holder));
+  /** What has brought the page, or these nodes as they are now, each by itself or with a node around it. */
+  holdersOf(replacements?: readonly NodeReplacement[]): readonly (Moment | undefined)[] {
+    if (!replacements) return [this.broughtBy];
+    const { templates } = this.scope;
+    return replacements.map(({ targetNodeId: id }) => {
+      const around = [...this.replaced.values()].filter(
+        ({ replacement: { targetNodeId, widget } }) => targetNodeId === id || hasNode(widget, id, templates),
+      );
+      return around.reduce<Moment | undefined>((last, { by }) => (!last || by.knows(last) ? by : last), this.broughtBy);
+    });
   }
 
   /** Whether this happened on the page as it is, and not on one before it. */
@@ -238,17 +238,6 @@ export class PageContent {
 
   private read(document: JsonMap): PageScaffold {
     return readPage(document, (error) => this.scope.report({ type: 'page', error }));
-  }
-
-  /** What has brought these nodes as they are now, each by itself or with a node around it. */
-  private holdersOf(replacements: readonly NodeReplacement[]): readonly (Moment | undefined)[] {
-    const { templates } = this.scope;
-    return replacements.map(({ targetNodeId: id }) => {
-      const around = [...this.replaced.values()].filter(
-        ({ replacement: { targetNodeId, widget } }) => targetNodeId === id || hasNode(widget, id, templates),
-      );
-      return around.reduce<Moment | undefined>((last, { by }) => (!last || by.knows(last) ? by : last), undefined);
-    });
   }
 
   /** What `by` has brought gets back the nodes in it that are newer. */

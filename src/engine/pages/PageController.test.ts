@@ -623,6 +623,22 @@ test('what is looked for once more goes along with what other controls say by th
   expect(sent().at(-1)).toEqual(['/price', { price: 'low', size: 'large' }]);
 });
 
+test('a search without an answer that is made again takes the place of nothing that was looked for after it', async () => {
+  const { page, answer } = await opened(document('list', 'others'));
+  const look = async (url: string, result: Partial<ActionResult>) => {
+    const tap = new Deed();
+    page.scope.inputValues.follow({ isShown: true, deed: tap, sent: () => ({ [url]: '' }) });
+    void page.run({ ...call(url), tap, by: {} as ActionCall['by'] });
+    await answer(url, result);
+  };
+  const found = (key: string) => ({ partialUpdates: ['list', 'others'].map((place) => replacement(place, key)) });
+  await look('/search', unansweredResult);
+  await look('/price', { partialUpdates: [replacement('list', 'by price')] });
+  page.retryParts();
+  await answer('/search', found('tea'));
+  expect(keys(page)).toEqual(['by price', 'tea']);
+});
+
 test('more of the page is added once, whatever else the page sends meanwhile', async () => {
   const { page, sent, answer } = await opened({ ...document('a'), loadMore: true, updatePageUrl: '/api/2' });
   page.loadMore(() => {});

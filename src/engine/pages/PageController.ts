@@ -2,7 +2,6 @@ import { after, glance } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
 import { type ActionCall, actionCall, itemCall } from '../actions/call';
-import type { AmountOnPage } from '../actions/event';
 import { LifecycleActions, type LifecycleMoment } from '../actions/lifecycle';
 import { Pollings } from '../actions/pollings';
 import type { ActionQueues } from '../actions/queue';
@@ -19,7 +18,7 @@ import {
 } from '../actions/response';
 import { type Origin, roles } from '../actions/roles';
 import { ActionRunner } from '../actions/runner';
-import { areApart, type Turn } from '../actions/turn';
+import type { Turn } from '../actions/turn';
 import { UnsentChanges } from '../actions/unsentChanges';
 import { readFilledIn, type WrittenForm } from '../nodes/filledIn';
 import { Memory } from '../nodes/memory';
@@ -29,6 +28,7 @@ import { observe } from '../state/observers';
 import { type Question, Timeline } from '../state/timeline';
 import { PageForm } from './form';
 import { interactionName, type Locale } from './interactionName';
+import { Looks, type Request } from './looks';
 import { PageContent } from './PageContent';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
 import { hasAlike, numbersIn } from './reading';
@@ -60,14 +60,6 @@ export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states
   /** Starts a clock for the monitoring; the result stops it. */
   measure(interaction: string): () => void;
   log?(message: string, name: string): void;
-}
-
-/** A call of the page. */
-interface Request {
-  readonly call: ActionCall;
-  readonly question: Question;
-  readonly turn: Turn;
-  readonly onAnswer: ReturnType<AmountOnPage['ask']> | undefined;
 }
 
 /** Whether the shopper waits for the page, and hears when it does not come. */
@@ -102,12 +94,11 @@ export class PageController {
   private toldBefore = 0;
   /** The call for the next part of the page, while it is on its way. */
   private more: Question | undefined;
-  /** What the shopper has looked for, by a search, say, and still sees or waits for. */
-  private looked: readonly Request[] = [];
+  private readonly looks: Looks;
+  /** When the shopper has last given the page other parameters. */
+  private filteredAt = 0;
   private emptyAnswers = 0;
   private cacheKey: string | undefined;
-  /** Calls for parts that load by themselves, and those that run after a time, whose answers have not come, and choices. */
-  private lost: readonly Request[] = [];
 
   constructor(private readonly options: PageOptions) {
     const { components, templates, cover, ground, report, log } = options;
@@ -147,6 +138,7 @@ export class PageController {
       log,
     });
     this.content = content;
+    this.looks = new Looks(content, runner.inputValues, (call) => this.closed || void this.run(call));
     this.placeholder = new Placeholder(content, () => this.open, options);
     this.pollings = new Pollings((action) => this.poll(action));
     this.scope = {
@@ -244,19 +236,12 @@ export class PageController {
     const request = this.begin({ ...asked, askAgain });
     this.more = request.question;
     await this.send(request);
-    return this.lost.includes(request);
+    return this.looks.isLost(request);
   };
 
   /** The network may be back. */
   retryParts(): void {
-    const { lost } = this;
-    this.lost = [];
-    // A page that has come since has asked for its parts itself.
-    const parts = lost.filter(({ call, question }) => call.askAgain && this.content.wasThere(question));
-    for (const askAgain of new Set(parts.map(({ call }) => call.askAgain))) askAgain?.();
-    // What no control says any more is forgotten.
-    const looks = lost.filter(({ call }) => call.role === 'look' && this.isSaid(call));
-    for (const { call } of looks) this.runAgain(call);
+    this.looks.retry();
   }
 
   /** The app goes away or comes back, or the shopper leaves the page. */
@@ -351,6 +336,10 @@ export class PageController {
     const { id, path, measure, locale } = this.options;
     const question = this.timeline.ask(roles[asked.role].tells !== undefined, asked.deeds, asked.tap);
     const call = { ...asked, page: id, from: path, question };
+    if (roles[call.role].looks) question.lookedAt = call.tap?.at ?? question.at;
+    // A page loads again with its latest parameters.
+    if (call.role === 'filter') this.filteredAt = question.lookedAt ?? 0;
+    question.heldAt = question.lookedAt ?? (roles[call.role].bringsPage ? this.filteredAt : 0);
     if (roles[call.role].bringsPage) this.latestLoad = question;
     const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
     const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
@@ -363,17 +352,14 @@ export class PageController {
       clearTimeout(timer);
       for (const stop of clocks) stop();
     };
-    if (call.role === 'look') {
-      const isElse = (other: Request) => other.call.by !== call.by || areApart(other.call, call);
-      this.looked = [...this.stillLooked().filter(isElse), request];
-    }
+    this.looks.add(request);
     return request;
   }
 
   private async send(request: Request): Promise<void> {
     const { queues, report } = this.options;
     const { turn } = request;
-    const askAgain = request.call.role === 'look' ? () => this.lookAgain([request]) : this.loadAgain;
+    const askAgain = request.call.role === 'look' ? () => this.looks.again([request]) : this.loadAgain;
     const refusal =
       request.call.role === 'order' && this.content.lacksSettings ? await this.readAgain(turn) : undefined;
     if (refusal) turn.end(refusal);
@@ -414,7 +400,6 @@ export class PageController {
     // Whoever has to sign in again finds what they had chosen.
     const hasFailed = (answer.offline || !isDone) && !(sets && endsSession(answer));
     if (this.more === question) this.more = undefined;
-    if (!onlyShows(answer)) this.looked = this.looked.filter((other) => other !== request);
     const isCrossed = isDone && tells === 'shopper' && this.timeline.isCrossed(question, bringsAnything(answer));
     question.hasFailed = !isDone;
     this.timeline.answer(question, isRefused(answer));
@@ -430,8 +415,7 @@ export class PageController {
     const unheard = { ...call, role: 'notice' } as const;
     if (this.closed) return this.followAfterwards(answer, isOldNews ? unheard : call);
     if (hasFailed) this.content.takeBack(call.partialUpdates, question);
-    const isUnseen = call.role === 'look' && isUnanswered(answer);
-    if (isUnseen || (call.askAgain && hasNotCome(answer))) this.lost = [...this.lost, request];
+    this.looks.answer(request);
     // Nobody knows what it has changed, or the page still shows what was refused. Amounts ask by themselves.
     const isStillShown = call.role === 'choice' && !bringsAnything(answer);
     const hasGoneOn = question.isChange && this.open.some((other) => other.call.question?.isChange);
@@ -441,15 +425,13 @@ export class PageController {
 
     const result = this.whatCounts(answer, turn);
     this.lifecycle.add(result);
-    const looked = this.stillLooked();
     if (result.render && !result.reload) {
       this.show(result.render, result, call, question);
       this.placeholder.remove();
     } else {
       this.content.replace(result.partialUpdates, question);
     }
-    if (call.role !== 'look') this.lookAgain(looked.filter((other) => this.isLost(other, call)));
-    else if (this.content.isPastChange(result.partialUpdates, question)) this.lookAgain([request]);
+    this.looks.check(request);
     const schedule = () => this.closed || this.pollings.schedule(result.pollings, question.chain);
     // What they find out may be for states that are not on screen yet.
     const drawing = this.content.drawingOf(question);
@@ -465,15 +447,6 @@ export class PageController {
     if (!hasFailed && !answer.render)
       this.options.report({ type: 'page', error: new Error('Its answer has no page.') });
     this.giveUp(answer);
-  }
-
-  /** Another answer has come since, which knows nothing of what the shopper has looked for. */
-  private async lookAgain(requests: readonly Request[]): Promise<void> {
-    const lost = this.closed ? [] : this.looked.filter((request) => requests.includes(request));
-    this.looked = this.looked.filter((request) => !lost.includes(request));
-    // Whichever answer comes last is about all that the controls say, and they may have just been drawn anew.
-    await undefined;
-    for (const { call } of lost) this.runAgain(call);
   }
 
   /** The shopper has thought better of a choice. They only hear when that has failed. */
@@ -495,28 +468,10 @@ export class PageController {
     void this.run({ ...call.again(), skeleton: '' });
   }
 
-  private stillLooked(): readonly Request[] {
-    return this.looked.filter(({ turn, question }) => !turn.isReplaced && this.isThere(turn, question));
-  }
-
-  private isThere({ answer }: Turn, question: Question): boolean {
-    return answer ? this.content.shows(question, answer.partialUpdates) : this.content.wasThere(question);
-  }
-
-  /** It has to come again: the page has loaded by itself, or a control still says what was looked for. */
-  private isLost({ turn, question, call }: Request, by: ActionCall): boolean {
-    return !this.isThere(turn, question) && (by.role === 'refresh' || this.isSaid(call));
-  }
-
-  /** A control still says what the call was for. */
-  private isSaid({ tap }: ActionCall): boolean {
-    return tap !== undefined && this.scope.inputValues.deeds.includes(tap);
-  }
-
-  private whatCounts(answer: ActionResult, { call: { url, loadMore }, isPassed }: Turn): ActionResult {
+  private whatCounts(given: ActionResult, { call: { url, loadMore, isRepeated }, isPassed }: Turn): ActionResult {
     const { components, report } = this.options;
-    if (isPassed && answer.outcome === 'done') return { ...emptyResult, partialUpdates: answer.partialUpdates };
-    const { render } = answer;
+    const { render, partialUpdates, outcome } = given;
+    const answer = (isPassed || isRepeated) && outcome === 'done' ? { ...emptyResult, render, partialUpdates } : given;
     const isEmpty = render && !loadMore && !showsAnything(render, components);
     if (isEmpty) report({ type: 'page', error: new Error('It has nothing to show, so it replaces no other.') });
     return {
@@ -558,17 +513,7 @@ export class PageController {
   }
 }
 
-/** It brings parts of the page and does nothing else, so that nobody is bothered when it comes once more. */
-function onlyShows({ render, partialUpdates, cacheKey, ...rest }: ActionResult): boolean {
-  return (render !== undefined || partialUpdates.length > 0) && equal({ ...emptyResult, ...rest }, emptyResult);
-}
-
 /** Something that the page shows, such as a sum. */
 function bringsAnything({ render, partialUpdates, reactions }: ActionResult): boolean {
   return render !== undefined || partialUpdates.length > 0 || reactions.length > 0;
-}
-
-/** There was no answer, or one that puts nothing in the place of what was asked for. */
-function hasNotCome({ outcome, render, partialUpdates }: ActionResult): boolean {
-  return outcome !== 'done' && outcome !== 'missing' && !render && partialUpdates.length === 0;
 }

@@ -23,6 +23,7 @@ export class Deed {
   isLookedFor = false;
   /** All that holds something that was set with it. */
   readonly settings = new Set<Setting>();
+  private found: 'something' | 'refusal' | undefined;
   /** The latest page whose document the control has compared with it, and whether it has given way to that. */
   private verdict: { readonly by: Moment; readonly isOver: boolean } | undefined;
 
@@ -55,7 +56,7 @@ export class Deed {
 
   /** The backend has not taken it, or there was no answer. */
   get isRefused(): boolean {
-    return this.hasOwnCall && !this.isHeldBack && this.toldBy?.hasFailed === true;
+    return this.found === 'refusal' || (this.hasOwnCall && !this.isHeldBack && this.toldBy?.hasFailed === true);
   }
 
   /** It is going to be told. No answer can know of it before. */
@@ -65,7 +66,8 @@ export class Deed {
 
   /** Its call may still fail. */
   get isOpen(): boolean {
-    return this.isHeldBack || (this.hasOwnCall && this.toldBy?.hasFailed === undefined);
+    const isSought = this.isLookedFor && !this.found;
+    return isSought || this.isHeldBack || (this.hasOwnCall && this.toldBy?.hasFailed === undefined);
   }
 
   holdBack(): void {
@@ -87,6 +89,14 @@ export class Deed {
   /** The backend has not taken it. */
   takeBack(): void {
     for (const setting of this.settings) setting.goBack(this);
+  }
+
+  /** What was looked for with it has an answer. One that the backend has had before is only late. */
+  find(isRefused: boolean): void {
+    if (isRefused && this.found === 'something') return;
+    const isOther = isRefused || this.found === 'refusal';
+    this.found = isRefused ? 'refusal' : 'something';
+    if (isOther) this.takeBack();
   }
 
   /** The control has seen what a new document says, and has given way to that, or not. */
@@ -126,6 +136,10 @@ export class Question {
   lacksSettings = false;
   /** Refused, or lost on the way; undefined until there is an answer. */
   hasFailed: boolean | undefined;
+  /** When the shopper has looked for what it asks for, maybe once more. */
+  lookedAt: number | undefined;
+  /** Its answer is about all that controls had said by then. */
+  heldAt = 0;
 
   /** `before`: the call whose answer came last, for one that the page sends by itself. */
   constructor(
@@ -164,8 +178,12 @@ export class Question {
     if (other === this) return true;
     if (other instanceof Deed) {
       if (other.isUntold) return false;
-      return other.told ? this.knows(other.told) : this.at > other.at;
+      // What they have only looked for changes nothing, whoever takes it along.
+      const told = other.isLookedFor && !other.isHeard ? undefined : other.told;
+      return told ? this.knows(told) : this.at > other.at;
     }
+    // Of what they have looked for the latest counts, however often the rest is asked for again.
+    if (this.lookedAt && other.lookedAt && this.lookedAt !== other.lookedAt) return this.lookedAt > other.lookedAt;
     // Nothing that was only asked for meanwhile is newer than the answer to a change.
     if (this.isChange && !other.isChange) return true;
     // Changes go out in turn: the next one may leave before the answer comes, but not before the request.

@@ -3,6 +3,7 @@ import {
   type ActionResult,
   emptyResult,
   failedResult,
+  isRefused,
   isUnanswered,
   isUnreached,
   missingResult,
@@ -104,7 +105,11 @@ export async function updatePageParameters(request: ActionRequest, app: AppParts
   if (!page || request.isFollowed) return emptyResult;
   const { url, type, contextId, ...own } = withoutSecrets(request);
   navigation.update(page.id, { parameters: own });
-  return fetchOrReload({ ...request, page: request.page ?? page.id }, app);
+  const result = await fetchOrReload({ ...request, page: request.page ?? page.id }, app);
+  // It is still the page of before.
+  const isLatest = navigation.find(page.id)?.parameters === own;
+  if (isRefused(result) && !result.render && isLatest) navigation.update(page.id, { parameters: page.parameters });
+  return result;
 }
 
 async function askForPage(path: string, parameters: Texts, app: AppParts): Promise<ActionResult> {

@@ -262,6 +262,21 @@ test('"closeModal" closes what was open when the shopper set off the call, and w
   expect(navigation.entries.slice(1).map(({ id }) => id)).toEqual(['note']);
 });
 
+test.each([
+  ['get', '/home'],
+  ['post', '/offer'],
+])('a shopper who has opened a tray since is taken along by the answer to a "%s" to %s', async (type, path) => {
+  const app = await testApp();
+  const { navigation } = app;
+  navigation.push({ path: '/home', address: '/home', parameters: {} });
+  const question = new Question(false, new Deed());
+  Chain.begin();
+  navigation.cover({ view: () => null });
+  const call = { ...itemCall({ action: 'find', type, parameters: {} }, app.engine.states), question };
+  await followResult({ result: { ...emptyResult, goTo: '/offer' }, call, page: navigation.current?.id ?? '' }, app);
+  expect(navigation.current?.path).toBe(path);
+});
+
 test.each<[result: Partial<ActionResult>, open: readonly string[]]>([
   [{ closeModal: true }, ['/home', '/a', 'dialog']],
   [{ closePage: true, goTo: '/offer' }, ['/home', '/offer', 'dialog']],

@@ -172,7 +172,8 @@ async function moveOn({ result, call, page }: Answer, app: AppParts): Promise<vo
   const { navigation } = app;
   const isLoad = call.url === 'action:load_page' || call.url === 'action:reload_page';
   const loading = isLoad ? navigation.find(page) : undefined;
-  const isElsewhere = page !== '' && navigation.current?.id !== page;
+  const isCovered = call.question !== undefined && navigation.isCoveredSince(call.question.chain);
+  const isElsewhere = page !== '' && (navigation.current?.id !== page || isCovered);
   const mayOpen = !(roles[call.role].followsNobody && isElsewhere);
   // It asks again where it leads when they are back.
   if (isLoad && goTo && !mayOpen) navigation.update(page, { valid: false });

@@ -223,6 +223,12 @@ export class Navigation {
     this.change(this.stack.toSpliced(start, isPage(entry) ? this.endOf(start) - start : 1));
   }
 
+  /** The shopper has opened a dialog or a tray over the page on top since `by`. */
+  isCoveredSince(by: Chain): boolean {
+    const top = this.stack.findLastIndex(isPage);
+    return this.stack.slice(top + 1).some((entry) => !isPage(entry) && entry.chain.isAfter(by));
+  }
+
   /** Closes the dialogs and trays over the page on top, but not what the shopper has opened since `by`. */
   closeOverlays(by = new Chain()): void {
     const top = this.stack.findLastIndex(isPage);
