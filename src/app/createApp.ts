@@ -21,6 +21,7 @@ import { isOwnLink, receiveLink } from '../services/links/links';
 import { Messages } from '../services/messages/messages';
 import type { OpenPage } from '../services/navigation/navigation';
 import { outsideDoor } from '../services/outside/door';
+import { measureCall } from '../services/outside/interactionName';
 import { placeholderFor } from '../services/pages/placeholder';
 import type { AppParts } from '../services/parts';
 import { takeForm } from '../services/session/keptForm';
@@ -84,10 +85,6 @@ export function createApp(connection: Connection): App {
       top: keptPlace(id),
       filledIn: takeForm(address, device),
       remembered: navigation.previousPath === undefined ? lastFirstPage(address, store) : undefined,
-      get locale() {
-        const { country = '', language = '' } = storedLocale(store);
-        return { country, language };
-      },
       components,
       states,
       templates,
@@ -113,7 +110,10 @@ export function createApp(connection: Connection): App {
       },
       placeholder: (call) => placeholderFor(call, path, app),
       standIn: (answer) => standIn(app, path, answer).render ?? {},
-      measure: incidents.measure,
+      measure(call) {
+        const { country = '', language = '' } = storedLocale(store);
+        return measureCall(call, { country, language }, incidents.measure);
+      },
     });
   });
   const secondTries = new SecondTries(() => pages.retry());

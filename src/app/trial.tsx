@@ -115,7 +115,6 @@ async function draw(app: Awaited<ReturnType<typeof testApp>>, request: Network['
     ({ id, path, parameters }) =>
       new PageController({
         ...{ id, path, parameters, components, queues, templates: [], states: app.engine.states },
-        locale: { country: 'CO', language: 'es' },
         cover: (overlay) => app.navigation.cover(overlay, id),
         ground: app.navigation.groundOf(id),
         report: ({ error }) => app.report(error),

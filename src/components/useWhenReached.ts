@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
-import { byItself } from '../engine/actions/byItself';
+import { byItself } from '../engine/state/chain';
 import { whenInFront } from '../platform/inFront';
 
 /**

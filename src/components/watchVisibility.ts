@@ -1,4 +1,4 @@
-import { byItself } from '../engine/actions/byItself';
+import { byItself } from '../engine/state/chain';
 
 /**
  * Tells whether such a part of an element is on screen (0: any part), at first and whenever that changes. One that is

@@ -10,9 +10,9 @@ import { header } from '../../engine/nodes/node';
 import { oneOf, required } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
+import { useInput } from '../input';
 import { Icon, IconDefinition, iconProps } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { useInput } from '../useInput';
 import css from './chip.module.css';
 import { useSaved } from './useSaved';
 

@@ -6,8 +6,8 @@ import { NodeList } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
 import { required } from '../../records/kinds';
 import { record } from '../../records/record';
+import { useInput } from '../input';
 import { named } from '../named';
-import { useInput } from '../useInput';
 import { GroupContext, optionSelect, optionsIn, sentAs } from './optionSelect';
 import css from './optionSelect.module.css';
 

@@ -5,7 +5,7 @@ import { bound } from '../../engine/nodes/fields';
 import { header, keyText } from '../../engine/nodes/node';
 import { listOf, present, required } from '../../records/kinds';
 import { record } from '../../records/record';
-import { useInput } from '../useInput';
+import { useInput } from '../input';
 import css from './inputs.module.css';
 import { Radio } from './Radio';
 import { useSaved } from './useSaved';

@@ -11,9 +11,9 @@ import { header, node } from '../../engine/nodes/node';
 import type { Trigger } from '../../engine/nodes/settle';
 import { integer, real, text } from '../../records/kinds';
 import { nested, record } from '../../records/record';
+import { useInput } from '../input';
 import { Fitted } from '../layout/fittedBox';
 import { Icon } from '../pictures/Icon';
-import { useInput } from '../useInput';
 import css from './rating.module.css';
 import { useSaved } from './useSaved';
 

@@ -9,7 +9,7 @@ import { present, real, required } from '../../records/kinds';
 import { record } from '../../records/record';
 import { exact } from '../../records/values';
 import { IconButton } from '../buttons/IconButton';
-import { useInput } from '../useInput';
+import { useInput } from '../input';
 import css from './slider.module.css';
 
 const SliderDefinition = record('SliderDefinition', {

@@ -4,7 +4,7 @@ import type { Settled, Trigger } from '../../engine/nodes/settle';
 import type { Of } from '../../records/record';
 import { useFormField } from '../fields/useFormField';
 import type { Sent } from '../input';
-import { useInput } from '../useInput';
+import { useInput } from '../input';
 import type { SingleSelectionDropdownDefinition } from './definitions';
 import { type Picked, placeOf } from './picked';
 

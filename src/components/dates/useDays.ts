@@ -6,7 +6,7 @@ import type { Settled } from '../../engine/nodes/settle';
 import type { Ground } from '../../engine/overlays/ground';
 import type { Of } from '../../records/record';
 import type { Sent } from '../input';
-import { useInput } from '../useInput';
+import { useInput } from '../input';
 import { useMistake } from '../useMistake';
 import type { Chosen, Limits } from './chosen';
 import { type Day, readDay, toText, within } from './day';

@@ -2,7 +2,7 @@ import { useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { type Self, useNodeScope } from '../../engine/nodes/component';
 import { type JsonMap, reportFrom } from '../../records/kinds';
 import type { Sent } from '../input';
-import { useQuietInput } from '../useInput';
+import { useQuietInput } from '../input';
 import { useReport } from '../useMistake';
 import { checkOf } from './faults';
 import { formatOf } from './formatters';

@@ -2,7 +2,6 @@ import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'rea
 import { floatingActionButtonLocation } from '../../design/enumerations';
 import { look } from '../../design/look';
 import { type ColorToken, color } from '../../design/tokens';
-import { byItself } from '../../engine/actions/byItself';
 import { action } from '../../engine/actions/records';
 import { component, type Self, useNodeScope } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
@@ -11,6 +10,7 @@ import { header, type NodeDefinition, node } from '../../engine/nodes/node';
 import { isTyping } from '../../engine/overlays/focus';
 import { Drawer } from '../../engine/pages/Drawer';
 import { Frame, type FrameProps } from '../../engine/pages/Frame';
+import { byItself } from '../../engine/state/chain';
 import { watchSize } from '../../platform/watchSize';
 import { isMap, present, real } from '../../records/kinds';
 import { record } from '../../records/record';

@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
-import { byItself } from '../../engine/actions/byItself';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header } from '../../engine/nodes/node';
+import { byItself } from '../../engine/state/chain';
 import { watchSize } from '../../platform/watchSize';
 import { real, required } from '../../records/kinds';
 import { record } from '../../records/record';

@@ -11,10 +11,10 @@ import { header } from '../../engine/nodes/node';
 import { oneOf, required } from '../../records/kinds';
 import { nested, record } from '../../records/record';
 import { Pressable } from '../buttons/Pressable';
+import { useInput } from '../input';
 import { named } from '../named';
 import { Icon } from '../pictures/Icon';
 import { Text } from '../text/Text';
-import { useInput } from '../useInput';
 import css from './pagination.module.css';
 
 const PaginationStyleOverrides = record('PaginationStyleOverrides', {

@@ -1,12 +1,12 @@
 import { type ReactNode, use, useEffect, useEffectEvent, useRef } from 'react';
 import { imageFill } from '../../design/enumerations';
 import { look } from '../../design/look';
-import { byItself } from '../../engine/actions/byItself';
 import { action } from '../../engine/actions/records';
 import { bound } from '../../engine/nodes/fields';
 import { header } from '../../engine/nodes/node';
 import { NodeScopeContext } from '../../engine/nodes/scope';
 import type { Props } from '../../engine/nodes/settle';
+import { byItself } from '../../engine/state/chain';
 import { required } from '../../records/kinds';
 import { record } from '../../records/record';
 import { namedPicture } from '../named';

@@ -1,11 +1,11 @@
 import { use, useEffect, useEffectEvent, useReducer, useRef } from 'react';
-import { byItself } from '../../engine/actions/byItself';
 import { action } from '../../engine/actions/records';
 import { component } from '../../engine/nodes/component';
 import { bound } from '../../engine/nodes/fields';
 import { NodeView } from '../../engine/nodes/NodeView';
 import { header, node } from '../../engine/nodes/node';
 import { RoundContext } from '../../engine/pages/round';
+import { byItself } from '../../engine/state/chain';
 import { present } from '../../records/kinds';
 import { record } from '../../records/record';
 import layout from '../layout/layout.module.css';

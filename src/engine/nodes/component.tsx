@@ -2,9 +2,9 @@
 import { type ReactNode, useContext, useMemo, useState, useSyncExternalStore } from 'react';
 import type { JsonMap } from '../../records/kinds';
 import type { Fields, Of, RecordType } from '../../records/record';
-import { happensByItself } from '../actions/byItself';
 import type { Actor } from '../actions/event';
 import { isAction } from '../actions/records';
+import { happensByItself } from '../state/chain';
 import type { ContextState } from '../state/contextState';
 import { endOfAll } from '../state/listeners';
 import type { Moment } from '../state/timeline';

@@ -750,12 +750,12 @@ test('whoever has left the page is told that an order has failed, though nothing
 
 test('every clock is stopped once: by its own answer, by that of a newer call, or by the end of the page', async () => {
   const running: string[] = [];
-  const measure = (name: string) => {
-    running.push(name);
-    return () => void running.splice(running.indexOf(name), 1);
+  const measure = ({ url }: ActionCall) => {
+    running.push(url);
+    return () => void running.splice(running.indexOf(url), 1);
   };
   const { page, answer } = openPage({ path: '/home_page', measure });
-  expect(running).toEqual(['CO_loading_time_Home Page', 'CO_load_page_Home Page']);
+  expect(running).toEqual(['action:load_page']);
   await answer('action:load_page', {});
   page.run(call('/search/a'));
   page.run(call('/search/ab'));

@@ -1,9 +1,7 @@
 import { after, glance } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';
-import { equal } from '../../records/values';
 import { type ActionCall, actionCall, itemCall } from '../actions/call';
-import { LifecycleActions, type LifecycleMoment } from '../actions/lifecycle';
-import { Pollings } from '../actions/pollings';
+import { LaterActions, type Moment } from '../actions/laterActions';
 import type { ActionQueues } from '../actions/queue';
 import {
   type ActionItem,
@@ -27,11 +25,10 @@ import { StateEngine } from '../state/engine';
 import { observe } from '../state/observers';
 import { type Question, Timeline } from '../state/timeline';
 import { PageForm } from './form';
-import { interactionName, type Locale } from './interactionName';
 import { Looks, type Request } from './looks';
 import { PageContent } from './PageContent';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
-import { hasAlike, numbersIn } from './reading';
+import { readsAlike } from './reading';
 import { showsAnything } from './scaffold';
 
 export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground'> {
@@ -47,7 +44,6 @@ export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states
   readonly filledIn?: WrittenForm | undefined;
   /** How far it was scrolled then, in pixels. */
   readonly top?: number | undefined;
-  readonly locale: Locale;
   readonly queues: ActionQueues;
   /** Does what an answer asks for beyond the page: messages, theme, navigation. It ends when the page it leads to is open. */
   follow(result: ActionResult, call: ActionCall): Promise<void>;
@@ -58,7 +54,7 @@ export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states
   /** Shows an alert document over the page, in whose scope its nodes are drawn, or over the one that is there instead. */
   showAlert(alert: string, scope: NodeScope): void;
   /** Starts a clock for the monitoring; the result stops it. */
-  measure(interaction: string): () => void;
+  measure(call: ActionCall): () => void;
   log?(message: string, name: string): void;
 }
 
@@ -81,8 +77,7 @@ export class PageController {
   private readonly timeline = new Timeline();
   private readonly unsentChanges: UnsentChanges;
   private readonly placeholder: Placeholder;
-  private readonly pollings: Pollings;
-  private readonly lifecycle = new LifecycleActions();
+  private readonly laterActions: LaterActions;
   private readonly engine: StateEngine;
   private closed = false;
   /** How it is to load again before it shows things as they are: when the shopper is back, or the network. */
@@ -140,7 +135,7 @@ export class PageController {
     this.content = content;
     this.looks = new Looks(content, runner.inputValues, (call) => this.closed || void this.run(call));
     this.placeholder = new Placeholder(content, () => this.open, options);
-    this.pollings = new Pollings((action) => this.poll(action));
+    this.laterActions = new LaterActions((action) => this.poll(action));
     this.scope = {
       components,
       states,
@@ -245,14 +240,14 @@ export class PageController {
   }
 
   /** The app goes away or comes back, or the shopper leaves the page. */
-  signal(moment: LifecycleMoment): void {
+  signal(moment: Moment): void {
     // The phone may end the app at any time now, and who is back asks how things are with what they had set.
     if (moment === 'onAppPaused') this.unsentChanges.leaving.tell();
     if (moment === 'onAppPaused' || moment === 'onAppResumed') this.unsentChanges.sendAll();
     // What brings the page up to date, and gets lost itself, is made up for by loading all of it.
     const isBack = moment === 'onAppResumed' || moment === 'onPageResumed';
     const askAgain = isBack ? this.loadAgain : undefined;
-    for (const item of this.lifecycle.at(moment)) void this.run({ ...this.callByItself(item), askAgain });
+    for (const item of this.laterActions.at(moment)) void this.run({ ...this.callByItself(item), askAgain });
   }
 
   /** Another page covers this one. */
@@ -284,7 +279,7 @@ export class PageController {
     this.signal('onPageClosed');
     this.closed = true;
     for (const turn of this.open) turn.stopWaiting();
-    this.pollings.stop();
+    this.laterActions.stop();
     this.placeholder.stop();
   }
 
@@ -333,7 +328,7 @@ export class PageController {
   }
 
   private begin(asked: ActionCall): Request {
-    const { id, path, measure, locale } = this.options;
+    const { id, path, measure } = this.options;
     const question = this.timeline.ask(roles[asked.role].tells !== undefined, asked.deeds, asked.tap);
     const call = { ...asked, page: id, from: path, question };
     if (roles[call.role].looks) question.lookedAt = call.tap?.at ?? question.at;
@@ -341,16 +336,14 @@ export class PageController {
     if (call.role === 'filter') this.filteredAt = question.lookedAt ?? 0;
     question.heldAt = question.lookedAt ?? (roles[call.role].bringsPage ? this.filteredAt : 0);
     if (roles[call.role].bringsPage) this.latestLoad = question;
-    const isPage = call.url === 'action:load_page' || call.pageLoadingInteraction;
-    const kinds = isPage ? (['loading_time', 'load_page'] as const) : (['load_page'] as const);
-    const clocks = kinds.map((kind) => measure(interactionName(call, kind, locale)));
+    const stopClocks = measure(call);
     const turn = this.options.queues.enter(call, this);
     const request: Request = { call, question, turn, onAnswer: call.amount?.ask(question, () => this.runAgain(call)) };
     // It takes its time.
     const timer = setTimeout(() => this.placeholder.put(turn), patience);
     turn.whenOver = () => {
       clearTimeout(timer);
-      for (const stop of clocks) stop();
+      stopClocks();
     };
     this.looks.add(request);
     return request;
@@ -379,17 +372,15 @@ export class PageController {
    */
   private async readAgain(turn: Turn): Promise<ActionResult | undefined> {
     const { content } = this;
-    const { by } = turn.call;
-    const before = { says: by?.says, numbers: numbersIn(content.current().page) };
+    const { page } = content.current();
+    const says = turn.call.by?.says;
     turn.waitsForPage = true;
     for (let round = 0; round < mostLoads && content.lacksSettings; round++) {
       if (this.latestLoad?.hasFailed !== undefined) this.load('page');
       await this.loading;
     }
     if (content.lacksSettings) return unansweredResult;
-    const { page } = content;
-    const isSame = (before.says && hasAlike(page, before.says)) || equal(numbersIn(page), before.numbers);
-    return isSame ? undefined : outdatedResult;
+    return readsAlike(page, content.page, says) ? undefined : outdatedResult;
   }
 
   /** Does what an answer says. One that comes late never undoes what a newer one has brought. */
@@ -424,7 +415,7 @@ export class PageController {
     if (turn.isReplaced) return this.placeholder.remove();
 
     const result = this.whatCounts(answer, turn);
-    this.lifecycle.add(result);
+    this.laterActions.add(result);
     if (result.render && !result.reload) {
       this.show(result.render, result, call, question);
       this.placeholder.remove();
@@ -432,7 +423,7 @@ export class PageController {
       this.content.replace(result.partialUpdates, question);
     }
     this.looks.check(request);
-    const schedule = () => this.closed || this.pollings.schedule(result.pollings, question.chain);
+    const schedule = () => this.closed || this.laterActions.schedule(result.pollings, question.chain);
     // What they find out may be for states that are not on screen yet.
     const drawing = this.content.drawingOf(question);
     if (drawing) void drawing.then(schedule);
@@ -443,7 +434,7 @@ export class PageController {
     const { page, paused } = this.content;
     if (page || paused || this.open.length > 0) return;
     this.emptyAnswers++;
-    if (this.pollings.areWaiting && this.emptyAnswers <= mostEmptyAnswers) return;
+    if (this.laterActions.areWaiting && this.emptyAnswers <= mostEmptyAnswers) return;
     if (!hasFailed && !answer.render)
       this.options.report({ type: 'page', error: new Error('Its answer has no page.') });
     this.giveUp(answer);

@@ -106,7 +106,6 @@ export function openPage(options: Partial<PageOptions> = {}) {
     id: 'page',
     path: '/',
     parameters: {},
-    locale: { country: 'CO', language: 'es' },
     components: boxes(),
     states: new ContextDataStore(),
     templates: [],

@@ -43,3 +43,23 @@ export class Chain {
     return Math.max(0, this.time - performance.now());
   }
 }
+
+let isByItself = false;
+
+/**
+ * Runs what a component does without a tap. Nothing that comes of it reads like an answer to what the shopper does, and no
+ * order is made of it.
+ */
+export function byItself(run: () => void): void {
+  const wasBefore = isByItself;
+  isByItself = true;
+  try {
+    run();
+  } finally {
+    isByItself = wasBefore;
+  }
+}
+
+export function happensByItself(): boolean {
+  return isByItself;
+}

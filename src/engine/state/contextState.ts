@@ -1,9 +1,8 @@
 import { equal } from '../../records/values';
 import type { FilledEntry } from '../nodes/filledIn';
 import type { NodeContext } from '../nodes/node';
-import { type Held, heldAfter, withoutRefused } from './held';
 import { type Listener, Listeners } from './listeners';
-import { Deed, type Moment, type Setting, Timeline } from './timeline';
+import { Deed, type Held, heldAfter, type Moment, type Setting, Timeline, withoutRefused } from './timeline';
 import { tokenFamily } from './tokens';
 
 /** A time in the life of a state. It holds what the entries that have changed since were before, up to the next one. */

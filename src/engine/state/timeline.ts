@@ -195,6 +195,29 @@ export class Question {
 /** What the shopper has done, or an answer has brought. */
 export type Moment = Deed | Question;
 
+/** A value with what has brought it, and what holds again should the backend refuse that. */
+export interface Held<T = unknown> {
+  readonly value: T;
+  /** None for what documents declare. */
+  readonly by?: Moment | undefined;
+  readonly before?: Held<T> | undefined;
+}
+
+/** A value that takes the place of another one. */
+export function heldAfter<T>(last: Held<T> | undefined, value: T, by: Moment | undefined): Held<T> {
+  if (!(by instanceof Deed) || !last) return { value, by };
+  if (last.by === by) return { ...last, value };
+  // Nothing leads back behind what is no longer at stake.
+  const isAtStake = last.by instanceof Deed && last.by.isOpen;
+  return { value, by, before: isAtStake ? last : { value: last.value, by: last.by } };
+}
+
+/** What holds without all that was refused. */
+export function withoutRefused<T>(held: Held<T>): Held<T> {
+  const { by, before } = held;
+  return before && by instanceof Deed && by.isRefused ? withoutRefused(before) : held;
+}
+
 /**
  * The order in which things happen on a page. What the shopper did last counts, then what the newest answer says,
  * whatever comes late, twice or never. Who holds something that both may change remembers the moment that changed it last.

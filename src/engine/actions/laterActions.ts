@@ -1,6 +1,18 @@
 import { whenInFront } from '../../platform/inFront';
+import { equal } from '../../records/values';
 import { Chain } from '../state/chain';
-import type { ActionItem, TimedAction } from './response';
+import type { ActionItem, ActionResult, TimedAction } from './response';
+
+const moments = [
+  'onAppPaused',
+  'onAppResumed',
+  'onPagePaused',
+  'onPageResumed',
+  'onPageClosed',
+  'onPagePopped',
+] as const;
+/** The page or the app goes away, or comes back. */
+export type Moment = (typeof moments)[number];
 
 interface Waiting {
   readonly name: string;
@@ -13,16 +25,30 @@ const atOnce = 32;
 const hurry = 250;
 
 /**
- * The actions that a page's answers want run after a time, once each. While another app is in front of this one they wait,
- * however often that time has passed.
+ * What a page's answers want run later: at certain moments, or after a time, once each. While another app is in front of this
+ * one those wait, however often that time has passed.
  */
-export class Pollings {
+export class LaterActions {
+  private readonly atMoments = new Map<Moment, ActionItem[]>(moments.map((moment) => [moment, []]));
   private waiting: readonly Waiting[] = [];
 
   constructor(private readonly run: (action: ActionItem) => void) {}
 
   get areWaiting(): boolean {
     return this.waiting.length > 0;
+  }
+
+  /** Takes up what is for certain moments. An action that is there already is not added again. */
+  add(result: Pick<ActionResult, Moment>): void {
+    for (const [moment, known] of this.atMoments) {
+      for (const item of result[moment]) {
+        if (!known.some((other) => equal(other, item))) known.push(item);
+      }
+    }
+  }
+
+  at(moment: Moment): readonly ActionItem[] {
+    return this.atMoments.get(moment) ?? [];
   }
 
   /** Takes up the list of an answer. What earlier ones scheduled for the same actions is dropped. */

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Chain } from '../state/chain';
-import { Pollings } from './pollings';
-import { TimedAction } from './response';
+import { LaterActions } from './laterActions';
+import { ActionItem, emptyResult, TimedAction } from './response';
 
 const phone = Object.assign(new EventTarget(), { hidden: false });
 
@@ -25,7 +25,7 @@ const polling = (id: string, timeInMilliseconds: number, action = '/status') =>
 
 test('pollings run once; a later answer replaces equal ones, and closing ends them', () => {
   const ran: string[] = [];
-  const pollings = new Pollings(({ parameters }) => ran.push(parameters.id ?? ''));
+  const pollings = new LaterActions(({ parameters }) => ran.push(parameters.id ?? ''));
   pollings.schedule([polling('old', 500), polling('other', 500, '/news')]);
   pollings.schedule([polling('first', 100), polling('second', 200), polling('now', 0)]);
   vi.advanceTimersByTime(31);
@@ -46,7 +46,7 @@ test('pollings run once; a later answer replaces equal ones, and closing ends th
 
 test('behind another app pollings wait, and what is due runs once when the shopper is back', () => {
   const ran: string[] = [];
-  const pollings = new Pollings(({ parameters }) => {
+  const pollings = new LaterActions(({ parameters }) => {
     ran.push(parameters.id ?? '');
     pollings.schedule([polling(`after ${parameters.id}`, 500)]);
   });
@@ -72,7 +72,7 @@ test.each([0, 100])(
   (time) => {
     let ran = 0;
     let chain = new Chain();
-    const pollings = new Pollings((polling) => {
+    const pollings = new LaterActions((polling) => {
       ran++;
       chain = new Chain(chain);
       pollings.schedule([TimedAction.read({ ...polling, timeInMilliseconds: time })], chain);
@@ -83,3 +83,15 @@ test.each([0, 100])(
     expect(ran).toBeLessThan(75);
   },
 );
+
+test('what several answers want run at the same moment runs once', () => {
+  const actions = new LaterActions(() => {});
+  const answer = () => ({
+    ...emptyResult,
+    onPageClosed: ['1', '2'].map((id) => ActionItem.read({ action: '/seen', parameters: { id } })),
+  });
+  actions.add(answer());
+  actions.add(answer());
+  expect(actions.at('onPageClosed').map(({ parameters }) => parameters.id)).toEqual(['1', '2']);
+  expect(actions.at('onAppPaused')).toEqual([]);
+});
