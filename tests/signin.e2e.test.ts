@@ -159,8 +159,8 @@ test('who can’t stay signed in reads so in each tab, and goes on where they we
   await checkout.getByRole('dialog').getByRole('button', { name: 'Sign in' }).tap();
   await enter(checkout);
   await order.tap();
-  await checkout.getByText('Thank you!').waitFor();
-  expect(await checkout.getByRole('main').last().innerText()).toMatch(/7 Mill Lane.*Cash at the door/s);
+  const thanks = checkout.getByRole('main').filter({ hasText: 'Thank you!' });
+  await expect.poll(() => thanks.innerText()).toMatch(/7 Mill Lane.*Cash at the door/s);
 });
 
 /** Somebody whose session ends at the end of a form. Until they have answered the dialog, they read so on each page. */

@@ -22,8 +22,12 @@ export function keepFilledIn({
     const { filledIn } = input;
     return filledIn && !isHidden(filledIn.value) ? [{ holder: input, name, ...filledIn }] : [];
   });
-  const entries = states.ownStates.flatMap((state) => state.filledIn.map((entry) => ({ holder: state, ...entry })));
   const isByInput = ({ settings }: Deed) => inputs.some(({ holder }) => settings.has(holder));
+  // What a button has told the backend, or asked for, is over with the page: that it waits for the answer, say.
+  const isOver = (deed: Deed) => !isByInput(deed) && (deed.isHeard || deed.isLookedFor);
+  const entries = states.ownStates
+    .flatMap((state) => state.filledIn.map((entry) => ({ holder: state, ...entry })))
+    .filter(({ deed }) => !isOver(deed));
   // What an amount has set can't be told from what a button has.
   const hasAmounts = memory.touched('pickers').length > 0;
   const lost = entries.filter(({ deed, value }) => isHidden(value) || (hasAmounts && !isByInput(deed)));
@@ -34,12 +38,7 @@ export function keepFilledIn({
     before = holders.size;
     for (const { holder, deed } of [...inputs, ...entries]) if (!comesBack(deed)) holders.delete(holder);
   }
-  // What a button has told the backend, or asked for, is over with the page: that it waits for the answer, say.
-  const isOver = (deed: Deed) => !isByInput(deed) && (deed.isHeard || deed.isLookedFor);
-  return {
-    inputs: inputs.flatMap(({ holder, deed, ...input }) => (holders.has(holder) ? [{ ...input, deed: deed.at }] : [])),
-    entries: entries.flatMap(({ holder, deed, ...entry }) =>
-      holders.has(holder) && !isOver(deed) ? [{ ...entry, deed: deed.at }] : [],
-    ),
-  };
+  const write = <P extends { readonly holder: Setting; readonly deed: Deed }>({ holder, deed, ...part }: P) =>
+    holders.has(holder) ? [{ ...part, deed: deed.at }] : [];
+  return { inputs: inputs.flatMap(write), entries: entries.flatMap(write) };
 }
