@@ -186,7 +186,7 @@ test('a tap that needs the network says so, and later does what it should', asyn
 
 test('after one visit the app starts without a network', async () => {
   const network = await staticHost(server.address);
-  const phone = await server.newPhone();
+  const phone = await server.strangersPhone();
   const shop = await phone.newPage();
   await shop.goto(network.address);
   await shop.getByText('25 minutes').waitFor();
@@ -217,7 +217,7 @@ test.each<[name: string, answer: Parameters<Route['fulfill']>[0]]>([
   ['leads to itself in other words', { json: { action: { goTo: '/home?again=true' } } }],
   ['only says something', { json: { action: { message: 'Closed today' } } }],
 ])('a first page that %s ends with a way on', async (_, answer) => {
-  const stranger = await server.newPhone();
+  const stranger = await server.strangersPhone();
   const first = await stranger.newPage();
   await first.route('**/api/shop/home**', (route) => route.fulfill(answer));
   await first.goto(server.address);
@@ -232,7 +232,7 @@ test.each<[name: string, answer: Parameters<Route['fulfill']>[0]]>([
 });
 
 test('an app that finds no backend at its first start begins with one tap later', async () => {
-  const stranger = await server.newPhone();
+  const stranger = await server.strangersPhone();
   const first = await stranger.newPage();
   await first.route('**/api/**', (route) => route.abort());
   await first.goto(server.address);

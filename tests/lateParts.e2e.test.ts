@@ -11,7 +11,7 @@ const parts = {
 test('the first of its kind that an answer brings moves nothing around it before it is there, nor holds up the rest', async () => {
   const shop = await startShop();
   onTestFinished(() => shop.close());
-  const page = await (await shop.newPhone()).newPage();
+  const page = await (await shop.strangersPhone()).newPage();
   await page.addInitScript(() => {
     // It would keep the whole app.
     navigator.serviceWorker.register = () => new Promise(() => {});

@@ -7,7 +7,7 @@ const browsers = [process.env.CHROMIUM, process.env.OLDEST_CHROME].filter(Boolea
 test.each(browsers)('what was tapped on while the network was gone works at the next tap, in %s', async (browser) => {
   const shop = await startShop(browser);
   onTestFinished(() => shop.close());
-  const page = await (await shop.newPhone()).newPage();
+  const page = await (await shop.strangersPhone()).newPage();
   await page.addInitScript(() => {
     navigator.share = async ({ text = '' } = {}) => {
       document.title = text;

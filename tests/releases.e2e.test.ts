@@ -25,7 +25,7 @@ const broken = release('broken', (path, content) => (path.includes('/start-') ? 
 const notice: Release = { get: () => '<h1>Back at 6:00</h1>' };
 
 async function newPhone() {
-  const page = await (await shop.newPhone()).newPage();
+  const page = await (await shop.strangersPhone()).newPage();
   return { page, start: () => page.goto(host.address) };
 }
 

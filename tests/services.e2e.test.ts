@@ -21,7 +21,7 @@ const faults: Readonly<Record<string, (route: Route) => Promise<void> | undefine
 };
 
 test.each(Object.keys(faults))('a shopper comes to a first page when every service %s', async (fault) => {
-  const context = await server.newPhone();
+  const context = await server.strangersPhone();
   const page = await context.newPage();
   const address = page.getByText('25 minutes');
   const answers = async () => {
@@ -42,7 +42,7 @@ test.each(Object.keys(faults))('a shopper comes to a first page when every servi
 });
 
 test('on a first visit a slow configuration is waited for, and without one there is another try', async () => {
-  const context = await server.newPhone();
+  const context = await server.strangersPhone();
   const page = await context.newPage();
 
   await page.clock.install();
@@ -54,7 +54,7 @@ test('on a first visit a slow configuration is waited for, and without one there
   await page.getByRole('button', { name: 'Search', exact: true }).waitFor();
   await context.close();
 
-  const other = await (await server.newPhone()).newPage();
+  const other = await (await server.strangersPhone()).newPage();
   await other.route(services.configuration, (route) => route.abort());
   await other.goto(server.address);
   const again = other.getByRole('button', { name: 'Try again' });
@@ -66,7 +66,7 @@ test('on a first visit a slow configuration is waited for, and without one there
 });
 
 test('the phone tells the backend who it is with its first page, as the configuration asks', async () => {
-  const context = await server.newPhone();
+  const context = await server.strangersPhone();
   const page = await context.newPage();
   const asked = page.waitForRequest('**/api/shop/home**');
   await page.goto(server.address);

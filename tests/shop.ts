@@ -11,14 +11,29 @@ export async function startShop(executablePath = process.env.CHROMIUM) {
   const { serve } = await import('../sample-backend/server');
   const server = await serve({ port: 0, pages: `${import.meta.dirname}/pages`, app: inject('app') });
   const browser = await chromium.launch({ executablePath });
+  const address = `http://localhost:${(server.address() as AddressInfo).port}`;
+  /** A phone that has never been here. */
+  async function strangersPhone() {
+    const viewport = { width: 390, height: 844 };
+    const phone = await browser.newContext({ viewport, hasTouch: true, isMobile: true });
+    // On a busy machine one step alone may take more than the half minute that is usual.
+    phone.setDefaultTimeout(100_000);
+    return phone;
+  }
   return {
-    address: `http://localhost:${(server.address() as AddressInfo).port}`,
-    /** A phone that has never been here. */
+    address,
+    strangersPhone,
+    /** A phone as nearly everybody has it: from the second visit on the app's service worker is in charge. */
     async newPhone() {
-      const viewport = { width: 390, height: 844 };
-      const phone = await browser.newContext({ viewport, hasTouch: true, isMobile: true });
-      // On a busy machine one step alone may take more than the half minute that is usual.
-      phone.setDefaultTimeout(100_000);
+      const phone = await strangersPhone();
+      const page = await phone.newPage();
+      // A file of the host, so that nothing else of the app has begun.
+      await page.goto(`${address}/app_icon_192.png`);
+      await page.evaluate(async () => {
+        await navigator.serviceWorker.register('/service-worker.js');
+        await navigator.serviceWorker.ready;
+      });
+      await page.close();
       return phone;
     },
     async close() {

@@ -12,7 +12,7 @@ beforeAll(async () => {
 });
 afterAll(() => shop?.close());
 beforeEach(async () => {
-  phone = await shop.newPhone();
+  phone = await shop.strangersPhone();
   page = await phone.newPage();
 });
 afterEach(async () => {

@@ -1,0 +1,59 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import Database from 'libsql';
+import type { Page } from 'playwright';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
+import { startShop } from './shop';
+
+/** Only newer browsers can lead requests past the service worker. `npm test` names the oldest where it can be had. */
+const browsers = [process.env.CHROMIUM, process.env.OLDEST_CHROME].filter(Boolean);
+const folder = mkdtempSync(join(tmpdir(), 'leaving-'));
+const file = join(folder, 'shop.db');
+vi.stubEnv('SHOP_DATABASE', file);
+afterAll(() => rmSync(folder, { recursive: true }));
+
+/** What the shop has of the phone that has told it something last. */
+function newest(what: string, table: string): unknown {
+  const database = new Database(file, { readonly: true });
+  const row = database.prepare(`select ${what} as found from ${table} order by rowid desc`).get();
+  database.close();
+  return (row as { found?: unknown } | undefined)?.found;
+}
+
+const ways: readonly (readonly [name: string, leave: (page: Page) => Promise<unknown>])[] = [
+  ['loads the page anew', (page) => page.reload()],
+  ['closes the page', (page) => page.close({ runBeforeUnload: true })],
+  ['follows a link', (page) => page.goto(page.url().replace(/localhost(:\d+).*/, '127.0.0.1$1/app_icon_192.png'))],
+];
+
+test.each(browsers)('what is set in the moment before the page goes reaches the shop, in %s', async (browser) => {
+  const shop = await startShop(browser);
+  onTestFinished(() => shop.close());
+  const phone = await shop.newPhone();
+  // With its last page the browser itself would close.
+  const first = await phone.newPage();
+  await first.goto(`${shop.address}/product?id=cola`);
+  await first.getByRole('button', { name: 'Add to cart: Cola' }).tap();
+  await expect.poll(() => newest('count', 'cart')).toBe(1);
+
+  for (const [index, [name, leave]] of ways.entries()) {
+    const open = async (path: string) => {
+      const page = await phone.newPage();
+      await page.goto(shop.address + path);
+      return page;
+    };
+    const cart = await open('/cart');
+    await cart.getByRole('button', { name: '+ Cola', exact: true }).tap();
+    await leave(cart);
+    await expect.poll(() => newest('count', 'cart'), { message: `an amount of who ${name}` }).toBe(index + 2);
+
+    const checkout = await open('/checkout');
+    const [payment, label] = index % 2 ? ['card', 'Card at the door'] : ['cash', 'Cash at the door'];
+    await checkout.getByText(label).tap();
+    await checkout.getByRole('textbox', { name: 'A note for the courier' }).fill(name);
+    await leave(checkout);
+    const told = () => newest("(document ->> 'payment') || (document ->> 'note')", 'checkout');
+    await expect.poll(told, { message: `choice and note of who ${name}` }).toBe(payment + name);
+  }
+});
