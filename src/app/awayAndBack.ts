@@ -51,7 +51,7 @@ export function followLife(app: AppParts, pages: OpenPages, queues: ActionQueues
   app.consentChanges.add(() => void tellOutside(app).catch(report));
   // What is withdrawn in one tab ends in all.
   window.addEventListener('storage', ({ key }) => {
-    if (isAnswerKey(key)) app.consentChanges.tell();
+    if (isAnswerKey(key)) app.consentChanges.notify();
   });
   onIncomingLink((link) => void receiveLink(link, app).catch(report));
   onPushMessage((event) => {

@@ -101,7 +101,7 @@ test('a tap just as the new first page comes presses nothing that has taken the 
   let shown = { remembered: {} } as Content;
   const bring = (name: string) => {
     shown = {};
-    listeners.tell();
+    listeners.notify();
     show(name);
   };
   const open = () => {

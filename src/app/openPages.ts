@@ -125,7 +125,7 @@ export class OpenPages {
       layers.push({ page, controller, overlays: this.overlaysOf(page), state: moves || (seen ? 'shown' : 'hidden') });
     }
     this.arranged = layers;
-    this.listeners.tell();
+    this.listeners.notify();
   }
 
   /** The first page and those that wait, always in the same order: an element that moves forgets how far it was scrolled. */

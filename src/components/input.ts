@@ -33,7 +33,7 @@ interface Terms<T> {
   readonly isSaid?: () => boolean;
   /** Nothing tells whether the next document means this control or another one in its place. */
   readonly isNameless?: boolean;
-  readonly settle?: PageInput['settle'];
+  readonly dropGone?: PageInput['dropGone'];
   /** Words that the backend has not taken stay, so that the shopper can correct them. */
   readonly isText?: boolean;
   /** It is hidden text, which is never stored. */
@@ -96,7 +96,7 @@ export class Input<T> implements PageInput, Setting {
     if (isText && (isTyping() || deed.isRefused)) return false;
     // They have looked for something else since, with all that controls said by then.
     if (deed.isLookedFor && source.heldAt > deed.at) return true;
-    return deed.isHeard || (isNameless === true && !deed.isLookedFor && deed.told !== undefined);
+    return deed.isHeard || (isNameless === true && !deed.isLookedFor && deed.sentWith !== undefined);
   }
 
   /** Words that were refused stay, so that they can be corrected. */
@@ -108,7 +108,7 @@ export class Input<T> implements PageInput, Setting {
       this.held = this.deed ? held : { value: this.terms.given() };
       this.page.inputValues.note(this.sent());
     }
-    this.listeners.tell();
+    this.listeners.notify();
   }
 
   /** What the shopper has set, unless a call for it has not got through that nothing would make up for. */
@@ -134,21 +134,21 @@ export class Input<T> implements PageInput, Setting {
     this.deed = deed;
     // What a finger has only passed on its way was never told.
     this.held = heldAfter(by instanceof Deed && !by.isHeard && !by.isLookedFor ? before : this.held, value, deed);
-    deed.keepIn(this);
+    deed.settings.add(this);
     this.page.inputValues.follow(this);
     this.page.inputValues.note(this.sent());
-    this.listeners.tell();
+    this.listeners.notify();
   }
 
   /** Runs an action for what has just been set. */
-  tell(action: Trigger | undefined, input: string, values = this.sent(), more: Parameters<Trigger>[2] = {}): void {
+  run(action: Trigger | undefined, input: string, values = this.sent(), more: Parameters<Trigger>[2] = {}): void {
     // The backend hears of a control without a name, too.
     const { '': value } = values;
     action?.(value === undefined ? values : { value, ...values }, input, { deed: this.deed, ...more });
   }
 
-  settle(isThere: (text: string) => boolean): void {
-    this.terms.settle?.(isThere);
+  dropGone(isThere: (text: string) => boolean): void {
+    this.terms.dropGone?.(isThere);
   }
 
   /** The form around it is sent. */

@@ -23,7 +23,7 @@ export function useRest(tell: () => void) {
         isWaiting.current = false;
         latest.current();
       };
-      change.tell({ run, deeds: deed && [deed], isOver: () => !isWaiting.current }, milliseconds);
+      change.put({ run, deeds: deed && [deed], isOver: () => !isWaiting.current }, milliseconds);
     },
     /** It is told in another way. True when it has been waiting. */
     end(): boolean {

@@ -35,7 +35,7 @@ export function ThemeOverride({ tokens, styles, element, children }: ThemeOverri
   const mode = shownMode(scopeTokens, theme.mode);
   const tokensClass = useMemo(() => themeClass(scopeTokens, mode), [scopeTokens, mode]);
   const scopeClass = `${tokensClass} ${look({ display: 'contents' })}`;
-  const lastingStyles = useLasting(styles ?? theme.styles);
+  const lastingStyles = useSame(styles ?? theme.styles);
   return (
     <ShownMode value={mode}>
       <ScopeClass value={scopeClass}>
@@ -100,7 +100,7 @@ function byName(styles: ThemeStyles): ReadonlyMap<string | undefined, unknown> {
 }
 
 /** The same value as long as newer ones are equal to it, so that nothing is drawn again for them. */
-function useLasting<T>(value: T): T {
+function useSame<T>(value: T): T {
   const [lasting, setLasting] = useState(value);
   if (equal(lasting, value)) return lasting;
   setLasting(value);

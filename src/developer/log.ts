@@ -11,13 +11,13 @@ export class Log<Entry> {
 
   clear(): void {
     this.entries.length = 0;
-    this.changes.tell();
+    this.changes.notify();
   }
 
   protected add(entry: Entry): void {
     this.entries.push(entry);
     if (this.entries.length > longest) this.entries.shift();
-    this.changes.tell();
+    this.changes.notify();
   }
 }
 

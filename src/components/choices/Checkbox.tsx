@@ -174,8 +174,8 @@ export const checkbox = component(
       const next = tristate ? after(value) : !value;
       choice.set(next);
       setLookedAt(true);
-      choice.tell(actions.onChanged, String(next === true));
-      if (next !== undefined) choice.tell(next ? actions.onChecked : actions.onUnchecked, String(next), {});
+      choice.run(actions.onChanged, String(next === true));
+      if (next !== undefined) choice.run(next ? actions.onChecked : actions.onUnchecked, String(next), {});
     };
     return (
       <Checkbox

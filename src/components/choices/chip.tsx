@@ -71,7 +71,7 @@ export const chip = component(
     });
     const press = () => {
       choice.set(!choice.current());
-      choice.tell(onTap, String(choice.current()));
+      choice.run(onTap, String(choice.current()));
     };
     const litColor = disabled ? style.backgroundDisabledColor : style.backgroundHighlightColor;
     const face = look({

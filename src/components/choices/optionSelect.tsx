@@ -111,7 +111,7 @@ export const optionSelect = component(
       if (isAlone) tick.set(!several || !tick.current());
       else rivals.choice.set(text);
       const told = several ? String(tick.current()) : text;
-      (isAlone ? tick : rivals.choice).tell(onTap, told, { [formId]: told, value: told });
+      (isAlone ? tick : rivals.choice).run(onTap, told, { [formId]: told, value: told });
     };
     const input = several ? (
       <Checkbox value={isChosen} onPress={choose} disabled={!enabled} testId={self.part('option_select_multiple')} />
@@ -180,10 +180,10 @@ function useRivals({ identity, document }: Self, formId: string, value: string):
     const write = (chosen: string) => sentAs(chosen, options);
     const shown: string[] = [];
     /** Those that are out of sight may be in a closed tray. */
-    const settle = (isThere: (text: string) => boolean) => {
+    const dropGone = (isThere: (text: string) => boolean) => {
       for (const value of options.keys()) if (!shown.includes(value) && !isThere(value)) options.delete(value);
     };
-    return { name, options, shown, choice: new Input(page, { given, write, settle, document }) };
+    return { name, options, shown, choice: new Input(page, { given, write, dropGone, document }) };
   });
   const isSaid = () => document?.selectedValue !== undefined;
   rivals.choice.terms = { ...rivals.choice.terms, document, isSaid, isNameless: identity === undefined };

@@ -61,8 +61,8 @@ export const radioGroup = component(
             checked={radio.value === choice.current()}
             onPress={() => {
               choice.set(radio.value);
-              choice.tell(radio.onChanged, radio.value);
-              choice.tell(onChanged, radio.value, valuesOf(radio.value));
+              choice.run(radio.onChanged, radio.value);
+              choice.run(onChanged, radio.value, valuesOf(radio.value));
             }}
             label={radio.label}
             error={radio.errorMessage}

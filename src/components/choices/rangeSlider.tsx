@@ -85,7 +85,7 @@ export const rangeSlider = component(
       return isBetween ? (number - min) / step : nearest;
     };
     const numberAt = (place: number) => (place === steps ? max : exact(min + place * step, min, max));
-    const rest = useRest(() => choice.tell(onChanged, jsonOf(current())));
+    const rest = useRest(() => choice.run(onChanged, jsonOf(current())));
     const move = (next: Range) => {
       choice.set(next);
       rest.begin(style.debounceDurationMs, choice.deed);

@@ -79,7 +79,7 @@ export const rating = component(
     const rate = (stars: number) => {
       const isTakenBack = stars === choice.current() && allowUnselect;
       choice.set(isTakenBack ? 0 : stars);
-      const tell = (action: Trigger | undefined) => choice.tell(action, String(stars));
+      const tell = (action: Trigger | undefined) => choice.run(action, String(stars));
       if (isTakenBack) return tell(properties.unselectedCallback);
       tell(onChanged);
       if (stars <= lowRatingThreshold) tell(properties.lowRatingCallback);

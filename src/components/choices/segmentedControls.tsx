@@ -35,7 +35,7 @@ export const segmentedControls = component(SegmentedControlsDefinition, ({ items
   const chosen = choice.current();
   const choose = (index: number) => {
     choice.set(index);
-    choice.tell(onChanged, items[index] ?? '');
+    choice.run(onChanged, items[index] ?? '');
   };
   useChange(items.length, () => {
     if (items.length > 0) choose(0);

@@ -38,7 +38,7 @@ export const slider = component(
     const set = (wanted: number) => {
       const next = exact(wanted, range);
       choice.set(next);
-      choice.tell(onChanged, real.text(next));
+      choice.run(onChanged, real.text(next));
     };
     const line = look({
       '--dot': style.sliderDotColor,

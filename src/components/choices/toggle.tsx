@@ -75,7 +75,7 @@ export const toggle = component(
       const next = !choice.current();
       choice.set(next);
       for (const action of [actions.onChanged, next ? actions.onTrue : actions.onFalse]) {
-        choice.tell(action, String(next));
+        choice.run(action, String(next));
       }
     };
     return (

@@ -77,7 +77,7 @@ export function useDropdown<P extends Properties>(
       inputValues.addOwn(action?.parameters ?? {});
       choice.set(next.map((index) => ({ index, value: allValues[index] ?? '' })));
       if (!form.isShown || inputValues.get('Galvor:sendEvent') === 'true')
-        choice.tell(action, input, choice.sent(), more);
+        choice.run(action, input, choice.sent(), more);
     },
   };
 }

@@ -80,8 +80,8 @@ export function useDays<P extends Properties>(
       focus(day);
       choice.set(next);
       const from = groundOf && { ground: groundOf() };
-      if (next.day !== undefined) choice.tell(properties.onDaySelected, toText(next.day), choice.sent(), from);
-      else choice.tell(properties.onRangeSelected, JSON.stringify(choice.sent()), choice.sent(), from);
+      if (next.day !== undefined) choice.run(properties.onDaySelected, toText(next.day), choice.sent(), from);
+      else choice.run(properties.onRangeSelected, JSON.stringify(choice.sent()), choice.sent(), from);
     },
   };
 }

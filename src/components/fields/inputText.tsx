@@ -100,11 +100,11 @@ function useInputText(properties: Properties, self: Self<Properties>): TypedText
     property: 'initialValue',
     provided: readOnly && value !== undefined && value !== null ? toWords(value) : undefined,
     write: (text) => ({ [formId]: text, value: text }),
-    onTyped: () => typed.tell(properties.onChanged),
+    onTyped: () => typed.run(properties.onChanged),
     onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),
     onFocusChange(hasFocus) {
       properties.onFocusChange?.(undefined, String(hasFocus));
-      if (!hasFocus) typed.tell(properties.onBlur);
+      if (!hasFocus) typed.run(properties.onBlur);
     },
     onChecked(isValid) {
       const tell = isValid ? onValid : onInvalid;

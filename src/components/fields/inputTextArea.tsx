@@ -115,7 +115,7 @@ export const inputTextArea = component(
       allowEmoji: properties.allowEmoji,
       maxLength: maxCharacter,
       write: (text) => ({ [formId]: text }),
-      onTyped: () => typed.tell(properties.onChanged),
+      onTyped: () => typed.run(properties.onChanged),
       onSaved: (text) => properties.onSaved?.(undefined, text, { isFromForm: true }),
       onFocusChange: (hasFocus) => properties.onFocusChange?.(undefined, String(hasFocus)),
     });

@@ -179,7 +179,7 @@ function useSearch(properties: Properties, self: Self<Properties>) {
   const { formId, onChanged, onSubmitted, onClear } = properties;
   const pause = properties.styleOverrides?.debounceTimerMs ?? debounceDurationMs;
   const tell = (trigger: Trigger | undefined, more?: Parameters<Trigger>[2]): void =>
-    typed.value.tell(trigger, typed.current(), typed.value.sent(), more);
+    typed.value.run(trigger, typed.current(), typed.value.sent(), more);
   const rest = useRest(() => tell(onChanged));
   const typed = useTypedText(self, {
     property: 'text',
@@ -228,7 +228,7 @@ function Options({ options, disabled, onItemSelected, self }: OptionsProps): Rea
         value={chosen.current()}
         onChange={({ target }) => {
           chosen.set(Number(target.value));
-          chosen.tell(onItemSelected, target.value);
+          chosen.run(onItemSelected, target.value);
         }}
         data-testid={self.part('single_selection_dropdown')}
       >

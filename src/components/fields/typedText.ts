@@ -88,7 +88,7 @@ export class TypedText implements FormField {
     this.text = text;
     if (this.element) this.element.value = text;
     if (this.fault !== undefined) this.show(this.faultNow());
-    this.listeners.tell();
+    this.listeners.notify();
   }
 
   /** As if the shopper had deleted it all. */
@@ -108,8 +108,8 @@ export class TypedText implements FormField {
   }
 
   /** Runs an action for the text. */
-  tell(action: Trigger | undefined): void {
-    this.value.tell(action, this.text, { value: this.text }, { isTyped: true });
+  run(action: Trigger | undefined): void {
+    this.value.run(action, this.text, { value: this.text }, { isTyped: true });
   }
 
   save(): void {
@@ -143,7 +143,7 @@ export class TypedText implements FormField {
     this.value.set(text, deed);
     this.rules.onTyped(text);
     this.look();
-    this.listeners.tell();
+    this.listeners.notify();
   }
 
   /** A fault is told when the shopper pauses or goes on, not in the middle of a word. */
@@ -168,7 +168,7 @@ export class TypedText implements FormField {
     clearTimeout(this.resting);
     if (fault === this.fault) return;
     this.fault = fault;
-    this.listeners.tell();
+    this.listeners.notify();
   }
 
   private faultNow(): string | undefined {

@@ -95,7 +95,7 @@ export const pagination = component(
           disabled={!leadsOn}
           onPress={() => {
             choice.set(next);
-            choice.tell(onChanged, String(next));
+            choice.run(onChanged, String(next));
           }}
           testId={self.part(`${side}_button`)}
         >

@@ -2,7 +2,7 @@ import { type Message, UnsentChange } from '../../engine/actions/unsentChanges';
 import type { Settled, Trigger } from '../../engine/nodes/settle';
 import type { Listener } from '../../engine/state/listeners';
 import type { Of } from '../../records/record';
-import { together } from './amount';
+import { asOne } from './amount';
 import type { QuantityAddDefinition } from './definitions';
 import { findEverywhere } from './everywhere';
 import { within } from './limits';
@@ -86,11 +86,11 @@ export class AddModel {
     const { disabled, isLoading, onAddPressed } = this.properties;
     if (disabled || isLoading || this.isInCart) return;
     const values = this.values(this.picker.view().known);
-    const telling = together(this.pickers.map((picker) => picker.amount.promising()));
+    const telling = asOne(this.pickers.map((picker) => picker.amount.promising()));
     this.page.inputValues.follow(this.picker);
     if (!onAddPressed) return;
     const run: Message['run'] = (more) => onAddPressed(values, values.quantity, more);
-    this.adding.tell({ run, ...telling });
+    this.adding.put({ run, ...telling });
   }
 
   private follow({ before, method }: Change): void {
@@ -103,7 +103,7 @@ export class AddModel {
     if (!action) return;
     const { shown } = amount;
     const run: Message['run'] = (more) => action(values, String(shown), more);
-    this.changing.tell({ run, isOver: () => amount.shown !== shown }, pause);
+    this.changing.put({ run, isOver: () => amount.shown !== shown }, pause);
   }
 
   protected sent(): Values {

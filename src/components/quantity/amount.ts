@@ -13,7 +13,7 @@ export interface Told {
 export type Telling = Omit<Message, 'run'>;
 
 /** Several amounts that go to the backend as one, once. */
-export function together(tellings: readonly Telling[]): Telling {
+export function asOne(tellings: readonly Telling[]): Telling {
   return {
     deeds: tellings.flatMap(({ deeds = [] }) => deeds),
     isOnce: true,
@@ -85,9 +85,9 @@ export class Amount {
    */
   follow({ amount, known }: Told): void {
     const by = this.changedBy;
-    if (by instanceof Deed && (by.isUntold || (by.told && amount === this.wanted))) return;
+    if (by instanceof Deed && (by.isPutOff || (by.sentWith && amount === this.wanted))) return;
     this.there = known;
-    if (amount === this.wanted) this.listeners.tell();
+    if (amount === this.wanted) this.listeners.notify();
     else this.put(amount, new Deed());
   }
 
@@ -109,7 +109,7 @@ export class Amount {
         each.toldBy = source;
       }
       if (holds) each.put(amount, source);
-      else each.listeners.tell();
+      else each.listeners.notify();
     }
   }
 
@@ -157,13 +157,13 @@ export class Amount {
     this.there = quantity;
     this.toldBy = by;
     if (quantity === this.promised) this.promised = undefined;
-    this.listeners.tell();
+    this.listeners.notify();
   }
 
   private goBack(by: Moment | undefined): void {
     this.promised = undefined;
     if (this.changedBy === by) this.put(this.there, this.toldBy);
-    else this.listeners.tell();
+    else this.listeners.notify();
   }
 
   private put(quantity: number, by: Moment | undefined, isTold = true): void {
@@ -172,6 +172,6 @@ export class Amount {
     this.wanted = quantity;
     this.changedBy = by;
     this.count(more, isTold);
-    this.listeners.tell();
+    this.listeners.notify();
   }
 }

@@ -135,7 +135,7 @@ test.each<[fate: Fate, asked: 'before' | 'after', says: number, shown: number]>(
   const before = timeline.ask(false, []);
   act(made, ['+', '+']);
   const { deeds = [], onArrived, onRefused } = made.amount.telling();
-  if (fate === 'waiting') for (const deed of deeds) deed.holdBack();
+  if (fate === 'waiting') for (const deed of deeds) deed.isPutOff = true;
   else if (fate !== 'untold') {
     const telling = timeline.ask(true, [], deeds[0]);
     if (fate !== 'on its way') timeline.answer(telling, fate === 'refused');
@@ -162,7 +162,7 @@ test('an amount that the page’s state repeats goes back, too, when the backend
   const { picker: cola } = picker({ amount: 4 });
   cola.choose(9);
   const { deeds, onRefused } = cola.amount.telling();
-  for (const deed of deeds ?? []) deed.tell(new Question(true));
+  for (const deed of deeds ?? []) deed.markSent(new Question(true));
   cola.update({ ...terms, parameters: terms.parameters, amount: 9, known: 9 });
   onRefused?.();
   expect(cola.view().amount).toBe(4);

@@ -223,7 +223,7 @@ export class Picker implements PageInput {
     const shown = this.look();
     if (equal(shown, this.shown)) return;
     this.shown = shown;
-    this.listeners.tell();
+    this.listeners.notify();
   }
 
   private look(): PickerView {

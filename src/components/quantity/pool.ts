@@ -19,7 +19,7 @@ export class Pool {
   take(more: number): void {
     const before = this.left;
     this.taken += more;
-    for (const [need, listeners] of this.byNeed) if (need <= before !== need <= this.left) listeners.tell();
+    for (const [need, listeners] of this.byNeed) if (need <= before !== need <= this.left) listeners.notify();
   }
 
   subscribe(need: number, listener: Listener): () => void {

@@ -48,8 +48,8 @@ export class Product {
   share(amount: Amount, own: () => Told): () => void {
     this.shared = amount;
     this.own = own;
-    this.listeners.tell();
-    return amount.subscribe(() => this.listeners.tell());
+    this.listeners.notify();
+    return amount.subscribe(() => this.listeners.notify());
   }
 
   /** The document brings its values once more. What it said before changes nothing, unless the backend knows better. */
@@ -73,6 +73,6 @@ export class Product {
 
   add(changes: JsonMap): void {
     this.values = { ...this.values, ...changes };
-    this.listeners.tell();
+    this.listeners.notify();
   }
 }

@@ -2,7 +2,7 @@ import { type Listener, Listeners } from '../../engine/state/listeners';
 import { Timeline } from '../../engine/state/timeline';
 import { isMap, type JsonMap } from '../../records/kinds';
 import { plainText } from '../../records/values';
-import { Amount, type Telling, together } from './amount';
+import { Amount, asOne, type Telling } from './amount';
 import { countOf } from './limits';
 import { ListedProduct } from './listedProduct';
 import { Pool } from './pool';
@@ -113,7 +113,7 @@ export class ProductList {
     this.hasSuggestion = false;
     const products = [...this.products.values()];
     const tellings = products.map((product) => product.send());
-    this.listeners.tell();
+    this.listeners.notify();
     const onArrived = () => {
       this.hasArrived = true;
     };
@@ -123,9 +123,9 @@ export class ProductList {
       this.wasSent = this.hasArrived;
       this.hasSuggestion ||= hasSuggestion;
       for (const product of products) product.takeBack();
-      this.listeners.tell();
+      this.listeners.notify();
     };
-    return { values, telling: together([...tellings, { onArrived, onRefused }]) };
+    return { values, telling: asOne([...tellings, { onArrived, onRefused }]) };
   }
 
   private follow(product: ListedProduct): void {
@@ -134,7 +134,7 @@ export class ProductList {
     if (this.budget && this.budget.total !== this.values.points) {
       this.values = { ...this.values, points: this.budget.total };
     }
-    this.listeners.tell();
+    this.listeners.notify();
   }
 }
 

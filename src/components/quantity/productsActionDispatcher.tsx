@@ -35,7 +35,7 @@ export const productsActionDispatcher = component(
       const { values, telling } = list.send();
       if (!action) return;
       const run: Message['run'] = (more) => action(values, undefined, { isAlone: true, ...more });
-      new UnsentChange(unsentChanges).tell({ run, ...telling });
+      new UnsentChange(unsentChanges).put({ run, ...telling });
     };
     return (
       <WholePress

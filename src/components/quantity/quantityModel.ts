@@ -75,7 +75,7 @@ export class QuantityModel {
     const action = enableBlur ? onBlur : onChanged;
     if (!action) return;
     const values = { ...this.sent(), oldQuantity: String(this.properties.initialValue) };
-    this.change.tell(
+    this.change.put(
       { run: (more) => action(values, values.quantity, more), ...this.picker.amount.telling() },
       debounceMs,
     );

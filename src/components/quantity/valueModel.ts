@@ -40,7 +40,7 @@ export class ValueModel {
     if (!onChanged) return;
     const value = String(amount);
     const run: Message['run'] = (more) => onChanged({ value }, value, more);
-    this.change.tell({ run, ...this.picker.amount.telling() });
+    this.change.put({ run, ...this.picker.amount.telling() });
   }
 }
 

@@ -139,7 +139,7 @@ function fitAll(candidates: readonly FittedText[]): void {
     for (const search of open) search.tryNext();
     for (const search of open) search.judge();
   }
-  for (const search of searches) search.settle();
+  for (const search of searches) search.finish();
   const small = searches.map(({ text }) => text).filter(isTooLong);
   goOn(small.filter(({ bounds }) => bounds.lines === 1));
   const cut = small.filter(isTooLong);
@@ -284,7 +284,7 @@ class SizeSearch {
     else this.low = this.next + 1;
   }
 
-  settle(): void {
+  finish(): void {
     this.write(Math.max(this.smallest, this.high * this.text.bounds.step));
   }
 

@@ -10,7 +10,7 @@ export interface PageInput {
   /** What it holds at this moment, by the names under which it is sent. */
   sent(): Readonly<Record<string, string | null>>;
   /** Hears that another page is on screen, and whether a text still stands in it. */
-  settle?(isThere: (text: string) => boolean): void;
+  dropGone?(isThere: (text: string) => boolean): void;
 }
 
 /**
@@ -110,8 +110,8 @@ export class InputValues {
   }
 
   /** Another page is on screen. Inputs that are not part of it any more have nothing to say; those in a closed tray do. */
-  settle(isThere: (text: string) => boolean): void {
-    for (const input of new Set(this.inputs.values())) input.settle?.(isThere);
+  dropGone(isThere: (text: string) => boolean): void {
+    for (const input of new Set(this.inputs.values())) input.dropGone?.(isThere);
     const gone = this.isNew ? [...this.inputs].filter(([, input]) => !input.isShown) : [];
     this.isNew = false;
     for (const [name, input] of gone) {

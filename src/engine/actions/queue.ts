@@ -98,7 +98,7 @@ export class ActionQueues {
         if (isTheirs() && this.unsent.delete(lost)) again();
       },
     };
-    call.tap?.holdBack();
+    if (call.tap) call.tap.isPutOff = true;
     this.unsent.add(lost);
   }
 
@@ -106,7 +106,7 @@ export class ActionQueues {
   enter(call: ActionCall, page?: object): Turn {
     for (const lost of this.unsent) {
       if (!lost.call || lost.call.tap === call.tap || !isSameControl(lost.call, call)) continue;
-      lost.call.tap?.tell();
+      lost.call.tap?.markSent();
       this.unsent.delete(lost);
     }
     if (roles[call.role].tells === 'shopper') this.changes++;

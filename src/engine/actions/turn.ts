@@ -41,8 +41,8 @@ export class Turn {
   private isTakenAlong = false;
   /** What the same tap tells the backend may be where the shopper goes. */
   private goesAlong = false;
-  private tellLeft = () => {};
-  private tellResult = (_: ActionResult) => {};
+  private markLeft = () => {};
+  private deliver = (_: ActionResult) => {};
   /** It goes out as soon as the ones before it have. What needs their answers waits for those all the same. */
   hurry = () => {};
 
@@ -59,10 +59,10 @@ export class Turn {
     this.earlier = roles[call.role].waits > 0 ? unanswered.filter((other) => other.goesAhead(call)) : [];
     if (call.role === 'order') for (const other of this.earlier) other.isTakenAlong = true;
     this.hasLeft = new Promise((resolve) => {
-      this.tellLeft = resolve;
+      this.markLeft = resolve;
     });
     this.result = new Promise((resolve) => {
-      this.tellResult = resolve;
+      this.deliver = resolve;
     });
     this.isUrgent = new Promise((resolve) => {
       this.hurry = resolve;
@@ -71,9 +71,9 @@ export class Turn {
 
   /** Its answer has come, or something newer has been asked for, or the page has gone. */
   stopWaiting(): void {
-    const tell = this.whenOver;
+    const end = this.whenOver;
     this.whenOver = () => {};
-    tell();
+    end();
   }
 
   /** The shopper has left the account or the shop that it was meant for: it must not go out any more. */
@@ -93,12 +93,12 @@ export class Turn {
   leave(first?: Turn): void {
     this.isSent = true;
     this.call.question?.leave(first?.call.question);
-    this.tellLeft();
+    this.markLeft();
   }
 
   end(result: ActionResult): void {
     this.answer = result;
-    this.tellResult(result);
+    this.deliver(result);
     this.stopWaiting();
   }
 

@@ -24,7 +24,7 @@ async function pageWithNumber() {
     run,
     heard,
     set(number: number) {
-      change.tell(
+      change.put(
         {
           deeds: [deed],
           run: (more) => run('/number', { ...more, values: { number: String(number) } }),

@@ -43,7 +43,7 @@ export class UnsentChanges {
 
   leave(): void {
     this.isElsewhere = true;
-    this.leaving.tell();
+    this.leaving.notify();
     this.sendAll();
   }
 
@@ -98,10 +98,10 @@ export class UnsentChange implements AmountOnPage {
 
   constructor(private readonly page: UnsentChanges) {}
 
-  tell(message: Message, pause = 0): void {
+  put(message: Message, pause = 0): void {
     this.isTheirs = this.page.app.belonging();
     this.isToldAgain = false;
-    this.put(message);
+    this.keep(message);
     if (this.page.isLeft) this.send();
     else if (pause > 0) this.timer = setTimeout(() => this.sendInTurn(), pause);
     else this.sendInTurn();
@@ -110,7 +110,7 @@ export class UnsentChange implements AmountOnPage {
   /** Tells what waits at once. On their way such calls keep their order, as all of them tell the same amount. */
   send(): void {
     const message = this.next;
-    this.put(undefined);
+    this.keep(undefined);
     if (!message || message.isOver?.()) return;
     if (!this.isTheirs()) {
       message.onRefused?.();
@@ -129,7 +129,7 @@ export class UnsentChange implements AmountOnPage {
     const message = this.onItsWay;
     const { isToldAgain } = this;
     this.openCalls++;
-    for (const deed of message?.deeds ?? []) deed.tell(question, true);
+    for (const deed of message?.deeds ?? []) deed.markSent(question, true);
     return (result) => {
       this.openCalls--;
       this.end(message, result, again);
@@ -138,11 +138,11 @@ export class UnsentChange implements AmountOnPage {
   }
 
   /** Until it is told, no answer can know of what the shopper has done. */
-  private put(message: Message | undefined): void {
+  private keep(message: Message | undefined): void {
     clearTimeout(this.timer);
     this.isDue = false;
-    for (const deed of this.next?.deeds ?? []) deed.tell();
-    for (const deed of message?.deeds ?? []) deed.holdBack();
+    for (const deed of this.next?.deeds ?? []) deed.markSent();
+    for (const deed of message?.deeds ?? []) deed.isPutOff = true;
     this.next = message;
     const { unsent } = this.page.app;
     if (message) unsent.add(this);
@@ -168,7 +168,7 @@ export class UnsentChange implements AmountOnPage {
         next?.run(more);
         again();
       };
-      this.put({ ...message, run });
+      this.keep({ ...message, run });
       return;
     }
     message.onRefused?.();

@@ -19,7 +19,7 @@ export function addTemplates(stored: StoredTemplate[], added: readonly StoredTem
     const place = stored.findIndex(({ identity }) => equal(identity, template.identity));
     stored.splice(place < 0 ? stored.length : place, 1, template);
   }
-  followers.get(stored)?.tell();
+  followers.get(stored)?.notify();
 }
 
 /** Calls `then` once the template is there for which a node waits. The result ends that. */

@@ -51,6 +51,6 @@ export class TestOverlays {
 
   private change(open: typeof this.open): void {
     this.open = open;
-    this.listeners.tell();
+    this.listeners.notify();
   }
 }

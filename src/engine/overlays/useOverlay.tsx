@@ -133,6 +133,6 @@ class Layer {
 
   private change(opened: Opened | undefined): void {
     this.opened = opened;
-    this.listeners.tell();
+    this.listeners.notify();
   }
 }

@@ -281,7 +281,7 @@ export class PageContent {
       this.changes = [];
     }
     this.drawn = after(this.ground, this.changes.filter(isReady));
-    this.scope.timeline.draw(by, this.drawnBy, () => this.listeners.tell());
+    this.scope.timeline.draw(by, this.drawnBy, () => this.listeners.notify());
   }
 
   private attempt(type: string, change: () => void): void {

@@ -242,7 +242,7 @@ export class PageController {
   /** The app goes away or comes back, or the shopper leaves the page. */
   signal(moment: Moment): void {
     // The phone may end the app at any time now, and who is back asks how things are with what they had set.
-    if (moment === 'onAppPaused') this.unsentChanges.leaving.tell();
+    if (moment === 'onAppPaused') this.unsentChanges.leaving.notify();
     if (moment === 'onAppPaused' || moment === 'onAppResumed') this.unsentChanges.sendAll();
     // What brings the page up to date, and gets lost itself, is made up for by loading all of it.
     const isBack = moment === 'onAppResumed' || moment === 'onPageResumed';
@@ -402,7 +402,7 @@ export class PageController {
     if (isKept) this.options.queues.keep(turn, () => this.runAgain(call));
     this.engine.applyReactions(answer.reactions, question);
     if (hasFailed) this.engine.takeBack(call.reactions, question);
-    if (hasFailed && tells && !call.tap?.isUntold) call.tap?.takeBack();
+    if (hasFailed && tells && !call.tap?.isPutOff) call.tap?.takeBack();
     const unheard = { ...call, role: 'notice' } as const;
     if (this.closed) return this.followAfterwards(answer, isOldNews ? unheard : call);
     if (hasFailed) this.content.takeBack(call.partialUpdates, question);
@@ -448,7 +448,7 @@ export class PageController {
   ): Promise<void> | undefined {
     this.placeholder.remove();
     // The backend may have heard of the older one last.
-    if (isAnswered && !isRefused(answer) && !newer.tap?.isUntold) this.runAgain(newer);
+    if (isAnswered && !isRefused(answer) && !newer.tap?.isPutOff) this.runAgain(newer);
     const { outcome, message, overlayMessage } = answer;
     if (outcome === 'done') return undefined;
     return this.options.follow({ ...emptyResult, outcome, message, overlayMessage }, call);

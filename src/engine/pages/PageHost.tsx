@@ -57,7 +57,7 @@ export function PageHost({ controller }: { controller: ShownPage }): ReactNode {
 
   useLayoutEffect(() => {
     const { inputValues, templates } = controller.scope;
-    inputValues.settle((text) => mentions(templates, page, text));
+    inputValues.dropGone((text) => mentions(templates, page, text));
   }, [controller, page]);
 
   useLayoutEffect(() => (remembered && screen.current ? hideNumbers(screen.current) : undefined), [remembered]);

@@ -18,7 +18,7 @@ interface Shared {
   /** What has changed any of them last. */
   latestBy?: Moment | undefined;
   /** Paths that were written in silence; their listeners hear of it with the next change. */
-  readonly untold: Set<string>;
+  readonly unnoticed: Set<string>;
   readonly seenBy: Set<ContextState>;
 }
 
@@ -48,7 +48,7 @@ export class ContextState implements Setting {
     this.held = below?.held ?? {
       entries: new Map(),
       latestMark: { before: new Map() },
-      untold: new Set(),
+      unnoticed: new Set(),
       seenBy: new Set(),
     };
   }
@@ -191,18 +191,18 @@ export class ContextState implements Setting {
   /** Several entries at once. Those who listen to the whole state are told once. Without `by` they count as unchanged. */
   setAll(values: Iterable<readonly [path: string, value: unknown]>, by?: Moment): void {
     const { entries } = this.held;
-    if (by instanceof Deed) by.keepIn(this);
+    if (by instanceof Deed) by.settings.add(this);
     this.putAll([...values].map(([path, value]) => [path, heldAfter(entries.get(path), value ?? null, by)]));
   }
 
   /** Keeps what is being typed: conditions see it, but nobody is told. */
   write(path: string, value: unknown, by = new Deed()): void {
     this.put(path, { value, by });
-    this.held.untold.add(path);
+    this.held.unnoticed.add(path);
   }
 
   private putAll(values: readonly (readonly [path: string, entry: Held])[]): void {
-    const { entries, untold, seenBy } = this.held;
+    const { entries, unnoticed: untold, seenBy } = this.held;
     const changed = new Set<string>();
     let latestBy: Moment | undefined;
     for (const [path, entry] of values) {
@@ -219,7 +219,7 @@ export class ContextState implements Setting {
     this.held.latestBy = latestBy;
     for (const path of untold) changed.add(path);
     untold.clear();
-    for (const state of [...seenBy]) state.tell(changed);
+    for (const state of [...seenBy]) state.notify(changed);
   }
 
   private put(path: string, entry: Held): void {
@@ -250,18 +250,18 @@ export class ContextState implements Setting {
     };
   }
 
-  private tell(changed: ReadonlySet<string>): void {
-    for (const path of changed) this.listeners.get(path)?.tell();
-    this.listenersToAll.tell();
+  private notify(changed: ReadonlySet<string>): void {
+    for (const path of changed) this.listeners.get(path)?.notify();
+    this.listenersToAll.notify();
   }
 
   private part(): void {
-    const { entries, untold, seenBy } = this.held;
+    const { entries, unnoticed: untold, seenBy } = this.held;
     seenBy.delete(this);
     this.held = {
       entries: new Map(entries),
       latestMark: { before: new Map() },
-      untold: new Set(untold),
+      unnoticed: new Set(untold),
       seenBy: new Set([this]),
     };
     this.below = undefined;

@@ -21,7 +21,7 @@ export class Listeners {
     return () => void this.all.delete(listener);
   }
 
-  tell(): void {
+  notify(): void {
     for (const listener of [...this.all]) listener();
   }
 }

@@ -14,7 +14,7 @@ function watch(state: ContextState, run: Observation['run']) {
   const end = observe({ state, observers: () => observers, page, run, report });
   const cover = (paused: boolean) => {
     page.paused = paused;
-    listeners.tell();
+    listeners.notify();
   };
   return { cover, report, end };
 }

@@ -16,9 +16,12 @@ export interface Setting {
 export class Deed {
   readonly at = ++latest;
   readonly chain: Chain;
-  private toldBy: Question | undefined;
-  private hasOwnCall = false;
-  private isHeldBack = false;
+  /** The latest call that has told the backend of it. */
+  sentWith: Question | undefined;
+  /** There was a call for it alone, so the backend has made up its mind about it. Others only take it along. */
+  isHeard = false;
+  /** It is going to be told. No answer can know of it before. */
+  isPutOff = false;
   /** The shopper has looked for something with it. That stays theirs, whatever other calls take it along. */
   isLookedFor = false;
   /** All that holds something that was set with it. */
@@ -44,46 +47,22 @@ export class Deed {
     return this.origin instanceof Deed ? this.origin.root : this;
   }
 
-  /** The latest call that has told the backend of it. */
-  get told(): Question | undefined {
-    return this.toldBy;
-  }
-
-  /** There was a call for it alone, so the backend has made up its mind about it. Others only take it along. */
-  get isHeard(): boolean {
-    return this.hasOwnCall;
-  }
-
   /** The backend has not taken it, or there was no answer. */
   get isRefused(): boolean {
-    return this.found === 'refusal' || (this.hasOwnCall && !this.isHeldBack && this.toldBy?.hasFailed === true);
-  }
-
-  /** It is going to be told. No answer can know of it before. */
-  get isUntold(): boolean {
-    return this.isHeldBack;
+    return this.found === 'refusal' || (this.isHeard && !this.isPutOff && this.sentWith?.hasFailed === true);
   }
 
   /** Its call may still fail. */
   get isOpen(): boolean {
     const isSought = this.isLookedFor && !this.found;
-    return isSought || this.isHeldBack || (this.hasOwnCall && this.toldBy?.hasFailed === undefined);
-  }
-
-  holdBack(): void {
-    this.isHeldBack = true;
+    return isSought || this.isPutOff || (this.isHeard && this.sentWith?.hasFailed === undefined);
   }
 
   /** Its time has come, with a call or, where nobody is to hear of it, without one. */
-  tell(question = this.toldBy, isOwn = false): void {
-    this.isHeldBack = false;
-    if (isOwn || !this.hasOwnCall) this.toldBy = question;
-    this.hasOwnCall ||= isOwn;
-  }
-
-  /** This is set with it. */
-  keepIn(setting: Setting): void {
-    this.settings.add(setting);
+  markSent(question = this.sentWith, isOwn = false): void {
+    this.isPutOff = false;
+    if (isOwn || !this.isHeard) this.sentWith = question;
+    this.isHeard ||= isOwn;
   }
 
   /** The backend has not taken it. */
@@ -110,7 +89,7 @@ export class Deed {
    */
   givesWayTo(document: Moment): boolean {
     if (this.root !== this) return this.root.givesWayTo(document);
-    return this.verdict?.by === document ? this.verdict.isOver : this.hasOwnCall;
+    return this.verdict?.by === document ? this.verdict.isOver : this.isHeard;
   }
 
   /** The shopper has the page before their eyes. */
@@ -177,9 +156,9 @@ export class Question {
   knows(other: Moment): boolean {
     if (other === this) return true;
     if (other instanceof Deed) {
-      if (other.isUntold) return false;
+      if (other.isPutOff) return false;
       // What they have only looked for changes nothing, whoever takes it along.
-      const told = other.isLookedFor && !other.isHeard ? undefined : other.told;
+      const told = other.isLookedFor && !other.isHeard ? undefined : other.sentWith;
       return told ? this.knows(told) : this.at > other.at;
     }
     // Of what they have looked for the latest counts, however often the rest is asked for again.
@@ -257,8 +236,8 @@ export class Timeline {
   /** A call goes out, for a tap or by itself. One that changes something tells the backend of that and of these deeds. */
   ask(isChange: boolean, deeds: readonly Deed[], tap?: Deed): Question {
     const question = new Question(isChange, tap, this.answered);
-    if (isChange) for (const deed of deeds) deed.tell(question);
-    if (isChange) tap?.tell(question, true);
+    if (isChange) for (const deed of deeds) deed.markSent(question);
+    if (isChange) tap?.markSent(question, true);
     else if (tap) tap.isLookedFor = true;
     return question;
   }
@@ -280,9 +259,9 @@ export class Timeline {
   }
 
   /** `tell` has the page drawn with what `source` has brought. What is drawn later is as old as the page. */
-  draw(source: Moment | undefined, page: Moment | undefined, tell: () => void): void {
+  draw(source: Moment | undefined, page: Moment | undefined, notify: () => void): void {
     this.drawn = source;
-    tell();
+    notify();
     // React has drawn by then.
     queueMicrotask(() => {
       if (this.drawn === source) this.drawn = page;

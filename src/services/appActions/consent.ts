@@ -26,7 +26,7 @@ export const actions = {
       keepTrackingAnswer(device.store, enabled);
       navigation.closeOverlays();
       if (trackingAnswer(device.store) === before) return;
-      consentChanges.tell();
+      consentChanges.notify();
       // Whoever was asked by the app sees the shop before the next question. Whoever has a change of mind goes on at once.
       const isAskedFor = before !== 'notSet';
       const moment = isAskedFor ? Promise.resolve() : nextPage(navigation);

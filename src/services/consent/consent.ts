@@ -70,7 +70,7 @@ async function bannerView({ device: { store }, consentChanges }: AppParts, banne
       keepCategoryAnswers(store, answers);
       store.write(bannerKey, 'true');
       close();
-      consentChanges.tell();
+      consentChanges.notify();
     };
     return createElement(Banner, { data, chosen: categoryAnswers(store), onAnswer: answer });
   };

@@ -93,13 +93,13 @@ export function mergePreferences(answer: JsonMap, local: readonly Choice[]): rea
   if (Object.keys(answer).length === 0) return [];
   const merged: Choice[] = [];
   let left = local.map((choice) => ({ ...choice, enabled: -1 }));
-  const settle = (belongs: (choice: Choice) => boolean) => {
+  const refuse = (belongs: (choice: Choice) => boolean) => {
     merged.push(...left.filter(belongs).map((choice) => ({ ...choice, enabled: 0 })));
     left = left.filter((choice) => !belongs(choice));
   };
   for (const purpose of maps(purposes)) {
     const purposeId = String(purpose.Id ?? '');
-    if (purpose.TransactionStatus === 'WITHDRAWN') settle((choice) => choice.purposeId === purposeId);
+    if (purpose.TransactionStatus === 'WITHDRAWN') refuse((choice) => choice.purposeId === purposeId);
     if (purpose.TransactionStatus !== 'ACTIVE') continue;
     for (const category of maps(purpose.CustomPreferences)) {
       const purposeCategoryId = String(category.Id ?? '');
@@ -110,7 +110,7 @@ export function mergePreferences(answer: JsonMap, local: readonly Choice[]): rea
         merged.push({ purposeId, purposeCategoryId, categoryOptionId, enabled: 1 });
         left = left.filter((choice) => !(isHere(choice) && choice.categoryOptionId === categoryOptionId));
       }
-      settle(isHere);
+      refuse(isHere);
     }
   }
   return [...merged, ...left];

@@ -44,7 +44,7 @@ test('of several questions one comes after the other, each once, and what is no 
     if (id === 'second') {
       // In another tab.
       answered.add(id);
-      app.consentChanges.tell();
+      app.consentChanges.notify();
     } else navigation.back();
   }
   await answers;

@@ -66,7 +66,7 @@ export function sendWaiting(device: Stores, who: () => Promise<string | undefine
       if (identifier === shopper && rest > 0) continue;
       // A receipt that the service refuses keeps nobody else's back.
       await sendReceipt(identifier, choices, config)
-        .then(() => settle(device, identifier, choices, who))
+        .then(() => markSent(device, identifier, choices, who))
         .catch((problem) => problems.push(problem));
     }
     if (problems.length > 0) throw problems[0];
@@ -75,7 +75,7 @@ export function sendWaiting(device: Stores, who: () => Promise<string | undefine
 }
 
 /** These have arrived. What was chosen since then waits on. */
-function settle(device: Stores, identifier: string, sent: readonly Choice[], who: () => Promise<string | undefined>) {
+function markSent(device: Stores, identifier: string, sent: readonly Choice[], who: () => Promise<string | undefined>) {
   const { secrets } = device;
   return oneAtATime('consent', async () => {
     if (identifier === (await who())) {

@@ -178,6 +178,6 @@ export class Messages {
     this.notice = notice;
     this.next = next;
     this.shownAt = Date.now();
-    this.listeners.tell();
+    this.listeners.notify();
   }
 }

@@ -267,7 +267,7 @@ export class Navigation {
     Chain.begin();
     const left = this.stack.filter((entry) => takesPart(entry) && !entries.includes(entry));
     if (left.reverse().every((entry) => this.mayLeave(entry))) this.change(entries);
-    else this.listeners.tell();
+    else this.listeners.notify();
   }
 
   private mayLeave({ id }: Entry): boolean {
@@ -296,7 +296,7 @@ export class Navigation {
     if (this.current?.id !== top) this.lastMove = new Chain(this.lastMove, stay);
     // The browser's buttons may lead back to a page that waits.
     this.besides = this.besides.filter((page) => !entries.some(({ id }) => id === page.id));
-    this.listeners.tell();
+    this.listeners.notify();
     for (const entry of closed) if (!isPage(entry)) entry.onClose?.();
   }
 }

@@ -47,7 +47,7 @@ test.each([
   const heard: string[] = [];
   await signIn('ana');
   const message = { run: () => heard.push('told'), onRefused: () => heard.push('refused') };
-  new UnsentChange(page).tell(message, 60_000);
+  new UnsentChange(page).put(message, 60_000);
   await clearSession(app);
   await signIn(next);
   page.sendAll();
