@@ -106,7 +106,6 @@ export class Input<T> implements PageInput, Setting {
       this.deed = held.by instanceof Deed ? held.by : undefined;
       // Another document may have come meanwhile.
       this.held = this.deed ? held : { value: this.terms.given() };
-      this.page.inputValues.note(this.sent());
     }
     this.listeners.notify();
   }
