@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import Database from 'libsql';
 import type { Page } from 'playwright';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
+import { Random } from './random';
 import { startShop } from './shop';
 
 /** Only newer browsers can lead requests past the service worker. `npm test` names the oldest where it can be had. */
@@ -27,22 +28,26 @@ const ways: readonly (readonly [name: string, leave: (page: Page) => Promise<unk
   ['follows a link', (page) => page.goto(page.url().replace(/localhost(:\d+).*/, '127.0.0.1$1/app_icon_192.png'))],
 ];
 
-test.each(browsers)('what is set in the moment before the page goes reaches the shop, in %s', async (browser) => {
+/** A phone with a bottle in the cart, which opens each page in a tab of its own. */
+async function newShopper(browser?: string) {
   const shop = await startShop(browser);
   onTestFinished(() => shop.close());
   const phone = await shop.newPhone();
-  // With its last page the browser itself would close.
-  const first = await phone.newPage();
-  await first.goto(`${shop.address}/product?id=cola`);
-  await first.getByRole('button', { name: 'Add to cart: Cola' }).tap();
+  const open = async (path: string) => {
+    const page = await phone.newPage();
+    await page.goto(shop.address + path);
+    return page;
+  };
+  // It stays: with its last page the browser itself would close.
+  const product = await open('/product?id=cola');
+  await product.getByRole('button', { name: 'Add to cart: Cola' }).tap();
   await expect.poll(() => newest('count', 'cart')).toBe(1);
+  return { phone, open };
+}
 
+test.each(browsers)('what is set in the moment before the page goes reaches the shop, in %s', async (browser) => {
+  const { open } = await newShopper(browser);
   for (const [index, [name, leave]] of ways.entries()) {
-    const open = async (path: string) => {
-      const page = await phone.newPage();
-      await page.goto(shop.address + path);
-      return page;
-    };
     const cart = await open('/cart');
     await cart.getByRole('button', { name: '+ Cola', exact: true }).tap();
     await leave(cart);
@@ -57,3 +62,26 @@ test.each(browsers)('what is set in the moment before the page goes reaches the 
     await expect.poll(told, { message: `choice and note of who ${name}` }).toBe(payment + name);
   }
 });
+
+test.each([1, 2])(
+  'somebody who counts while pages and the network come and go gets what the screen says, seed %i',
+  async (seed) => {
+    const random = new Random(seed);
+    const { phone, open } = await newShopper();
+    let count = 1;
+    for (let round = 0; round < 8; round++) {
+      const cart = await open('/cart');
+      await expect.poll(() => cart.getByRole('spinbutton', { name: 'Cola' }).inputValue()).toBe(String(count));
+      const isOffline = random.chance(0.3);
+      await phone.setOffline(isOffline);
+      for (let taps = random.upTo(3); taps >= 0; taps--) {
+        const isMore = count === 1 || random.chance(0.7);
+        await cart.getByRole('button', { name: `${isMore ? '+' : '−'} Cola`, exact: true }).tap();
+        count += isMore ? 1 : -1;
+      }
+      if (isOffline) await phone.setOffline(false);
+      else await random.of(ways)[1](cart);
+      await expect.poll(() => newest('count', 'cart'), { message: `in round ${round}` }).toBe(count);
+    }
+  },
+);

@@ -24,7 +24,9 @@ async function newPhone(make = shop.newPhone) {
   open.push(context);
   const given: { access_token: string; refresh_token: string; id_token: string }[] = [];
   context.on('response', async (answer) => {
-    if (answer.url().endsWith('/v2.0/token') && answer.ok()) given.push(await answer.json());
+    // The service worker has asked for what it gives to the page.
+    const isGiven = answer.url().endsWith('/v2.0/token') && answer.ok() && !answer.fromServiceWorker();
+    if (isGiven) given.push(await answer.json());
   });
   return { context, given, page: await context.newPage() };
 }
@@ -291,8 +293,8 @@ test('an address with the code of somebody else signs nobody in', async () => {
   let address = '';
   // The stranger doesn't use the code.
   await stranger.context.route('**/v2.0/token', (route) => route.abort());
-  stranger.context.on('request', (request) => {
-    if (request.url().includes('/oauth/redirect')) address = request.url();
+  stranger.page.on('framenavigated', (frame) => {
+    if (frame.url().includes('/oauth/redirect')) address = frame.url();
   });
   await signIn(stranger.page, shop.address);
   await expect.poll(() => address).toContain('code=');

@@ -38,8 +38,6 @@ export interface Connection
   readonly incidents: Incidents;
   /** Ends when the phone has read what it needs to ask for the first page, where that is known before there is an app. */
   readonly hasRead: Promise<unknown>;
-  /** So many milliseconds the app waits for an answer. */
-  readonly timeLimit: () => number;
   /** Shoppers get nothing of the developers' tools. */
   readonly tools: DeveloperTools | undefined;
 }
@@ -105,7 +103,6 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
     hasRead: next ? readKept(next) : Promise.resolve(),
     session,
     incidents,
-    timeLimit: () => settings().timeLimit,
     tools,
   };
 }

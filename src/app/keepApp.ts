@@ -1,12 +1,9 @@
 import { ofEveryStart } from '../platform/code';
 import { lookForNewest } from './newestApp';
-import type { Awake, Started } from './serviceWorker';
+import type { Started } from './serviceWorker';
 
-/**
- * Lets the app start without a network from now on, and as its newest version. `timeLimit` is how long the app waits for an
- * answer, in milliseconds.
- */
-export async function keepApp(timeLimit: () => number): Promise<void> {
+/** Lets the app start without a network from now on, and as its newest version. */
+export async function keepApp(): Promise<void> {
   const { serviceWorker } = navigator;
   if (import.meta.env.DEV) {
     // The built app may have run at the same address, and would hand out its old code.
@@ -15,7 +12,7 @@ export async function keepApp(timeLimit: () => number): Promise<void> {
   }
   // Without it the next start only takes longer.
   serviceWorker.addEventListener('controllerchange', () => compileStart().catch(() => {}), { once: true });
-  stayAwake(timeLimit);
+  keepAwake();
   await serviceWorker.register('/service-worker.js');
   // Without a network there is nothing to find.
   lookForNewest().catch(() => {});
@@ -30,16 +27,14 @@ export async function keepApp(timeLimit: () => number): Promise<void> {
 const almostAsleep = 20_000;
 
 /**
- * What the shopper changes just before the page closes outlives it in the worker, but is lost when that has to wake up
- * first. Newer browsers lead it past the worker.
+ * Older browsers ask the worker about each request, and one that the shopper sets off just before the page closes is lost
+ * when the worker has to wake up for it. Newer ones lead it past the worker.
  */
-function stayAwake(timeLimit: () => number): void {
+function keepAwake(): void {
   if ('workerRouterEvaluationStart' in PerformanceResourceTiming.prototype) return;
   const greet = () => {
-    const told: Awake = { timeLimit: timeLimit() };
-    if (!document.hidden) navigator.serviceWorker.controller?.postMessage(told);
+    if (!document.hidden) navigator.serviceWorker.controller?.postMessage(undefined);
   };
-  greet();
   setInterval(greet, almostAsleep);
   document.addEventListener('visibilitychange', greet);
 }

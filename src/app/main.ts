@@ -44,7 +44,7 @@ async function start(): Promise<void> {
   const [{ drawApp }] = await Promise.all([drawing, openFirstPage(app, resources)]);
   await drawApp(app, showFailure);
   endSplash();
-  if ('serviceWorker' in navigator) setTimeout(() => keepApp(connection.timeLimit).catch(report), calm);
+  if ('serviceWorker' in navigator) setTimeout(() => keepApp().catch(report), calm);
   const { beginServices } = await import('../services/start/afterFirstPage');
   beginServices(app);
 }

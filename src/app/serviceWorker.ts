@@ -30,15 +30,6 @@ const lastStart = '/last-start';
 /** Drawn where there is no network, so it can't wait until it is needed. */
 const offlinePicture = '/trelliq_zuvo/empty_states/empty_state_connection.svg';
 
-/** What a page tells again and again in browsers that lead all requests through here. It also keeps this worker awake. */
-export interface Awake {
-  /** So many milliseconds the page waits for an answer. */
-  readonly timeLimit: number;
-}
-
-/** As long as no page has said so. */
-let { timeLimit }: Awake = { timeLimit: 10_000 };
-
 /** What a page tells when it has started. */
 export interface Started {
   /** Its first script, which no other build has. */
@@ -76,7 +67,6 @@ self.addEventListener('activate', (event) => {
 self.addEventListener('fetch', (event) => {
   const { request } = event;
   if (request.url.endsWith(renewalMark)) return renew(event);
-  if (request.keepalive) return outlive(event);
   if (request.method !== 'GET' || !isAppPage(request.url)) return;
   // Web pages that stand in a page of the app are none of its own.
   if (request.destination === 'document') {
@@ -86,12 +76,9 @@ self.addEventListener('fetch', (event) => {
 });
 
 self.addEventListener('message', (event) => {
-  const told: Started | Awake = event.data;
-  if ('timeLimit' in told) {
-    timeLimit = told.timeLimit;
-    return;
-  }
-  const { script, seen } = told;
+  // It was only to keep this worker awake.
+  if (!event.data) return;
+  const { script, seen }: Started = event.data;
   const pictures = seen.map((address) => picture(new Request(address, { mode: 'no-cors' }), event));
   event.waitUntil(Promise.allSettled([markStart(script), ...pictures]));
 });
@@ -102,16 +89,6 @@ self.addEventListener('notificationclick', (event) => {
   event.notification.close();
   event.waitUntil(openApp(event.notification.data));
 });
-
-/**
- * What the shopper has changed, in browsers that lead it through here: left to the page, it would be lost with that. No
- * browser says when the page gives it up, and an order must not arrive after that.
- */
-function outlive(event: FetchEvent): void {
-  const answer = fetch(event.request, { signal: AbortSignal.timeout(timeLimit) });
-  event.respondWith(answer);
-  event.waitUntil(answer);
-}
 
 /**
  * Also the parts that no page has needed yet: without a network they could not be loaded. All of them or none: in the
