@@ -110,12 +110,12 @@ async function step(me) {
 /** The network is a good one now, and all must agree: where the shopper is, and on the other page, too. */
 async function checkAll(me) {
   for (let checks = 0; checks < 2; ) {
+    await me.network.quiet();
     const { act, isPaint, isCart } = await findPlace(me);
     if (!isPaint && !isCart) {
       await act(me);
       continue;
     }
-    await me.network.quiet();
     me.note(`looks whether all is right ${isPaint ? 'with the paint' : 'in the cart'}`);
     await (isPaint ? checkPaint(me) : checkCart(me));
     checks++;
