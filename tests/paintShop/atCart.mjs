@@ -49,7 +49,7 @@ async function day(me) {
   if (name && (await me.tap(one))) me.wish('day', name);
   // Its answer closes the tray. Some don't wait for it.
   await me.until(async () => (await readCart(me)).day, 1000 + me.dice(9000));
-  if (!(await readCart(me)).day) await me.page.goBack();
+  if ((await days.count()) > 0) await me.closeTray();
   await wait(400);
 }
 
@@ -58,7 +58,7 @@ async function inTray(me, act) {
   if (!(await me.tapWords('Anything else?')) || !(await me.until(isOpen))) return;
   await wait(500);
   await act();
-  await me.page.goBack();
+  await me.closeTray();
   await me.until(async () => !(await isOpen()));
   await wait(400);
 }
@@ -83,7 +83,11 @@ async function voucher(me) {
   if ((await me.tapWords('Use it')) && code !== 'NOPE') me.wish('voucher', code);
 }
 
+/** Most see to it first that nothing is missing. */
 async function order(me) {
+  const { branch: isChosen, day: chosen } = await readCart(me);
+  if (!isChosen && me.dice(5)) await branch(me);
+  if (chosen === 'Choose a day' && me.dice(5)) await day(me);
   const cart = { ...(await readCart(me)), call: me.wants.call?.value, note: me.wants.note?.value };
   me.note('orders', JSON.stringify(cart));
   if (!(await me.tapWords('Order for', 1500))) return;
@@ -92,7 +96,11 @@ async function order(me) {
   if (me.dice(3)) await me.until(async () => (await me.screen()).title !== 'Your cart', 14_000);
 }
 
-const back = (me) => me.page.goBack();
+/** The next cart is a new page, and the shop knows only what it was told. */
+export const back = (me) => {
+  me.forget('branch', 'note');
+  return me.page.goBack();
+};
 
 export const cartDeeds = [
   amount,

@@ -32,7 +32,7 @@ async function inTray(me, act) {
   if (!(await me.tapWords('Roller and tape')) || !(await me.until(isOpen))) return;
   await wait(500);
   await act();
-  await me.page.goBack();
+  await me.closeTray();
   await me.until(async () => !(await isOpen()));
   await wait(400);
 }

@@ -58,6 +58,8 @@ export async function openNetwork(target, note) {
   network.url = `http://localhost:${server.address().port}`;
   /** Waits until nothing is on its way, and nothing has been for a while. */
   network.quiet = async () => {
+    // An amount goes out a second after the last tap.
+    await wait(1500);
     do await wait(200);
     while (network.onTheWay || Date.now() - network.last < 4000);
   };

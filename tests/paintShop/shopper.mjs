@@ -1,6 +1,6 @@
 // One shopper, from the first page to the last check.
 import { setTimeout as wait } from 'node:timers/promises';
-import { cartDeeds, checkCart } from './atCart.mjs';
+import { back, cartDeeds, checkCart } from './atCart.mjs';
 import { checkPaint, paintDeeds, toCart } from './atPaint.mjs';
 import { openVisit } from './visit.mjs';
 
@@ -36,6 +36,9 @@ function remember(me) {
     me.note(`sets ${about}: ${value}`);
     me.wants[about] = { value, at: Date.now() };
   };
+  me.forget = (...all) => {
+    for (const about of all) delete me.wants[about];
+  };
   /** Taps, and looks whether it shows: a page that has just come takes no taps for a moment. */
   me.sets = async (about, value, locator, read) => {
     if (!(await me.tap(locator, 2000))) return me.note(`can't reach ${about}`);
@@ -53,9 +56,7 @@ function remember(me) {
 }
 
 /** What only the page knows is not there any more when it begins anew. */
-function beginAnew(me) {
-  for (const about of ['colour', 'finish', 'litres', 'roller', 'tape', 'branch', 'note']) delete me.wants[about];
-}
+const beginAnew = (me) => me.forget('colour', 'finish', 'litres', 'roller', 'tape', 'branch', 'note');
 
 const loadAgain = async (me) => {
   me.note('loads the page again');
@@ -77,10 +78,10 @@ const shop = (me) => me.of(cartDeeds)(me);
 
 /** By what they can read there, shoppers know where they are and what they can do. */
 const places = [
-  [/^(Dismiss|Check)$/, (me) => me.tapWords(me.of(['Dismiss', 'Check']))],
   [/^I am Alex$/, (me) => me.tapWords('I am Alex')],
   [/^Try again$/, (me) => me.tapWords('Try again')],
   [/^Sign in/, signIn],
+  [/^Check$/, (me) => me.tapWords(/^(Check|Dismiss)$/)],
   [/^Add to cart$/, mix],
   [/^Order for/, shop],
   [/^Mix another paint$/, goOn],
@@ -90,6 +91,8 @@ const places = [
 async function findPlace(me) {
   let place;
   const isSomewhere = await me.until(async () => {
+    // The way back has led out of the app.
+    if (me.page.url() === 'about:blank') await me.page.goForward();
     const { words } = await me.screen();
     place = places.find(([pattern]) => words.some((line) => pattern.test(line)));
     return place;
@@ -107,41 +110,50 @@ async function step(me) {
 /** The network is a good one now, and all must agree: where the shopper is, and on the other page, too. */
 async function checkAll(me) {
   for (let checks = 0; checks < 2; ) {
+    await me.network.quiet();
     const { act, isPaint, isCart } = await findPlace(me);
     if (!isPaint && !isCart) {
       await act(me);
       continue;
     }
-    await me.network.quiet();
     me.note(`looks whether all is right ${isPaint ? 'with the paint' : 'in the cart'}`);
     await (isPaint ? checkPaint(me) : checkCart(me));
     checks++;
-    await (isPaint ? toCart(me) : me.page.goBack());
+    await (isPaint ? toCart(me) : back(me));
     await wait(1000);
   }
 }
 
-function checkOrders(me) {
-  const customer = me.customer();
-  const all = [...customer.orders.flatMap(({ lines }) => lines), ...customer.lines];
-  const say = ({ colour, finish, litres, withExtras }) => [colour, finish, litres, ...withExtras].join(' ');
-  const added = me.adds.map(say);
-  for (const line of all) {
-    const at = added.indexOf(say(line));
-    if (at < 0) me.faults.push(`nobody has added ${say(line)}`);
-    else added.splice(at, 1);
+/** What was added is in the cart or ordered, once, unless the shopper has read that something went wrong. */
+function checkLines(me) {
+  const { orders, lines } = me.customer();
+  const say = ({ colour, finish, litres, withExtras }) => [colour, finish, `${litres} l`, ...withExtras].join(' ');
+  const missing = [...me.adds];
+  for (const line of [...orders.flatMap((order) => order.lines), ...lines]) {
+    const at = missing.findIndex((add) => say(add) === say(line));
+    if (at < 0) me.faults.push(`${say(line)} is in the cart, but nobody has added it`);
+    else missing.splice(at, 1);
   }
-  me.note('added without a line', added.join(', '));
-  for (const order of customer.orders) {
+  for (const add of missing) {
+    // A second press on the same says nothing new.
+    const isSame = me.adds.some(
+      (other) => other !== add && say(other) === say(add) && Math.abs(other.at - add.at) < 12_000,
+    );
+    const isTold = me.told.some(({ at }) => at > add.at && at < add.at + 30_000);
+    if (!isSame && !isTold) me.faults.push(`${say(add)} was added, and is not in the cart`);
+  }
+}
+
+/** An order says what the screen has shown when it was pressed. */
+function checkOrders(me) {
+  for (const order of me.customer().orders) {
     const press = me.presses.findLast(({ at }) => at <= order.at);
-    me.note('order', JSON.stringify(order), 'press', JSON.stringify(press));
-    for (const about of ['branch', 'payment']) {
-      if (order[about] !== press[about])
-        me.faults.push(`ORDER ${about} ${order[about]}, the screen had ${press[about]}`);
-    }
-    for (const about of ['call', 'note']) {
-      if (press[about] !== undefined && order[about] !== press[about])
-        me.faults.push(`ORDER ${about} ${order[about]}, set was ${press[about]}`);
+    me.note(`order ${JSON.stringify(order)}, pressed with ${JSON.stringify(press)}`);
+    for (const about of ['branch', 'payment', 'call', 'note']) {
+      const isKnown = press[about] !== undefined;
+      if (isKnown && order[about] !== press[about]) {
+        me.faults.push(`ORDER: ${about} is ${order[about]}, the shopper had ${press[about]}`);
+      }
     }
   }
 }
@@ -167,14 +179,15 @@ export async function walk({ seed, browser, app }) {
     me.network.fate = fateOf(seed);
 
     for (let steps = 25 + dice(25); steps > 0; steps--) {
-      if (dice(15) === 0) loseNetwork(me, 500 + dice(12_000));
+      if (dice(25) === 0) loseNetwork(me, 500 + dice(12_000));
       await step(me);
       await wait(50 + dice(900));
     }
     await me.isBack;
     me.network.fate = () => ({});
     await checkAll(me);
-    if (me.customer()) checkOrders(me);
+    checkLines(me);
+    checkOrders(me);
   } catch (error) {
     me.faults.push(`STOPPED ${error.stack.split('\n').slice(0, 4).join(' ')}`);
   }

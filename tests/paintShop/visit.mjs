@@ -27,13 +27,15 @@ export async function openVisit({ browser, app, tokens, isSecond, slowness, note
     screen: () => readScreen(page),
     words: (words) => page.getByText(words).locator('visible=true'),
     tapWords: (words, ms) => tap(visit.words(words), ms),
+    /** An answer may have closed it already. */
+    closeTray: () => tap(page.getByRole('button', { name: 'Dismiss' }), 1500),
     async until(ask, ms = 3000) {
       for (const end = Date.now() + ms; Date.now() < end; await wait(150)) if (await ask()) return true;
       return false;
     },
     async setOffline(isOffline) {
-      network.isDown = isOffline;
       await context.setOffline(isOffline);
+      network.isDown = isOffline;
     },
     async stop() {
       await context.close();
