@@ -12,7 +12,7 @@ export const english = {
   unsureButton: 'Check',
   changeMessage: 'There was a problem with your last change. Please check it.',
   arrivedMessage: 'This has reached us.',
-  outdatedMessage: 'This page has changed in the meantime. Please check it and try again.',
+  outdatedMessage: 'This page has changed in the meantime. Please check it.',
   refusedMessage: 'This did not work. Please try again later.',
   signedOutMessage: 'You have been signed out. Sign in to see your cart again.',
   signInButton: 'Sign in',
