@@ -194,6 +194,25 @@ test('what a tap has set goes back when its request fails, and stays so when the
 });
 
 test.each([
+  ['a control', 'Saturday', 'On Saturday'],
+  ['a button', undefined, 'On Friday'],
+])('a part that %s has put on the page stays only with what the control says', async (_, chosen, shown) => {
+  const hours = (text: string) => ({ type: 'text', key: 'hours', parameters: { nodeId: 'hours', text } });
+  const partialUpdates = [{ targetNodeId: 'hours', widget: hours('On Saturday') }];
+  const change = { type: 'internal', partialUpdates };
+  const group = { type: 'radioGroup', parameters: { groupValue: 'Friday', radios, onChanged: change } };
+  const shop = await open(() => [group, button('edit', change), hours('On Friday')], {});
+  if (chosen) await shop.choose('Saturday');
+  else await shop.press('[data-testid="edit_button"]');
+  const text = () => shop.find('[data-testid=hours]')?.textContent;
+  expect(text()).toBe('On Saturday');
+  shop.pages.top?.reload();
+  await wait(1000);
+  expect([text(), shop.day(), shop.visits()]).toEqual([shown, chosen ?? 'Friday', 2]);
+  shop.close();
+});
+
+test.each([
   ['being typed', emptyResult],
   ['refused', failedResult],
 ])('words that are %s stay, though the page comes anew and says what it did before', async (what, answer) => {

@@ -133,6 +133,7 @@ export class Input<T> implements PageInput, Setting {
     this.deed = deed;
     // What a finger has only passed on its way was never told.
     this.held = heldAfter(by instanceof Deed && !by.isHeard && !by.isLookedFor ? before : this.held, value, deed);
+    deed.isChoice = true;
     deed.settings.add(this);
     this.page.inputValues.follow(this);
     this.page.inputValues.note(this.sent());

@@ -76,7 +76,9 @@ export class Amount {
 
   /** The shopper wants so many. */
   set(quantity: number): void {
-    this.put(quantity, new Deed(), false);
+    const deed = new Deed();
+    deed.isChoice = true;
+    this.put(quantity, deed, false);
   }
 
   /**

@@ -47,7 +47,8 @@ export interface Actor {
 export interface AmountOnPage {
   /**
    * It is told of each call that tells it, and how to make that once more. What that gives back is told the answer, before
-   * the page is, and says whether the shopper has heard already that it doesn't get through.
+   * the page is, and says what that is to the shopper: "old", when they have set another amount since, or "known", when they
+   * have heard already that it doesn't get through.
    */
-  ask(question: Question, again: () => void): (result: ActionResult) => boolean;
+  ask(question: Question, again: () => void): (result: ActionResult) => 'old' | 'known' | undefined;
 }

@@ -108,8 +108,8 @@ const calls: Readonly<Record<Role, ActionCall>> = {
 describe('while a change is on its way,', () => {
   const patience = 5000;
   const { amount, notice } = calls;
-  const cola = { ask: () => () => false };
-  const beer = { ask: () => () => false };
+  const cola = { ask: () => () => undefined };
+  const beer = { ask: () => () => undefined };
   beforeEach(() => void vi.useFakeTimers());
   afterEach(() => void vi.useRealTimers());
 

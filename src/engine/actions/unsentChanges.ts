@@ -93,6 +93,8 @@ export class UnsentChange implements AmountOnPage {
   private isUnsure = false;
   /** It had no answer, and the shopper has not set another one since. */
   private isToldAgain = false;
+  /** The page lacks the answer to an earlier one. */
+  private hasOverruled = false;
   /** The shopper is still who they were when they set it, in the same shop. */
   private isTheirs = () => true;
 
@@ -133,7 +135,9 @@ export class UnsentChange implements AmountOnPage {
     return (result) => {
       this.openCalls--;
       this.end(message, result, again);
-      return isToldAgain && isUnanswered(result);
+      if (isToldAgain && isUnanswered(result)) return 'known';
+      this.hasOverruled = this.next !== undefined && !this.isToldAgain && !this.next.isOver?.();
+      return this.hasOverruled ? 'old' : undefined;
     };
   }
 
@@ -172,7 +176,7 @@ export class UnsentChange implements AmountOnPage {
       return;
     }
     message.onRefused?.();
-    if (this.isUnsure) this.page.askAgain();
+    if (this.isUnsure || this.hasOverruled) this.page.askAgain();
     this.isUnsure = false;
   }
 }

@@ -7,7 +7,7 @@ import type { NodeScope } from '../nodes/scope';
 import { type Listener, Listeners } from '../state/listeners';
 import { Deed, type Moment, type Question } from '../state/timeline';
 import { loadComponents } from './loadComponents';
-import { hasNode, replaceNode } from './replace';
+import { findNode, replaceNode } from './replace';
 import { type Content, type InitialScrollPosition, type PageScaffold, readPage } from './scaffold';
 
 /** One step from what the page was to what it is. */
@@ -126,7 +126,8 @@ export class PageContent {
       const { remembered, round = 0 } = this.latest;
       // The same page is not drawn again.
       const read = remembered && equal(this.rememberedSource, document) ? remembered : this.read(document);
-      for (const [id, other] of this.replaced) if (by?.knows(other.by)) this.replaced.delete(id);
+      for (const [id, other] of this.replaced)
+        if (by?.knows(other.by) && !this.staysWithControl(other, document)) this.replaced.delete(id);
       this.source = document;
       this.isLonger = false;
       this.cameAt = this.scope.timeline.now;
@@ -134,8 +135,15 @@ export class PageContent {
       const shown = isSame ? came : { ...came, scrollTarget: read.initialScrollPosition };
       const brings = isSame ? (this.changes.findLast((change) => change.brings)?.brings ?? 'same') : 'another';
       const change = { to: (content: Content) => ({ ...content, ...shown }), by: this.broughtBy, brings };
-      this.update([change, ...(by ? this.newerThan(by) : [])], document);
+      this.update([change, ...(by ? this.replaced.values() : [])], document);
     });
+  }
+
+  /** What a control has put there stays as long as that does: the backend has not heard of it, and says what it did before. */
+  private staysWithControl({ by, replacement }: Replacement, document: JsonMap): boolean {
+    if (!(by instanceof Deed) || !by.root.isChoice || by.root.isHeard) return false;
+    const nodeIn = (part?: JsonMap) => part && findNode(part, replacement.targetNodeId, this.scope.templates);
+    return equal(nodeIn(this.source), nodeIn(document));
   }
 
   /** Adds the next part of a page that comes in parts, unless another page has come since it was asked for. */
@@ -159,7 +167,7 @@ export class PageContent {
     const { templates } = this.scope;
     return replacements.map(({ targetNodeId: id }) => {
       const around = [...this.replaced.values()].filter(
-        ({ replacement: { targetNodeId, widget } }) => targetNodeId === id || hasNode(widget, id, templates),
+        ({ replacement: { targetNodeId, widget } }) => targetNodeId === id || findNode(widget, id, templates),
       );
       return around.reduce<Moment | undefined>((last, { by }) => (!last || by.knows(last) ? by : last), this.broughtBy);
     });

@@ -395,16 +395,16 @@ export class PageController {
     question.hasFailed = !isDone;
     this.timeline.answer(question, isRefused(answer));
     if (question === this.latestLoad && !isUnanswered(answer)) this.loads = undefined;
-    const isOldNews = request.onAnswer?.(answer) ?? false;
-    if (turn.overruledBy) return this.forget(answer, request, turn.overruledBy);
+    const news = request.onAnswer?.(answer);
+    if (turn.overruledBy || news === 'old') return this.forget(answer, request);
     // Amounts are kept by those who tell them.
     const isKept = sets && !call.amount && isUnanswered(answer) && !isUnsure(answer);
     if (isKept) this.options.queues.keep(turn, () => this.runAgain(call));
     this.engine.applyReactions(answer.reactions, question);
     if (hasFailed) this.engine.takeBack(call.reactions, question);
     if (hasFailed && tells && !call.tap?.isPutOff) call.tap?.takeBack();
-    const unheard = { ...call, role: 'notice' } as const;
-    if (this.closed) return this.followAfterwards(answer, isOldNews ? unheard : call);
+    const heard = news === 'known' ? ({ ...call, role: 'notice' } as const) : call;
+    if (this.closed) return this.followAfterwards(answer, heard);
     if (hasFailed) this.content.takeBack(call.partialUpdates, question);
     this.looks.answer(request);
     // Nobody knows what it has changed, or the page still shows what was refused. Amounts ask by themselves.
@@ -428,7 +428,7 @@ export class PageController {
     const drawing = this.content.drawingOf(question);
     if (drawing) void drawing.then(schedule);
     else schedule();
-    await this.follow(result, isOldNews ? unheard : call);
+    await this.follow(result, heard);
     if (this.closed) return;
     this.placeholder.remove();
     const { page, paused } = this.content;
@@ -441,14 +441,10 @@ export class PageController {
   }
 
   /** The shopper has thought better of a choice. They only hear when that has failed. */
-  private forget(
-    answer: ActionResult,
-    { call }: Request,
-    { call: newer, isAnswered }: Turn,
-  ): Promise<void> | undefined {
+  private forget(answer: ActionResult, { call, turn: { overruledBy: newer } }: Request): Promise<void> | undefined {
     this.placeholder.remove();
     // The backend may have heard of the older one last.
-    if (isAnswered && !isRefused(answer) && !newer.tap?.isPutOff) this.runAgain(newer);
+    if (newer?.isAnswered && !isRefused(answer) && !newer.call.tap?.isPutOff) this.runAgain(newer.call);
     const { outcome, message, overlayMessage } = answer;
     if (outcome === 'done') return undefined;
     return this.options.follow({ ...emptyResult, outcome, message, overlayMessage }, call);

@@ -27,9 +27,15 @@ export function replaceNode(
   return page;
 }
 
-/** Whether the widget has this id, or a node in it. */
-export function hasNode(widget: JsonMap, id: string, templates: readonly StoredTemplate[]): boolean {
-  return placing(() => ({}), id, templates)(widget) !== widget;
+/** The node in it that has this id, or the part itself. */
+export function findNode(part: JsonMap, id: string, templates: readonly StoredTemplate[]): JsonMap | undefined {
+  let found: JsonMap | undefined;
+  const take = (node: JsonMap) => {
+    found = node;
+    return {};
+  };
+  placing(take, id, templates)(part);
+  return found;
 }
 
 /** Of several nodes with the same id the last one counts; in the copies of a template, that of each. */

@@ -24,6 +24,8 @@ export class Deed {
   isPutOff = false;
   /** The shopper has looked for something with it. That stays theirs, whatever other calls take it along. */
   isLookedFor = false;
+  /** A control holds what was set with it. */
+  isChoice = false;
   /** All that holds something that was set with it. */
   readonly settings = new Set<Setting>();
   private found: 'something' | 'refusal' | undefined;
