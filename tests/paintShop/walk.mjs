@@ -18,13 +18,14 @@ const kept = new URL('../../.cache/paintShop/', import.meta.url).pathname;
 mkdirSync(kept, { recursive: true });
 
 const app = await openApp(address);
-const browser = await chromium.launch({ executablePath: CHROMIUM });
 const seeds = Array.from({ length: Number(RUNS) }, (_, nth) => Number(SEED) + nth);
 let disagreements = 0;
 
 async function walkOn() {
   for (let seed = seeds.shift(); seed !== undefined; seed = seeds.shift()) {
+    const browser = await chromium.launch({ executablePath: CHROMIUM });
     const { faults, log, picture } = await walk({ seed, browser, app });
+    await browser.close();
     writeFileSync(`${kept}${seed}.log`, log.join('\n'));
     if (picture) writeFileSync(`${kept}${seed}.png`, picture);
     if (faults.length) disagreements++;
@@ -34,5 +35,4 @@ async function walkOn() {
 }
 await Promise.all(Array.from({ length: Number(AT_ONCE) }, walkOn));
 console.log(`${RUNS} walks, ${disagreements} with a disagreement`);
-await browser.close();
 process.exit(disagreements ? 1 : 0);
