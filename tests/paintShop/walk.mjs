@@ -17,6 +17,9 @@ const { SEED = 1, RUNS = 8, AT_ONCE = 3, LOG, URL: address, CHROMIUM = '/usr/bin
 const kept = new URL('../../.cache/paintShop/', import.meta.url).pathname;
 mkdirSync(kept, { recursive: true });
 
+// Playwright only closes its browsers then.
+process.once('SIGTERM', () => process.exit(1));
+
 const app = await openApp(address);
 const seeds = Array.from({ length: Number(RUNS) }, (_, nth) => Number(SEED) + nth);
 let disagreements = 0;
