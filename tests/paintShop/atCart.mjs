@@ -34,7 +34,7 @@ const payment = (me) => {
 
 async function branch(me) {
   const key = me.of(Object.keys(branches));
-  if (!(await me.tap(me.page.locator('main :text("Where do you collect it?") ~ *')))) return;
+  if (!(await me.tap(me.page.getByRole('button', { name: /^Where do you collect it/ })))) return;
   await wait(600);
   await me.sets('branch', key, me.words(branches[key]), async () => (await readCart(me)).branch);
   await wait(400);

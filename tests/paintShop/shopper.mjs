@@ -95,6 +95,7 @@ async function findPlace(me) {
     if (me.page.url() === 'about:blank') await me.page.goForward();
     const { words } = await me.screen();
     place = places.find(([pattern]) => words.some((line) => pattern.test(line)));
+    if (!place) await me.closeTray();
     return place;
   }, 60_000);
   if (!isSomewhere) throw new Error('There is no way on');

@@ -28,7 +28,10 @@ export async function openVisit({ browser, app, tokens, isSecond, slowness, note
     words: (words) => page.getByText(words).locator('visible=true'),
     tapWords: (words, ms) => tap(visit.words(words), ms),
     /** An answer may have closed it already. */
-    closeTray: () => tap(page.getByRole('button', { name: 'Dismiss' }), 1500),
+    async closeTray() {
+      const cross = page.getByRole('button', { name: 'Dismiss' });
+      if (await cross.count()) await tap(cross, 10_000);
+    },
     async until(ask, ms = 3000) {
       for (const end = Date.now() + ms; Date.now() < end; await wait(150)) if (await ask()) return true;
       return false;

@@ -17,14 +17,18 @@ const { SEED = 1, RUNS = 8, AT_ONCE = 3, LOG, URL: address, CHROMIUM = '/usr/bin
 const kept = new URL('../../.cache/paintShop/', import.meta.url).pathname;
 mkdirSync(kept, { recursive: true });
 
+// Playwright only closes its browsers then.
+process.once('SIGTERM', () => process.exit(1));
+
 const app = await openApp(address);
-const browser = await chromium.launch({ executablePath: CHROMIUM });
 const seeds = Array.from({ length: Number(RUNS) }, (_, nth) => Number(SEED) + nth);
 let disagreements = 0;
 
 async function walkOn() {
   for (let seed = seeds.shift(); seed !== undefined; seed = seeds.shift()) {
+    const browser = await chromium.launch({ executablePath: CHROMIUM });
     const { faults, log, picture } = await walk({ seed, browser, app });
+    await browser.close();
     writeFileSync(`${kept}${seed}.log`, log.join('\n'));
     if (picture) writeFileSync(`${kept}${seed}.png`, picture);
     if (faults.length) disagreements++;
@@ -34,5 +38,4 @@ async function walkOn() {
 }
 await Promise.all(Array.from({ length: Number(AT_ONCE) }, walkOn));
 console.log(`${RUNS} walks, ${disagreements} with a disagreement`);
-await browser.close();
 process.exit(disagreements ? 1 : 0);
