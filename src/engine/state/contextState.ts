@@ -202,7 +202,7 @@ export class ContextState implements Setting {
   }
 
   private putAll(values: readonly (readonly [path: string, entry: Held])[]): void {
-    const { entries, unnoticed: untold, seenBy } = this.held;
+    const { entries, unnoticed, seenBy } = this.held;
     const changed = new Set<string>();
     let latestBy: Moment | undefined;
     for (const [path, entry] of values) {
@@ -217,8 +217,8 @@ export class ContextState implements Setting {
     }
     if (changed.size === 0) return;
     this.held.latestBy = latestBy;
-    for (const path of untold) changed.add(path);
-    untold.clear();
+    for (const path of unnoticed) changed.add(path);
+    unnoticed.clear();
     for (const state of [...seenBy]) state.notify(changed);
   }
 
@@ -256,12 +256,12 @@ export class ContextState implements Setting {
   }
 
   private part(): void {
-    const { entries, unnoticed: untold, seenBy } = this.held;
+    const { entries, unnoticed, seenBy } = this.held;
     seenBy.delete(this);
     this.held = {
       entries: new Map(entries),
       latestMark: { before: new Map() },
-      unnoticed: new Set(untold),
+      unnoticed: new Set(unnoticed),
       seenBy: new Set([this]),
     };
     this.below = undefined;
