@@ -47,7 +47,8 @@ const tools = (me) =>
 
 async function add(me) {
   const paint = await readPaint(me);
-  if (await me.tapWords('Add to cart', 1500)) me.adds.push({ ...paint, at: Date.now() });
+  const at = Date.now();
+  if (await me.tapWords('Add to cart', 1500)) me.adds.push({ ...paint, at });
   me.note('adds', JSON.stringify(paint));
 }
 

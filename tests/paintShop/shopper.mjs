@@ -129,19 +129,18 @@ async function checkAll(me) {
 function checkLines(me) {
   const { orders, lines } = me.customer();
   const say = ({ colour, finish, litres, withExtras }) => [colour, finish, `${litres} l`, ...withExtras].join(' ');
-  const missing = [...me.adds];
+  // A second press on the same may say nothing new.
+  const isAgain = (add) =>
+    me.adds.some((other) => say(other) === say(add) && other.at < add.at && other.at > add.at - 12_000);
+  const missing = me.adds.toSorted((one, other) => isAgain(one) - isAgain(other));
   for (const line of [...orders.flatMap((order) => order.lines), ...lines]) {
     const at = missing.findIndex((add) => say(add) === say(line));
     if (at < 0) me.faults.push(`${say(line)} is in the cart, but nobody has added it`);
     else missing.splice(at, 1);
   }
   for (const add of missing) {
-    // A second press on the same says nothing new.
-    const isSame = me.adds.some(
-      (other) => other !== add && say(other) === say(add) && Math.abs(other.at - add.at) < 12_000,
-    );
     const isTold = me.told.some(({ at }) => at > add.at && at < add.at + 30_000);
-    if (!isSame && !isTold) me.faults.push(`${say(add)} was added, and is not in the cart`);
+    if (!isAgain(add) && !isTold) me.faults.push(`${say(add)} was added, and is not in the cart`);
   }
 }
 
