@@ -139,7 +139,7 @@ describe('while a change is on its way,', () => {
     ],
     [
       'typing',
-      { order: always, amount: 5, choice: 5, notice: always, look: 5, part: 5, page: 5, refresh: 5, farewell: 1 },
+      { order: always, amount: 5, choice: 5, notice: always, look: 1, part: 1, page: 1, refresh: 1, farewell: 1 },
     ],
     ['notice', { order: 0, look: 0 }],
     ['look', { order: 0, look: 0, page: 0, farewell: 0 }],

@@ -11,7 +11,10 @@ interface Rules {
   readonly sets?: boolean;
   /** So long it waits for what was told before it. */
   readonly waits: number;
-  /** The same for what the shopper has set. Another thing that is set waits so only for the same control. */
+  /**
+   * The same for what the shopper has set. Another thing that is set waits so only for the same control, and what they want to
+   * see only for amounts: a page comes soon, and orders wait until it knows the rest.
+   */
   readonly waitsForSettings: number;
   /** It does not go out when one of them has failed. */
   readonly needsAmounts?: boolean;

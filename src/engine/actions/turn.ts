@@ -137,7 +137,8 @@ export class Turn {
       return { ...unsent, message, overlayMessage };
     }
     const answers = Promise.all(earlier.map((other) => other.result));
-    const limit = this.pause(settings.length > 0 ? waitsForSettings : waits);
+    const hasAmounts = settings.some((other) => other.call.role === 'amount');
+    const limit = this.pause(hasAmounts ? waitsForSettings : waits);
     const results = await Promise.race([answers, limit]);
     if (this.isReplaced) return emptyResult;
     if (bringsPage) {
