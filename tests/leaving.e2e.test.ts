@@ -5,7 +5,7 @@ import Database from 'libsql';
 import type { Page } from 'playwright';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { Random } from './random';
-import { startShop } from './shop';
+import { signIn, startShop } from './shop';
 
 /** Only newer browsers can lead requests past the service worker. `npm test` names the oldest where it can be had. */
 const browsers = [process.env.CHROMIUM, process.env.OLDEST_CHROME].filter(Boolean);
@@ -29,10 +29,15 @@ const ways: readonly (readonly [name: string, leave: (page: Page) => Promise<unk
 ];
 
 /** A phone with a bottle in the cart, which opens each page in a tab of its own. */
-async function newShopper(browser?: string) {
+async function newShopper(browser?: string, isSignedIn = false) {
   const shop = await startShop(browser);
   onTestFinished(() => shop.close());
   const phone = await shop.newPhone();
+  if (isSignedIn) {
+    const account = await phone.newPage();
+    await signIn(account, shop.address);
+    await account.getByText('Hello, Alex').waitFor();
+  }
   const open = async (path: string) => {
     const page = await phone.newPage();
     await page.goto(shop.address + path);
@@ -45,8 +50,14 @@ async function newShopper(browser?: string) {
   return { phone, open };
 }
 
-test.each(browsers)('what is set in the moment before the page goes reaches the shop, in %s', async (browser) => {
-  const { open } = await newShopper(browser);
+const shoppers = browsers.flatMap((browser) => [
+  ['a stranger', browser, false] as const,
+  ['somebody who is signed in', browser, true] as const,
+]);
+
+test.each(shoppers)('what %s sets in the moment before the page goes reaches the shop, in %s', async (...shopper) => {
+  const [, browser, isSignedIn] = shopper;
+  const { open } = await newShopper(browser, isSignedIn);
   for (const [index, [name, leave]] of ways.entries()) {
     const cart = await open('/cart');
     await cart.getByRole('button', { name: '+ Cola', exact: true }).tap();

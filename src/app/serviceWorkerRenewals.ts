@@ -8,9 +8,10 @@ declare const self: ServiceWorkerGlobalScope;
 const answers = new Map<string, Promise<Response>>();
 /**
  * The server has so long, the page to store what it gets, and the next page to ask. Browsers let a worker go on for some
- * minutes without one. In milliseconds.
+ * minutes without one. The page waits a little longer for the server: when it asks again, it must not get what is lost. In
+ * milliseconds.
  */
-const [patience, storing, longest] = [60_000, 10_000, 200_000];
+const [patience, storing, longest] = [28_000, 10_000, 200_000];
 
 /**
  * A refresh token may work only once. When its page is closed or loaded anew before the answer is there, the next page

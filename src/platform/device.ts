@@ -22,6 +22,8 @@ export interface Device {
   readonly documents: DocumentStores;
   readonly cache: FileCache;
   readonly isOnline: typeof isOnline;
+  /** Nobody sees the app. The phone may end it at any time, and what needs longer than a promise is lost then. */
+  readonly isAway: () => boolean;
   readonly systemVersion: typeof systemVersion;
   readonly openOutside: typeof openOutside;
   readonly openStore: typeof openStore;
@@ -43,6 +45,7 @@ export function browserDevice(): Device {
     // Over plain http, as on a phone that tries out a developer's app, the browser has no cache for us.
     cache: isSecureContext ? browserFileCache : memoryFileCache(),
     isOnline,
+    isAway: () => document.hidden,
     systemVersion,
     openOutside,
     openStore,

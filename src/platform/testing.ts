@@ -15,6 +15,7 @@ export function testDevice(settings: Readonly<Record<string, string>> = {}) {
     documents: memoryDocumentStores(),
     cache: memoryFileCache(),
     isOnline: vi.fn(() => true),
+    isAway: vi.fn(() => false),
     systemVersion: vi.fn(async () => '14.0.0'),
     openOutside: vi.fn(),
     openStore: vi.fn(),

@@ -26,9 +26,10 @@ export const timeLimits = {
   firstTokens: 10_000,
   /**
    * New tokens, and those who wait for them. Nobody waits for the whole of it, but they must not be missed: those before
-   * them are worth nothing by then.
+   * them are worth nothing by then, and servers may end the sign-in of whoever asks with them again. When an answer is lost,
+   * the next one is asked for within the minute in which servers still take them.
    */
-  tokens: 60_000,
+  tokens: 30_000,
   renewal: 5000,
   /** Forgetting all that belongs to whoever signs out. */
   signOut: 10_000,

@@ -27,7 +27,14 @@ function phone(given: Partial<Record<SectionName, JsonMap>>) {
     developerChoice: { serviceId: 'mine' },
     report,
   });
-  return { sections, headers, report, store: device.store, token: async () => (await headers())['x-device-token'] };
+  return {
+    sections,
+    headers,
+    report,
+    device,
+    store: device.store,
+    token: async () => (await headers())['x-device-token'],
+  };
 }
 
 const claimsOf = (token = '') => jwtVerify(token, createPublicKey(privateKey), { currentDate: new Date(0) });
@@ -87,4 +94,19 @@ test('the backend hears what the shopper has allowed', async () => {
   keepTrackingAnswer(store, 'enabled');
   keepCategoryAnswers(store, { C2: 1 });
   expect(await headers()).toEqual({ ...context, 'track-ads': 'false', 'track-map': 'true' });
+});
+
+test('what the shopper allows the backend to know of the phone is looked up once, so that it can leave with the app', async () => {
+  const { headers, store, device } = phone({
+    analytics: { sendContext: true },
+    privacy_config: { categories: { targeting: 'C4' }, supported_countries: ['co'] },
+  });
+  keepTrackingAnswer(store, 'enabled');
+  keepCategoryAnswers(store, { C4: 1 });
+  const { 'x-analytics-context': context = '' } = await headers();
+  expect(atob(context)).toContain('14.0.0');
+  device.systemVersion.mockReturnValue(new Promise(() => {}));
+  expect(await headers()).toMatchObject({ 'x-analytics-context': context });
+  keepCategoryAnswers(store, { C4: 0 });
+  expect(await headers()).toMatchObject({ 'x-analytics-context': btoa('{}') });
 });

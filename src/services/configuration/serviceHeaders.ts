@@ -23,9 +23,15 @@ export function serviceHeaders({ sections, device, developerChoice, report }: Pa
     return section.enable === true ? signer.read(section) : undefined;
   };
 
+  /** It stays the same, and a request that leaves with the app can't wait for it. */
+  let allowedContext: Promise<string> | undefined;
   async function context(): Promise<string> {
     if (!isGrantedNow('targeting', { device, sections })) return btoa('{}');
-    return (await import('../outside/context')).encodedContext({ device, sections });
+    allowedContext ??= import('../outside/context').then((code) => code.encodedContext({ device, sections }));
+    allowedContext.catch(() => {
+      allowedContext = undefined;
+    });
+    return allowedContext;
   }
 
   return async () => {

@@ -151,6 +151,23 @@ test('a request waits five seconds for new tokens, then the old ones have to do'
   vi.useRealTimers();
 });
 
+test('a request that leaves with the app has the latest tokens at hand, but none of somebody else', async () => {
+  const [old, next] = [tokens('old'), tokens('next')];
+  const { device, session } = await phone(old);
+  await session.headers();
+  server.mockImplementation(() => answer(next));
+  await session.renew(old.token);
+  device.isAway.mockReturnValue(true);
+  const read = vi.spyOn(device.secrets, 'read');
+  expect(await session.headers()).toMatchObject({ 'x-token': next.token });
+  expect(read).not.toHaveBeenCalled();
+  const other = tokens('other', { sub: 'ivo' });
+  await saveTokens(device, other);
+  expect(await session.headers()).toMatchObject({ 'x-token': other.token });
+  await deleteTokens(device);
+  expect(await session.headers()).toEqual({});
+});
+
 test('a refusal is told from a server that is out of order, and neither changes the tokens', async () => {
   const old = tokens('old');
   const { session } = await phone(old);

@@ -13,6 +13,8 @@ const trust = 600_000;
 export class Session {
   /** The access token that the latest attempt to renew one has left. */
   private renewed: { readonly token: string; readonly at: number } | undefined;
+  /** The latest tokens, as long as they will do. A request that leaves with the app has no time to read them. */
+  private atHand = (): TokenRecord | undefined => undefined;
 
   constructor(private readonly parts: SessionParts) {
     // The first request needs the tokens, and their store takes a moment to open.
@@ -43,7 +45,10 @@ export class Session {
   async renew(refused?: string): Promise<boolean> {
     if (this.isStranger()) return false;
     const { renewTokens } = await import('./renewal');
-    const renewal = renewTokens(this.parts, refused).then((tokens) => ({ tokens }));
+    const renewal = renewTokens(this.parts, refused).then(async (tokens) => {
+      await this.keepAtHand(tokens);
+      return { tokens };
+    });
     const renewed = await inTime(renewal, timeLimits.renewal);
     if (!renewed) throw new Error('The authorization server takes long.');
     this.remember(renewed.tokens);
@@ -82,13 +87,23 @@ export class Session {
   /** The tokens to send now. Without an answer of the authorization server the old ones have to do. */
   private async freshTokens(): Promise<TokenRecord | undefined> {
     const { device, report } = this.parts;
+    const atHand = device.isAway() ? this.atHand() : undefined;
+    if (atHand) return atHand;
     const { readTokens, isExpired } = await import('./tokens');
     const tokens = await readTokens(device);
+    await this.keepAtHand(tokens);
     if (!tokens || !isExpired(tokens, device) || this.isRenewed(tokens)) return tokens;
     await this.renew(tokens.token).catch(report);
     const fresh = await readTokens(device);
     this.remember(fresh);
     return fresh;
+  }
+
+  private async keepAtHand(tokens: TokenRecord | undefined): Promise<void> {
+    const { device } = this.parts;
+    const { areTheirs, isExpired } = await import('./tokens');
+    const willDo = () => tokens && areTheirs(tokens, device) && (!isExpired(tokens, device) || this.isRenewed(tokens));
+    this.atHand = () => (willDo() ? tokens : undefined);
   }
 
   private remember(tokens: TokenRecord | undefined): void {

@@ -39,6 +39,11 @@ export function isComplete(tokens: TokenRecord | undefined): tokens is TokenReco
   return tokens !== undefined && fields.every(([field]) => tokens[field]);
 }
 
+/** Whether they are those of whoever is signed in by now, maybe in another tab. */
+export function areTheirs({ token }: TokenRecord, { store }: Device): boolean {
+  return store.read(sessionMark) !== undefined && store.read(shopperKey) === claimsOf(token).sub;
+}
+
 export async function readTokens(device: Device): Promise<TokenRecord | undefined> {
   await moveFromSettings(device);
   const texts = await device.secrets.read(keys);
