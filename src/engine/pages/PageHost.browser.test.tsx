@@ -5,6 +5,8 @@ import { ThemeScope } from '../../design/ThemeScope';
 import { findTheme } from '../../design/theme';
 import type { JsonMap } from '../../records/kinds';
 import { type ActionResult, failedResult, unansweredResult } from '../actions/response';
+import { Panel } from '../overlays/Panel';
+import { TestOverlays } from '../overlays/testing';
 import { ContextDataStore } from '../state/contextData';
 import type { PageOptions } from './PageController';
 import { PageHost } from './PageHost';
@@ -17,6 +19,7 @@ await import('../../design/themeDocument');
 
 document.body.style.margin = '0';
 const grey = 'rgb(250, 250, 250)';
+const overlays = new TestOverlays();
 let remove = () => {};
 beforeEach(() => draws.clear());
 afterEach(() => remove());
@@ -280,6 +283,26 @@ test('behind a placeholder the page keeps what was typed and can not be reached;
   await expect.poll(() => document.activeElement).toBe(input);
 });
 
+test('whoever types in a tray goes on typing there when a placeholder leaves the page below', async () => {
+  const { page } = await show({ body: [box('box')] });
+  overlays.cover({
+    modal: true,
+    view: () => (
+      <Panel modal testId="tray">
+        <input data-testid="note" />
+      </Panel>
+    ),
+  });
+  await expect.poll(() => document.activeElement?.getAttribute('data-testid')).toBe('tray');
+  page.content.putPlaceholder({ body: [box('skeleton')] });
+  await expect.poll(() => document.querySelector('[data-testid=skeleton]')).toBeTruthy();
+  (find('note') as HTMLElement).focus();
+  page.content.removePlaceholder();
+  await expect.poll(() => document.querySelector('[data-testid=skeleton]')).toBe(null);
+  await frames(2);
+  expect(document.activeElement).toBe(find('note'));
+});
+
 test('a page that is opened and closed 200 times leaves no element, state, rule or listener behind', async () => {
   const listeners = countListeners();
   const cart = { id: 'cart', contextData: [{ path: 'count', value: 1 }] };
@@ -305,10 +328,13 @@ async function show(render: JsonMap, options: Partial<PageOptions> = {}) {
   const root = createRoot(element);
   root.render(
     <ThemeScope theme={findTheme()}>
-      <PageHost controller={all.page} />
+      <overlays.Around>
+        <PageHost controller={all.page} />
+      </overlays.Around>
     </ThemeScope>,
   );
   remove = () => {
+    overlays.closeAll();
     root.unmount();
     element.remove();
     all.page.close();

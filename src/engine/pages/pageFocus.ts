@@ -32,9 +32,15 @@ export function usePageFocus(screen: RefObject<HTMLElement | null>, { page, plac
     // Whoever was typing when a placeholder came goes on typing.
     const mayType = !wasPaused.current;
     wasPaused.current = false;
-    if (screen.current?.contains(document.activeElement)) return;
+    if (screen.current?.contains(document.activeElement) || isInPanel()) return;
     if (!focus(left.current, mayType)) focus(screen.current?.querySelector('main'));
   }, [screen, isThere, paused]);
+}
+
+/** Whoever is busy in a tray doesn't notice that the page below it comes anew. */
+function isInPanel(): boolean {
+  const panel = document.activeElement?.closest('[data-overlay]');
+  return Boolean(panel && !panel.closest('[inert]'));
 }
 
 function headingIn(page: Element | null): string {
