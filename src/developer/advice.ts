@@ -21,7 +21,7 @@ import { adviceOnAction } from './adviceOnActions';
 import { nameOf, namesakes, nodesOf, rivalFields } from './adviceOnNames';
 import { calculates, hurriedPolling, oddAmounts, uncountable, zeroFrom } from './adviceOnNumbers';
 import { adviceOnTheme } from './adviceOnThemes';
-import { firstValue, oddTruth, type State } from './adviceOnTruths';
+import { oddTruth, type State } from './adviceOnTruths';
 import { lostLetters, quoted, unreadable } from './unreadable';
 
 /** Any component takes them among its parameters, too. */
@@ -168,7 +168,7 @@ export class Advisor {
     if (!component) return [];
     const name = nameOf(node);
     const state = this.stateOf(parameters.context);
-    const odd = [...oddAmounts(component.definition, parameters, state), ...lostChoice(parameters, state)];
+    const odd = [...oddAmounts(component.definition, parameters, state), ...lostChoice(parameters)];
     const misplaced = component.wholeNode ? [] : Object.keys(node).filter((key) => !beside.includes(key));
     return [
       ...misplaced.map((key) => `${name}: "${key}" does nothing beside "parameters", only among them.`),
@@ -317,8 +317,9 @@ function word(value: unknown): unknown {
 }
 
 /** Nothing is chosen in a group whose value none of its buttons has. Groups of one button each share a value. */
-function lostChoice({ radios, groupValue }: JsonMap, state?: State): readonly string[] {
-  const chosen = word(firstValue(groupValue, state));
+function lostChoice({ radios, groupValue }: JsonMap): readonly string[] {
+  // One that follows a state may have another value by then.
+  const chosen = word(groupValue);
   if (!Array.isArray(radios) || radios.length < 2 || typeof chosen !== 'string' || chosen === '') return [];
   // Some have a value that pages say later, or that follows a state.
   const mayHave = (radio: unknown) => !isMap(radio) || isTemplate(radio) || isMap(radio.value);

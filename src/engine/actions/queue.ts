@@ -90,16 +90,21 @@ export class ActionQueues {
     if (isAway) for (const turn of this.open) turn.hurry();
   }
 
-  /** What the call was to set has not got through. It is told again, unless the same control is set to something else. */
-  keep({ call, isTheirs }: Turn, again: () => void): void {
+  /**
+   * What the call was to set has not got through. It is told again, unless the same control is set to something else. True when
+   * that is no news to the shopper.
+   */
+  keep({ call, isTheirs }: Turn, again: () => void): boolean {
     const lost: Unsent = {
       call,
       send: () => {
         if (isTheirs() && this.unsent.delete(lost)) again();
       },
     };
-    if (call.tap) call.tap.isPutOff = true;
     this.unsent.add(lost);
+    const isKnown = call.tap?.isKnownAsLost ?? false;
+    if (call.tap) Object.assign(call.tap, { isPutOff: true, isKnownAsLost: true });
+    return isKnown;
   }
 
   /** The call takes its place behind all that are open. It keeps that until `leave`. */

@@ -422,7 +422,7 @@ test('a polling without an answer runs again when the network may be back, unles
 });
 
 test('what was chosen without a network goes ahead of whatever comes next, the last choice of each component', async () => {
-  const { page, sent, answer } = await opened(document('checkout'));
+  const { page, sent, answer, followed } = await opened(document('checkout'));
   const [time, payment] = [{ changedAt: 0 }, { changedAt: 0 }];
   const choose = (by: typeof time, value: string) => {
     const deed = new Deed();
@@ -434,6 +434,8 @@ test('what was chosen without a network goes ahead of whatever comes next, the l
   const cash = choose(payment, 'cash');
   expect(await answer('/set', unansweredResult)).toMatchObject({ value: '18:00' });
   expect(await answer('/set', unansweredResult)).toMatchObject({ value: 'cash' });
+  // The shopper hears of each once.
+  expect(followed.slice(-3).map(([, { role }]) => role)).toEqual(['choice', 'notice', 'choice']);
   // No document can know of it yet.
   expect([sent(), page.scope.timeline.ask(false, []).knows(cash)]).toEqual([[], false]);
   choose(time, '19:00');

@@ -399,11 +399,11 @@ export class PageController {
     if (turn.overruledBy || news === 'old') return this.forget(answer, request);
     // Amounts are kept by those who tell them.
     const isKept = sets && !call.amount && isUnanswered(answer) && !isUnsure(answer);
-    if (isKept) this.options.queues.keep(turn, () => this.runAgain(call));
+    const isKnown = isKept && this.options.queues.keep(turn, () => this.runAgain(call));
     this.engine.applyReactions(answer.reactions, question);
     if (hasFailed) this.engine.takeBack(call.reactions, question);
     if (hasFailed && tells && !call.tap?.isPutOff) call.tap?.takeBack();
-    const heard = news === 'known' ? ({ ...call, role: 'notice' } as const) : call;
+    const heard = isKnown || news === 'known' ? ({ ...call, role: 'notice' } as const) : call;
     if (this.closed) return this.followAfterwards(answer, heard);
     if (hasFailed) this.content.takeBack(call.partialUpdates, question);
     this.looks.answer(request);

@@ -22,6 +22,8 @@ export class Deed {
   isHeard = false;
   /** It is going to be told. No answer can know of it before. */
   isPutOff = false;
+  /** It has not got through before, and the shopper has heard so. */
+  isKnownAsLost = false;
   /** The shopper has looked for something with it. That stays theirs, whatever other calls take it along. */
   isLookedFor = false;
   /** A control holds what was set with it. */
