@@ -316,6 +316,9 @@ class Shopper {
       faults.push(...(await this.comparePage()));
     }
     const refused = shop.refusals.map(({ about }) => about);
+    // What waits for a choice that is refused is not ordered, and nothing else is before the shopper has read so.
+    if (refused.length > 0 && shop.orders.length === orders.length - 1) orders.pop();
+    this.mayOrderAt = 0;
     if (shop.orders.length !== orders.length)
       faults.push(`${orders.length} orders, and the shop has ${shop.orders.length}`);
     for (const [index, order] of shop.orders.entries()) {

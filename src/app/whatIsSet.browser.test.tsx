@@ -102,7 +102,7 @@ test.each([
 });
 
 /** "Friday" at first. The shop keeps the day, and its answer brings the hours of that. */
-async function openWithDays(takes: (day: string) => number | undefined) {
+async function openWithDays(takes: (day: string) => number | 'refused' | undefined) {
   let day = 'Friday';
   const ordered: string[] = [];
   const hours = () => ({ type: 'text', key: 'hours', parameters: { nodeId: 'hours', text: `On ${day}` } });
@@ -116,6 +116,7 @@ async function openWithDays(takes: (day: string) => number | undefined) {
       '/day'({ value = '' }) {
         const time = takes(value);
         if (time === undefined) return unansweredResult;
+        if (time === 'refused') return { ...failedResult, takes: 1000 };
         day = value;
         return { takes: time, partialUpdates: [{ targetNodeId: 'hours', widget: hours() }] };
       },
@@ -137,6 +138,20 @@ test('a choice that is stuck on its way is neither the last that the shop hears 
   expect(shop.shown()).toEqual(['Sunday', 'On Friday']);
   await wait(3000);
   expect([shop.shown(), shop.ordered]).toEqual([['Sunday', 'On Sunday'], ['Sunday']]);
+  shop.close();
+});
+
+test.each<[what: string, chosen: readonly (typeof days)[number][], ordered: readonly string[]]>([
+  ['nothing', ['Saturday'], []],
+  ['what was chosen after it', ['Saturday', 'Sunday'], ['Sunday']],
+])('behind a choice that is refused goes an order for %s', async (_, chosen, ordered) => {
+  const shop = await openWithDays((day) => (day === 'Saturday' ? 'refused' : 100));
+  for (const day of chosen) await shop.choose(day);
+  await shop.press('[data-testid="order_button"]', 3000);
+  expect([shop.ordered, shop.day()]).toEqual([ordered, ordered[0] ?? 'Friday']);
+  await wait(1000);
+  await shop.press('[data-testid="order_button"]');
+  expect(shop.ordered.at(-1)).toBe(shop.day());
   shop.close();
 });
 

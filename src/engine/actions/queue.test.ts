@@ -178,18 +178,21 @@ describe('while a change is on its way,', () => {
     expect(loadAgain).toHaveBeenCalledTimes(times);
   });
 
-  test('an order is not sent after an amount that has failed; what a page asks by itself is', async () => {
-    const { run, sent, answer, delivered } = backend();
-    run(amount);
-    run(call('post', 'order'));
-    run(notice);
-    await answer(0, new Error('No answer.'));
-    await vi.advanceTimersByTimeAsync(patience);
-    expect([sent(), delivered]).toEqual([
-      ['amount', 'notice'],
-      ['amount failed', 'order failed'],
-    ]);
-  });
+  test.each(['amount', 'choice', 'typing'] as const)(
+    'an order is not sent after one "%s" that has failed; what a page asks by itself is',
+    async (role) => {
+      const { run, sent, answer, delivered } = backend();
+      run(calls[role]);
+      run(call('post', 'order'));
+      run(notice);
+      await answer(0, new Error('No answer.'));
+      await vi.advanceTimersByTimeAsync(patience);
+      expect([sent(), delivered]).toEqual([
+        [role, 'notice'],
+        [`${role} failed`, 'order failed'],
+      ]);
+    },
+  );
 
   test.each([
     ['the shopper leaves for another shop', ['Ann', 'second shop']],

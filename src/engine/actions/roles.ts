@@ -13,8 +13,8 @@ interface Rules {
   readonly waits: number;
   /** The same for what the shopper has set. Another thing that is set waits so only for the same control. */
   readonly waitsForSettings: number;
-  /** It does not go out when one of them has failed. */
-  readonly needsAmounts?: boolean;
+  /** It does not go out when something that was set before has failed: the shop would take it for something else. */
+  readonly needsSettings?: boolean;
   /** The next one of the same kind takes its place: while it is "unsent" and no order takes it along, or until it has an answer. */
   readonly givesWay?: 'unsent' | 'unanswered';
   /** It brings a page. One that went out too early is loaded again. */
@@ -34,7 +34,7 @@ const asking = { waits: short, waitsForSettings: long, followsNobody: true, fail
 
 const table = {
   /** The shopper presses what changes something: "Order", "Add", a heart. It takes along all that they have set. */
-  order: { ...telling, needsAmounts: true },
+  order: { ...telling, needsSettings: true },
   /** How many of a product the shopper wants. */
   amount: setting,
   /** What the shopper has chosen in a component that tells it at once. */

@@ -115,23 +115,24 @@ export class Turn {
   }
 
   /**
-   * Ends when the call can go out. The result is for one that must not: an amount that was set before has not arrived, or
-   * something newer has taken its place. `loadAgain` is for a page or a search that will come without something that was set
+   * Ends when the call can go out. The result is for one that must not: something that was set before has not arrived,
+   * or something newer has taken its place. `loadAgain` is for a page or a search that will come without something that was set
    * before it.
    */
   async wait(loadAgain: () => void): Promise<ActionResult | undefined> {
     const { call, earlier } = this;
-    const { tells, waits, waitsForSettings, needsAmounts, bringsPage } = roles[call.role];
+    const { tells, waits, waitsForSettings, needsSettings, bringsPage } = roles[call.role];
     const settings = earlier.filter((other) => other.isSettingFor(call));
     if (tells) {
       await Promise.all(earlier.map((other) => this.until(other, settings.includes(other) ? waitsForSettings : waits)));
       if (this.isReplaced) return emptyResult;
-      if (!needsAmounts) return undefined;
-      const amounts = settings.filter((other) => other.call.role === 'amount');
-      const results = await Promise.all(amounts.map((other) => other.result));
+      if (!needsSettings) return undefined;
+      // What the shopper had thought better of by then was not to be ordered.
+      const latest = settings.filter(({ overruledBy }) => !overruledBy || !settings.includes(overruledBy));
+      const results = await Promise.all(latest.map((other) => other.result));
       const failure = results.find(({ outcome }) => outcome !== 'done');
       if (!failure) return undefined;
-      // Why the amount was refused is also why nothing is ordered.
+      // Why it was refused is also why nothing is ordered.
       const { message, overlayMessage } = failure;
       const unsent = isUnreached(failure) ? unreachedResult : isUnanswered(failure) ? unansweredResult : failedResult;
       return { ...unsent, message, overlayMessage };
