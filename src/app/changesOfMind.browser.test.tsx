@@ -190,6 +190,8 @@ class Shopper {
   private readonly orders: Values[] = [];
   /** When the app has said that something went wrong. */
   private readonly warnings: number[] = [];
+  /** When they have pressed what they wanted last, of what holds nothing itself. */
+  private readonly pressedAt = new Map<string, number>();
   private mayOrderAt = 0;
   private path: Path = '/home';
   private latest: Stand | undefined;
@@ -246,6 +248,7 @@ class Shopper {
     this.diary.note('shopper', `${place}: ${about} "${value}"`);
     await control.set(element, value);
     this.choices.set(about, value);
+    if (control.isPressed) this.pressedAt.set(about, Date.now());
     this.latest = stand;
     // A finger on anything else leaves the field.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
@@ -364,7 +367,10 @@ class Shopper {
       const element = this.find(stand);
       const shown = element ? control.read(element) : 'nothing';
       const kept = control.isLookedFor ? shown : shop.values.get(about);
-      const isGiven = shop.refusals.some((refusal) => control.isLookedFor || refusal.about === about);
+      // A press waits for what was chosen before it, and is given up with that.
+      const isGivenUp = this.warnings.some((time) => time >= (this.pressedAt.get(about) ?? time + 1));
+      const isRefused = shop.refusals.some((refusal) => control.isLookedFor || refusal.about === about);
+      const isGiven = isRefused || (isGivenUp && shop.refusals.length > 0);
       const chosen = isGiven ? kept : (this.choices.get(about) ?? kept);
       if (control.isLookedFor) this.choices.set(about, shown);
       if (shown === kept && chosen === kept) return [];

@@ -101,6 +101,52 @@ test.each([
   shop.close();
 });
 
+test('what stands beside a control in a sheet still agrees with it when that opens again, and is not that of another one', async () => {
+  const ordered: object[] = [];
+  const sheet = (name: string) => {
+    const amount = {
+      identifier: name,
+      initialValue: 1,
+      context: state('product', { amount: 1, price: 9 }),
+      onChanged: { type: 'internal', reactions: [set('product', 'amount', '[var:system:inputResult]')] },
+    };
+    const dearer = { type: 'internal', reactions: [set('product', 'price', 10.5)] };
+    const children = [
+      { type: 'quantity', key: `${name} amount`, parameters: amount },
+      { type: 'checkbox', key: `${name} cheese`, parameters: { text: 'Cheese', onChecked: dearer } },
+      button('add', post('/add', { parameters: { name, fromContext: 'product' } })),
+    ];
+    const content = { type: 'column', parameters: { children } };
+    const child = { type: 'text', parameters: { text: name } };
+    return { type: 'tray', key: name, parameters: { trayType: 'static', child, content } };
+  };
+  const shop = await open(() => [sheet('pizza'), sheet('pasta')], {
+    '/add'({ name, amount, price }) {
+      ordered.push({ name, amount, price });
+      return {};
+    },
+  });
+  const openSheet = (name: string) => shop.press(`[data-testid="${name}_gesture_detector"]`);
+  const closeSheet = async () => {
+    shop.navigation.closeOverlays();
+    await expect.poll(() => shop.find('[data-overlay]')).toBe(undefined);
+  };
+  await openSheet('pizza');
+  await shop.press('[data-testid="pizza amount_quantifier_plus"]');
+  await shop.press('input[type=checkbox]');
+  await closeSheet();
+  for (const name of ['pasta', 'pizza']) {
+    await openSheet(name);
+    await shop.press('[data-testid="add_button"]');
+    await closeSheet();
+  }
+  expect(ordered).toEqual([
+    { name: 'pasta', amount: '1', price: '9' },
+    { name: 'pizza', amount: '2', price: '10.5' },
+  ]);
+  shop.close();
+});
+
 /** "Friday" at first. The shop keeps the day, and its answer brings the hours of that. */
 async function openWithDays(takes: (day: string) => number | 'refused' | undefined) {
   let day = 'Friday';
