@@ -64,9 +64,11 @@ async function open(
 }
 
 test.each([
-  ['is taken', emptyResult],
-  ['is refused', failedResult],
-])('what stands beside a control still goes along with it when an order %s and the page comes anew', async (_, end) => {
+  ['is taken', 'anew', emptyResult],
+  ['is refused', 'anew', failedResult],
+  ['is taken', 'with another column around it', emptyResult],
+])('what stands beside a control still goes along with it when an order %s and the page comes %s', async (...row) => {
+  const [, how, end] = row;
   const ordered: object[] = [];
   const amount = {
     identifier: 'pizza',
@@ -77,11 +79,14 @@ test.each([
   const dearer = { type: 'internal', reactions: [set('pizza', 'price', 10.5)] };
   const cheese = { text: 'Cheese', formId: 'cheese', onChecked: dearer };
   const shop = await open(
-    () => [
-      { type: 'quantity', key: 'amount', parameters: amount },
-      { type: 'checkbox', key: 'cheese', parameters: cheese },
-      button('add', post('/add', { parameters: { fromContext: 'pizza' } })),
-    ],
+    (visit) => {
+      const children = [
+        { type: 'quantity', key: 'amount', parameters: amount },
+        { type: 'checkbox', key: 'cheese', parameters: cheese },
+        button('add', post('/add', { parameters: { fromContext: 'pizza' } })),
+      ];
+      return how === 'anew' || visit === 1 ? children : [{ type: 'column', parameters: { children } }];
+    },
     {
       '/add'({ amount, price, cheese }) {
         ordered.push({ amount, price, cheese });

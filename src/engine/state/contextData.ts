@@ -110,9 +110,13 @@ export class ContextDataStore {
 
   /** A control is on screen with what the shopper has set, maybe again: what was set beside it is there again, too. */
   bringBack(deed: Deed): void {
-    for (const entry of this.left.get(deed) ?? [])
-      (this.own(entry.id) ?? this.prepared.get(entry.id))?.bringBack(entry);
+    const entries = this.left.get(deed);
+    if (!entries) return;
     this.left.delete(deed);
+    // By then the nodes around it have declared theirs.
+    queueMicrotask(() => {
+      for (const entry of entries) this.own(entry.id)?.bringBack(entry);
+    });
   }
 
   /** A page that was remembered from another day gives way to the one of today. */
@@ -151,9 +155,9 @@ export class ContextDataStore {
   }
 
   private end(use: Use): void {
+    if (use.state.isOwn && !use.state.isGlobal) this.keep(use.state.filledIn);
     // Whoever takes the last node's place in this moment begins anew.
     if (this.expected.has(use.state)) use.state.forgetStart();
-    else if (use.state.isOwn && !use.state.isGlobal) this.keep(use.state.filledIn);
     if (use.state.isOwn) this.gone.add(use.state.id);
     const { id, isGlobal } = use.state;
     const others = this.usesOf(id).filter((other) => other !== use);
