@@ -178,7 +178,7 @@ describe('while a change is on its way,', () => {
     expect(loadAgain).toHaveBeenCalledTimes(times);
   });
 
-  test.each(['amount', 'choice', 'typing'] as const)(
+  test.each(['amount', 'choice'] as const)(
     'an order is not sent after one "%s" that has failed; what a page asks by itself is',
     async (role) => {
       const { run, sent, answer, delivered } = backend();

@@ -13,7 +13,7 @@ interface Rules {
   readonly waits: number;
   /** The same for what the shopper has set. Another thing that is set waits so only for the same control. */
   readonly waitsForSettings: number;
-  /** It does not go out when something that was set before has failed: the shop would take it for something else. */
+  /** It does not go out when an amount or a choice before it has failed: the shop would take it for something else. */
   readonly needsSettings?: boolean;
   /** The next one of the same kind takes its place: while it is "unsent" and no order takes it along, or until it has an answer. */
   readonly givesWay?: 'unsent' | 'unanswered';

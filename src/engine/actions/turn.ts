@@ -129,7 +129,9 @@ export class Turn {
       if (!needsSettings) return undefined;
       // What the shopper had thought better of by then was not to be ordered.
       const latest = settings.filter(({ overruledBy }) => !overruledBy || !settings.includes(overruledBy));
-      const results = await Promise.all(latest.map((other) => other.result));
+      // Words that were refused stay on the screen, and come along.
+      const needed = latest.filter((other) => other.call.role !== 'typing');
+      const results = await Promise.all(needed.map((other) => other.result));
       const failure = results.find(({ outcome }) => outcome !== 'done');
       if (!failure) return undefined;
       // Why it was refused is also why nothing is ordered.

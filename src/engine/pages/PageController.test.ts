@@ -348,16 +348,15 @@ test.each([
   expect(sent()).toEqual([]);
 });
 
-test('whoever orders just after typing an address hears that it was refused, and nothing is sent to the one before', async () => {
-  const { page, answer, followed, sent } = await opened(document('checkout'));
-  const press = (url: string, input?: string) =>
-    page.scope.run(ActionDefinition.read({ type: 'post', url }), { input, values: { street: input ?? null } });
-  press('/address', '8 Mill Lane');
-  press('/order');
+test('whoever orders just after typing an address hears that it was refused, and not as the failure of the order', async () => {
+  const { page, answer, followed } = await opened(document('checkout'));
+  const run = (url: string, event: ActionEvent) => page.scope.run(ActionDefinition.read({ type: 'post', url }), event);
+  const street = '8 Mill Lane';
+  run('/address', { input: street, values: { street }, isTyped: true });
+  run('/order', {});
   await answer('/address', failedResult);
-  await vi.advanceTimersByTimeAsync(0);
-  expect(followed.slice(-2).map(([, { role }]) => role)).toEqual(['choice', 'order']);
-  expect(sent().map(([url]) => url)).not.toContain('/order');
+  await answer('/order', failedResult);
+  expect(followed.slice(-2).map(([, { role }]) => role)).toEqual(['typing', 'order']);
 });
 
 test('an order stays one order when an answer brings its button anew, with another total, before it has gone', async () => {
