@@ -375,6 +375,8 @@ export class PageController {
     const { page } = content.current();
     const says = turn.call.by?.says;
     turn.waitsForPage = true;
+    // Until then each page would come without them.
+    await turn.answersToSettings();
     for (let round = 0; round < mostLoads && content.lacksSettings; round++) {
       if (this.latestLoad?.hasFailed !== undefined) this.load('page');
       await this.loading;
