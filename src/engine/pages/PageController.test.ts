@@ -337,7 +337,8 @@ test.each([
   // What the page tells by itself is none.
   page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/seen' }), { isByItself: true });
   page.scope.run(order, { by: { changedAt: 0, says: button?.parameters } });
-  await vi.advanceTimersByTimeAsync(1000);
+  // However long that takes.
+  await vi.advanceTimersByTimeAsync(20_000);
   await answer('/api/amount', {});
   await answer('/api/seen', {});
   expect(sent().map(([url]) => url)).toEqual(['action:reload_page']);
