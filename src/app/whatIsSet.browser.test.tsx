@@ -64,9 +64,11 @@ async function open(
 }
 
 test.each([
-  ['is taken', emptyResult],
-  ['is refused', failedResult],
-])('what stands beside a control still goes along with it when an order %s and the page comes anew', async (_, end) => {
+  ['is taken', 'anew', emptyResult],
+  ['is refused', 'anew', failedResult],
+  ['is taken', 'with another column around it', emptyResult],
+])('what stands beside a control still goes along with it when an order %s and the page comes %s', async (...row) => {
+  const [, how, end] = row;
   const ordered: object[] = [];
   const amount = {
     identifier: 'pizza',
@@ -77,11 +79,14 @@ test.each([
   const dearer = { type: 'internal', reactions: [set('pizza', 'price', 10.5)] };
   const cheese = { text: 'Cheese', formId: 'cheese', onChecked: dearer };
   const shop = await open(
-    () => [
-      { type: 'quantity', key: 'amount', parameters: amount },
-      { type: 'checkbox', key: 'cheese', parameters: cheese },
-      button('add', post('/add', { parameters: { fromContext: 'pizza' } })),
-    ],
+    (visit) => {
+      const children = [
+        { type: 'quantity', key: 'amount', parameters: amount },
+        { type: 'checkbox', key: 'cheese', parameters: cheese },
+        button('add', post('/add', { parameters: { fromContext: 'pizza' } })),
+      ];
+      return how === 'anew' || visit === 1 ? children : [{ type: 'column', parameters: { children } }];
+    },
     {
       '/add'({ amount, price, cheese }) {
         ordered.push({ amount, price, cheese });
@@ -98,6 +103,52 @@ test.each([
   await shop.press('[data-testid="add_button"]');
   const wanted = { amount: '2', price: '10.5', cheese: 'true' };
   expect(ordered).toEqual([wanted, wanted]);
+  shop.close();
+});
+
+test('what stands beside a control in a sheet still agrees with it when that opens again, and is not that of another one', async () => {
+  const ordered: object[] = [];
+  const sheet = (name: string) => {
+    const amount = {
+      identifier: name,
+      initialValue: 1,
+      context: state('product', { amount: 1, price: 9 }),
+      onChanged: { type: 'internal', reactions: [set('product', 'amount', '[var:system:inputResult]')] },
+    };
+    const dearer = { type: 'internal', reactions: [set('product', 'price', 10.5)] };
+    const children = [
+      { type: 'quantity', key: `${name} amount`, parameters: amount },
+      { type: 'checkbox', key: `${name} cheese`, parameters: { text: 'Cheese', onChecked: dearer } },
+      button('add', post('/add', { parameters: { name, fromContext: 'product' } })),
+    ];
+    const content = { type: 'column', parameters: { children } };
+    const child = { type: 'text', parameters: { text: name } };
+    return { type: 'tray', key: name, parameters: { trayType: 'static', child, content } };
+  };
+  const shop = await open(() => [sheet('pizza'), sheet('pasta')], {
+    '/add'({ name, amount, price }) {
+      ordered.push({ name, amount, price });
+      return {};
+    },
+  });
+  const openSheet = (name: string) => shop.press(`[data-testid="${name}_gesture_detector"]`);
+  const closeSheet = async () => {
+    shop.navigation.closeOverlays();
+    await expect.poll(() => shop.find('[data-overlay]')).toBe(undefined);
+  };
+  await openSheet('pizza');
+  await shop.press('[data-testid="pizza amount_quantifier_plus"]');
+  await shop.press('input[type=checkbox]');
+  await closeSheet();
+  for (const name of ['pasta', 'pizza']) {
+    await openSheet(name);
+    await shop.press('[data-testid="add_button"]');
+    await closeSheet();
+  }
+  expect(ordered).toEqual([
+    { name: 'pasta', amount: '1', price: '9' },
+    { name: 'pizza', amount: '2', price: '10.5' },
+  ]);
   shop.close();
 });
 

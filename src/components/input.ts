@@ -55,7 +55,7 @@ export class Input<T> implements PageInput, Setting {
   private readonly listeners = new Listeners();
 
   constructor(
-    private readonly page: Pick<NodeScope, 'inputValues' | 'timeline'>,
+    private readonly page: Pick<NodeScope, 'inputValues' | 'timeline' | 'states'>,
     public terms: Terms<T>,
   ) {
     this.seen = terms.given();
@@ -161,6 +161,8 @@ export class Input<T> implements PageInput, Setting {
   /** Something on screen shows it. The result ends that. */
   show(): () => void {
     this.places++;
+    const { by } = this.held;
+    if (by instanceof Deed) this.page.states.bringBack(by);
     if (this.deed) this.save();
     else this.page.inputValues.enter(this);
     return () => void this.places--;

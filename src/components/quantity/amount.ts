@@ -65,9 +65,9 @@ export class Amount {
     return this.promised ?? this.there;
   }
 
-  /** By the shopper, wherever that was. */
-  get isSet(): boolean {
-    return this.changedBy instanceof Deed;
+  /** What the shopper has set it with, wherever that was. */
+  get deed(): Deed | undefined {
+    return this.changedBy instanceof Deed ? this.changedBy : undefined;
   }
 
   countFor(list: Count): void {

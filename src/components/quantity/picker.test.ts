@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { InputValues } from '../../engine/actions/inputValues';
 import { UnsentChanges } from '../../engine/actions/unsentChanges';
+import { ContextDataStore } from '../../engine/state/contextData';
 import { Question, Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/kinds';
 import { amountFormat } from './amountFormat';
@@ -23,8 +24,15 @@ const terms: Terms = {
 /** A document comes with so many. */
 const says = (amount: number): Terms => ({ ...terms, parameters: {}, amount, known: amount });
 
+const somePage = () => ({
+  unsentChanges: new UnsentChanges(),
+  inputValues: new InputValues(),
+  timeline: new Timeline(),
+  states: new ContextDataStore(),
+});
+
 function picker(given: Partial<Terms> = {}, { product, list }: { product?: Product; list?: ProductList } = {}) {
-  const page = { unsentChanges: new UnsentChanges(), inputValues: new InputValues(), timeline: new Timeline() };
+  const page = somePage();
   const made = new Picker({ ...terms, known: given.amount ?? 0, ...given }, { product, list }, page);
   const changes: [number, Change['method']][] = [];
   made.onChange = ({ amount, method }) => void changes.push([amount, method]);
@@ -198,7 +206,7 @@ test.each([
   ['late', 3],
   ['new', 1],
 ])('a %s document that has another amount of the product, and one crate that goes back, leaves %i', (when, shown) => {
-  const page = { unsentChanges: new UnsentChanges(), inputValues: new InputValues(), timeline: new Timeline() };
+  const page = somePage();
   const given = (initialValue: number, initialReturnableQuantity: number) => {
     const parameters = { identifier: 'cola', initialValue, initialReturnableQuantity };
     return { ...CustomQuantityAddDefinition.read(parameters), parameters } as never;

@@ -39,7 +39,7 @@ interface PickerView {
   readonly canPlus: boolean;
 }
 
-export type PickerPage = Pick<NodeScope, 'unsentChanges' | 'inputValues' | 'timeline'>;
+export type PickerPage = Pick<NodeScope, 'unsentChanges' | 'inputValues' | 'timeline' | 'states'>;
 
 /** What a picker stands in. */
 export interface Around {
@@ -92,7 +92,7 @@ export class Picker implements PageInput {
   }
 
   get isTouched(): boolean {
-    return this.isChanged || this.typed !== undefined || this.shared.isSet;
+    return this.isChanged || this.typed !== undefined || this.shared.deed !== undefined;
   }
 
   /** The picker is on screen and takes part in the product and the list around it. The result ends that. */
@@ -111,6 +111,7 @@ export class Picker implements PageInput {
     const end = endOfAll([product?.share(amount, () => this.terms), amount.subscribe(() => this.refresh())]);
     product?.follow(earlier);
     this.isShown = true;
+    if (amount.deed) this.page.states.bringBack(amount.deed);
     this.page.inputValues.enter(this);
     this.enter();
     this.refresh();

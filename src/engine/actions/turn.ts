@@ -89,6 +89,12 @@ export class Turn {
     return this.earlier.length > 0;
   }
 
+  /** Ends when there is an answer to all that was set before it. */
+  async answersToSettings(): Promise<void> {
+    const settings = this.earlier.filter((other) => other.isSettingFor(this.call));
+    await Promise.all(settings.map((other) => other.result));
+  }
+
   /** The call goes out, maybe together with others. */
   leave(first?: Turn): void {
     this.isSent = true;

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonMap } from '../../records/kinds';
 import { type ActionCall, actionCall } from '../actions/call';
+import type { ActionEvent } from '../actions/event';
 import { ActionDefinition, type ActionType, ExpressionBinding } from '../actions/records';
 import {
   type ActionResult,
@@ -248,17 +249,19 @@ test('the answer to a change is newer than that of a look which was asked for me
   expect(page.content.page?.body[0]?.parameters.text).toBe('$4');
 });
 
-test.each<[what: string, outcome: ActionResult['outcome'], isSet: boolean, sends: string[]]>([
-  ['a change that is refused while another one is on its way', 'refused', false, ['/next', reload.action]],
-  ['a choice that may have arrived', 'lost', true, [reload.action, '/next']],
-  ['a choice that has not', 'unreached', true, ['/set']],
-])('after %s the page sends what brings shop and screen together', async (_, outcome, isSet, sends) => {
+test.each<[what: string, outcome: ActionResult['outcome'], set: ActionEvent | undefined, sends: string[]]>([
+  ['a change that is refused while another one is on its way', 'refused', undefined, ['/next', reload.action]],
+  ['a choice that may have arrived', 'lost', { input: 'S' }, [reload.action, '/next']],
+  ['a choice that has not', 'unreached', { input: 'S' }, ['/set']],
+  ['words that may have arrived', 'lost', { input: 'S', isTyped: true }, ['/set']],
+])('after %s the page sends what brings shop and screen together', async (_, outcome, set, sends) => {
   const { page, answer, sent } = await opened(document('cart'));
-  const run = (url: string, input?: string) => page.scope.run(ActionDefinition.read({ type: 'post', url }), { input });
-  run('/set', isSet ? 'S' : undefined);
-  if (!isSet) run('/next');
+  const run = (url: string, event: ActionEvent = {}) =>
+    page.scope.run(ActionDefinition.read({ type: 'post', url }), event);
+  run('/set', set);
+  if (!set) run('/next');
   await answer('/set', { outcome, message: 'Sorry' });
-  if (isSet) run('/next');
+  if (set) run('/next');
   await vi.advanceTimersByTimeAsync(1000);
   expect(sent().map(([url]) => url)).toEqual(sends);
 });
@@ -334,7 +337,8 @@ test.each([
   // What the page tells by itself is none.
   page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/seen' }), { isByItself: true });
   page.scope.run(order, { by: { changedAt: 0, says: button?.parameters } });
-  await vi.advanceTimersByTimeAsync(1000);
+  // However long that takes.
+  await vi.advanceTimersByTimeAsync(20_000);
   await answer('/api/amount', {});
   await answer('/api/seen', {});
   expect(sent().map(([url]) => url)).toEqual(['action:reload_page']);
@@ -347,13 +351,13 @@ test.each([
 
 test('whoever orders just after typing an address hears that it was refused, and not as the failure of the order', async () => {
   const { page, answer, followed } = await opened(document('checkout'));
-  const press = (url: string, input?: string) =>
-    page.scope.run(ActionDefinition.read({ type: 'post', url }), { input, values: { street: input ?? null } });
-  press('/address', '8 Mill Lane');
-  press('/order');
+  const run = (url: string, event: ActionEvent) => page.scope.run(ActionDefinition.read({ type: 'post', url }), event);
+  const street = '8 Mill Lane';
+  run('/address', { input: street, values: { street }, isTyped: true });
+  run('/order', {});
   await answer('/address', failedResult);
   await answer('/order', failedResult);
-  expect(followed.slice(-2).map(([, { role }]) => role)).toEqual(['choice', 'order']);
+  expect(followed.slice(-2).map(([, { role }]) => role)).toEqual(['typing', 'order']);
 });
 
 test('an order stays one order when an answer brings its button anew, with another total, before it has gone', async () => {

@@ -375,6 +375,8 @@ export class PageController {
     const { page } = content.current();
     const says = turn.call.by?.says;
     turn.waitsForPage = true;
+    // Until then each page would come without them.
+    await turn.answersToSettings();
     for (let round = 0; round < mostLoads && content.lacksSettings; round++) {
       if (this.latestLoad?.hasFailed !== undefined) this.load('page');
       await this.loading;
@@ -397,8 +399,10 @@ export class PageController {
     if (question === this.latestLoad && !isUnanswered(answer)) this.loads = undefined;
     const news = request.onAnswer?.(answer);
     if (turn.overruledBy || news === 'old') return this.forget(answer, request);
-    // Amounts are kept by those who tell them.
-    const isKept = sets && !call.amount && isUnanswered(answer) && !isUnsure(answer);
+    // Amounts are kept by those who tell them. A choice that may have arrived gives way to what the page then says, and words
+    // don't: they would stand there, and the backend might not have them.
+    const mayHaveArrived = isUnsure(answer) && call.role !== 'typing';
+    const isKept = sets && !call.amount && isUnanswered(answer) && !mayHaveArrived;
     const isKnown = isKept && this.options.queues.keep(turn, () => this.runAgain(call));
     this.engine.applyReactions(answer.reactions, question);
     if (hasFailed) this.engine.takeBack(call.reactions, question);
@@ -410,7 +414,7 @@ export class PageController {
     // Nobody knows what it has changed, or the page still shows what was refused. Amounts ask by themselves.
     const isStillShown = call.role === 'choice' && !bringsAnything(answer);
     const hasGoneOn = question.isChange && this.open.some((other) => other.call.question?.isChange);
-    const isOutdated = isUnsure(answer) || (!isDone && !isKept && (isStillShown || hasGoneOn || turn.hasOverruled));
+    const isOutdated = !isDone && !isKept && (isUnsure(answer) || isStillShown || hasGoneOn || turn.hasOverruled);
     if (isCrossed || (isOutdated && !call.amount)) this.loadAgain();
     if (turn.isReplaced) return this.placeholder.remove();
 

@@ -1,7 +1,7 @@
 import type { FilledEntry } from '../nodes/filledIn';
 import type { NodeContext } from '../nodes/node';
 import { ContextState } from './contextState';
-import { Timeline } from './timeline';
+import { type Deed, Timeline } from './timeline';
 
 /** How long a state waits for the node that it was made for to come on screen, in milliseconds. */
 const patience = 10_000;
@@ -25,6 +25,8 @@ export class ContextDataStore {
   private readonly prepared = new Map<Id, ContextState>();
   /** The ids of states of the page's own that have gone. What other pages call so is none of its business. */
   private readonly gone = new Set<Id>();
+  /** What controls had set in them. */
+  private readonly left = new WeakMap<Deed, readonly FilledEntry[]>();
   /** States on screen for which another node is being drawn. */
   private readonly expected = new WeakSet<ContextState>();
 
@@ -106,6 +108,17 @@ export class ContextDataStore {
     };
   }
 
+  /** A control is on screen with what the shopper has set, maybe again: what was set beside it is there again, too. */
+  bringBack(deed: Deed): void {
+    const entries = this.left.get(deed);
+    if (!entries) return;
+    this.left.delete(deed);
+    // By then the nodes around it have declared theirs.
+    queueMicrotask(() => {
+      for (const entry of entries) this.own(entry.id)?.bringBack(entry);
+    });
+  }
+
   /** A page that was remembered from another day gives way to the one of today. */
   outdate(): void {
     for (const id of this.shown.keys()) this.known(id)?.outdate();
@@ -142,6 +155,7 @@ export class ContextDataStore {
   }
 
   private end(use: Use): void {
+    if (use.state.isOwn && !use.state.isGlobal) this.keep(use.state.filledIn);
     // Whoever takes the last node's place in this moment begins anew.
     if (this.expected.has(use.state)) use.state.forgetStart();
     if (use.state.isOwn) this.gone.add(use.state.id);
@@ -150,6 +164,13 @@ export class ContextDataStore {
     if (isGlobal && !others.some(({ state }) => state === use.state)) return;
     if (others.length > 0) this.shown.set(id, others);
     else this.shown.delete(id);
+  }
+
+  private keep(entries: readonly FilledEntry[]): void {
+    for (const entry of entries) {
+      const { deed } = entry;
+      if (deed.isChoice) this.left.set(deed, [...(this.left.get(deed) ?? []), entry]);
+    }
   }
 
   private forget(state: ContextState): void {

@@ -104,6 +104,12 @@ export class ContextState implements Setting {
     }
   }
 
+  /** The same for an entry of a state that had gone, unless documents say something else of it by now. */
+  bringBack({ path, value, declared, deed }: FilledEntry): void {
+    const isSame = this.has(path) && equal(this.declared.get(path), declared);
+    if (isSame && !(this.changedBy(path) instanceof Deed)) this.set(path, value, deed);
+  }
+
   /** The next node that brings start values knows better, also in a global state. */
   outdate(): void {
     this.isOld = true;
