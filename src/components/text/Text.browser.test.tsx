@@ -279,17 +279,21 @@ test('a title has the room that the buttons beside it leave, whatever becomes of
   const { find, remove } = drawNodes([{ type: 'topNavigation', key: 'x', parameters: { title, actions: [button] } }]);
   const shown = find('x_title_text');
   const size = () => Number.parseFloat(getComputedStyle(shown).fontSize);
+  // It is asked for its font when it is drawn, and has other widths in that.
   await painted();
-  const sizes = [size()];
-  for (const width of [150, 200, 150, 40]) {
-    const before = size();
+  await document.fonts.ready;
+  await painted();
+  const sizes = new Map<number, number>();
+  for (const width of [40, 150, 200, 150, 40]) {
     find('cart').style.width = `${width}px`;
-    await expect.poll(size).not.toBe(before);
-    expect(isCut(shown)).toBe(false);
-    sizes.push(size());
+    const [last] = [...sizes.values()].slice(-1);
+    // The same room gives it the same size each time.
+    const isRight = () => !isCut(shown) && (sizes.has(width) ? size() === sizes.get(width) : size() !== last);
+    await expect.poll(isRight).toBe(true);
+    await painted();
+    sizes.set(width, sizes.get(width) ?? size());
   }
-  const [first, small, smaller] = sizes;
-  expect(sizes).toEqual([first, small, smaller, small, first]);
+  expect([...sizes.values()]).toEqual([...sizes.values()].toSorted((one, other) => other - one));
   remove();
 });
 
