@@ -32,6 +32,10 @@ const ways: readonly (readonly [name: string, leave: (page: Page) => Promise<unk
 async function newShopper(browser?: string, isSignedIn = false) {
   const shop = await startShop(browser);
   onTestFinished(() => shop.close());
+  // An account has its cart in every browser.
+  const database = new Database(file);
+  database.exec('delete from cart; delete from checkout');
+  database.close();
   const phone = await shop.newPhone();
   if (isSignedIn) {
     const account = await phone.newPage();
