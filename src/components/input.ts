@@ -50,6 +50,8 @@ export class Input<T> implements PageInput, Setting {
   private isEverSaid: boolean;
   private seen: T;
   private seenIn: JsonMap | undefined;
+  /** The same without documents that came too late to know what the shopper had set. The next one may still say so. */
+  private said: T;
   private held: Held<T>;
   private places = 0;
   private readonly listeners = new Listeners();
@@ -59,6 +61,7 @@ export class Input<T> implements PageInput, Setting {
     public terms: Terms<T>,
   ) {
     this.seen = terms.given();
+    this.said = this.seen;
     this.seenIn = terms.document;
     this.held = { value: this.seen };
     this.isEverSaid = terms.isSaid?.() ?? true;
@@ -66,11 +69,15 @@ export class Input<T> implements PageInput, Setting {
 
   readonly current = (): T => {
     const { given, document } = this.terms;
+    const { deed } = this;
     const now = given();
     const isFromBackend = document !== this.seenIn;
-    const isOther = !equal(now, this.seen);
-    const isNew = isFromBackend && document && this.deed ? this.givesWay(document, this.deed, isOther) : isOther;
+    const isOther = !equal(now, isFromBackend ? this.said : this.seen);
+    const isCompared = isFromBackend && document !== undefined && deed !== undefined;
+    const isLate = isCompared && !this.page.timeline.knows(document, deed);
+    const isNew = isCompared ? !isLate && this.givesWay(document, deed, isOther) : isOther;
     if (isNew) this.held = { value: now };
+    if (!isLate) this.said = now;
     this.seen = now;
     this.seenIn = document;
     // Another tap has changed what the shopper had set: "Clear", say.
@@ -82,8 +89,7 @@ export class Input<T> implements PageInput, Setting {
   private givesWay(document: JsonMap, deed: Deed, isOther: boolean): boolean {
     const source = this.page.timeline.sourceOf(document);
     this.isEverSaid ||= this.terms.isSaid?.() ?? true;
-    // A late one was written before that.
-    const isOver = this.isEverSaid && (source?.knows(deed) ?? true) && (isOther || this.isDecided(deed, source));
+    const isOver = this.isEverSaid && (isOther || this.isDecided(deed, source));
     if (source) deed.judge(source, isOver);
     return isOver;
   }
@@ -92,11 +98,13 @@ export class Input<T> implements PageInput, Setting {
   private isDecided(deed: Deed, source: Moment | undefined): boolean {
     const { isNameless, isText } = this.terms;
     if (!(source instanceof Question)) return false;
-    // Nobody loses what they are typing, or have to correct.
-    if (isText && (isTyping() || deed.isRefused)) return false;
+    // Nobody loses what they are typing.
+    if (isText && isTyping()) return false;
     // They have looked for something else since, with all that controls said by then.
     if (deed.isLookedFor && source.heldAt > deed.at) return true;
-    return deed.isHeard || (isNameless === true && !deed.isLookedFor && deed.sentWith !== undefined);
+    if (isNameless && !deed.isLookedFor && deed.sentWith) return true;
+    // Words that were refused stay, so that they can be corrected.
+    return deed.isHeard && !(isText && deed.isRefused);
   }
 
   /** Words that were refused stay, so that they can be corrected. */
