@@ -91,8 +91,11 @@ export class Turn {
 
   /** Ends when there is an answer to all that was set before it. */
   async answersToSettings(): Promise<void> {
-    const settings = this.earlier.filter((other) => other.isSettingFor(this.call));
-    await Promise.all(settings.map((other) => other.result));
+    await Promise.all(this.earlierSettings.map((other) => other.result));
+  }
+
+  private get earlierSettings(): readonly Turn[] {
+    return this.earlier.filter((other) => other.isSettingFor(this.call));
   }
 
   /** The call goes out, maybe together with others. */
@@ -128,7 +131,7 @@ export class Turn {
   async wait(loadAgain: () => void): Promise<ActionResult | undefined> {
     const { call, earlier } = this;
     const { tells, waits, waitsForSettings, needsAmounts, bringsPage } = roles[call.role];
-    const settings = earlier.filter((other) => other.isSettingFor(call));
+    const settings = this.earlierSettings;
     if (tells) {
       await Promise.all(earlier.map((other) => this.until(other, settings.includes(other) ? waitsForSettings : waits)));
       if (this.isReplaced) return emptyResult;
