@@ -23,14 +23,14 @@ export function useLasting<T>(
   self: Named,
   make: () => T,
   { isTouched = (value) => value !== make(), givenBy }: Options<T> = {},
-): Held<T> {
+): Lasting<T> {
   /** What has gone from the screen, by the names of the components. The first to go is the first to come back. */
   const { memory } = useNodeScope();
   const left = memory.keep(kind, () => new Map<string, readonly T[]>());
   const find = () => (left.size > 0 && left.get(nameOf(self, givenBy))) || [];
   const [found] = useState(() => find()[0]);
   const [, drawAgain] = useState({});
-  const [held] = useState(() => new Held(found ?? make(), () => drawAgain({})));
+  const [held] = useState(() => new Lasting(found ?? make(), () => drawAgain({})));
   const arrive = useEffectEvent(() => {
     const [before, ...others] = find();
     if (before !== undefined) left.set(nameOf(self, givenBy), others);
@@ -58,7 +58,7 @@ export function useLasting<T>(
   return held;
 }
 
-class Held<T> {
+class Lasting<T> {
   constructor(
     public value: T,
     private readonly drawAgain: () => void,
