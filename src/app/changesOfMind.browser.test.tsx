@@ -316,14 +316,18 @@ class Shopper {
       faults.push(...(await this.comparePage()));
     }
     const refused = shop.refusals.map(({ about }) => about);
-    if (shop.orders.length !== orders.length)
-      faults.push(`${orders.length} orders, and the shop has ${shop.orders.length}`);
-    for (const [index, order] of shop.orders.entries()) {
-      for (const [about, value] of orders[index] ?? []) {
-        const isSame = !shop.values.has(about) || refused.includes(about) || value === order.get(about);
-        if (!isSame) faults.push(`${about} was "${value}", and ordered was "${order.get(about)}"`);
-      }
+    const differences = (order: Values, wanted: Values) =>
+      [...wanted]
+        .filter(([about, value]) => shop.values.has(about) && !refused.includes(about) && value !== order.get(about))
+        .map(([about, value]) => `${about} was "${value}", and ordered was "${order.get(about)}"`);
+    for (const order of shop.orders) {
+      let wanted = orders.shift();
+      // Orders that have waited for something that was refused stay here.
+      while (refused.length > 0 && orders.length > 0 && wanted && differences(order, wanted).length > 0)
+        wanted = orders.shift();
+      faults.push(...(wanted ? differences(order, wanted) : ['An order too many']));
     }
+    if (orders.length > 0 && refused.length === 0) faults.push(`${orders.length} orders never came`);
     for (const { about, at } of shop.refusals)
       if (!warnings.some((time) => time >= at)) faults.push(`nobody has said that ${about} was refused`);
     for (const [about, value] of shop.values) this.choices.set(about, value);

@@ -90,7 +90,6 @@ export class Input<T> implements PageInput, Setting {
     const source = this.page.timeline.sourceOf(document);
     this.isEverSaid ||= this.terms.isSaid?.() ?? true;
     const isOver = this.isEverSaid && (isOther || this.isDecided(deed, source));
-    if (source) deed.judge(source, isOver);
     return isOver;
   }
 
@@ -101,14 +100,14 @@ export class Input<T> implements PageInput, Setting {
     // Nobody loses what they are typing.
     if (isText && isTyping()) return false;
     // They have looked for something else since, with all that controls said by then.
-    if (deed.isLookedFor && source.heldAt > deed.at) return true;
-    if (isNameless && !deed.isLookedFor && deed.sentWith) return true;
+    if (deed.isLookedFor && source.decidesUntil > deed.at) return true;
+    if (isNameless && !deed.isLookedFor && deed.toldBy) return true;
     // Words that were refused stay, so that they can be corrected.
     return deed.isHeard && !(isText && deed.isRefused);
   }
 
   /** Words that were refused stay, so that they can be corrected. */
-  goBack(): void {
+  takeBack(): void {
     if (!this.terms.isText) {
       const held = withoutRefused(this.held);
       this.deed = held.by instanceof Deed ? held.by : undefined;

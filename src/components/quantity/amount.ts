@@ -1,4 +1,4 @@
-import type { Message } from '../../engine/actions/unsentChanges';
+import type { Telling } from '../../engine/actions/event';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { Deed, type Moment, type Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/kinds';
@@ -8,9 +8,6 @@ export interface Told {
   readonly amount: number;
   readonly known: number;
 }
-
-/** What is told to the backend, but not yet how. */
-export type Telling = Omit<Message, 'run'>;
 
 /** Several amounts that go to the backend as one, once. */
 export function asOne(tellings: readonly Telling[]): Telling {
@@ -87,7 +84,7 @@ export class Amount {
    */
   follow({ amount, known }: Told): void {
     const by = this.changedBy;
-    if (by instanceof Deed && (by.isPutOff || (by.sentWith && amount === this.wanted))) return;
+    if (by instanceof Deed && (by.isPutOff || (by.toldBy && amount === this.wanted))) return;
     this.there = known;
     if (amount === this.wanted) this.listeners.notify();
     else this.put(amount, new Deed());
@@ -100,7 +97,6 @@ export class Amount {
     const isNews = isNew && !(known === this.there && amount === known);
     const holds = timeline.holds(document, this.changedBy, isNews);
     const source = timeline.sourceOf(document);
-    if (source && this.changedBy instanceof Deed) this.changedBy.judge(source, holds);
     const isNewest = holds || !this.toldBy || timeline.knows(document, this.toldBy);
     // What takes the place of a change does so wherever that is shown.
     const { changedBy } = this;
@@ -137,7 +133,7 @@ export class Amount {
         for (const each of concerned()) each.agree(wanted, changedBy);
       },
       onRefused: () => {
-        for (const each of concerned()) each.goBack(changedBy);
+        for (const each of concerned()) each.takeBack(changedBy);
       },
     };
   }
@@ -162,7 +158,7 @@ export class Amount {
     this.listeners.notify();
   }
 
-  private goBack(by: Moment | undefined): void {
+  private takeBack(by: Moment | undefined): void {
     this.promised = undefined;
     if (this.changedBy === by) this.put(this.there, this.toldBy);
     else this.listeners.notify();

@@ -1,5 +1,6 @@
+import type { Telling } from '../../engine/actions/event';
 import { endOfAll, type Listener } from '../../engine/state/listeners';
-import type { Amount, Telling } from './amount';
+import type { Amount } from './amount';
 import type { Pool } from './pool';
 
 /** What a list tells a product of it. */

@@ -125,6 +125,11 @@ test('while a number is too small, only the field has it', () => {
   expect([made.view().text, made.view().amount, product?.quantity]).toEqual(['30', 30, 30]);
 });
 
+function end(timeline: Timeline, question: Question, isRefused = false): void {
+  question.end(isRefused);
+  timeline.answer(question);
+}
+
 type Fate = 'untold' | 'waiting' | 'on its way' | 'arrived' | 'refused';
 
 test.each<[fate: Fate, asked: 'before' | 'after', says: number, shown: number]>([
@@ -146,7 +151,7 @@ test.each<[fate: Fate, asked: 'before' | 'after', says: number, shown: number]>(
   if (fate === 'waiting') for (const deed of deeds) deed.isPutOff = true;
   else if (fate !== 'untold') {
     const telling = timeline.ask(true, [], deeds[0]);
-    if (fate !== 'on its way') timeline.answer(telling, fate === 'refused');
+    if (fate !== 'on its way') end(timeline, telling, fate === 'refused');
     if (fate === 'arrived') onArrived?.();
     if (fate === 'refused') onRefused?.();
   }
@@ -159,7 +164,7 @@ test('a document that says what the shopper has told the backend undoes nothing 
   const { picker: made, timeline } = picker({ amount: 1 });
   act(made, ['+', '+']);
   const { deeds = [], onArrived } = made.amount.telling();
-  timeline.answer(timeline.ask(true, deeds), false);
+  end(timeline, timeline.ask(true, deeds));
   onArrived?.();
   act(made, ['+', '+']);
   timeline.draw(timeline.ask(false, []), undefined, () => made.update(says(3)));
@@ -170,7 +175,7 @@ test('an amount that the page’s state repeats goes back, too, when the backend
   const { picker: cola } = picker({ amount: 4 });
   cola.choose(9);
   const { deeds, onRefused } = cola.amount.telling();
-  for (const deed of deeds ?? []) deed.markSent(new Question(true));
+  for (const deed of deeds ?? []) deed.tell(new Question(true), true);
   cola.update({ ...terms, parameters: terms.parameters, amount: 9, known: 9 });
   onRefused?.();
   expect(cola.view().amount).toBe(4);

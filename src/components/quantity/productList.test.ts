@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import type { Telling } from '../../engine/actions/event';
 import { Timeline } from '../../engine/state/timeline';
 import type { JsonMap } from '../../records/kinds';
-import { Amount, type Telling } from './amount';
+import { Amount } from './amount';
 import { Product } from './product';
 import { type ListState, ProductList } from './productList';
 

@@ -1,8 +1,9 @@
+import type { Telling } from '../../engine/actions/event';
 import { type Listener, Listeners } from '../../engine/state/listeners';
 import { Timeline } from '../../engine/state/timeline';
 import { isMap, type JsonMap } from '../../records/kinds';
 import { plainText } from '../../records/values';
-import { Amount, asOne, type Telling } from './amount';
+import { Amount, asOne } from './amount';
 import { countOf } from './limits';
 import { ListedProduct } from './listedProduct';
 import { Pool } from './pool';

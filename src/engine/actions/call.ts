@@ -4,7 +4,7 @@ import type { ContextDataStore } from '../state/contextData';
 import type { ContextState } from '../state/contextState';
 import type { Deed, Question } from '../state/timeline';
 import { CallParameters } from './callParameters';
-import type { Actor, AmountOnPage } from './event';
+import type { Control, Telling } from './event';
 import { commonNames, InputValues } from './inputValues';
 import {
   type ActionDefinition,
@@ -51,9 +51,9 @@ export interface ActionCall {
   readonly ground: Ground | undefined;
   /** What it is for. All that this means for it, and for others, stands in the table of the roles. */
   readonly role: Role;
-  /** The component that has set it off, and the amount that it tells. */
-  readonly by: Actor | undefined;
-  readonly amount: AmountOnPage | undefined;
+  /** The component that has set it off, and what that wants to hear of it. */
+  readonly control: Control | undefined;
+  readonly telling: Telling | undefined;
   /** What the shopper did that has set it off; none for what the page or the app does by itself. */
   readonly tap: Deed | undefined;
   /** What they did before, as far as it goes along. */
@@ -130,8 +130,8 @@ export function actionCall(
     ground: undefined,
     // The parts of a page come each by itself, whoever has asked for them.
     role: role === 'look' && (paginated || pageLoadingInteraction) ? 'part' : role,
-    by: undefined,
-    amount: undefined,
+    control: undefined,
+    telling: undefined,
     tap: undefined,
     deeds: [...sentStates, page].flatMap(({ deeds }) => deeds),
     question: undefined,

@@ -1,14 +1,13 @@
 import type { JsonMap } from '../../records/kinds';
 import type { Ground } from '../overlays/ground';
-import type { Deed, Moment, Question } from '../state/timeline';
-import type { ActionResult } from './response';
+import type { Deed, Moment } from '../state/timeline';
 
 /** What a component says when something happens on it, to the action that the document ties to it. */
 export interface ActionEvent {
   /** The id of the component's own context. */
   readonly contextId?: string | undefined;
   /** The component that says it. */
-  readonly by?: Actor | undefined;
+  readonly control?: Control | undefined;
   /** What has brought the component as it is. */
   readonly cause?: Moment | undefined;
   /** What the action's operators may take as their input. */
@@ -21,8 +20,8 @@ export interface ActionEvent {
   readonly isChoice?: boolean | undefined;
   /** The input is a text, and the shopper may be typing on. */
   readonly isTyped?: boolean | undefined;
-  /** The event tells this amount. */
-  readonly amount?: AmountOnPage | undefined;
+  /** What it tells is an amount, or something else that the component keeps itself. */
+  readonly telling?: Telling | undefined;
   /** It happens without a tap: see `byItself`. */
   readonly isByItself?: boolean | undefined;
   /** The dialog or tray that the component is in; none on the page itself. */
@@ -36,19 +35,22 @@ export interface ActionEvent {
 }
 
 /** A component on the page. It stays the same when its node comes anew, with another total or in another row. */
-export interface Actor {
+export interface Control {
   /** When its latest node has come, in the order of all that happens in the app. */
   changedAt: number;
   /** What that says. */
   says?: JsonMap | undefined;
 }
 
-/** An amount that the shopper sets. Nothing that they order goes ahead of it, or without it. */
-export interface AmountOnPage {
-  /**
-   * It is told of each call that tells it, and how to make that once more. What that gives back is told the answer, before
-   * the page is, and says what that is to the shopper: "old", when they have set another amount since, or "known", when they
-   * have heard already that it doesn't get through.
-   */
-  ask(question: Question, again: () => void): (result: ActionResult) => 'old' | 'known' | undefined;
+/** What a component tells the backend, and wants to hear of. */
+export interface Telling {
+  /** What the shopper has done. */
+  readonly deeds?: readonly Deed[];
+  /** Something newer holds by now, so nobody needs to hear of it. */
+  readonly isOver?: (() => boolean) | undefined;
+  readonly onArrived?: () => void;
+  /** The backend has not taken it, and is not told again. */
+  readonly onRefused?: (() => void) | undefined;
+  /** Without an answer it counts as refused. */
+  readonly isOnce?: boolean;
 }

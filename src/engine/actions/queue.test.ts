@@ -4,8 +4,9 @@ import { Deed } from '../state/timeline';
 import { type ActionCall, actionCall } from './call';
 import { ActionQueues, type Execute } from './queue';
 import { ActionDefinition } from './records';
-import { type ActionResult, emptyResult } from './response';
+import { emptyResult } from './response';
 import type { Origin, Role } from './roles';
+import type { Turn } from './turn';
 
 function call(type: string, id: string, queue?: string, url = '/cart', origin?: Origin): ActionCall {
   return actionCall(ActionDefinition.read({ type, url, queue }), { id }, new ContextDataStore(), origin);
@@ -31,16 +32,16 @@ function backend() {
     delivered,
     loadAgain,
     run(call: ActionCall, before = () => {}) {
-      const deliver = ({ outcome }: ActionResult) => {
-        before();
-        delivered.push(`${call.parameters.id}${outcome === 'done' ? '' : ' failed'}`);
+      const page = {
+        async take({ answer }: Turn) {
+          before();
+          if (answer) delivered.push(`${call.parameters.id}${answer.outcome === 'done' ? '' : ' failed'}`);
+        },
+        tellAgain: (lost: Turn) => void queues.send(queues.enter(lost.call, page, lost)),
+        lookAgain: loadAgain,
+        holdBack: () => undefined,
       };
-      const turn = queues.enter(call);
-      void queues
-        .send(turn, loadAgain)
-        .then(deliver)
-        .catch(report)
-        .finally(() => queues.leave(turn));
+      void queues.send(queues.enter(call, page));
     },
     /** From now on the phone knows these of them. */
     change(...now: string[]) {
@@ -108,8 +109,6 @@ const calls: Readonly<Record<Role, ActionCall>> = {
 describe('while a change is on its way,', () => {
   const patience = 5000;
   const { amount, notice } = calls;
-  const cola = { ask: () => () => undefined };
-  const beer = { ask: () => () => undefined };
   beforeEach(() => void vi.useFakeTimers());
   afterEach(() => void vi.useRealTimers());
 
@@ -131,16 +130,10 @@ describe('while a change is on its way,', () => {
   test.each<[first: Role, next: Partial<Record<Role, number>>]>([
     [
       'order',
-      { order: 5, amount: 5, choice: 5, typing: 5, notice: 5, look: 1, part: 1, page: 1, polling: 1, farewell: 1 },
+      { order: always, amount: always, choice: always, notice: always, look: 1, part: 1, page: 1, farewell: 1 },
     ],
-    [
-      'amount',
-      { order: always, choice: 5, typing: 5, notice: always, look: 5, part: 5, page: 5, polling: 5, farewell: 1 },
-    ],
-    [
-      'typing',
-      { order: always, amount: 5, choice: 5, notice: always, look: 1, part: 1, page: 1, refresh: 1, farewell: 1 },
-    ],
+    ['amount', { order: always, choice: always, notice: always, look: 5, part: 5, page: 5, polling: 5, farewell: 5 }],
+    ['typing', { order: always, amount: always, choice: always, notice: always, look: 1, page: 1, refresh: 1 }],
     ['notice', { order: 0, look: 0 }],
     ['look', { order: 0, look: 0, page: 0, farewell: 0 }],
     ['opening', { order: 0, own: 0 }],
@@ -150,32 +143,14 @@ describe('while a change is on its way,', () => {
     expect({ ...seconds, opening: await waits(calls[first], calls.opening) }).toEqual({ opening: 0, ...next });
   });
 
-  test('an amount waits for the one before it of the same product', async () => {
-    const set = (product: typeof cola, page = 'list') => ({ ...amount, amount: product, page });
-    expect(await waits(set(cola), set(cola))).toBe(always);
-    expect(await waits(set(cola), set(beer))).toBe(5);
-    // It may be the same one.
-    expect(await waits(set(cola), set(beer, 'cart'))).toBe(always);
-  });
-
-  test('what is set with a control does not overtake what was set with it before', async () => {
-    const [day, time] = [{ changedAt: 0 }, { changedAt: 0 }];
-    expect(await waits({ ...calls.choice, by: day }, { ...calls.choice, by: day })).toBe(always);
-    expect(await waits({ ...calls.choice, by: day }, { ...calls.choice, by: time })).toBe(5);
-  });
-
-  test.each([
-    ['page', 1],
-    ['look', 1],
-    ['part', 0],
-  ] as const)('a "%s" that was written without the change is loaded again: %i', async (role, times) => {
+  test.each(['page', 'look'] as const)('a "%s" that was written without the change is loaded again', async (role) => {
     const { run, answer, loadAgain } = backend();
     run(calls.order);
     run(calls[role]);
     await vi.advanceTimersByTimeAsync(patience);
     expect(loadAgain).not.toHaveBeenCalled();
     await answer(0);
-    expect(loadAgain).toHaveBeenCalledTimes(times);
+    expect(loadAgain).toHaveBeenCalledOnce();
   });
 
   test('an order is not sent after an amount that has failed; what a page asks by itself is', async () => {
@@ -245,7 +220,7 @@ describe('while a change is on its way,', () => {
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['a', 'b', 'c', 'amount']);
     queues.hurry(false);
-    await answer(3);
+    for (const place of [0, 1, 2, 3]) await answer(place);
     expect(sent().slice(4)).toEqual(['order']);
     run(call('post', 'd'));
     await vi.advanceTimersByTimeAsync(0);
@@ -256,7 +231,8 @@ describe('while a change is on its way,', () => {
     const { run, sent, answer } = backend();
     const field = () => ({ changedAt: 0 });
     const [price, note] = [field(), field()];
-    const type = (by: typeof price, text: string) => run({ ...call('post', text, undefined, '/cart', 'typing'), by });
+    const type = (by: typeof price, text: string) =>
+      run({ ...call('post', text, undefined, '/cart', 'typing'), control: by, tap: new Deed() });
     type(price, '1');
     type(price, '12');
     type(note, 'a');
@@ -268,7 +244,8 @@ describe('while a change is on its way,', () => {
   test('an order takes along what was typed before it, and not what is typed after it', async () => {
     const { run, sent, answer } = backend();
     const by = { changedAt: 0 };
-    const type = (text: string) => run({ ...call('post', text, undefined, '/note', 'typing'), by });
+    const type = (text: string) =>
+      run({ ...call('post', text, undefined, '/note', 'typing'), control: by, tap: new Deed() });
     run(call('post', 'slow'));
     for (const text of ['r', 'ring']) type(text);
     run(call('post', 'order'));
@@ -279,7 +256,7 @@ describe('while a change is on its way,', () => {
 
   test.each([undefined, 'cart'])('the second of two amounts leaves with the app, with the queue %s', async (queue) => {
     const { queues, run, sent } = backend();
-    const set = (id: string) => run({ ...call('post', id, queue, '/cart', 'amount'), amount: cola, page: 'list' });
+    const set = (id: string) => run(call('post', id, queue, '/cart', 'amount'));
     set('1');
     await vi.advanceTimersByTimeAsync(0);
     set('2');

@@ -1,7 +1,16 @@
+import { after } from '../../platform/timeLimits';
 import type { ActionCall } from './call';
-import { type ActionResult, failedResult } from './response';
+import type { Control } from './event';
+import {
+  type ActionResult,
+  failedResult,
+  isUnanswered,
+  isUnreached,
+  unansweredResult,
+  unreachedResult,
+} from './response';
 import { roles } from './roles';
-import { isSameControl, Turn } from './turn';
+import { areApart, areInOwnQueues, type Caller, isSameControl, Turn } from './turn';
 
 /**
  * Sends a call to the backend, or hands it to the app's own handler. Calls that have waited in a queue come together,
@@ -11,30 +20,26 @@ export type Execute = (calls: readonly ActionCall[]) => Promise<readonly ActionR
 /** Who is signed in and where they shop, text by text; undefined for what nobody knows yet. */
 type Shopper = readonly (string | undefined)[];
 
-interface Unsent {
-  /** The call that has not got through. */
-  readonly call?: ActionCall;
+/** Something that is told as soon as the shopper rests. */
+interface Draft {
   send(): void;
 }
 
-interface Entry {
-  readonly turn: Turn;
-  readonly deliver: (result: ActionResult) => void;
-  loadAgain(): void;
-}
-
 /**
- * All calls of the app that are not done yet. Each is sent in its turn, and whatever is asked about several of them is
- * asked here. A queue works on one batch at a time: the calls at its head that can go together. What a page has queued is
- * sent even when the page has gone.
+ * All calls of the app that are not done yet, in the order in which things were done, on whichever page. What the shopper
+ * changes goes out after the answer to the change before it, so that no two answers cross. Pages and searches wait for that
+ * only a moment, and ask again. Nothing ever waits for what is behind it.
  */
 export class ActionQueues {
-  /** What was set on any page, and the backend has still to be told. It goes ahead of whatever comes next. */
-  readonly unsent = new Set<Unsent>();
-  /** A queue is in here as long as it has work. */
-  private readonly waiting = new Map<string, Entry[]>();
+  readonly drafts = new Set<Draft>();
   private open: readonly Turn[] = [];
+  /** Those whose answer lacks something that has no answer yet. */
+  private lacking: readonly Turn[] = [];
   private isAway = false;
+  private isWorking = false;
+  private hasWork = false;
+  private isTelling = false;
+  private isNews = false;
   private changes = 0;
 
   constructor(
@@ -63,130 +68,272 @@ export class ActionQueues {
 
   /** Ends when there is an answer to all that the shopper has told by now. */
   async answers(): Promise<void> {
-    await Promise.all(this.open.flatMap(({ call, result }) => (roles[call.role].tells === 'shopper' ? result : [])));
+    await Promise.all(this.open.filter(({ isOpenChange }) => isOpenChange).map(({ end }) => end));
   }
 
   /** What the page waits for. */
-  openOn(page: object): readonly Turn[] {
-    return this.open.filter((turn) => turn.page === page && !turn.isAnswered && !turn.isReplaced);
+  openOn(page: Caller): readonly Turn[] {
+    return this.open.filter((turn) => turn.caller === page && !turn.isAnswered && !turn.isReplaced);
   }
 
   /**
    * The latest call to this address, until all is done that its answer asks for: that of the page, or an order from the same
    * page before it was opened anew.
    */
-  latest({ type, url, role }: ActionCall, page: object, path: string): ActionCall | undefined {
+  latest({ type, url, role }: ActionCall, page: Caller, path: string): ActionCall | undefined {
     const latest = this.open.findLast((turn) => {
       const { call, isReplaced, isPassed } = turn;
-      const isTheirs = turn.page === page || (role === 'order' && call.from === path);
+      const isTheirs = turn.caller === page || (role === 'order' && call.from === path);
       return isTheirs && !isReplaced && !isPassed && call.type === type && call.url === url;
     });
     return latest?.call;
   }
 
-  /** The app goes away or comes back. While it is away the phone may end it at any time. */
+  /** The app goes away or comes back. While it is away the phone may end it at any time, so all leaves at once, in order. */
   hurry(isAway: boolean): void {
     this.isAway = isAway;
-    if (isAway) for (const turn of this.open) turn.hurry();
+    this.work();
   }
 
   /**
-   * What the call was to set has not got through. It is told again, unless the same control is set to something else. True when
-   * that is no news to the shopper.
+   * Tells what got lost, and what has waited for the shopper to rest. `next` is about to say something newer. True when
+   * something has been sent just now, and nobody has seen yet what that has changed on the page.
    */
-  keep({ call, isTheirs }: Turn, again: () => void): boolean {
-    const lost: Unsent = {
-      call,
-      send: () => {
-        if (isTheirs() && this.unsent.delete(lost)) again();
-      },
-    };
-    this.unsent.add(lost);
-    const isKnown = call.tap?.isKnownAsLost ?? false;
-    if (call.tap) Object.assign(call.tap, { isPutOff: true, isKnownAsLost: true });
-    return isKnown;
+  tellAll(next?: Control): boolean {
+    // What a change runs sends no other ones.
+    if (this.isTelling) return false;
+    const lost = this.open.filter(({ isLost, call: { control } }) => isLost && !(control && control === next));
+    const drafts = [...this.drafts];
+    if (lost.length + drafts.length > 0) {
+      this.isNews = true;
+      queueMicrotask(() => {
+        this.isNews = false;
+      });
+    }
+    for (const turn of lost) this.tellAgain(turn);
+    for (const draft of drafts) draft.send();
+    return this.isNews;
   }
 
-  /** The call takes its place behind all that are open. It keeps that until `leave`. */
-  enter(call: ActionCall, page?: object): Turn {
-    for (const lost of this.unsent) {
-      if (!lost.call || lost.call.tap === call.tap || !isSameControl(lost.call, call)) continue;
-      lost.call.tap?.markSent();
-      this.unsent.delete(lost);
+  /** Runs what a component tells. */
+  tell(run: () => void): void {
+    const wasTelling = this.isTelling;
+    this.isTelling = true;
+    run();
+    this.isTelling = wasTelling;
+  }
+
+  /** The call takes its place behind all that are open, or ahead of `next`. It keeps that until all is done. */
+  enter(call: ActionCall, caller?: Caller, next?: Turn): Turn {
+    const turn = new Turn(call, this.belonging(), caller);
+    if (!next) this.makeWay(turn);
+    if (call.role === 'order') for (const other of this.open) if (other.isLost) this.tellAgain(other);
+    const place = next ? this.open.indexOf(next) : this.open.length;
+    this.open = this.open.toSpliced(place, 0, turn);
+    if (turn.isOpenChange && !next) this.changes++;
+    if (next?.isLost) {
+      turn.isToldAgain = true;
+      next.successor = turn;
+      this.remove(next);
     }
-    if (roles[call.role].tells === 'shopper') this.changes++;
-    const turn = new Turn(call, this.open, this.belonging(), page);
-    this.open = [...this.open, turn];
-    if (this.isAway) turn.hurry();
     return turn;
   }
 
-  leave(turn: Turn): void {
-    this.open = this.open.filter((other) => other !== turn);
-  }
-
-  /**
-   * Sends a call, at once or when its queue has come to it, and gives its answer. One that breaks counts as failed.
-   * `loadAgain` is called after the answer when that has been written without a change that the shopper had made before.
-   */
-  send(turn: Turn, loadAgain = () => {}): Promise<ActionResult> {
-    return new Promise((deliver) => {
-      const { queue } = turn.call;
-      const entry = { turn, deliver, loadAgain };
-      const waiting = this.waiting.get(queue ?? '');
-      if (queue === undefined) {
-        void this.sendTogether([entry]);
-      } else if (waiting) {
-        waiting.push(entry);
-      } else {
-        this.waiting.set(queue, [entry]);
-        void this.work(queue);
+  /** It goes out when its turn has come. The promise ends when all is done that the answer asks for. */
+  send(turn: Turn): Promise<void> {
+    return new Promise((resolve) => {
+      turn.whenDone = resolve;
+      this.limitWaiting(turn);
+      if (turn.call.queue === undefined) {
+        turn.state = 'waiting';
+        this.work();
+        return;
       }
+      turn.state = 'gathered';
+      queueMicrotask(() => {
+        for (const other of this.open) if (other.state === 'gathered') other.state = 'waiting';
+        this.work();
+      });
     });
   }
 
   /** For a call that no page has made. */
   async run(call: ActionCall): Promise<ActionResult> {
     const turn = this.enter(call);
-    const result = await this.send(turn);
-    this.leave(turn);
-    return result;
+    await this.send(turn);
+    return turn.answer ?? failedResult;
   }
 
-  private async work(name: string): Promise<void> {
-    // Calls that come in the same moment go out together.
-    await undefined;
-    const waiting = this.waiting.get(name) ?? [];
-    while (waiting[0]) {
-      const [first] = waiting;
-      const end = waiting.findIndex(({ turn }) => !turn.goesWith(first.turn));
-      const sent = this.sendTogether(waiting.splice(0, end < 0 ? waiting.length : end));
-      await Promise.race([sent, first.turn.isUrgent]);
+  private remove(turn: Turn): void {
+    this.open = this.open.filter((other) => other !== turn);
+  }
+
+  private aheadOf(turn: Turn): readonly Turn[] {
+    return this.open.slice(0, this.open.indexOf(turn));
+  }
+
+  /** Those before it whose place it takes. */
+  private makeWay(turn: Turn): void {
+    const { call } = turn;
+    if (roles[call.role].givesWay) for (const other of this.open) passBy(other, turn);
+    if (call.role === 'farewell') {
+      // The tap that leads to another shop may also tell the backend of that: it goes out, though they have left by then.
+      for (const other of this.open) if (call.tap && other.call.tap === call.tap) other.isTheirs = () => true;
     }
-    this.waiting.delete(name);
-  }
-
-  private async sendTogether(batch: readonly Entry[]): Promise<void> {
-    const results = await this.answersTo(batch);
-    // After a failure pages go back step by step, the latest change first.
-    for (const [index, { deliver, turn }] of [...batch.entries()].reverse()) {
-      const result = results[index] ?? failedResult;
-      turn.end(result);
-      deliver(result);
+    for (const other of this.open.toReversed()) {
+      // It takes along all that was set before it.
+      if (other.call.role === 'order' && other.isUnsent) return;
+      if (!isSameControl(other.call, call)) continue;
+      // "Without cheese" doesn't take the place of "with onions".
+      const isSame = other.call.type === call.type && other.call.url === call.url;
+      if (other.isLost || (other.isUnsent && isSame)) this.giveUp(other, turn);
     }
   }
 
-  private async answersTo(batch: readonly Entry[]): Promise<readonly ActionResult[]> {
-    const [first] = batch;
-    const refusal = first?.turn.mustWait ? await first.turn.wait(first.loadAgain) : undefined;
-    if (first?.turn.isTooLate) return [];
-    if (refusal) return batch.map(() => refusal);
-    for (const { turn } of batch) turn.leave(first?.turn);
+  private giveUp(turn: Turn, successor?: Turn): void {
+    const wasLost = turn.isLost;
+    turn.giveUp(successor);
+    if (wasLost) this.remove(turn);
+    else void this.finish(turn);
+  }
+
+  /** Pages and searches wait only so long for the changes before them. */
+  private limitWaiting(turn: Turn): void {
+    if (!roles[turn.call.role].waits) return;
+    const changes = this.aheadOf(turn).filter((other) => turn.waitsFor(other, false));
+    const longest = Math.max(0, ...changes.map(({ call }) => roles[call.role].holdsUp ?? 0));
+    if (longest === 0) return;
+    void after(longest).then(() => {
+      turn.isImpatient = true;
+      this.work();
+    });
+  }
+
+  /** Sends all that have nothing ahead of them that they must wait for. */
+  private work(): void {
+    this.hasWork = true;
+    if (this.isWorking) return;
+    this.isWorking = true;
+    while (this.hasWork) {
+      this.hasWork = false;
+      for (const turn of this.open) if (turn.state === 'waiting') this.attend(turn);
+    }
+    this.isWorking = false;
+  }
+
+  private attend(turn: Turn): void {
+    if (turn.refusal) return this.handOut([turn], [turn.refusal]);
+    const ahead = this.aheadOf(turn);
+    if (ahead.some((other) => turn.waitsFor(other, this.isAway))) return undefined;
+    if (turn.isTooLate) return this.handOut([turn], [failedResult]);
+    const held = turn.call.role === 'order' ? turn.caller?.holdBack(turn) : undefined;
+    if (held === 'for a while') return undefined;
+    if (held) return this.handOut([turn], [held]);
+    void this.sendTogether(this.batchOf(turn));
+  }
+
+  /** With it go those that follow it in its queue, as long as they are alike and have nothing else to wait for. */
+  private batchOf(first: Turn): readonly Turn[] {
+    const { type, url, queue } = first.call;
+    const batch = [first];
+    if (queue === undefined) return batch;
+    for (const turn of this.open) {
+      if (turn.call.queue !== queue || turn.state !== 'waiting' || turn === first) continue;
+      const isAlike = turn.call.type === type && turn.call.url === url && !turn.isTooLate;
+      const waits = this.aheadOf(turn).some((other) => !batch.includes(other) && turn.waitsFor(other, this.isAway));
+      if (!isAlike || waits) break;
+      batch.push(turn);
+    }
+    return batch;
+  }
+
+  private async sendTogether(batch: readonly Turn[]): Promise<void> {
+    for (const turn of batch) {
+      turn.state = 'sent';
+      turn.question.send();
+      const ahead = this.aheadOf(turn).filter((other) => !batch.includes(other));
+      turn.lacks = ahead.filter(({ isOpenChange, isLost }) => isOpenChange || (isLost && !turn.isOpenChange));
+      turn.question.lacksDeeds = turn.lacks.length > 0;
+      if (turn.question.lacksDeeds) this.lacking = [...this.lacking, turn];
+    }
+    let results: readonly ActionResult[] = [];
     try {
-      return await this.execute(batch.map(({ turn }) => turn.call));
+      results = await this.execute(batch.map(({ call }) => call));
     } catch (error) {
       this.report(error);
-      return [];
+    }
+    this.handOut(batch, results);
+  }
+
+  private handOut(turns: readonly Turn[], results: readonly ActionResult[]): void {
+    // What leaves next, and what comes of the answers, is newer than all of them.
+    for (const [index, turn] of turns.entries()) {
+      turn.receive(results[index] ?? failedResult);
+      this.followFailure(turn);
+    }
+    // After a failure pages go back step by step, the latest change first.
+    for (const turn of turns.toReversed()) void this.finish(turn);
+    this.work();
+    const complete = this.lacking.filter(({ lacks }) => lacks.every(({ isSettled }) => isSettled));
+    this.lacking = this.lacking.filter((turn) => !complete.includes(turn));
+    for (const turn of complete) {
+      // Of two changes in queues of their own the later one knows of the other, unless its answer has come first.
+      const isInOrder = roles[turn.call.role].tells && (!turn.isAnswered || turns.includes(turn));
+      if (!isInOrder) turn.caller?.lookAgain(turn);
     }
   }
+
+  private async finish(turn: Turn): Promise<void> {
+    try {
+      await turn.caller?.take(turn);
+    } catch (error) {
+      this.report(error);
+    }
+    if (!turn.isLost) this.remove(turn);
+    turn.whenDone();
+  }
+
+  /**
+   * Nobody gets Monday who has chosen Tuesday: an order that waits for something stays here when that has failed. What got
+   * lost is told once more before.
+   */
+  private followFailure(turn: Turn): void {
+    const { call, answer, isLost, isToldAgain, caller } = turn;
+    if (!answer || answer.outcome === 'done' || !(isLost || roles[call.role].isNeeded)) return;
+    for (const other of this.open.slice(this.open.indexOf(turn) + 1)) {
+      // They have thought better of it in time.
+      if (isSameControl(call, other.call)) return isLost ? turn.giveUp(other) : undefined;
+      if (other.call.role !== 'order' || !other.isUnsent || areInOwnQueues(call, other.call)) continue;
+      if (isLost && !isToldAgain) return caller?.tellAgain(turn);
+      other.refusal ??= refusalFor(answer);
+    }
+  }
+
+  private tellAgain(lost: Turn): void {
+    const isTheirs = lost.isTheirs();
+    if (!isTheirs) lost.call.telling?.onRefused?.();
+    if (!isTheirs || lost.call.telling?.isOver?.()) this.giveUp(lost);
+    else lost.caller?.tellAgain(lost);
+  }
+}
+
+/** The shopper has looked for something else on the page since. */
+function passBy(earlier: Turn, { call, caller }: Turn): void {
+  const { role, tap, control, queue } = earlier.call;
+  const isLook = role === call.role && queue === undefined && call.queue === undefined && earlier.caller === caller;
+  const isOlder = call.tap !== undefined && tap !== undefined && call.tap.at < tap.at;
+  if (!isLook || earlier.isAnswered || isOlder || areApart(earlier.call, call)) return;
+  if (control !== call.control) {
+    earlier.isPassed = true;
+    return;
+  }
+  earlier.isReplaced = true;
+  earlier.stopWaiting();
+}
+
+/** Why it was refused is also why nothing is ordered. */
+function refusalFor(answer: ActionResult): ActionResult {
+  const { message, overlayMessage } = answer;
+  const refusal = isUnreached(answer) ? unreachedResult : isUnanswered(answer) ? unansweredResult : failedResult;
+  return { ...refusal, message, overlayMessage };
 }

@@ -1,25 +1,22 @@
 import type { ActionDefinition } from './records';
 
-/** What calls have to do with each other, and with whoever has set them off. Times are in milliseconds. */
+/** What calls have to do with each other, and with whoever has set them off. */
 interface Rules {
   /**
-   * It tells the backend of something, and goes out in turn. What the "shopper" tells goes ahead of all that they do next;
-   * nobody waits for what the "page" tells.
+   * It tells the backend of something, and goes out after the answer to all that the "shopper" has told before. Nobody waits
+   * for what the "page" tells.
    */
   readonly tells?: 'shopper' | 'page';
   /** The shopper has given something another value. That is always news, even if it is the value from before. */
   readonly sets?: boolean;
-  /** So long it waits for what was told before it. */
-  readonly waits: number;
-  /**
-   * The same for what the shopper has set. Another thing that is set waits so only for the same control, and what they want to
-   * see only for amounts: a page comes soon, and orders wait until it knows the rest.
-   */
-  readonly waitsForSettings: number;
-  /** It does not go out when one of them has failed. */
-  readonly needsAmounts?: boolean;
-  /** The next one of the same kind takes its place: while it is "unsent" and no order takes it along, or until it has an answer. */
-  readonly givesWay?: 'unsent' | 'unanswered';
+  /** No order goes out when it has failed. */
+  readonly isNeeded?: boolean;
+  /** So many milliseconds pages and searches wait for its answer. An order waits until its page has come with that. */
+  readonly holdsUp?: number;
+  /** It only asks, and waits for what was told before it, as long as that holds it up. */
+  readonly waits?: boolean;
+  /** The next one takes its place until it has an answer. */
+  readonly givesWay?: boolean;
   /** It brings a page. One that went out too early is loaded again. */
   readonly bringsPage?: boolean;
   /** It takes along what all controls of the search say, so its answer decides about them. */
@@ -30,25 +27,24 @@ interface Rules {
   readonly failure: 'always' | 'lost' | 'never';
 }
 
-const [long, short, untilAnswered] = [5000, 1000, Number.POSITIVE_INFINITY];
-const telling = { tells: 'shopper', waits: long, waitsForSettings: untilAnswered, failure: 'always' } as const;
+const telling = { tells: 'shopper', holdsUp: 1000, failure: 'always' } as const;
 const setting = { ...telling, sets: true, followsNobody: true } as const;
-const asking = { waits: short, waitsForSettings: long, followsNobody: true, failure: 'always' } as const;
+const asking = { waits: true, followsNobody: true, failure: 'always' } as const;
 
 const table = {
   /** The shopper presses what changes something: "Order", "Add", a heart. It takes along all that they have set. */
-  order: { ...telling, needsAmounts: true },
-  /** How many of a product the shopper wants. */
-  amount: setting,
+  order: telling,
+  /** How many of a product the shopper wants. Nobody wants to see a cart without the last bottle. */
+  amount: { ...setting, isNeeded: true, holdsUp: 5000 },
   /** What the shopper has chosen in a component that tells it at once. */
-  choice: setting,
-  /** What the shopper types. Nobody has to hear of a few letters when the next ones are there. */
-  typing: { ...setting, givesWay: 'unsent' },
+  choice: { ...setting, isNeeded: true },
+  /** What the shopper types. Words that were refused stay on the screen, and an order takes them along. */
+  typing: setting,
   /** The page tells something by itself: that it was seen, or left. */
-  notice: { ...telling, tells: 'page', failure: 'never' },
+  notice: { tells: 'page', failure: 'never' },
 
   /** The shopper wants to see something. */
-  look: { ...asking, looks: true, givesWay: 'unanswered' },
+  look: { ...asking, looks: true, givesWay: true },
   /** A part of the page. Each comes by itself. */
   part: { ...asking, failure: 'lost' },
   /** A page that opens, or that the shopper loads again. */
@@ -61,11 +57,11 @@ const table = {
   polling: { ...asking, followsNobody: false, failure: 'never' },
 
   /** The shopper leaves for another account, country or point of contact. What they have told before is not for that. */
-  farewell: { waits: short, waitsForSettings: short, failure: 'lost' },
+  farewell: { waits: true, failure: 'lost' },
   /** Another page of the app opens, or an address outside. */
-  opening: { waits: 0, waitsForSettings: 0, followsNobody: true, failure: 'lost' },
+  opening: { followsNobody: true, failure: 'lost' },
   /** The app does it itself, at once. It may also fail because the shopper has thought better of it. */
-  own: { waits: 0, waitsForSettings: 0, failure: 'lost' },
+  own: { failure: 'lost' },
 } satisfies Readonly<Record<string, Rules>>;
 
 /** What a call is for. It is decided once, where the call is made. */

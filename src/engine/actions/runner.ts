@@ -157,7 +157,7 @@ export class ActionRunner {
       if ((tap.event.values?.searchString ?? '').length < (least ?? minCharToSearch)) return;
     }
     const { event, deed } = tap;
-    const { by, amount, askAgain, ground, isFromForm } = event;
+    const { control, telling, askAgain, ground, isFromForm } = event;
     const index = event.values?.index;
     const isMending = !isFromForm && this.page.saveForm(event.input !== undefined);
     const made = actionCall(action, own, this.engine.states, originOf(event), this.inputValues);
@@ -165,7 +165,7 @@ export class ActionRunner {
     const parameters = typeof index === 'string' ? { ...made.parameters, index } : made.parameters;
     // A placeholder would cover the field that is to be mended, and put the keyboard away.
     const skeleton = isMending ? '' : made.skeleton;
-    const call = { ...made, parameters, skeleton, by, amount, askAgain, ground, tap: deed };
+    const call = { ...made, parameters, skeleton, control, telling, askAgain, ground, tap: deed };
     // Whatever waits in a queue is sent in any case.
     const latest = action.queue || roles[call.role].sets ? undefined : this.page.latest(call);
     if (latest && !tap.changedPage && isRepeated(call, latest, event)) {
@@ -178,12 +178,12 @@ export class ActionRunner {
 
   private async sendAlone({ type, url, parameters }: ActionDefinition, event: ActionEvent): Promise<void> {
     const call = actionCall({ type, url }, { ...parameters, ...event.values }, this.engine.states, originOf(event));
-    await this.page.send({ ...call, amount: event.amount, ground: event.ground });
+    await this.page.send({ ...call, telling: event.telling, ground: event.ground });
   }
 }
 
-function originOf({ amount, isByItself, isTyped, input }: ActionEvent): Origin {
-  if (amount) return 'amount';
+function originOf({ telling, isByItself, isTyped, input }: ActionEvent): Origin {
+  if (telling) return 'amount';
   if (isByItself) return 'part';
   if (isTyped) return 'typing';
   // What has a value of its own is set by the shopper, and not pressed to send the rest.
@@ -217,6 +217,7 @@ function isRepeated(call: ActionCall, latest: ActionCall, event: ActionEvent): b
  * It is the same button for the finger on it: since the other tap an answer has brought it once more, maybe with another
  * total. What chooses a value is no button.
  */
-function isBroughtAnew({ by, cause, values }: ActionEvent, { by: other, tap }: ActionCall): boolean {
-  return by !== undefined && by === other && !values && cause instanceof Question && by.changedAt > (tap?.at ?? 0);
+function isBroughtAnew({ control, cause, values }: ActionEvent, before: ActionCall): boolean {
+  if (!control || control !== before.control || values) return false;
+  return cause instanceof Question && control.changedAt > (before.tap?.at ?? 0);
 }

@@ -17,17 +17,19 @@ async function pageWithNumber() {
   const change = new UnsentChange(scope.unsentChanges);
   const run = (url: string, event = {}) => scope.run(ActionDefinition.read({ type: 'post', url }), event);
   const heard: string[] = [];
-  const deed = new Deed();
+  let deed = new Deed();
+  const control = { changedAt: 0 };
   return {
     ...opened,
-    deed,
+    deed: () => deed,
     run,
     heard,
     set(number: number) {
+      deed = new Deed();
       change.put(
         {
           deeds: [deed],
-          run: (more) => run('/number', { ...more, values: { number: String(number) } }),
+          run: (more) => run('/number', { ...more, control, values: { number: String(number) } }),
           onArrived: () => heard.push(`${number} arrived`),
           onRefused: () => heard.push(`${number} refused`),
         },
@@ -113,7 +115,7 @@ test('an answer knows of a change when the backend has written it after that', a
   const ask = (action: string) => void page.run(itemCall({ action, type: 'get', parameters }, page.scope.states));
   let isKnown = false;
   page.content.subscribe(() => {
-    isKnown = page.scope.timeline.knows({}, deed);
+    isKnown = page.scope.timeline.knows({}, deed());
   });
   const document = async (url: string) => {
     await answer(url, { render: { body: [], key: url } });

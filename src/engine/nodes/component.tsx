@@ -2,7 +2,7 @@
 import { type ReactNode, useContext, useMemo, useState, useSyncExternalStore } from 'react';
 import type { JsonMap } from '../../records/kinds';
 import type { Fields, Of, RecordType } from '../../records/record';
-import type { Actor } from '../actions/event';
+import type { Control } from '../actions/event';
 import { isAction } from '../actions/records';
 import { happensByItself } from '../state/chain';
 import type { ContextState } from '../state/contextState';
@@ -55,8 +55,8 @@ export function component<F extends Fields>(
 
   function LiveView({ record, wrapped, node }: ViewProps) {
     const scope = useNodeScope();
-    const [actor] = useState((): Actor => ({ changedAt: 0 }));
-    const live = useMemo(() => new LiveRecord(record, scope, node, actor), [record, scope, node, actor]);
+    const [control] = useState((): Control => ({ changedAt: 0 }));
+    const live = useMemo(() => new LiveRecord(record, scope, node, control), [record, scope, node, control]);
     const settled = useSyncExternalStore(live.subscribe, live.current);
     const self = new Parts(record, keyText(settled as AnyDefinition), wrapped, node, live);
     return draw(settled as Properties, self as Self<Properties>);
@@ -93,13 +93,13 @@ class LiveRecord implements Surroundings {
     private readonly record: AnyDefinition,
     private readonly scope: NodeScope,
     private readonly node: NodeDefinition | undefined,
-    private readonly actor: Actor,
+    private readonly control: Control,
   ) {
     this.paths = [...pathsOf(record)];
     this.state = record.context && scope.states.find(record.context.id);
     this.cause = scope.timeline.source;
-    actor.changedAt = scope.timeline.now;
-    actor.says = node?.parameters;
+    control.changedAt = scope.timeline.now;
+    control.says = node?.parameters;
   }
 
   readonly subscribe = (listener: () => void): (() => void) => {
@@ -123,10 +123,10 @@ class LiveRecord implements Surroundings {
   readonly report = (error: unknown): void => reportFault(this.scope, this.node ?? this.record, error);
 
   trigger(action: Parameters<NodeScope['run']>[0]): Trigger {
-    const { actor: by, record, scope } = this;
+    const { control, record, scope } = this;
     const run: Trigger = (values, input, more) => {
       const isByItself = happensByItself();
-      const event = { contextId: record.context?.id, by, cause: this.cause, isByItself, input, values };
+      const event = { contextId: record.context?.id, control, cause: this.cause, isByItself, input, values };
       // What a part of the page asks for by itself takes the form along, but sends none.
       if (isByItself) scope.form.fill();
       return scope.run(action, { ...event, isFromForm: isByItself, ...more });

@@ -16,7 +16,7 @@ export interface Trigger {
     input?: string,
     more?: Pick<
       ActionEvent,
-      'deed' | 'isChoice' | 'isTyped' | 'amount' | 'askAgain' | 'ground' | 'isAlone' | 'isFromForm'
+      'deed' | 'isChoice' | 'isTyped' | 'telling' | 'askAgain' | 'ground' | 'isAlone' | 'isFromForm'
     >,
   ): unknown;
   /** What the action itself adds to the page's input values. */

@@ -69,9 +69,9 @@ export class PageContent {
     return this.latest.remembered !== undefined;
   }
 
-  /** It was written without something that the shopper had set before. */
-  get lacksSettings(): boolean {
-    return this.lastBroughtBy?.lacksSettings ?? false;
+  /** It was written without something that the shopper had done before. */
+  get lacksDeeds(): boolean {
+    return this.lastBroughtBy?.lacksDeeds ?? false;
   }
 
   /** Parts have been added at its end. */
@@ -118,7 +118,7 @@ export class PageContent {
    */
   show(document: JsonMap, by?: Question): void {
     const isSame = equal(this.source, document);
-    const isOutdated = (this.broughtBy?.leftAt ?? 0) < this.scope.timeline.changedAt;
+    const isOutdated = (this.broughtBy?.asOf ?? 0) < this.scope.timeline.changedAt;
     this.lastBroughtBy = by ?? this.lastBroughtBy;
     if (isSame && !isOutdated) return;
     this.broughtBy = by ?? this.broughtBy;

@@ -54,12 +54,9 @@ test('a page that loads again by itself takes the keyboard from nobody who types
   expect([await covers(true), await covers(false)]).toEqual([false, true]);
 });
 
-test('a page loads again when the answers to two changes come in another order than those have left', async () => {
+test('a page loads again when the answers of two queues come in another order than the changes have left', async () => {
   const { page, answer, sent } = await opened(document('cart'));
-  const change = (url: string) => page.run(call(url, 'post'));
-  void change('/code');
-  void change('/amount');
-  await vi.advanceTimersByTimeAsync(5000);
+  for (const url of ['/code', '/amount']) void page.run({ ...call(url, 'post'), queue: url });
   await answer('/amount', { partialUpdates: [update('cart', '$10')] });
   expect(sent()).toEqual([['/code', {}]]);
   await answer('/code', {});
@@ -336,7 +333,7 @@ test.each([
   const order = ActionDefinition.read(button?.parameters.onTap);
   // What the page tells by itself is none.
   page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/seen' }), { isByItself: true });
-  page.scope.run(order, { by: { changedAt: 0, says: button?.parameters } });
+  page.scope.run(order, { control: { changedAt: 0, says: button?.parameters } });
   // However long that takes.
   await vi.advanceTimersByTimeAsync(20_000);
   await answer('/api/amount', {});
@@ -365,7 +362,10 @@ test('an order stays one order when an answer brings its button anew, with anoth
   const order = { changedAt: 0 };
   const press = (total: string, by = order, cause = new Question(true)) => {
     by.changedAt = cause.at;
-    page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/order', parameters: { total } }), { by, cause });
+    page.scope.run(ActionDefinition.read({ type: 'post', url: '/api/order', parameters: { total } }), {
+      control: by,
+      cause,
+    });
   };
   void page.run(call('/api/amount', 'post', 'amount'));
   press('27');
@@ -376,8 +376,9 @@ test('an order stays one order when an answer brings its button anew, with anoth
   press('5', { changedAt: 0 });
   page.scope.inputValues.note({ quantity: '2' });
   press('40');
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect(sent().map(([, { total }]) => total)).toEqual(['27', '5', '40']);
+  const totals = [];
+  while (sent().length > 0) totals.push((await answer('/api/order', {})).total);
+  expect(totals).toEqual(['27', '5', '40']);
 });
 
 test('a button that counts at the backend counts each tap after an answer without a word', async () => {
@@ -430,7 +431,12 @@ test('what was chosen without a network goes ahead of whatever comes next, the l
   const [time, payment] = [{ changedAt: 0 }, { changedAt: 0 }];
   const choose = (by: typeof time, value: string) => {
     const deed = new Deed();
-    page.scope.run(ActionDefinition.read({ type: 'post', url: '/set' }), { by, deed, input: value, values: { value } });
+    page.scope.run(ActionDefinition.read({ type: 'post', url: '/set' }), {
+      control: by,
+      deed,
+      input: value,
+      values: { value },
+    });
     return deed;
   };
   choose(time, '18:00');
@@ -585,7 +591,7 @@ test('a search that the answer to a change has overtaken is made once more', asy
 
 test('what several controls have looked for is there again after the page has loaded anew, for each the newest', async () => {
   const { page, sent, answer } = await opened(document('list', 'others'));
-  const look = (url: string, by: object) => void page.run({ ...call(url), by: by as ActionCall['by'] });
+  const look = (url: string, by: object) => void page.run({ ...call(url), control: by as ActionCall['control'] });
   const found = (place: string, key: string) => ({ partialUpdates: [replacement(place, key)] });
   const [field, price, name] = [{}, {}, {}];
   // Of those the last two are for the same list, and the answers come in any order.
@@ -611,7 +617,7 @@ test('what is looked for once more goes along with what other controls say by th
     page.scope.inputValues.follow({ isShown: true, deed: tap, sent: () => ({ [name]: set[name] }) });
     const action = { type: 'get', url: `/${name}` } as const;
     const made = actionCall(action, { [name]: value }, new ContextDataStore(), 'choice', page.scope.inputValues);
-    void page.run({ ...made, tap, by: by as ActionCall['by'] });
+    void page.run({ ...made, tap, control: by as ActionCall['control'] });
   };
   const heart = async (target: string) => {
     void page.run(call('/heart', 'post'));
@@ -634,7 +640,7 @@ test('a search without an answer that is made again takes the place of nothing t
   const look = async (url: string, result: Partial<ActionResult>) => {
     const tap = new Deed();
     page.scope.inputValues.follow({ isShown: true, deed: tap, sent: () => ({ [url]: '' }) });
-    void page.run({ ...call(url), tap, by: {} as ActionCall['by'] });
+    void page.run({ ...call(url), tap, control: {} as ActionCall['control'] });
     await answer(url, result);
   };
   const found = (key: string) => ({ partialUpdates: ['list', 'others'].map((place) => replacement(place, key)) });

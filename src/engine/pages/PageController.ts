@@ -8,7 +8,6 @@ import {
   type ActionResult,
   emptyResult,
   endsSession,
-  isRefused,
   isUnanswered,
   isUnsure,
   outdatedResult,
@@ -16,7 +15,7 @@ import {
 } from '../actions/response';
 import { type Origin, roles } from '../actions/roles';
 import { ActionRunner } from '../actions/runner';
-import type { Turn } from '../actions/turn';
+import type { Caller, Turn } from '../actions/turn';
 import { UnsentChanges } from '../actions/unsentChanges';
 import { readFilledIn, type WrittenForm } from '../nodes/filledIn';
 import { Memory } from '../nodes/memory';
@@ -25,11 +24,11 @@ import { StateEngine } from '../state/engine';
 import { observe } from '../state/observers';
 import { type Question, Timeline } from '../state/timeline';
 import { PageForm } from './form';
-import { Looks, type Request } from './looks';
+import { Looks } from './looks';
 import { PageContent } from './PageContent';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
 import { readsAlike } from './reading';
-import { showsAnything } from './scaffold';
+import { type PageScaffold, showsAnything } from './scaffold';
 
 export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground'> {
   readonly id: string;
@@ -68,8 +67,18 @@ const mostEmptyAnswers = 3;
 /** So often a page is loaded for an order that waits for it. */
 const mostLoads = 3;
 
+/** What the shopper had read when they ordered. */
+interface Reading {
+  readonly page: PageScaffold | undefined;
+  /** The page has come without something that they had done before, so it may say something else by now. */
+  isOld: boolean;
+  /** The page as it is loaded for the order. */
+  load?: Turn;
+  loads: number;
+}
+
 /** A page from its opening to its end: all that it sends, and what comes of the answers. */
-export class PageController {
+export class PageController implements Caller {
   readonly content: PageContent;
   /** What the page's nodes see of the page. */
   readonly scope: NodeScope;
@@ -83,8 +92,8 @@ export class PageController {
   /** How it is to load again before it shows things as they are: when the shopper is back, or the network. */
   private loads: Loading | undefined;
   /** The latest call that brings all of the page. */
-  private latestLoad: Question | undefined;
-  private loading: Promise<void> | undefined;
+  private latestLoad: Turn | undefined;
+  private readonly readings = new WeakMap<Turn, Reading>();
   /** How much the shopper had told the backend when they went to another page. */
   private toldBefore = 0;
   /** The call for the next part of the page, while it is on its way. */
@@ -98,7 +107,7 @@ export class PageController {
   constructor(private readonly options: PageOptions) {
     const { components, templates, cover, ground, report, log } = options;
     const { timeline } = this;
-    this.unsentChanges = new UnsentChanges(() => this.loadAgain(), options.queues);
+    this.unsentChanges = new UnsentChanges(options.queues);
     const before = options.filledIn && readFilledIn(options.filledIn);
     const states = options.states.forPage(timeline, before?.entries);
     const reportFault = (error: unknown) => report({ type: 'page', error });
@@ -148,7 +157,7 @@ export class PageController {
       run: (action, event) => {
         const run = () => runner.run(action, event);
         // What is sent may change the page's state. Components have to see that before this changes it back.
-        return this.unsentChanges.sendAll(event.by) ? Promise.resolve().then(run) : run();
+        return this.unsentChanges.sendAll(event.control) ? Promise.resolve().then(run) : run();
       },
       observe: (state, observers) =>
         observe({
@@ -188,7 +197,7 @@ export class PageController {
   start(): void {
     const { path, parameters, remembered } = this.options;
     if (remembered) this.content.remember(remembered);
-    this.loading = this.run({ ...this.callOf('action:load_page'), parameters: { ...parameters, path } });
+    void this.run({ ...this.callOf('action:load_page'), parameters: { ...parameters, path } });
   }
 
   /** What it shows is not what it should, and is to be loaded again when the shopper or the network is back. */
@@ -202,18 +211,14 @@ export class PageController {
     // One that has not gone out yet will bring what there is by then.
     if (this.content.paused || this.closed || this.latestLoad?.isUnsent) return;
     this.unsentChanges.sendAll();
-    this.load(how === 'visibly' ? 'press' : 'page');
-  }
-
-  private load(origin: Origin): void {
-    this.loading = this.run(this.callOf('action:reload_page', origin));
+    void this.run(this.callOf('action:reload_page', how === 'visibly' ? 'press' : 'page'));
   }
 
   /** Sends a call. It ends when all is done that its answer asks for. */
   async run(asked: ActionCall): Promise<void> {
     const { below } = this.options;
     if (below && roles[asked.role].bringsPage) return below.run(asked);
-    if (asked.url !== '') await this.send(this.begin(asked));
+    if (asked.url !== '') await this.options.queues.send(this.begin(asked));
   }
 
   /** The shopper has pulled the page down. */
@@ -228,10 +233,10 @@ export class PageController {
     if (!page || (this.more && this.content.wasThere(this.more))) return true;
     const action = { type: 'get', url: page.updatePageUrl } as const;
     const asked = actionCall(action, { loadMore: 'true' }, this.scope.states, 'page');
-    const request = this.begin({ ...asked, askAgain });
-    this.more = request.question;
-    await this.send(request);
-    return this.looks.isLost(request);
+    const turn = this.begin({ ...asked, askAgain });
+    this.more = turn.question;
+    await this.options.queues.send(turn);
+    return this.looks.isMissing(turn);
   };
 
   /** The network may be back. */
@@ -327,95 +332,99 @@ export class PageController {
     });
   }
 
-  private begin(asked: ActionCall): Request {
-    const { id, path, measure } = this.options;
-    const question = this.timeline.ask(roles[asked.role].tells !== undefined, asked.deeds, asked.tap);
+  /** The call takes its place, ahead of `next` if there is one. */
+  private begin(asked: ActionCall, next?: Turn): Turn {
+    const { id, path, measure, queues } = this.options;
+    const { bringsPage, looks, tells } = roles[asked.role];
+    const question = this.timeline.ask(tells !== undefined, asked.deeds, asked.tap);
+    for (const deed of asked.telling?.deeds ?? []) deed.tell(question, true);
     const call = { ...asked, page: id, from: path, question };
-    if (roles[call.role].looks) question.lookedAt = call.tap?.at ?? question.at;
+    if (looks) question.lookedAt = call.tap?.at ?? question.at;
     // A page loads again with its latest parameters.
     if (call.role === 'filter') this.filteredAt = question.lookedAt ?? 0;
-    question.heldAt = question.lookedAt ?? (roles[call.role].bringsPage ? this.filteredAt : 0);
-    if (roles[call.role].bringsPage) this.latestLoad = question;
+    question.decidesUntil = question.lookedAt ?? (bringsPage ? this.filteredAt : 0);
     const stopClocks = measure(call);
-    const turn = this.options.queues.enter(call, this);
-    const request: Request = { call, question, turn, onAnswer: call.amount?.ask(question, () => this.runAgain(call)) };
+    const turn = queues.enter(call, this, next);
+    if (bringsPage) this.latestLoad = turn;
+    if (call.role === 'order') {
+      const { page } = this.content.current();
+      this.readings.set(turn, { page, isOld: this.content.lacksDeeds, loads: 0 });
+    }
     // It takes its time.
     const timer = setTimeout(() => this.placeholder.put(turn), patience);
     turn.whenOver = () => {
       clearTimeout(timer);
       stopClocks();
     };
-    this.looks.add(request);
-    return request;
+    this.looks.add(turn);
+    return turn;
   }
 
-  private async send(request: Request): Promise<void> {
-    const { queues, report } = this.options;
-    const { turn } = request;
-    const askAgain = request.call.role === 'look' ? () => this.looks.again([request]) : this.loadAgain;
-    const refusal =
-      request.call.role === 'order' && this.content.lacksSettings ? await this.readAgain(turn) : undefined;
-    if (refusal) turn.end(refusal);
-    const result = refusal ?? (await queues.send(turn, askAgain));
-    await this.answer(request, result).catch((error) => report({ type: 'page', error }));
+  async take(turn: Turn): Promise<void> {
+    const { call, question, answer } = turn;
+    // It never went out.
+    if (!answer) return this.placeholder.remove();
+    await this.answer(turn, answer).catch((error) => this.options.report({ type: 'page', error }));
     // Until then the shopper sees the button that they have pressed, and it has done what it can.
-    await this.content.drawingOf(request.question);
+    await this.content.drawingOf(question);
     // Whoever orders again at once has not read yet what has become of the first one.
-    const { outcome, message, overlayMessage } = result;
-    if (request.call.role === 'order' && (outcome !== 'done' || message || overlayMessage)) await after(glance);
-    queues.leave(turn);
+    const { outcome, message, overlayMessage } = answer;
+    if (call.role === 'order' && (outcome !== 'done' || message || overlayMessage)) await after(glance);
+  }
+
+  tellAgain(lost: Turn): void {
+    void this.options.queues.send(this.begin({ ...lost.call.again(), skeleton: '' }, lost));
+  }
+
+  lookAgain(turn: Turn): void {
+    const { bringsPage, tells } = roles[turn.call.role];
+    const isWanted = bringsPage ? turn === this.latestLoad : tells && turn.answer && bringsAnything(turn.answer);
+    if (isWanted) this.loadAgain();
+    else void this.looks.again([turn]);
   }
 
   /**
    * The page has come without something that was set before. The order waits for one that knows of it, and does not go out
    * when the shopper reads something else there.
    */
-  private async readAgain(turn: Turn): Promise<ActionResult | undefined> {
-    const { content } = this;
-    const { page } = content.current();
-    const says = turn.call.by?.says;
-    turn.waitsForPage = true;
-    // Until then each page would come without them.
-    await turn.answersToSettings();
-    for (let round = 0; round < mostLoads && content.lacksSettings; round++) {
-      if (this.latestLoad?.hasFailed !== undefined) this.load('page');
-      await this.loading;
+  holdBack(order: Turn): ReturnType<Caller['holdBack']> {
+    const reading = this.readings.get(order);
+    if (this.closed || !reading) return undefined;
+    const { load } = reading;
+    if (load && !load.isAnswered) return 'for a while';
+    if (this.content.lacksDeeds && !load?.answer?.render) {
+      if (reading.loads++ === mostLoads) return unansweredResult;
+      reading.isOld = true;
+      reading.load = this.begin(this.callOf('action:reload_page', 'page'), order);
+      void this.options.queues.send(reading.load);
+      return 'for a while';
     }
-    if (content.lacksSettings) return unansweredResult;
-    return readsAlike(page, content.page, says) ? undefined : outdatedResult;
+    const isSame = !reading.isOld || readsAlike(reading.page, this.content.page, order.call.control?.says);
+    return isSame ? undefined : outdatedResult;
   }
 
   /** Does what an answer says. One that comes late never undoes what a newer one has brought. */
-  private async answer(request: Request, answer: ActionResult): Promise<void> {
-    const { call, question, turn } = request;
-    const isDone = answer.outcome === 'done';
+  private async answer(turn: Turn, answer: ActionResult): Promise<void> {
+    const { call, question, isLost } = turn;
     const { sets, tells } = roles[call.role];
+    const isDone = answer.outcome === 'done';
     // Whoever has to sign in again finds what they had chosen.
     const hasFailed = (answer.offline || !isDone) && !(sets && endsSession(answer));
     if (this.more === question) this.more = undefined;
-    const isCrossed = isDone && tells === 'shopper' && this.timeline.isCrossed(question, bringsAnything(answer));
-    question.hasFailed = !isDone;
-    this.timeline.answer(question, isRefused(answer));
-    if (question === this.latestLoad && !isUnanswered(answer)) this.loads = undefined;
-    const news = request.onAnswer?.(answer);
-    if (turn.overruledBy || news === 'old') return this.forget(answer, request);
-    // Amounts are kept by those who tell them. A choice that may have arrived gives way to what the page then says, and words
-    // don't: they would stand there, and the backend might not have them.
-    const mayHaveArrived = isUnsure(answer) && call.role !== 'typing';
-    const isKept = sets && !call.amount && isUnanswered(answer) && !mayHaveArrived;
-    const isKnown = isKept && this.options.queues.keep(turn, () => this.runAgain(call));
+    this.timeline.answer(question);
+    if (turn === this.latestLoad && !isUnanswered(answer)) this.loads = undefined;
     this.engine.applyReactions(answer.reactions, question);
     if (hasFailed) this.engine.takeBack(call.reactions, question);
-    if (hasFailed && tells && !call.tap?.isPutOff) call.tap?.takeBack();
-    const heard = isKnown || news === 'known' ? ({ ...call, role: 'notice' } as const) : call;
+    if (hasFailed && tells && !isLost) call.tap?.takeBack();
+    // That it got lost again is no news.
+    const heard = isLost && turn.isToldAgain ? ({ ...call, role: 'notice' } as const) : call;
     if (this.closed) return this.followAfterwards(answer, heard);
     if (hasFailed) this.content.takeBack(call.partialUpdates, question);
-    this.looks.answer(request);
-    // Nobody knows what it has changed, or the page still shows what was refused. Amounts ask by themselves.
+    this.looks.answer(turn);
+    // Nobody knows what it has changed, or the page still shows what was refused.
     const isStillShown = call.role === 'choice' && !bringsAnything(answer);
-    const hasGoneOn = question.isChange && this.open.some((other) => other.call.question?.isChange);
-    const isOutdated = !isDone && !isKept && (isUnsure(answer) || isStillShown || hasGoneOn || turn.hasOverruled);
-    if (isCrossed || (isOutdated && !call.amount)) this.loadAgain();
+    const hasGoneOn = tells && this.open.some((other) => roles[other.call.role].tells);
+    if (!isDone && !isLost && (isUnsure(answer) || turn.isToldAgain || isStillShown || hasGoneOn)) this.loadAgain();
     if (turn.isReplaced) return this.placeholder.remove();
 
     const result = this.whatCounts(answer, turn);
@@ -426,7 +435,7 @@ export class PageController {
     } else {
       this.content.replace(result.partialUpdates, question);
     }
-    this.looks.check(request);
+    this.looks.check(turn);
     const schedule = () => this.closed || this.laterActions.schedule(result.pollings, question.chain);
     // What they find out may be for states that are not on screen yet.
     const drawing = this.content.drawingOf(question);
@@ -442,21 +451,6 @@ export class PageController {
     if (!hasFailed && !answer.render)
       this.options.report({ type: 'page', error: new Error('Its answer has no page.') });
     this.giveUp(answer);
-  }
-
-  /** The shopper has thought better of a choice. They only hear when that has failed. */
-  private forget(answer: ActionResult, { call, turn: { overruledBy: newer } }: Request): Promise<void> | undefined {
-    this.placeholder.remove();
-    // The backend may have heard of the older one last.
-    if (newer?.isAnswered && !isRefused(answer) && !newer.call.tap?.isPutOff) this.runAgain(newer.call);
-    const { outcome, message, overlayMessage } = answer;
-    if (outcome === 'done') return undefined;
-    return this.options.follow({ ...emptyResult, outcome, message, overlayMessage }, call);
-  }
-
-  /** The shopper knows of it already. */
-  private runAgain(call: ActionCall): void {
-    void this.run({ ...call.again(), skeleton: '' });
   }
 
   private whatCounts(given: ActionResult, { call: { url, loadMore, isRepeated }, isPassed }: Turn): ActionResult {
@@ -496,7 +490,7 @@ export class PageController {
     if (call.loadMore && !offline) {
       this.content.append(document, question);
     } else if (this.content.isOlderThan(question)) {
-      this.loads = offline || outdated || question.lacksSettings ? 'quietly' : undefined;
+      this.loads = offline || outdated || question.lacksDeeds ? 'quietly' : undefined;
       this.cacheKey = cacheKey;
       // A page that only stands in for a failed one gives way to an older answer too.
       this.content.show(document, offline || outcome !== 'done' ? undefined : question);

@@ -25,12 +25,12 @@ const show = ({ memory }: NodeScope, kind: string, value: object) => memory.show
 
 test.each<[what: string, happens: (page: Pizza) => void, kept: string]>([
   ['what buttons have set', () => {}, 'size price code'],
-  ['what the shop has heard of', ({ press }) => press.markSent(new Question(true, press), true), 'code'],
+  ['what the shop has heard of', ({ press }) => press.tell(new Question(true, press), true), 'code'],
   ['what may come from an amount', (page) => show(page, 'pickers', {}), ''],
   [
     'what comes from an input that is gone',
     (page) => {
-      const [input, deed] = [{ filledIn: undefined, goBack() {} }, new Deed()];
+      const [input, deed] = [{ filledIn: undefined, takeBack() {} }, new Deed()];
       show(page, 'inputs', input);
       deed.settings.add(input);
       page.pizza?.set('price', 13, deed);

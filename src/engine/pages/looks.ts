@@ -1,6 +1,5 @@
 import { equal } from '../../records/values';
 import type { ActionCall } from '../actions/call';
-import type { AmountOnPage } from '../actions/event';
 import type { InputValues } from '../actions/inputValues';
 import { emptyResult, isUnanswered } from '../actions/response';
 import { roles } from '../actions/roles';
@@ -8,20 +7,12 @@ import { areApart, type Turn } from '../actions/turn';
 import { type Moment, Question } from '../state/timeline';
 import type { PageContent } from './PageContent';
 
-/** A call of the page. */
-export interface Request {
-  readonly call: ActionCall;
-  readonly question: Question;
-  readonly turn: Turn;
-  readonly onAnswer: ReturnType<AmountOnPage['ask']> | undefined;
-}
-
 /**
  * What the page asks for once more: what the shopper has looked for, by a search, say, as long as nothing that they have
  * looked for later stands in its place, and parts that load by themselves when they have not come.
  */
 export class Looks {
-  private all: readonly Request[] = [];
+  private all: readonly Turn[] = [];
 
   constructor(
     private readonly content: PageContent,
@@ -29,91 +20,88 @@ export class Looks {
     private readonly run: (call: ActionCall) => void,
   ) {}
 
-  /** It goes out. */
-  add(request: Request): void {
-    const { call } = request;
+  add(turn: Turn): void {
+    const { call } = turn;
     // What has failed may go well with what they look for now.
-    if (isLook(request) && !call.isRepeated) void this.again(this.all.filter((other) => this.isLost(other)));
-    if (isLook(request) || call.askAgain) this.all = [...this.all, request];
+    if (isLook(turn) && !call.isRepeated) void this.again(this.all.filter((other) => this.isMissing(other)));
+    if (isLook(turn) || call.askAgain) this.all = [...this.all, turn];
   }
 
   /** Its answer has come, and the page is not drawn with it yet. */
-  answer(request: Request): void {
-    const { call, turn } = request;
-    const isLost = this.isLost(request);
-    if (!isLook(request) && !isLost) this.forget([request]);
-    if (!isLook(request) || turn.isReplaced) return;
-    if (!isLost) this.forget(this.all.filter((other) => isPast(other, request)));
-    if (!turn.answer || isUnanswered(turn.answer)) return;
-    call.tap?.find(isLost);
+  answer(turn: Turn): void {
+    const { call, answer, isReplaced } = turn;
+    const isMissing = this.isMissing(turn);
+    if (!isLook(turn) && !isMissing) this.forget([turn]);
+    if (!isLook(turn) || isReplaced) return;
+    if (!isMissing) this.forget(this.all.filter((other) => isPast(other, turn)));
+    if (!answer || isUnanswered(answer)) return;
+    call.tap?.endLook(isMissing);
     // The control says again what it did before, and others have taken along what was refused.
-    const isOver = isLost && !this.isSaid(call);
+    const isOver = isMissing && !this.isSaid(call);
     if (isOver) void this.again(this.all.filter((other) => this.isSaid(other.call)));
   }
 
   /** Nothing has come for it. It is asked for again when the network may be back. */
-  isLost(request: Request): boolean {
-    const { answer, isReplaced } = request.turn;
+  isMissing(turn: Turn): boolean {
+    const { answer, isReplaced } = turn;
     if (isReplaced || !answer) return isReplaced;
     const { outcome, render, partialUpdates } = answer;
-    const isOver = outcome === 'done' || (outcome === 'missing' && !isLook(request));
+    const isOver = outcome === 'done' || (outcome === 'missing' && !isLook(turn));
     return !isOver && !render && partialUpdates.length === 0;
   }
 
-  /** The page has changed for the answer to a call. What that doesn't know of is looked for again. */
-  check(by: Request): void {
+  /** The page has changed for the answer to `latest`. What that doesn't know of is looked for again. */
+  check(latest: Turn): void {
     const looks = this.all.filter(isLook);
-    this.forget(looks.filter((request) => this.holdersOf(request).every((holder) => isLater(holder, request))));
-    const overtaken = this.all.filter((request) => looks.includes(request) && this.isOvertaken(request));
-    const isWanted = (request: Request) =>
-      request === by || this.isSaid(request.call) || (by.call.role === 'refresh' && mayComeAgain(request.turn));
+    this.forget(looks.filter((turn) => this.holdersOf(turn).every((holder) => isLater(holder, turn))));
+    const overtaken = this.all.filter((turn) => looks.includes(turn) && this.isOvertaken(turn));
+    const isWanted = (turn: Turn) =>
+      turn === latest || this.isSaid(turn.call) || (latest.call.role === 'refresh' && mayComeAgain(turn));
     void this.again(overtaken.filter(isWanted));
     // What a control has said before holds again when the shop refuses what it says now.
-    const mayHold = (request: Request) => this.all.some((other) => isPast(request, other));
-    if (roles[by.call.role].bringsPage)
-      this.forget(overtaken.filter((request) => !isWanted(request) && !mayHold(request)));
+    const mayHold = (turn: Turn) => this.all.some((other) => isPast(turn, other));
+    if (roles[latest.call.role].bringsPage) this.forget(overtaken.filter((turn) => !isWanted(turn) && !mayHold(turn)));
   }
 
   /** The network may be back. */
   retry(): void {
-    const lost = this.all.filter((request) => this.isLost(request));
-    void this.again(lost);
-    const parts = lost.filter((request) => !isLook(request));
+    const missing = this.all.filter((turn) => this.isMissing(turn));
+    void this.again(missing);
+    const parts = missing.filter((turn) => !isLook(turn));
     this.forget(parts);
     // A page that has come since has asked for its parts itself.
-    const missing = parts.filter(({ question }) => this.content.wasThere(question));
-    for (const askAgain of new Set(missing.map(({ call }) => call.askAgain))) askAgain?.();
+    const wanted = parts.filter(({ question }) => this.content.wasThere(question));
+    for (const askAgain of new Set(wanted.map(({ call }) => call.askAgain))) askAgain?.();
   }
 
   /** Looks for it once more, unless nothing has come for it and no control says it now. */
-  async again(requests: readonly Request[]): Promise<void> {
-    const isWanted = (request: Request) => isLook(request) && (!this.isLost(request) || this.isSaid(request.call));
-    const wanted = this.all.filter((request) => requests.includes(request) && isWanted(request));
+  async again(turns: readonly Turn[]): Promise<void> {
+    const isWanted = (turn: Turn) => isLook(turn) && (!this.isMissing(turn) || this.isSaid(turn.call));
+    const wanted = this.all.filter((turn) => turns.includes(turn) && isWanted(turn));
     this.forget(wanted);
     const said = wanted.filter(({ call }) => this.isSaid(call));
     // They take along what all controls say. Those may have just been drawn anew, or have gone with their page.
     await undefined;
-    for (const request of wanted) {
-      const isGone = said.includes(request) && !this.isSaid(request.call);
-      if (!isGone) this.run({ ...request.call.again(), skeleton: '', isRepeated: true });
+    for (const turn of wanted) {
+      const isGone = said.includes(turn) && !this.isSaid(turn.call);
+      if (!isGone) this.run({ ...turn.call.again(), skeleton: '', isRepeated: true });
     }
   }
 
-  private forget(requests: readonly Request[]): void {
-    this.all = this.all.filter((request) => !requests.includes(request));
+  private forget(turns: readonly Turn[]): void {
+    this.all = this.all.filter((turn) => !turns.includes(turn));
   }
 
   /** What has brought that which stands in the place of its answer. As long as there is none that may be all of the page. */
-  private holdersOf(request: Request): readonly (Moment | undefined)[] {
-    const { answer } = request.turn;
-    return this.content.holdersOf(!answer || answer.render || this.isLost(request) ? undefined : answer.partialUpdates);
+  private holdersOf(turn: Turn): readonly (Moment | undefined)[] {
+    const { answer } = turn;
+    return this.content.holdersOf(!answer || answer.render || this.isMissing(turn) ? undefined : answer.partialUpdates);
   }
 
-  private isOvertaken(request: Request): boolean {
-    const { question } = request;
-    if (this.isLost(request) || question.isUnsent) return false;
-    return this.holdersOf(request).some(
-      (holder) => holder instanceof Question && !question.knows(holder) && !isLater(holder, request),
+  private isOvertaken(turn: Turn): boolean {
+    if (this.isMissing(turn) || turn.isUnsent) return false;
+    return this.holdersOf(turn).some(
+      (holder) => holder instanceof Question && !turn.question.knows(holder) && !isLater(holder, turn),
     );
   }
 
@@ -124,15 +112,15 @@ export class Looks {
 }
 
 /** The same control has looked for something else since. */
-function isPast(request: Request, by: Request): boolean {
-  return isLater(by.question, request) && request.call.by === by.call.by && !areApart(request.call, by.call);
+function isPast(turn: Turn, later: Turn): boolean {
+  return isLater(later.question, turn) && turn.call.control === later.call.control && !areApart(turn.call, later.call);
 }
 
-function isLook({ question }: Request): boolean {
+function isLook({ question }: Turn): boolean {
   return question.lookedAt !== undefined;
 }
 
-function isLater(holder: Moment | undefined, { question: { lookedAt = 0 } }: Request): boolean {
+function isLater(holder: Moment | undefined, { question: { lookedAt = 0 } }: Turn): boolean {
   return holder instanceof Question && (holder.lookedAt ?? 0) > lookedAt;
 }
 

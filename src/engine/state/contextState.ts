@@ -180,8 +180,8 @@ export class ContextState implements Setting {
     if (entries.has(path)) entries.set(path, { value: this.get(path), by });
   }
 
-  goBack(by: Deed): void {
-    const refused = [...this.held.entries].filter(([, entry]) => entry.by === by);
+  takeBack(deed: Deed): void {
+    const refused = [...this.held.entries].filter(([, entry]) => entry.by === deed);
     this.putAll(refused.map(([path, entry]) => [path, withoutRefused(entry)]));
   }
 

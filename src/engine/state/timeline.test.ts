@@ -15,7 +15,8 @@ function change(told: 'by its own call' | 'along with another' | 'not') {
   const along = told === 'along with another' ? [deed] : [];
   const order = timeline.ask(true, along, told === 'by its own call' ? deed : undefined);
   const meanwhile = timeline.ask(false, []);
-  timeline.answer(order, false);
+  order.end(false);
+  timeline.answer(order);
   const moments = { before, order, meanwhile, after: timeline.ask(false, []), tap: new Deed() };
   return {
     /** The count when a document of that moment has declared another one. */
@@ -41,8 +42,8 @@ test.each<
   ['by its own call', 'after', 0, 5],
   ['by its own call', 'tap', 3, 5],
   ['along with another', 'meanwhile', 3, 3],
-  ['along with another', 'order', 3, 5],
-  ['along with another', 'after', 3, 5],
+  ['along with another', 'order', 0, 5],
+  ['along with another', 'after', 0, 5],
   ['not', 'before', 3, 3],
   ['not', 'order', 3, 5],
   ['not', 'after', 3, 5],

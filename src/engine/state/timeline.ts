@@ -6,7 +6,7 @@ let latest = 0;
 /** Something that holds what a deed has set. */
 export interface Setting {
   /** The deed counts as never done: what was there before holds again. */
-  goBack(by: Deed): void;
+  takeBack(deed: Deed): void;
 }
 
 /**
@@ -17,22 +17,19 @@ export class Deed {
   readonly at = ++latest;
   readonly chain: Chain;
   /** The latest call that has told the backend of it. */
-  sentWith: Question | undefined;
+  toldBy: Question | undefined;
   /** There was a call for it alone, so the backend has made up its mind about it. Others only take it along. */
   isHeard = false;
   /** It is going to be told. No answer can know of it before. */
   isPutOff = false;
-  /** It has not got through before, and the shopper has heard so. */
-  isKnownAsLost = false;
   /** The shopper has looked for something with it. That stays theirs, whatever other calls take it along. */
   isLookedFor = false;
   /** A control holds what was set with it. */
   isChoice = false;
   /** All that holds something that was set with it. */
   readonly settings = new Set<Setting>();
-  private found: 'something' | 'refusal' | undefined;
-  /** The latest page whose document the control has compared with it, and whether it has given way to that. */
-  private verdict: { readonly by: Moment; readonly isOver: boolean } | undefined;
+  /** What was looked for with it has come at some time, or was last refused. */
+  private look: 'found' | 'refused' | undefined;
 
   /**
    * So many runs of observers in a row have led to it: none to what the shopper does. `cause` has brought what it happened
@@ -53,47 +50,41 @@ export class Deed {
 
   /** The backend has not taken it, or there was no answer. */
   get isRefused(): boolean {
-    return this.found === 'refusal' || (this.isHeard && !this.isPutOff && this.sentWith?.hasFailed === true);
+    return this.look === 'refused' || (this.isHeard && !this.isPutOff && this.toldBy?.hasFailed === true);
   }
 
   /** Its call may still fail. */
   get isOpen(): boolean {
-    const isSought = this.isLookedFor && !this.found;
-    return isSought || this.isPutOff || (this.isHeard && this.sentWith?.hasFailed === undefined);
-  }
-
-  /** Its time has come, with a call or, where nobody is to hear of it, without one. */
-  markSent(question = this.sentWith, isOwn = false): void {
-    this.isPutOff = false;
-    if (isOwn || !this.isHeard) this.sentWith = question;
-    this.isHeard ||= isOwn;
-  }
-
-  /** The backend has not taken it. */
-  takeBack(): void {
-    for (const setting of this.settings) setting.goBack(this);
-  }
-
-  /** What was looked for with it has an answer. One that the backend has had before is only late. */
-  find(isRefused: boolean): void {
-    if (isRefused && this.found === 'something') return;
-    const isOther = isRefused || this.found === 'refusal';
-    this.found = isRefused ? 'refusal' : 'something';
-    if (isOther) this.takeBack();
-  }
-
-  /** The control has seen what a new document says, and has given way to that, or not. */
-  judge(by: Moment, isOver: boolean): void {
-    this.verdict = { by, isOver };
+    const isSought = this.isLookedFor && !this.look;
+    return isSought || this.isPutOff || (this.isHeard && this.toldBy?.hasFailed === undefined);
   }
 
   /**
-   * Whether a document that says the same as before takes the place of what was set. It does when the backend has made up its
-   * mind since, and goes by the control where there is one.
+   * The backend has made up its mind about it. Two seats that buttons have chosen, and that an order has taken along, are
+   * booked by then. What a control has set stays with the control.
    */
-  givesWayTo(document: Moment): boolean {
-    if (this.root !== this) return this.root.givesWayTo(document);
-    return this.verdict?.by === document ? this.verdict.isOver : this.isHeard;
+  get isDecided(): boolean {
+    const { isHeard, isChoice, toldBy } = this.root;
+    return isHeard || (!isChoice && toldBy?.hasFailed === false);
+  }
+
+  /** A call tells the backend of it, for itself or along with something else. */
+  tell(question: Question, isForItself: boolean): void {
+    if (isForItself) this.isPutOff = false;
+    if (isForItself || !this.isHeard) this.toldBy = question;
+    this.isHeard ||= isForItself;
+  }
+
+  takeBack(): void {
+    for (const setting of this.settings) setting.takeBack(this);
+  }
+
+  /** What was looked for with it has an answer. A refusal of what has come before is only late. */
+  endLook(isRefused: boolean): void {
+    if (isRefused && this.look === 'found') return;
+    const isOther = isRefused || this.look === 'refused';
+    this.look = isRefused ? 'refused' : 'found';
+    if (isOther) this.takeBack();
   }
 
   /** The shopper has the page before their eyes. */
@@ -108,21 +99,20 @@ const wayToBackend = 5;
 /** A call that a page has sent. Its answer may come late, and then tells how things were. */
 export class Question {
   readonly at = ++latest;
-  private sentAt = this.at;
-  /** When it left, or the first one of those that went out together with it. */
-  departure = this.at;
-  /** Whatever leaves later is answered by a backend that knows of it. */
+  /** Its answer says how things were then: for what only asks when it was sent, for a change when it was answered. */
+  asOf = this.at;
+  /** Answers as of then, or later, have been written with this in mind. */
   private knownFrom: number;
   readonly distance: number;
   readonly chain: Chain;
-  /** It has gone out without something that was set before it, so its answer shows something else. */
-  lacksSettings = false;
+  /** It was sent before there was an answer to something that the shopper had done, so its answer shows something else. */
+  lacksDeeds = false;
   /** Refused, or lost on the way; undefined until there is an answer. */
   hasFailed: boolean | undefined;
   /** When the shopper has looked for what it asks for, maybe once more. */
   lookedAt: number | undefined;
-  /** Its answer is about all that controls had said by then. */
-  heldAt = 0;
+  /** Its answer decides about all that controls have looked for by then. */
+  decidesUntil = 0;
 
   /** `before`: the call whose answer came last, for one that the page sends by itself. */
   constructor(
@@ -136,24 +126,16 @@ export class Question {
   }
 
   /** It may have had to wait for earlier ones. */
-  get leftAt(): number {
-    return this.sentAt;
-  }
-
-  /** It is still here, behind earlier ones. */
-  get isUnsent(): boolean {
-    return this.sentAt === this.at;
-  }
-
-  leave(first: Question = this): void {
-    this.sentAt = ++latest;
-    this.departure = first === this ? this.sentAt : first.departure;
-    if (!this.isChange) this.knownFrom = this.sentAt;
+  send(): void {
+    if (!this.isChange) this.asOf = this.knownFrom = ++latest;
   }
 
   /** What was refused has changed nothing. */
-  end(isRefused: boolean): void {
-    if (this.isChange) this.knownFrom = isRefused ? 0 : ++latest;
+  end(hasFailed: boolean, isRefused = hasFailed): void {
+    this.hasFailed = hasFailed;
+    if (!this.isChange) return;
+    this.asOf = ++latest;
+    this.knownFrom = isRefused ? 0 : latest;
   }
 
   /** Whether its answer has been written with this in mind, so that it may take the place of what came of it. */
@@ -162,16 +144,12 @@ export class Question {
     if (other instanceof Deed) {
       if (other.isPutOff) return false;
       // What they have only looked for changes nothing, whoever takes it along.
-      const told = other.isLookedFor && !other.isHeard ? undefined : other.sentWith;
-      return told ? this.knows(told) : this.at > other.at;
+      const toldBy = other.isLookedFor && !other.isHeard ? undefined : other.toldBy;
+      return toldBy ? this.knows(toldBy) : other.at < this.at;
     }
     // Of what they have looked for the latest counts, however often the rest is asked for again.
     if (this.lookedAt && other.lookedAt && this.lookedAt !== other.lookedAt) return this.lookedAt > other.lookedAt;
-    // Nothing that was only asked for meanwhile is newer than the answer to a change.
-    if (this.isChange && !other.isChange) return true;
-    // Changes go out in turn: the next one may leave before the answer comes, but not before the request.
-    const wasBefore = this.isChange && !other.isUnsent && other.sentAt < this.sentAt;
-    return wasBefore || other.knownFrom < this.sentAt;
+    return other.knownFrom <= this.asOf;
   }
 }
 
@@ -190,9 +168,9 @@ export interface Held<T = unknown> {
 export function heldAfter<T>(last: Held<T> | undefined, value: T, by: Moment | undefined): Held<T> {
   if (!(by instanceof Deed) || !last) return { value, by };
   if (last.by === by) return { ...last, value };
-  // Nothing leads back behind what is no longer at stake.
-  const isAtStake = last.by instanceof Deed && last.by.isOpen;
-  return { value, by, before: isAtStake ? last : { value: last.value, by: last.by } };
+  // What can't be refused any more needs no way back of its own.
+  const mayFail = last.by instanceof Deed && last.by.isOpen;
+  return { value, by, before: mayFail ? last : { value: last.value, by: last.by } };
 }
 
 /** What holds without all that was refused. */
@@ -210,8 +188,6 @@ export class Timeline {
   /** What has brought the parts that came after the page. */
   private readonly broughtBy = new WeakMap<object, Moment>();
   private latestAnswer = 0;
-  /** When the latest of those calls had left whose answers have brought something. */
-  private latestChange = 0;
   private answered: Question | undefined;
 
   get now(): number {
@@ -237,29 +213,18 @@ export class Timeline {
     return this.broughtBy.get(document) ?? this.drawn;
   }
 
-  /** A call goes out, for a tap or by itself. One that changes something tells the backend of that and of these deeds. */
+  /** The page calls the backend, for a tap or by itself. What changes something tells of that and of these deeds. */
   ask(isChange: boolean, deeds: readonly Deed[], tap?: Deed): Question {
     const question = new Question(isChange, tap, this.answered);
-    if (isChange) for (const deed of deeds) deed.markSent(question);
-    if (isChange) tap?.markSent(question, true);
+    if (isChange) for (const deed of deeds) deed.tell(question, false);
+    if (isChange) tap?.tell(question, true);
     else if (tap) tap.isLookedFor = true;
     return question;
   }
 
-  /**
-   * The answer to a change that left later has come before. The backend may have taken them in either order, and nobody can
-   * tell which answer is the newer one. One that brings nothing to see makes no other one older.
-   */
-  isCrossed({ isChange, departure }: Question, bringsAnything: boolean): boolean {
-    const isCrossed = isChange && departure < this.latestChange;
-    if (isChange && bringsAnything) this.latestChange = Math.max(this.latestChange, departure);
-    return isCrossed;
-  }
-
-  answer(question: Question, isRefused: boolean): void {
+  answer(question: Question): void {
     this.answered = question;
-    question.end(isRefused);
-    if (question.isChange) this.latestAnswer = latest;
+    if (question.isChange) this.latestAnswer = question.asOf;
   }
 
   /** `tell` has the page drawn with what `source` has brought. What is drawn later is as old as the page. */
@@ -286,6 +251,6 @@ export class Timeline {
     const source = this.sourceOf(document);
     if (!(source instanceof Question)) return isNew;
     if (!last) return true;
-    return source.knows(last) && (isNew || last instanceof Question || last.givesWayTo(source));
+    return source.knows(last) && (isNew || last instanceof Question || last.isDecided);
   }
 }

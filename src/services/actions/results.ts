@@ -119,7 +119,7 @@ function tellOfFailure(
   const say = (name: Parameters<typeof ownText>[0], more: Partial<OverlayMessage> = {}) =>
     app.messages.show({ type: 'banner', message: ownText(name), ...more });
   // An amount without an answer is told once more.
-  const isTold = isUnsure(result) && tells && !(call.amount && isUnanswered(result));
+  const isTold = isUnsure(result) && tells && !(call.role === 'amount' && isUnanswered(result));
   if (result.outcome === 'outdated') {
     say('outdatedMessage');
   } else if (isTold && sets && !openPageUnsure) {

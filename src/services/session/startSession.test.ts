@@ -43,7 +43,7 @@ test.each([
     app.report,
     () => shopperIn(app.device.store),
   );
-  const page = new UnsentChanges(() => {}, queues);
+  const page = new UnsentChanges(queues);
   const heard: string[] = [];
   await signIn('ana');
   const message = { run: () => heard.push('told'), onRefused: () => heard.push('refused') };
