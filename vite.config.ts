@@ -1,7 +1,7 @@
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import type { Plugin } from 'vite';
-import { defineConfig } from 'vitest/config';
+import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
 import type { Reporter } from 'vitest/node';
 import app from './package.json' with { type: 'json' };
 import { sendTile } from './sample-backend/map/tiles.ts';
@@ -38,6 +38,25 @@ const firstFailures: Reporter = {
 
 // Tests open the sample shop, whatever shop `.env.local` is for.
 if (process.env.VITEST) process.loadEnvFile(`${import.meta.dirname}/.env`);
+
+export const browserTests = {
+  extends: true,
+  // Each file of tests loads hundreds of files. Those that can't change are asked for only once in each tab.
+  server: { headers: runsOnce ? { 'Cache-Control': 'max-age=3600' } : {} },
+  test: {
+    name: 'browser',
+    include: ['**/*.browser.test.{ts,tsx}'],
+    exclude: ['node_modules/**'],
+    setupFiles: ['tests/emptyBrowser.ts'],
+    browser: {
+      enabled: true,
+      headless: true,
+      screenshotFailures: false,
+      provider: playwright({ launchOptions: { executablePath: CHROMIUM } }),
+      instances: [{ browser: 'chromium', viewport: { width: 390, height: 844 } }],
+    },
+  },
+} satisfies TestProjectInlineConfiguration;
 
 export default defineConfig({
   plugins: [
@@ -108,24 +127,7 @@ export default defineConfig({
           maxWorkers: 4,
         },
       },
-      {
-        extends: true,
-        // Each file of tests loads hundreds of files. Those that can't change are asked for only once in each tab.
-        server: { headers: runsOnce ? { 'Cache-Control': 'max-age=3600' } : {} },
-        test: {
-          name: 'browser',
-          include: ['**/*.browser.test.{ts,tsx}'],
-          exclude: ['node_modules/**'],
-          setupFiles: ['tests/emptyBrowser.ts'],
-          browser: {
-            enabled: true,
-            headless: true,
-            screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: CHROMIUM } }),
-            instances: [{ browser: 'chromium', viewport: { width: 390, height: 844 } }],
-          },
-        },
-      },
+      browserTests,
     ],
   },
 });

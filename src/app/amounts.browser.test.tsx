@@ -15,8 +15,6 @@ import { lose, openShop, type Screen, seeds, wait } from './trial';
  * A shopper in a hurry on a poor network: taps, typed numbers, suggestions, pages that open and close, while requests are
  * late, lost or refused. Whenever all is quiet, the screen, the page's state and the backend have the same amounts, and
  * no request has ever asked for one outside the limits.
- *
- * `VITE_SEED=7 VITE_RUNS=500` runs others, and more of them.
  */
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());

@@ -1,7 +1,7 @@
 import { type ReactNode, useSyncExternalStore } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import { vi } from 'vitest';
+import { inject, vi } from 'vitest';
 import { components } from '../components/testing';
 import { ThemeScope } from '../design/ThemeScope';
 import { builtInTheme } from '../design/theme';
@@ -20,13 +20,15 @@ import { followResult } from '../services/actions/results';
 import { testApp } from '../services/testing';
 import { OpenPages } from './openPages';
 
-/*
- * For trials with random shoppers and a backend in memory. They run on fake timers, and each has its seed:
- * `VITE_SEED=7 VITE_RUNS=500` runs others, and more of them.
- */
-const firstSeed = Number(import.meta.env.VITE_SEED ?? Math.floor(Math.random() * 1e6));
-const runs = Number(import.meta.env.VITE_RUNS ?? 5);
-export const seeds = Array.from({ length: runs }, (_, run) => firstSeed + run);
+declare module 'vitest' {
+  interface ProvidedContext {
+    /** `npm run search` plays others. */
+    seeds?: readonly number[];
+  }
+}
+
+/** For trials with random shoppers and a backend in memory. They run on fake timers, and each has its seed. */
+export const seeds = inject('seeds') ?? [1, 2, 3, 4];
 
 export async function lose(): Promise<ActionResult> {
   await after(10_000);
