@@ -365,7 +365,10 @@ class Shopper {
       const element = this.find(stand);
       const shown = element ? control.read(element) : 'nothing';
       const kept = control.isLookedFor ? shown : shop.values.get(about);
-      const isGiven = shop.refusals.some((refusal) => control.isLookedFor || refusal.about === about);
+      // No press goes out that has waited for something that was refused.
+      const isGiven = shop.refusals.some(
+        (refusal) => control.isLookedFor || control.isPressed || refusal.about === about,
+      );
       const chosen = isGiven ? kept : (this.choices.get(about) ?? kept);
       if (control.isLookedFor) this.choices.set(about, shown);
       if (shown === kept && chosen === kept) return [];

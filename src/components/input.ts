@@ -117,13 +117,15 @@ export class Input<T> implements PageInput, Setting {
     this.listeners.notify();
   }
 
-  /** What the shopper has set, unless a call for it has not got through that nothing would make up for. */
+  /** What the shopper has set. */
   get filledIn(): Omit<FilledInput, 'name'> | undefined {
     const value = this.current();
     const { deed, seen, terms } = this;
-    if (!deed || deed.isLookedFor || terms.isSecret) return undefined;
-    const isSentAlong = Object.keys(this.sent()).some((name) => !commonNames.has(name));
-    return isSentAlong || !(deed.isOpen || deed.isRefused) ? { value, seen, deed } : undefined;
+    return !deed || deed.isLookedFor || terms.isSecret ? undefined : { value, seen, deed };
+  }
+
+  get isSentAlong(): boolean {
+    return Object.keys(this.sent()).some((name) => !commonNames.has(name));
   }
 
   /** It says what the backend has not taken. */

@@ -71,6 +71,11 @@ export class ActionQueues {
     await Promise.all(this.open.filter(({ isOpenChange }) => isOpenChange).map(({ end }) => end));
   }
 
+  /** Those to whom the shopper has told something that the backend has not answered yet. */
+  get unsettledCallers(): readonly (Caller | undefined)[] {
+    return this.open.filter((turn) => !turn.isSettled && turn.isTheirs()).map(({ caller }) => caller);
+  }
+
   /** What the page waits for. */
   openOn(page: Caller): readonly Turn[] {
     return this.open.filter((turn) => turn.caller === page && !turn.isAnswered && !turn.isReplaced);
@@ -216,20 +221,21 @@ export class ActionQueues {
     this.isWorking = true;
     while (this.hasWork) {
       this.hasWork = false;
-      for (const turn of this.open) if (turn.state === 'waiting') this.attend(turn);
+      for (const turn of this.open) {
+        if (turn.state !== 'waiting') continue;
+        const reason = this.reasonToStay(turn);
+        if (!reason) void this.sendTogether(this.batchOf(turn));
+        else if (reason !== 'for a while') this.handOut([turn], [reason]);
+      }
     }
     this.isWorking = false;
   }
 
-  private attend(turn: Turn): void {
-    if (turn.refusal) return this.handOut([turn], [turn.refusal]);
-    const ahead = this.aheadOf(turn);
-    if (ahead.some((other) => turn.waitsFor(other, this.isAway))) return undefined;
-    if (turn.isTooLate) return this.handOut([turn], [failedResult]);
-    const held = turn.call.role === 'order' ? turn.caller?.holdBack(turn) : undefined;
-    if (held === 'for a while') return undefined;
-    if (held) return this.handOut([turn], [held]);
-    void this.sendTogether(this.batchOf(turn));
+  private reasonToStay(turn: Turn): ReturnType<Caller['holdBack']> {
+    if (turn.refusal) return turn.refusal;
+    if (this.aheadOf(turn).some((other) => turn.waitsFor(other, this.isAway))) return 'for a while';
+    if (turn.isTooLate) return failedResult;
+    return turn.call.role === 'order' ? turn.caller?.holdBack(turn) : undefined;
   }
 
   /** With it go those that follow it in its queue, as long as they are alike and have nothing else to wait for. */
@@ -300,13 +306,15 @@ export class ActionQueues {
   private followFailure(turn: Turn): void {
     const { call, answer, isLost, isToldAgain, caller } = turn;
     if (!answer || answer.outcome === 'done' || !(isLost || roles[call.role].isNeeded)) return;
-    for (const other of this.open.slice(this.open.indexOf(turn) + 1)) {
-      // They have thought better of it in time.
-      if (isSameControl(call, other.call)) return isLost ? turn.giveUp(other) : undefined;
-      if (other.call.role !== 'order' || !other.isUnsent || areInOwnQueues(call, other.call)) continue;
-      if (isLost && !isToldAgain) return caller?.tellAgain(turn);
-      other.refusal ??= refusalFor(answer);
-    }
+    const behind = this.open.slice(this.open.indexOf(turn) + 1);
+    // They may have thought better of it in time.
+    const newer = behind.find((other) => isSameControl(call, other.call));
+    const orders = behind
+      .slice(0, newer && behind.indexOf(newer))
+      .filter((other) => other.call.role === 'order' && other.isUnsent && !areInOwnQueues(call, other.call));
+    if (isLost && newer && orders.length === 0) turn.giveUp(newer);
+    else if (isLost && !isToldAgain && orders.length > 0) caller?.tellAgain(turn);
+    else for (const order of orders) order.refusal ??= refusalFor(answer);
   }
 
   private tellAgain(lost: Turn): void {

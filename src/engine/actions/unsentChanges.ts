@@ -70,8 +70,8 @@ export class UnsentChange {
     const message = this.next;
     this.keep(undefined);
     if (!message || message.isOver?.()) return;
-    if (!this.isTheirs()) return message.onRefused?.();
-    this.page.outbox.tell(() => message.run({ telling: message, deed: message.deeds?.[0] }));
+    if (this.isTheirs()) this.page.outbox.tell(() => message.run({ telling: message, deed: message.deeds?.[0] }));
+    else message.onRefused?.();
   }
 
   /** Until it is told, no answer can know of what the shopper has done. */

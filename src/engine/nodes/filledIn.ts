@@ -27,6 +27,11 @@ export interface FilledIn<D = Deed> {
 /** In a text, what was set together has the same number. */
 export type WrittenForm = FilledIn<number>;
 
+export function writeFilledIn({ inputs, entries }: FilledIn): WrittenForm {
+  const write = <P extends { readonly deed: Deed }>(part: P) => ({ ...part, deed: part.deed.at });
+  return { inputs: inputs.map(write), entries: entries.map(write) };
+}
+
 export function readFilledIn({ inputs, entries }: WrittenForm): FilledIn {
   const deeds = new Map([...inputs, ...entries].map(({ deed }) => [deed, new Deed()]));
   const read = <P extends { readonly deed: number }>(part: P) => ({ ...part, deed: deeds.get(part.deed) as Deed });

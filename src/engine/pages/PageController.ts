@@ -1,5 +1,6 @@
 import { after, glance } from '../../platform/timeLimits';
 import type { JsonMap } from '../../records/kinds';
+import { equal } from '../../records/values';
 import { type ActionCall, actionCall, itemCall } from '../actions/call';
 import { LaterActions, type Moment } from '../actions/laterActions';
 import type { ActionQueues } from '../actions/queue';
@@ -17,13 +18,14 @@ import { type Origin, roles } from '../actions/roles';
 import { ActionRunner } from '../actions/runner';
 import type { Caller, Turn } from '../actions/turn';
 import { UnsentChanges } from '../actions/unsentChanges';
-import { readFilledIn, type WrittenForm } from '../nodes/filledIn';
+import { type FilledIn, readFilledIn, type WrittenForm } from '../nodes/filledIn';
 import { Memory } from '../nodes/memory';
 import { type NodeScope, scopeOver } from '../nodes/scope';
 import { StateEngine } from '../state/engine';
 import { observe } from '../state/observers';
-import { type Question, Timeline } from '../state/timeline';
+import { type Deed, type Question, Timeline } from '../state/timeline';
 import { PageForm } from './form';
+import { onItsWay } from './keepFilledIn';
 import { Looks } from './looks';
 import { PageContent } from './PageContent';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
@@ -103,12 +105,14 @@ export class PageController implements Caller {
   private filteredAt = 0;
   private emptyAnswers = 0;
   private cacheKey: string | undefined;
+  /** What the shopper had set when the page was closed, and the shop has not answered by then. */
+  private leftOpen: FilledIn | undefined;
 
   constructor(private readonly options: PageOptions) {
     const { components, templates, cover, ground, report, log } = options;
     const { timeline } = this;
     this.unsentChanges = new UnsentChanges(options.queues);
-    const before = options.filledIn && readFilledIn(options.filledIn);
+    const before = options.filledIn ? readFilledIn(options.filledIn) : this.openBefore();
     const states = options.states.forPage(timeline, before?.entries);
     const reportFault = (error: unknown) => report({ type: 'page', error });
     const form = new PageForm();
@@ -281,11 +285,23 @@ export class PageController implements Caller {
   close(): void {
     if (this.closed) return;
     this.unsentChanges.leave();
+    this.leftOpen = onItsWay(this.scope);
     this.signal('onPageClosed');
     this.closed = true;
     for (const turn of this.open) turn.stopWaiting();
     this.laterActions.stop();
     this.placeholder.stop();
+  }
+
+  /** Who opens a page again while a choice is on its way sees that, and orders it. */
+  private openBefore(): FilledIn {
+    const { queues, path, parameters } = this.options;
+    const isSame = (page: unknown) =>
+      page instanceof PageController && equal([page.options.path, page.options.parameters], [path, parameters]);
+    const page = queues.unsettledCallers.findLast(isSame) as PageController | undefined;
+    const { inputs = [], entries = [] } = page?.leftOpen ?? (page && onItsWay(page.scope)) ?? {};
+    const isOpen = ({ deed }: { readonly deed: Deed }) => deed.isOpen;
+    return { inputs: inputs.filter(isOpen), entries: entries.filter(isOpen) };
   }
 
   private readonly loadAgain = () => this.reload('quietly');

@@ -1,26 +1,37 @@
 import { plainText } from '../../records/values';
-import type { FilledInput, WrittenForm } from '../nodes/filledIn';
+import { type FilledIn, type FilledInput, type WrittenForm, writeFilledIn } from '../nodes/filledIn';
 import type { NodeScope } from '../nodes/scope';
 import type { Deed, Setting } from '../state/timeline';
 
 /** An input, as far as it can say what the shopper has set. */
 interface Input extends Setting {
   readonly filledIn: Omit<FilledInput, 'name'> | undefined;
+  /** It has a name of its own, so that requests take it along. */
+  readonly isSentAlong: boolean;
+}
+
+type Page = Pick<NodeScope, 'memory' | 'states' | 'inputValues'>;
+
+/** What the shopper has set on a page that is about to go, but for calls that have not got through: nothing makes up for them. */
+export function keepFilledIn(page: Page): WrittenForm {
+  return writeFilledIn(filledInOn(page, ({ isSentAlong }, deed) => isSentAlong || !(deed.isOpen || deed.isRefused)));
+}
+
+/** What they have set there, and the shop has not answered yet: the next page at this address shows it, too. */
+export function onItsWay(page: Page): FilledIn {
+  return filledInOn(page, (_, deed) => deed.isOpen);
 }
 
 /**
- * What the shopper has set on a page that is about to go. What was set together comes back together, or not at all, and so
- * does a state: without the amount or the hidden text that it came from, what the page has calculated would be wrong.
+ * What was set together comes back together, or not at all, and so does a state: without the amount or the hidden text that
+ * it came from, what the page has calculated would be wrong.
  */
-export function keepFilledIn({
-  memory,
-  states,
-  inputValues,
-}: Pick<NodeScope, 'memory' | 'states' | 'inputValues'>): WrittenForm {
+function filledInOn({ memory, states, inputValues }: Page, isWanted: (input: Input, deed: Deed) => boolean): FilledIn {
   const isHidden = (value: unknown) => inputValues.secretsIn({ value: plainText(value) }).length > 0;
   const inputs = memory.touched<Input>('inputs').flatMap(({ name, value: input }) => {
     const { filledIn } = input;
-    return filledIn && !isHidden(filledIn.value) ? [{ holder: input, name, ...filledIn }] : [];
+    const isKept = filledIn && isWanted(input, filledIn.deed) && !isHidden(filledIn.value);
+    return isKept ? [{ holder: input, name, ...filledIn }] : [];
   });
   const isByInput = ({ settings }: Deed) => inputs.some(({ holder }) => settings.has(holder));
   // What a button has told the backend, or asked for, is over with the page: that it waits for the answer, say.
@@ -38,7 +49,6 @@ export function keepFilledIn({
     before = holders.size;
     for (const { holder, deed } of [...inputs, ...entries]) if (!comesBack(deed)) holders.delete(holder);
   }
-  const write = <P extends { readonly holder: Setting; readonly deed: Deed }>({ holder, deed, ...part }: P) =>
-    holders.has(holder) ? [{ ...part, deed: deed.at }] : [];
-  return { inputs: inputs.flatMap(write), entries: entries.flatMap(write) };
+  const keep = <P extends { readonly holder: Setting }>({ holder, ...part }: P) => (holders.has(holder) ? [part] : []);
+  return { inputs: inputs.flatMap(keep), entries: entries.flatMap(keep) };
 }
