@@ -37,6 +37,7 @@ import { followOtherTabs } from './otherTabs';
 export interface App extends AppParts {
   readonly pages: OpenPages;
   readonly components: ComponentRegistry<DrawnComponent>;
+  readonly queues: ActionQueues;
 }
 
 /** Puts the app together. Nothing is loaded or shown yet. */
@@ -125,9 +126,9 @@ export function createApp(connection: Connection): App {
   // The browser's own problems come without an error.
   addEventListener('error', ({ error, message }) => incidents.error(error ?? message));
   addEventListener('unhandledrejection', ({ reason }) => incidents.error(reason));
-  followLife(app, pages, queues);
+  followLife({ ...app, pages, components, queues });
   if (import.meta.env.VITE_DEVELOPER_TOOLS === 'true' && tools) {
     import('../developer/overlay').then(({ showOverlay }) => showOverlay({ ...app, ...tools, pages }), report);
   }
-  return { ...app, pages, components };
+  return { ...app, pages, components, queues };
 }

@@ -9,6 +9,7 @@ import { lastTheme } from '../services/start/lastFirstPage';
 import { launch } from '../services/start/launch';
 import { BrowserHistory } from './browserHistory';
 import type { App } from './createApp';
+import { tellUntold } from './untold';
 
 /** Opens what the browser's address names: what was open before a reload, a page over the first one, or the first. */
 export async function openFirstPage(app: App, resources?: Promise<unknown>): Promise<void> {
@@ -22,6 +23,7 @@ export async function openFirstPage(app: App, resources?: Promise<unknown>): Pro
   const goOn = isBack ? await (await import('./returnFromJourney')).returnFromJourney(app) : undefined;
 
   const start = await launch(app, resources);
+  tellUntold(app);
   const history = new BrowserHistory(navigation, window);
   if (!history.restore()) {
     const { href, pathname, search } = location;

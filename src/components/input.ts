@@ -82,6 +82,7 @@ export class Input<T> implements PageInput, Setting {
     this.seenIn = document;
     // Another tap has changed what the shopper had set: "Clear", say.
     if (isNew && !isFromBackend && this.deed) this.page.inputValues.note(this.sent());
+    if (isNew && isFromBackend) this.page.inputValues.correct(this);
     return this.held.value;
   };
 
@@ -172,8 +173,7 @@ export class Input<T> implements PageInput, Setting {
     this.places++;
     const { by } = this.held;
     if (by instanceof Deed) this.page.states.bringBack(by);
-    if (this.deed) this.save();
-    else this.page.inputValues.enter(this);
+    this.page.inputValues.enter(this);
     return () => void this.places--;
   }
 }

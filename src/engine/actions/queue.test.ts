@@ -214,17 +214,18 @@ describe('while a change is on its way,', () => {
     for (const id of ['a', 'b', 'c']) run(call('post', id));
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['a']);
-    queues.hurry(true);
+    queues.leave();
     run(amount);
     run(call('post', 'order'));
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['a', 'b', 'c', 'amount']);
-    queues.hurry(false);
-    for (const place of [0, 1, 2, 3]) await answer(place);
-    expect(sent().slice(4)).toEqual(['order']);
+    queues.comeBack(true);
+    // The amount has overtaken the others on its way, so it is told once more.
+    for (const place of [0, 1, 2, 3, 4]) await answer(place);
+    expect(sent().slice(4)).toEqual(['amount', 'order']);
     run(call('post', 'd'));
     await vi.advanceTimersByTimeAsync(0);
-    expect(sent().slice(5)).toEqual([]);
+    expect(sent().slice(6)).toEqual([]);
   });
 
   test('only the latest of what is typed follows', async () => {
@@ -262,7 +263,7 @@ describe('while a change is on its way,', () => {
     set('2');
     await vi.advanceTimersByTimeAsync(patience);
     expect(sent()).toEqual(['1']);
-    queues.hurry(true);
+    queues.leave();
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['1', '2']);
   });

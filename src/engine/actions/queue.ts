@@ -94,10 +94,27 @@ export class ActionQueues {
     return latest?.call;
   }
 
-  /** The app goes away or comes back. While it is away the phone may end it at any time, so all leaves at once, in order. */
-  hurry(isAway: boolean): void {
-    this.isAway = isAway;
+  /** The app goes away. The phone may end it at any time now, so all leaves at once, in order. */
+  leave(): void {
+    this.isAway = true;
     this.work();
+  }
+
+  /** The shopper is back. After a while they may have set on another phone what has left in a hurry here. */
+  comeBack(isSoon: boolean): void {
+    this.isAway = false;
+    for (const turn of isSoon ? [] : this.open) {
+      if (!turn.isLost || turn.answer?.outcome !== 'done') continue;
+      turn.conclude();
+      this.remove(turn);
+    }
+    this.work();
+  }
+
+  /** What the shopper has set, and the backend may not have. Hidden text is not for the phone to keep. */
+  get unsettled(): readonly ActionCall[] {
+    const turns = this.open.filter((turn) => turn.mayBeToldAgain && !turn.isSettled && turn.isTheirs());
+    return turns.map(({ call }) => call).filter(({ secretKeys }) => secretKeys.length === 0);
   }
 
   /**

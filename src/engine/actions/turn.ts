@@ -104,18 +104,37 @@ export class Turn {
   }
 
   receive(answer: ActionResult): void {
-    const { role, telling } = this.call;
+    const { role } = this.call;
     const isDone = answer.outcome === 'done';
     this.answer = answer;
     this.question.end(!isDone, isRefused(answer));
     // A choice that may have arrived gives way to what the page then says. Amounts and words are told once more in any case.
-    const canBeLost = roles[role].sets === true && !telling?.isOnce && this.caller !== undefined;
-    this.isLost = canBeLost && isUnanswered(answer) && !(role === 'choice' && isUnsure(answer));
+    const hasArrived = role === 'choice' ? !isUnanswered(answer) || isUnsure(answer) : !isUnanswered(answer);
+    this.isLost = this.mayBeToldAgain && (isDone ? this.hasOvertaken : !hasArrived);
     if (this.isLost) for (const deed of this.deeds) deed.isPutOff = true;
-    else if (isDone) telling?.onArrived?.();
-    // Whoever has to sign in again finds what they had set.
-    else if (!endsSession(answer)) telling?.onRefused?.();
+    else this.conclude();
     this.close();
+  }
+
+  /** What it tells is an amount, a choice or words, and it makes no difference how often the backend hears of that. */
+  get mayBeToldAgain(): boolean {
+    const { role, telling } = this.call;
+    return roles[role].sets === true && !telling?.isOnce && this.caller !== undefined;
+  }
+
+  /** It has left with the app, ahead of the answer to another one. Nobody knows in which order the backend has taken them. */
+  get hasOvertaken(): boolean {
+    return this.lacks.some((other) => !areInOwnQueues(this.call, other.call));
+  }
+
+  /** The backend is not told again. */
+  conclude(): void {
+    const { telling } = this.call;
+    this.isLost = false;
+    for (const deed of this.deeds) deed.isPutOff = false;
+    if (this.answer?.outcome === 'done') telling?.onArrived?.();
+    // Whoever has to sign in again finds what they had set.
+    else if (!this.answer || !endsSession(this.answer)) telling?.onRefused?.();
   }
 
   /** What it was to set is told by another one, or by none. */

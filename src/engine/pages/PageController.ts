@@ -440,7 +440,8 @@ export class PageController implements Caller {
     // Nobody knows what it has changed, or the page still shows what was refused.
     const isStillShown = call.role === 'choice' && !bringsAnything(answer);
     const hasGoneOn = tells && this.open.some((other) => roles[other.call.role].tells);
-    if (!isDone && !isLost && (isUnsure(answer) || turn.isToldAgain || isStillShown || hasGoneOn)) this.loadAgain();
+    const isOutdated = isUnsure(answer) || turn.isToldAgain || isStillShown || hasGoneOn;
+    if (!isDone && !isLost && isOutdated) this.loadAgain();
     if (turn.isReplaced) return this.placeholder.remove();
 
     const result = this.whatCounts(answer, turn);
