@@ -322,7 +322,7 @@ export class ActionQueues {
    */
   private followFailure(turn: Turn): void {
     const { call, answer, isLost, isToldAgain, caller } = turn;
-    if (!answer || answer.outcome === 'done' || !(isLost || roles[call.role].isNeeded)) return;
+    if (!answer || !(isLost || (roles[call.role].isNeeded && answer.outcome !== 'done'))) return;
     const behind = this.open.slice(this.open.indexOf(turn) + 1);
     // They may have thought better of it in time.
     const newer = behind.find((other) => isSameControl(call, other.call));
