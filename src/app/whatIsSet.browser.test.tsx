@@ -1,67 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { emptyResult, failedResult, unansweredResult } from '../engine/actions/response';
-import type { BackendCall } from '../network/network';
-import { after } from '../platform/timeLimits';
-import type { JsonMap } from '../records/kinds';
-import { openShop, wait } from './trial';
+import { button, openSmallShop as open, post, radios, set, state } from './smallShop';
+import { wait } from './trial';
 
 /*
  * What the shopper has set has one value: in the control, in the state beside it, at the shop, and in the next order.
  */
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
 afterEach(() => void vi.useRealTimers());
-
-const post = (url: string, more = {}) => ({ type: 'post', url, ...more });
-const button = (key: string, onTap: object) => ({ type: 'button', key, parameters: { text: key, onTap } });
-const set = (targetId: string, path: string, value: unknown) => ({
-  targetId,
-  path,
-  expression: { operation: 'set', value },
-});
-const state = (id: string, values: JsonMap) => ({
-  id,
-  contextData: Object.entries(values).map(([path, value]) => ({ path, value })),
-});
-
-const days = ['Friday', 'Saturday', 'Sunday'] as const;
-const radios = days.map((value) => ({ value, selectedValue: '', label: value }));
-
-/** What a request is answered with, and after how many milliseconds. */
-type Answer = Partial<typeof emptyResult> & { readonly takes?: number };
-
-/** A shop whose page tells how often it has come. `answers` has what the other addresses do. */
-async function open(
-  body: (visit: number) => readonly object[],
-  answers: Readonly<Record<string, (heard: BackendCall['parameters']) => Answer>>,
-) {
-  let visits = 0;
-  const screen = await openShop(async ({ url, parameters }) => {
-    const { takes = 100, ...result } = answers[url]?.(parameters) ?? {};
-    await after(takes);
-    if (answers[url]) return { ...emptyResult, ...result };
-    visits++;
-    const title = { type: 'text', key: 'visits', parameters: { text: `Visit ${visits}` } };
-    return { ...emptyResult, render: { type: 'page', body: [title, ...body(visits)] } };
-  });
-  await wait(1000);
-  // The question about data.
-  screen.navigation.closeOverlays();
-  await wait(0);
-  const find = <E extends HTMLElement>(selector: string) => screen.all<E>(selector)[0];
-  const press = async (selector: string, time = 1000) => {
-    expect(find(selector)).toBeDefined();
-    find(selector)?.click();
-    await wait(time);
-  };
-  /** Which of the days is chosen. */
-  const day = () => days[screen.all<HTMLInputElement>('[type=radio]').findIndex(({ checked }) => checked)];
-  const choose = async (value: (typeof days)[number]) => {
-    screen.all('[type=radio]')[days.indexOf(value)]?.click();
-    await wait(300);
-    expect(day()).toBe(value);
-  };
-  return { ...screen, find, press, day, choose, visits: () => visits };
-}
 
 test.each([
   ['is taken', 'anew', emptyResult],

@@ -1,0 +1,188 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { failedResult } from '../engine/actions/response';
+import { after } from '../platform/timeLimits';
+import { button, type days, openSmallShop, post, radios, set, state } from './smallShop';
+import { wait } from './trial';
+
+/*
+ * An order has what the shopper had read and chosen when they pressed, however slow the shop is, or it stays here and they
+ * read why.
+ */
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
+afterEach(() => void vi.useRealTimers());
+
+type Day = (typeof days)[number];
+
+interface Options {
+  /** So many milliseconds it takes until the shop has a choice. */
+  readonly takes?: number;
+  readonly refuses?: boolean;
+  readonly inForm?: boolean;
+  readonly inTray?: boolean;
+}
+
+/** The shop delivers on Friday, unless it is told another day. An order says the day, too, where the control has a name. */
+async function openCart({ takes = 100, refuses = false, inForm = false, inTray = false }: Options) {
+  let kept: Day = 'Friday';
+  const ordered: (string | undefined)[] = [];
+  const group = (key: string) => ({
+    type: 'radioGroup',
+    key,
+    parameters: { formId: inForm || inTray ? 'day' : undefined, groupValue: kept, radios, onChanged: post('/day') },
+  });
+  const shop = await openSmallShop(
+    () => {
+      const child = { type: 'text', parameters: { text: 'Other days' } };
+      const tray = { type: 'tray', key: 'tray', parameters: { trayType: 'static', child, content: group('in tray') } };
+      const children = [group('day'), ...(inTray ? [tray] : [])];
+      return [
+        ...(inForm ? [{ type: 'form', parameters: { children } }] : children),
+        button('order', post('/order')),
+        button('heart', post('/heart')),
+        button('again', { type: 'get', url: 'action:reload_page' }),
+      ];
+    },
+    {
+      '/day'({ value = '', day = value }) {
+        if (refuses) return { ...failedResult, takes };
+        void after(takes).then(() => {
+          kept = day as Day;
+        });
+        return { takes: takes + 10 };
+      },
+      '/order'({ day = kept }) {
+        ordered.push(day === kept ? kept : `${day}, and the shop has ${kept}`);
+        return {};
+      },
+      '/heart': () => ({}),
+    },
+  );
+  const messages: string[] = [];
+  shop.messages.subscribe(() => messages.push(...[shop.messages.current()?.message ?? []].flat()));
+  return {
+    ...shop,
+    ordered,
+    messages,
+    /** Somebody chooses it on another phone. */
+    keep(day: Day) {
+      kept = day;
+    },
+  };
+}
+
+type Cart = Awaited<ReturnType<typeof openCart>>;
+
+test.each<[name: string, options: Options, steps: (cart: Cart) => Promise<void>]>([
+  [
+    'the page comes without a slow choice, and a heart follows',
+    { takes: 4000 },
+    async (cart) => {
+      await cart.press('[data-testid=again_button]', 1500);
+      await cart.press('[data-testid=order_button]', 100);
+      await cart.press('[data-testid=heart_button]', 100);
+    },
+  ],
+  [
+    'the page loads again, and the choice has its answer meanwhile',
+    { takes: 1500 },
+    async (cart) => {
+      await cart.press('[data-testid=again_button]', 20);
+      await cart.press('[data-testid=order_button]', 20);
+    },
+  ],
+  [
+    'the cart is opened again while the choice is on its way',
+    { takes: 6000, inForm: true },
+    async (cart) => {
+      cart.back();
+      cart.go('/cart');
+      await wait(1500);
+      expect(cart.day()).toBe('Saturday');
+      await cart.press('[data-testid=order_button]', 100);
+    },
+  ],
+])('Saturday is ordered once when %s', async (_, options, steps) => {
+  const cart = await openCart(options);
+  cart.go('/cart');
+  await wait(1000);
+  await cart.choose('Saturday');
+  await steps(cart);
+  await wait(15_000);
+  expect([cart.ordered, cart.messages, cart.day()]).toEqual([['Saturday'], [], 'Saturday']);
+  cart.close();
+});
+
+test('a closed tray does not speak for a day that the page says differently by now', async () => {
+  const cart = await openCart({ inTray: true });
+  await cart.press('[data-testid=tray_gesture_detector]');
+  const saturday = cart
+    .all<HTMLInputElement>('[type=radio]')
+    .find((radio) => !radio.closest('[inert]') && !radio.checked);
+  saturday?.click();
+  await wait(1000);
+  cart.navigation.closeOverlays();
+  await expect.poll(() => cart.find('[data-overlay]')).toBe(undefined);
+  cart.keep('Sunday');
+  await cart.press('[data-testid=again_button]');
+  await cart.press('[data-testid=order_button]');
+  expect([cart.day(), cart.ordered]).toEqual(['Sunday', ['Sunday']]);
+  cart.close();
+});
+
+test('an order stays here when the choice before it is refused, and the next press orders what the page then says', async () => {
+  const cart = await openCart({ refuses: true, takes: 1000 });
+  await cart.choose('Saturday');
+  await cart.press('[data-testid=order_button]', 5000);
+  expect([cart.ordered, cart.messages.length > 0, cart.day()]).toEqual([[], true, 'Friday']);
+  await cart.press('[data-testid=order_button]');
+  expect(cart.ordered).toEqual(['Friday']);
+  cart.close();
+});
+
+test('seats that only buttons have chosen are free for the next order once one has booked them', async () => {
+  const booked: (string | undefined)[] = [];
+  const seats = { operation: 'sum', targetId: 'seats', path: 'count', value: 1, tempVarName: 'more' };
+  const plus = { type: 'internal', mathematicalReactions: [seats], reactions: [set('seats', 'count', '[var:more]')] };
+  const count = { value: '', reactivePath: 'count' };
+  const shop = await openSmallShop(
+    () => [
+      { type: 'text', key: 'seats', parameters: { text: count, context: state('seats', { count: 0 }) } },
+      button('plus', plus),
+      button('book', post('/book', { parameters: { fromContext: 'seats' } })),
+    ],
+    {
+      '/book'({ count }) {
+        booked.push(count);
+        return { reload: true };
+      },
+    },
+  );
+  for (const name of ['plus', 'plus', 'book']) await shop.press(`[data-testid=${name}_button]`, 2000);
+  expect([booked, shop.find('[data-testid=seats]')?.textContent]).toEqual([['2'], '0']);
+  shop.close();
+});
+
+test('a page that counts by itself shows what the shop has when the first of two taps was refused', async () => {
+  let cola = 0;
+  let taps = 0;
+  const next = { operation: 'sum', targetId: 'cola', path: 'count', value: 1, tempVarName: 'more' };
+  const plus = post('/plus', { mathematicalReactions: [next], reactions: [set('cola', 'count', '[var:more]')] });
+  const count = { value: '', reactivePath: 'count' };
+  const shop = await openSmallShop(
+    () => [
+      { type: 'text', key: 'cola', parameters: { text: count, context: state('cola', { count: cola }) } },
+      button('plus', plus),
+    ],
+    {
+      '/plus'() {
+        if (++taps === 1) return failedResult;
+        cola++;
+        return {};
+      },
+    },
+  );
+  await shop.press('[data-testid=plus_button]', 20);
+  await shop.press('[data-testid=plus_button]', 5000);
+  expect([taps, cola, shop.find('[data-testid=cola]')?.textContent]).toEqual([2, 1, '1']);
+  shop.close();
+});
