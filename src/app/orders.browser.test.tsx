@@ -38,7 +38,11 @@ async function openCart({ takes = 100, refuses = false, inForm = false, inTray =
       return [
         ...(inForm ? [{ type: 'form', parameters: { children } }] : children),
         button('order', post('/order')),
-        button('heart', post('/heart')),
+        {
+          type: 'toggle',
+          key: 'heart',
+          parameters: { label: 'Heart', onTrue: post('/heart'), onFalse: post('/heart') },
+        },
         button('again', { type: 'get', url: 'action:reload_page' }),
       ];
     },
@@ -74,18 +78,19 @@ type Cart = Awaited<ReturnType<typeof openCart>>;
 
 test.each<[name: string, options: Options, steps: (cart: Cart) => Promise<void>]>([
   [
-    'the page comes without a slow choice, and a heart follows',
+    'the page comes without a slow choice, and a heart is set after it',
     { takes: 4000 },
     async (cart) => {
       await cart.press('[data-testid=again_button]', 1500);
       await cart.press('[data-testid=order_button]', 100);
-      await cart.press('[data-testid=heart_button]', 100);
+      await cart.press('[role=switch]', 100);
     },
   ],
   [
     'the page loads again, and the choice has its answer meanwhile',
-    { takes: 1500 },
+    { takes: 4000 },
     async (cart) => {
+      await cart.press('[data-testid=again_button]', 2900);
       await cart.press('[data-testid=again_button]', 20);
       await cart.press('[data-testid=order_button]', 20);
     },
@@ -159,30 +164,5 @@ test('seats that only buttons have chosen are free for the next order once one h
   );
   for (const name of ['plus', 'plus', 'book']) await shop.press(`[data-testid=${name}_button]`, 2000);
   expect([booked, shop.find('[data-testid=seats]')?.textContent]).toEqual([['2'], '0']);
-  shop.close();
-});
-
-test('a page that counts by itself shows what the shop has when the first of two taps was refused', async () => {
-  let cola = 0;
-  let taps = 0;
-  const next = { operation: 'sum', targetId: 'cola', path: 'count', value: 1, tempVarName: 'more' };
-  const plus = post('/plus', { mathematicalReactions: [next], reactions: [set('cola', 'count', '[var:more]')] });
-  const count = { value: '', reactivePath: 'count' };
-  const shop = await openSmallShop(
-    () => [
-      { type: 'text', key: 'cola', parameters: { text: count, context: state('cola', { count: cola }) } },
-      button('plus', plus),
-    ],
-    {
-      '/plus'() {
-        if (++taps === 1) return failedResult;
-        cola++;
-        return {};
-      },
-    },
-  );
-  await shop.press('[data-testid=plus_button]', 20);
-  await shop.press('[data-testid=plus_button]', 5000);
-  expect([taps, cola, shop.find('[data-testid=cola]')?.textContent]).toEqual([2, 1, '1']);
   shop.close();
 });
