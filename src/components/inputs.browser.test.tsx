@@ -449,7 +449,8 @@ test.each(told)('what the shop refuses of a %s goes back, though no document say
   };
   const areRefused = async (choices: readonly string[], holds: string) => {
     for (const value of choices) await choose(value);
-    for (const _ of choices) await decide('refused');
+    // Of those that wait for the first one only the last is told.
+    for (const _ of choices.slice(0, 2)) await decide('refused');
     await comesAnew(holds);
   };
   await areRefused([one], none);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { InputValues } from '../../engine/actions/inputValues';
+import { ActionQueues } from '../../engine/actions/queue';
 import { UnsentChanges } from '../../engine/actions/unsentChanges';
 import { ContextDataStore } from '../../engine/state/contextData';
 import { Question, Timeline } from '../../engine/state/timeline';
@@ -25,7 +26,12 @@ const terms: Terms = {
 const says = (amount: number): Terms => ({ ...terms, parameters: {}, amount, known: amount });
 
 const somePage = () => ({
-  unsentChanges: new UnsentChanges(),
+  unsentChanges: new UnsentChanges(
+    new ActionQueues(
+      async () => [],
+      () => {},
+    ),
+  ),
   inputValues: new InputValues(),
   timeline: new Timeline(),
   states: new ContextDataStore(),

@@ -8,15 +8,6 @@ export interface Message extends Telling {
   run(more: Pick<ActionEvent, 'telling' | 'deed'>): void;
 }
 
-type Outbox = Pick<ActionQueues, 'drafts' | 'belonging' | 'tellAll' | 'tell'>;
-
-const noOutbox: Outbox = {
-  drafts: new Set(),
-  belonging: () => () => true,
-  tellAll: () => false,
-  tell: (run) => run(),
-};
-
 /**
  * What the components of a page have still to tell. Nothing that the shopper does next overtakes it: it is sent before
  * another action runs, and when the page or the app is left.
@@ -26,7 +17,7 @@ export class UnsentChanges {
   readonly leaving = new Listeners();
   private isElsewhere = false;
 
-  constructor(readonly outbox = noOutbox) {}
+  constructor(readonly outbox: Pick<ActionQueues, 'drafts' | 'belonging' | 'tellAll' | 'tell'>) {}
 
   /** The shopper is on another page. */
   get isLeft(): boolean {

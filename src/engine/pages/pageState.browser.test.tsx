@@ -77,6 +77,7 @@ test('a product that opens over another one leaves that one’s amount alone, an
   const cola = await open('cola');
   cola.choose(3);
   await expect.poll(cola.posted).toEqual(['3 cola']);
+  await cola.host.answer('/amount', {});
   cola.host.page.pause();
   const water = await open('water');
   water.choose(2);
@@ -84,7 +85,7 @@ test('a product that opens over another one leaves that one’s amount alone, an
   water.close();
   cola.host.page.resume();
   cola.choose(4);
-  await expect.poll(cola.posted).toEqual(['3 cola', '4 cola']);
+  await expect.poll(cola.posted).toEqual(['4 cola']);
 });
 
 test('a tap that takes back an amount at once, before the page’s state has it, takes it back on screen, too', async () => {

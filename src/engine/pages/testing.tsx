@@ -67,7 +67,12 @@ export function lonelyScope(parts: Pick<NodeScope, 'components'> & Partial<NodeS
     inputValues: new InputValues(),
     form: new PageForm(),
     memory: new Memory(),
-    unsentChanges: new UnsentChanges(),
+    unsentChanges: new UnsentChanges(
+      new ActionQueues(
+        async () => [],
+        () => {},
+      ),
+    ),
     run: () => undefined,
     observe: () => () => {},
     cover: () => lonelyGround,
