@@ -13,13 +13,14 @@ import { isStillRight } from '../services/start/startRoute';
 import type { App } from './createApp';
 import { keepPlace } from './keptPlace';
 import { followReleases } from './newestApp';
-import { comeBackSoon, keepUntold } from './untold';
+import { forgetUntold, keepUntold } from './untold';
 
 /** Follows the app's life outside its pages: it goes to the background and comes back, and links reach it. */
 export function followLife(app: App): void {
   const { pages, queues, navigation, device, life, messages, runOnPage, report } = app;
   const lookForNewest = followReleases(() => pages.areAtRest);
   async function comeBack(): Promise<void> {
+    forgetUntold(app);
     // Without a network there is nothing to find.
     lookForNewest().catch(() => {});
     tellOfReturn(app);
@@ -27,12 +28,8 @@ export function followLife(app: App): void {
     if (await isStillRight(app)) pages.signal('onAppResumed');
   }
   document.addEventListener('visibilitychange', () => {
-    if (!document.hidden) {
-      queues.comeBack(comeBackSoon(app));
-      comeBack().catch(report);
-      return;
-    }
-    queues.leave();
+    queues.hurry(document.hidden);
+    if (!document.hidden) return void comeBack().catch(report);
     const body = document.querySelector('[data-state=shown] main');
     if (body && navigation.current) keepPlace(navigation.current.id, pageScroller(body).scrollTop);
     pages.signal('onAppPaused');

@@ -20,7 +20,7 @@ export function followOtherTabs(app: AppParts, queues: ActionQueues): void {
 async function leave(app: AppParts, queues: ActionQueues): Promise<void> {
   const { followEnd } = await import('../services/session/endedSession');
   await app.messages.holdDuring(async () => {
-    await inTime(queues.answers(), timeLimits.request);
+    await inTime(Promise.all(queues.unsettled.map(({ done }) => done)), timeLimits.request);
     const { goTo } = await followEnd(app);
     await openPage({ url: goTo }, app);
   });

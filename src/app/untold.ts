@@ -1,5 +1,4 @@
-import { itemCall } from '../engine/actions/call';
-import type { ActionQueues } from '../engine/actions/queue';
+import { type ActionCall, itemCall } from '../engine/actions/call';
 import { shopperIn } from '../platform/settings';
 import type { App } from './createApp';
 
@@ -11,28 +10,24 @@ const patience = 60_000;
 interface Untold {
   readonly leftAt: number;
   readonly shopper: string;
-  readonly calls: readonly Pick<
-    ActionQueues['unsettled'][number],
-    'type' | 'url' | 'parameters' | 'queue' | 'role' | 'from'
-  >[];
+  readonly calls: readonly Pick<ActionCall, 'type' | 'url' | 'parameters' | 'queue' | 'role' | 'from'>[];
 }
 
 type Tab = Pick<App, 'device' | 'queues'>;
 
 /** The phone may end the app while it is away. */
 export function keepUntold({ device: { tab, store }, queues }: Tab): void {
-  const calls = queues.unsettled.map(({ type, url, parameters, queue, role, from }) => ({
-    ...{ type, url, parameters, queue, role, from },
-  }));
+  const calls = queues.unsettled.flatMap(({ mayBeToldAgain, call }) => {
+    const { type, url, parameters, queue, role, from, secretKeys } = call;
+    return mayBeToldAgain && secretKeys.length === 0 ? { type, url, parameters, queue, role, from } : [];
+  });
   if (calls.length === 0) return;
   tab.write(key, JSON.stringify({ leftAt: Date.now(), shopper: nameOf(store), calls } satisfies Untold));
 }
 
-/** The app is still there, and tells it itself. The result is whether the shopper was away for a moment only. */
-export function comeBackSoon({ device: { tab } }: Tab): boolean {
-  const { leftAt = 0 } = JSON.parse(tab.read(key) ?? '{}') as Partial<Untold>;
+/** The app is still there, and knows itself what it has to tell. */
+export function forgetUntold({ device: { tab } }: Tab): void {
   tab.remove(key);
-  return Date.now() - leftAt < patience;
 }
 
 /** The app has begun anew. It tells all that once more, ahead of all else, and then the page asks how things are. */

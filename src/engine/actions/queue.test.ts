@@ -60,16 +60,14 @@ const settled = async () => {
   for (let turn = 0; turn < 20; turn++) await undefined;
 };
 
-test('whoever waits for answers waits for those to what the shopper has told, and not to what they look for', async () => {
+test('what the shopper has told is unsettled until it has an answer, and what they look for never is', async () => {
   const { queues, run, answer } = backend();
   run(call('get', 'look'));
   run(call('post', 'order'));
-  const end = vi.fn();
-  void queues.answers().then(end);
-  await settled();
-  expect(end).not.toHaveBeenCalled();
+  const unsettled = () => queues.unsettled.map((turn) => turn.call.parameters.id);
+  expect(unsettled()).toEqual(['order']);
   await answer(1);
-  expect(end).toHaveBeenCalled();
+  expect(unsettled()).toEqual([]);
 });
 
 test('a queue gathers calls of one type to one address, and sends one batch at a time', async () => {
@@ -214,12 +212,12 @@ describe('while a change is on its way,', () => {
     for (const id of ['a', 'b', 'c']) run(call('post', id));
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['a']);
-    queues.leave();
+    queues.hurry(true);
     run(amount);
     run(call('post', 'order'));
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['a', 'b', 'c', 'amount']);
-    queues.comeBack(true);
+    queues.hurry(false);
     // The amount has overtaken the others on its way, so it is told once more.
     for (const place of [0, 1, 2, 3, 4]) await answer(place);
     expect(sent().slice(4)).toEqual(['amount', 'order']);
@@ -263,7 +261,7 @@ describe('while a change is on its way,', () => {
     set('2');
     await vi.advanceTimersByTimeAsync(patience);
     expect(sent()).toEqual(['1']);
-    queues.leave();
+    queues.hurry(true);
     await vi.advanceTimersByTimeAsync(0);
     expect(sent()).toEqual(['1', '2']);
   });

@@ -66,14 +66,9 @@ export class ActionQueues {
     return this.open.some(({ isAnswered }) => !isAnswered);
   }
 
-  /** Ends when there is an answer to all that the shopper has told by now. */
-  async answers(): Promise<void> {
-    await Promise.all(this.open.filter(({ isOpenChange }) => isOpenChange).map(({ end }) => end));
-  }
-
-  /** Those to whom the shopper has told something that the backend has not answered yet. */
-  get unsettledCallers(): readonly (Caller | undefined)[] {
-    return this.open.filter((turn) => !turn.isSettled && turn.isTheirs()).map(({ caller }) => caller);
+  /** What the shopper has told, and nobody knows yet whether the backend has it. */
+  get unsettled(): readonly Turn[] {
+    return this.open.filter((turn) => turn.isChange && !turn.isSettled && turn.isTheirs());
   }
 
   /** What the page waits for. */
@@ -94,27 +89,10 @@ export class ActionQueues {
     return latest?.call;
   }
 
-  /** The app goes away. The phone may end it at any time now, so all leaves at once, in order. */
-  leave(): void {
-    this.isAway = true;
+  /** The app goes away or comes back. While it is away the phone may end it at any time, so all leaves at once, in order. */
+  hurry(isAway: boolean): void {
+    this.isAway = isAway;
     this.work();
-  }
-
-  /** The shopper is back. After a while they may have set on another phone what has left in a hurry here. */
-  comeBack(isSoon: boolean): void {
-    this.isAway = false;
-    for (const turn of isSoon ? [] : this.open) {
-      if (!turn.isLost || turn.answer?.outcome !== 'done') continue;
-      turn.conclude();
-      this.remove(turn);
-    }
-    this.work();
-  }
-
-  /** What the shopper has set, and the backend may not have. Hidden text is not for the phone to keep. */
-  get unsettled(): readonly ActionCall[] {
-    const turns = this.open.filter((turn) => turn.mayBeToldAgain && !turn.isSettled && turn.isTheirs());
-    return turns.map(({ call }) => call).filter(({ secretKeys }) => secretKeys.length === 0);
   }
 
   /**
@@ -152,7 +130,7 @@ export class ActionQueues {
     if (call.role === 'order') for (const other of this.open) if (other.isLost) this.tellAgain(other);
     const place = next ? this.open.indexOf(next) : this.open.length;
     this.open = this.open.toSpliced(place, 0, turn);
-    if (turn.isOpenChange && !next) this.changes++;
+    if (turn.isChange && !next) this.changes++;
     if (next?.isLost) {
       turn.isToldAgain = true;
       next.successor = turn;
@@ -163,20 +141,15 @@ export class ActionQueues {
 
   /** It goes out when its turn has come. The promise ends when all is done that the answer asks for. */
   send(turn: Turn): Promise<void> {
-    return new Promise((resolve) => {
-      turn.whenDone = resolve;
-      this.limitWaiting(turn);
-      if (turn.call.queue === undefined) {
-        turn.state = 'waiting';
-        this.work();
-        return;
-      }
-      turn.state = 'gathered';
+    this.limitWaiting(turn);
+    turn.state = turn.call.queue === undefined ? 'waiting' : 'gathered';
+    if (turn.state === 'waiting') this.work();
+    else
       queueMicrotask(() => {
         for (const other of this.open) if (other.state === 'gathered') other.state = 'waiting';
         this.work();
       });
-    });
+    return turn.done;
   }
 
   /** For a call that no page has made. */
@@ -275,7 +248,7 @@ export class ActionQueues {
       turn.state = 'sent';
       turn.question.send();
       const ahead = this.aheadOf(turn).filter((other) => !batch.includes(other));
-      turn.lacks = ahead.filter(({ isOpenChange, isLost }) => isOpenChange || (isLost && !turn.isOpenChange));
+      turn.lacks = ahead.filter(({ isOpenChange, isLost }) => isOpenChange || (isLost && !turn.isChange));
       turn.question.lacksDeeds = turn.lacks.length > 0;
       if (turn.question.lacksDeeds) this.lacking = [...this.lacking, turn];
     }
@@ -313,7 +286,7 @@ export class ActionQueues {
       this.report(error);
     }
     if (!turn.isLost) this.remove(turn);
-    turn.whenDone();
+    turn.markDone();
   }
 
   /**

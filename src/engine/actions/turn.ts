@@ -40,11 +40,9 @@ export class Turn {
   successor: Turn | undefined;
   /** Called once, when the page no longer waits for its answer. */
   whenOver = () => {};
-  /** Called when all is done that its answer asks for. */
-  whenDone = () => {};
-  /** Ends with its answer. */
-  readonly end: Promise<void>;
-  private markEnd = () => {};
+  /** Ends when all is done that its answer asks for. */
+  readonly done: Promise<void>;
+  markDone = () => {};
 
   constructor(
     readonly call: ActionCall,
@@ -53,8 +51,8 @@ export class Turn {
     readonly caller: Caller | undefined,
   ) {
     this.question = call.question ?? new Question(roles[call.role].tells !== undefined);
-    this.end = new Promise((resolve) => {
-      this.markEnd = resolve;
+    this.done = new Promise((resolve) => {
+      this.markDone = resolve;
     });
   }
 
@@ -66,9 +64,13 @@ export class Turn {
     return !this.isAnswered && this.state !== 'sent';
   }
 
-  /** The shopper tells something by it, and there is no answer to that yet. */
+  /** The shopper tells something by it. */
+  get isChange(): boolean {
+    return roles[this.call.role].tells === 'shopper';
+  }
+
   get isOpenChange(): boolean {
-    return roles[this.call.role].tells === 'shopper' && !this.isAnswered;
+    return this.isChange && !this.isAnswered;
   }
 
   /** The backend has answered what it tells. */
@@ -112,7 +114,9 @@ export class Turn {
     const hasArrived = role === 'choice' ? !isUnanswered(answer) || isUnsure(answer) : !isUnanswered(answer);
     this.isLost = this.mayBeToldAgain && (isDone ? this.hasOvertaken : !hasArrived);
     if (this.isLost) for (const deed of this.deeds) deed.isPutOff = true;
-    else this.conclude();
+    else if (isDone) this.call.telling?.onArrived?.();
+    // Whoever has to sign in again finds what they had set.
+    else if (!endsSession(answer)) this.call.telling?.onRefused?.();
     this.close();
   }
 
@@ -125,16 +129,6 @@ export class Turn {
   /** It has left with the app, ahead of the answer to another one. Nobody knows in which order the backend has taken them. */
   get hasOvertaken(): boolean {
     return this.lacks.some((other) => !areInOwnQueues(this.call, other.call));
-  }
-
-  /** The backend is not told again. */
-  conclude(): void {
-    const { telling } = this.call;
-    this.isLost = false;
-    for (const deed of this.deeds) deed.isPutOff = false;
-    if (this.answer?.outcome === 'done') telling?.onArrived?.();
-    // Whoever has to sign in again finds what they had set.
-    else if (!this.answer || !endsSession(this.answer)) telling?.onRefused?.();
   }
 
   /** What it was to set is told by another one, or by none. */
@@ -150,7 +144,6 @@ export class Turn {
 
   private close(): void {
     this.state = 'answered';
-    this.markEnd();
     this.stopWaiting();
   }
 }

@@ -296,9 +296,8 @@ export class PageController implements Caller {
   /** Who opens a page again while a choice is on its way sees that, and orders it. */
   private openBefore(): FilledIn {
     const { queues, path, parameters } = this.options;
-    const isSame = (page: unknown) =>
-      page instanceof PageController && equal([page.options.path, page.options.parameters], [path, parameters]);
-    const page = queues.unsettledCallers.findLast(isSame) as PageController | undefined;
+    const pages = queues.unsettled.flatMap(({ caller }) => (caller instanceof PageController ? caller : []));
+    const page = pages.findLast(({ options }) => equal([options.path, options.parameters], [path, parameters]));
     const { inputs = [], entries = [] } = page?.leftOpen ?? (page && onItsWay(page.scope)) ?? {};
     const isOpen = ({ deed }: { readonly deed: Deed }) => deed.isOpen;
     return { inputs: inputs.filter(isOpen), entries: entries.filter(isOpen) };
