@@ -112,8 +112,9 @@ export class Input<T> implements PageInput, Setting {
     if (!this.terms.isText) {
       const held = withoutRefused(this.held);
       this.deed = held.by instanceof Deed ? held.by : undefined;
-      // Another document may have come meanwhile.
+      // Another document may have come meanwhile, and have decided about that.
       this.held = this.deed ? held : { value: this.terms.given() };
+      this.seenIn = undefined;
     }
     this.listeners.notify();
   }

@@ -118,7 +118,9 @@ export class PageContent {
    */
   show(document: JsonMap, by?: Question): void {
     const isSame = equal(this.source, document);
-    const isOutdated = (this.broughtBy?.asOf ?? 0) < this.scope.timeline.changedAt;
+    const { asOf = 0, decidesUntil = 0 } = this.broughtBy ?? {};
+    // The backend may have changed meanwhile, or this decides about what the one before came too early for.
+    const isOutdated = asOf < this.scope.timeline.changedAt || decidesUntil < (by?.decidesUntil ?? 0);
     this.lastBroughtBy = by ?? this.lastBroughtBy;
     if (isSame && !isOutdated) return;
     this.broughtBy = by ?? this.broughtBy;
