@@ -13,17 +13,24 @@ process.setMaxListeners(browsers + 10);
 
 const playsSeeds = (file: string) => /\.test\./.test(file) && readFileSync(file, 'utf8').includes('test.each(seeds)');
 
-const failedSeeds: Reporter = {
-  onTestRunEnd(files) {
-    const lines = files.flatMap(({ moduleId, children }) =>
-      [...children.allTests('failed')].map(
-        ({ name }) => `SEED=${name.replace('seed ', '')} RUNS=1 npm run search -- ${basename(moduleId).split('.')[0]}`,
-      ),
-    );
-    console.log(`Seeds ${seeds[0]} to ${seeds.at(-1)}: ${lines.length} failed.`);
-    if (lines.length > 0) console.log(`Each line plays one alone:\n${lines.sort().join('\n')}`);
+let played = 0;
+/** For each seed that has failed the line that plays it alone. */
+const failed: string[] = [];
+
+const notes: Reporter = {
+  onTestCaseResult(test) {
+    const { state } = test.result();
+    if (state === 'skipped') return;
+    played++;
+    const [shopper] = basename(test.module.moduleId).split('.');
+    if (state === 'failed') failed.push(`SEED=${test.name.replace('seed ', '')} RUNS=1 npm run search -- ${shopper}`);
   },
 };
+
+// Whoever has no more time stops it with Ctrl+C.
+process.once('exit', () => {
+  if (played > 0) console.log([`${failed.length} of ${played} failed.`, ...failed.sort()].join('\n'));
+});
 
 const [instance] = browserTests.test.browser.instances;
 
@@ -31,7 +38,7 @@ export default {
   ...config,
   test: {
     ...config.test,
-    reporters: ['dot', failedSeeds],
+    reporters: ['dot', notes],
     projects: [
       {
         ...browserTests,
