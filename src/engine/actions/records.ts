@@ -117,7 +117,7 @@ export const LogicCondition = record('LogicCondition', {
   targetId: vital(text()),
   /** The entry to look at. */
   path: vital(text()),
-  /** What it is compared with: a value, another entry of the state, or an earlier result. */
+  /** What it is compared with: a value, another entry of the state, or an earlier result. For "range" it is "5|:|10". */
   value: anything(),
   /** Without one, the entry itself is "true" or "false". */
   operation: vital(operator()),
@@ -166,6 +166,7 @@ export const ExpressionBindingDocument = record('ExpressionBindingDocument', {
 /** A part of the page that takes the place of the node with this "nodeId". */
 export const NodeReplacement = record('NodeReplacement', {
   targetNodeId: required(text()),
+  /** The new node. It has the "nodeId" itself, too: else no later update finds it. */
   widget: required(map()),
 });
 export type NodeReplacement = Of<typeof NodeReplacement>;
