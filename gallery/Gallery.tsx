@@ -4,6 +4,7 @@ import { ChapterPage } from './ChapterPage';
 import { families, findTopic, groups, nameIn, type Topic } from './catalogue';
 import { FamilyPage } from './FamilyPage';
 import css from './Gallery.module.css';
+import { findPassages } from './search';
 import { Tokens } from './Tokens';
 import { TopicPage } from './TopicPage';
 
@@ -59,13 +60,14 @@ function followLinks(show: (place: Place) => void): () => void {
   return () => window.navigation?.removeEventListener('navigate', follow);
 }
 
-/** All pages of the gallery, by family; what is typed into the field leaves those whose names hold it. */
+/** All pages of the gallery, by family; what is typed into the field leaves those whose names hold it, and the places in chapters that do. */
 function Index({ current }: { current: string }): ReactNode {
   const [wanted, setWanted] = useState('');
   const list = useRef<HTMLDivElement>(null);
   const found = [...groups]
     .map(([title, names]) => ({ title, names: names.filter((name) => isLike(`${title} ${name}`, wanted)) }))
     .filter(({ names }) => names.length > 0);
+  const passages = findPassages(wanted);
   return (
     <nav className={css.index} aria-label="Components">
       <form
@@ -76,8 +78,8 @@ function Index({ current }: { current: string }): ReactNode {
       >
         <input
           type="search"
-          placeholder="Find a type"
-          aria-label="Find a type"
+          placeholder="Find a name or a word"
+          aria-label="Find a name or a word"
           value={wanted}
           onChange={({ target }) => setWanted(target.value)}
         />
@@ -97,7 +99,23 @@ function Index({ current }: { current: string }): ReactNode {
             </ul>
           </section>
         ))}
-        {found.length === 0 && <p>No type has “{wanted}” in its name.</p>}
+        {passages.length > 0 && (
+          <section>
+            <h2>In the chapters</h2>
+            <ul>
+              {passages.map(({ chapter, address, text: [before, word, after] }) => (
+                <li key={address}>
+                  <a href={address} className={css.passage}>
+                    <strong>{chapter.replaceAll('-', ' ')}</strong> {before}
+                    <mark>{word}</mark>
+                    {after}
+                  </a>
+                </li>
+              ))}
+            </ul>
+          </section>
+        )}
+        {found.length + passages.length === 0 && <p>“{wanted}” stands nowhere.</p>}
       </div>
     </nav>
   );

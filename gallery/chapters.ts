@@ -63,8 +63,11 @@ export function findChapter(name: string): Chapter | undefined {
 }
 
 function piecesOf(text: string): Piece[] {
+  let count = 0;
+  /** Each line has a name, by which the search leads to it. */
+  const named = (html: string) => html.replace(/<(h\d|p|li|tr)>/g, (_, tag) => `<${tag} id="line-${++count}">`);
   return marked.lexer(text).map((token) => {
-    if (token.type !== 'code') return { html: marked.parser([token]) };
+    if (token.type !== 'code') return { html: named(marked.parser([token])) };
     // "json A text that follows the state"
     const [, caption] = /^json (.+)/.exec(token.lang ?? '') ?? [];
     return caption ? { document: JSON.parse(token.text), caption } : { code: token.text };

@@ -38,7 +38,7 @@ test('every action has a page, and all that do something have an example', async
   expect(poor.map(([name]) => name)).toEqual([]);
 });
 
-test('tables tell of parameters that several actions share, of an action’s type, of lists in a list, and of styles', async () => {
+test('tables tell of parameters that several actions share, of an action’s type, of what an operation does in its place, of lists in a list, and of styles', async () => {
   const told = async (name: string) => {
     const [table] = (await findTopic(name))?.tables ?? [];
     return table?.properties.map((property) => [property.name, property.about !== undefined]);
@@ -47,6 +47,9 @@ test('tables tell of parameters that several actions share, of an action’s typ
   expect(await told('action:fetch_or_reload')).toEqual(shared);
   expect(await told('action:change_country')).toEqual([['country', true], ...shared]);
   expect(await told('action')).toContainEqual(['type', true]);
+  const steps = (await findTopic('action'))?.tables.find(({ path }) => path === 'mathematicalReactions');
+  const operation = steps?.properties.find(({ name }) => name === 'operation');
+  expect(operation?.takes.members).toEqual(['sum', 'subtract', 'multiply', 'divide']);
   const [rows] = (await findTopic('table'))?.tables[0]?.properties ?? [];
   expect(rows?.takes).toEqual({ word: 'node', page: 'node', lists: 2 });
   const radio = (await findTopic('themes'))?.tables.find(({ path }) => path === 'styles.radioButton');

@@ -30,6 +30,23 @@ test('what an example opens is in the window, however far up the example begins'
   remove();
 });
 
+test('the calculation that the manual explains comes to what its steps say', async () => {
+  const { examples = {} } = (await findTopic('state')) ?? {};
+  const caption = 'What each of you pays';
+  const { element, remove } = show(<Example topic="state" caption={caption} example={examples[caption] ?? []} />);
+  const text = (key: string) => element.querySelector(`[data-testid=${key}]`)?.textContent;
+  await expect.poll(() => element.querySelectorAll('[type=radio]').length).toBe(3);
+  for (const [place, amounts] of [
+    [2, ['20', '60']],
+    [1, ['21', '42']],
+    [0, ['24', '24']],
+  ] as const) {
+    element.querySelectorAll<HTMLElement>('[type=radio]')[place]?.click();
+    await expect.poll(() => [text('share'), text('total')]).toEqual(amounts);
+  }
+  remove();
+});
+
 test('the table tells what each property takes', async () => {
   const topic = await findTopic('card');
   const { element, remove } = show(<Properties tables={topic?.tables ?? []} />);

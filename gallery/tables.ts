@@ -5,6 +5,7 @@ import { toInteger, toMap, toMilliseconds, toText, toTruth } from '../src/engine
 import { bound } from '../src/engine/nodes/fields';
 import type { Older, Rule } from '../src/engine/nodes/merge';
 import { header, NodeDefinition, wordsOrNode } from '../src/engine/nodes/node';
+import { assignments, calculations, comparisons } from '../src/engine/state/operators';
 import { anything, integer, type Kind, map, milliseconds, real, seconds, text, truth } from '../src/records/kinds';
 import { type Fields, type RecordType, tableOf } from '../src/records/record';
 import { aboutField, aboutTable } from './comments';
@@ -52,8 +53,7 @@ export function tablesOf(table: object, older?: Older, start = ''): readonly Tab
     const properties = own.map(([name, field]) => ({
       name,
       about: aboutField(record.name, name),
-      // What stands for all other parameters of an action holds texts.
-      takes: name === '*' ? { word: 'text' } : taken(field.kind),
+      takes: takenBy(record.name, name, field.kind),
       isRequired: field.required,
       // What is required has none to rely on.
       fallback: field.required || field.fallback === undefined ? undefined : field.kind.write(field.fallback),
@@ -113,6 +113,23 @@ const tokenWords = new Map<unknown, string>([
   [tokens.fontWeight.names, 'fontWeight'],
   [tokens.lineHeight.names, 'lineHeight'],
 ]);
+
+/** All operators can be read wherever there is an operation, but each does something in some of these records only. */
+const operators: Readonly<Record<string, object>> = {
+  Expression: assignments,
+  ExpressionDocument: assignments,
+  LogicReaction: comparisons,
+  LogicCondition: comparisons,
+  Calculation: calculations,
+  CalculationStep: calculations,
+};
+
+function takenBy(record: string, name: string, kind: Kind<unknown>): Takes {
+  // What stands for all other parameters of an action holds texts.
+  if (name === '*') return { word: 'text' };
+  const does = name === 'operation' && operators[record];
+  return does ? { word: 'one of', members: Object.keys(does) } : taken(kind);
+}
 
 function within(path: string, name: string): string {
   return path === '' ? name : `${path}.${name}`;

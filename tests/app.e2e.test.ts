@@ -320,6 +320,14 @@ test('the gallery leads from its list to a page on a phone’s screen, and tells
   await page.frameLocator('iframe').first().getByRole('button', { name: 'Menu' }).waitFor();
 });
 
+test('the gallery finds a word inside a chapter, and leads to its place', async () => {
+  await page.goto(`${server.address}/gallery`);
+  await page.getByRole('searchbox').fill('keyboard');
+  await page.getByRole('link', { name: /^forms .*keyboard for numbers/ }).tap();
+  const place = page.locator(':target').filter({ hasText: 'keyboard for numbers' });
+  await expect.poll(() => place.evaluate((element) => element.getBoundingClientRect().top < innerHeight)).toBe(true);
+});
+
 test('in the gallery an action does what it says', async () => {
   await visit('/gallery/action:action_confirmation');
   const app = page.frameLocator('iframe').first();

@@ -61,8 +61,11 @@ const actions = [
   button('bare', { url: 'cakes' }),
   button('bake', { url: 'action:bake' }),
   button('share', { url: 'action:share_text', parameters: { words: 'Cake' } }),
+  button('Cart', { url: '/cart' }),
   button('internal', { type: 'internal', url: '/api/cart/add' }),
 ];
+
+const isNine = { targetId: 'order', path: 'price', operation: 'eq', value: 9 };
 
 const states = [
   node('text', 'state', { text: 'Large', context }),
@@ -76,6 +79,12 @@ const states = [
     type: 'internal',
     mathematicalReactions: [{ targetId: 'tip', path: 'tip', operation: 'sum', value: 1, tempVarName: 'more' }],
   }),
+  button('half', {
+    type: 'internal',
+    mathematicalReactions: [{ targetId: 'order', path: 'price', operation: 'divide', value: 2 }],
+    logicReactions: [{ ...isNine, additionalOperations: [isNine] }],
+  }),
+  node('text', 'dollars', { text: '$[path:price]' }),
   button('Ask', { type: 'get', url: '/api/price' }),
   node('text', 'cart', { text: 'Cart', ...state('cart', 'count', 1, true) }),
   node('text', 'other', { text: 'Cart', ...state('cart', 'count', 1) }),
@@ -128,6 +137,11 @@ export function firstPage(others: readonly string[]): object {
     render: [{ type: 'page', body: [...components, ...actions, ...states] }],
   };
 }
+
+/** Where the button "Cart" leads. */
+export const cart = {
+  render: [{ type: 'page', appBar: node('topNavigation', 'top', { title: 'Your cart', hideLogo: true }), body: null }],
+};
 
 /** What the button "Ask" gets. */
 export const price = {

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright';
 import { afterAll, beforeAll, expect, inject, test } from 'vitest';
 import { findChapter } from '../gallery/chapters';
-import { answers, firstPage, price, red } from './mistakes';
+import { answers, cart, firstPage, price, red } from './mistakes';
 
 /** The shop that the manual shows. */
 let shop: ChildProcess;
@@ -291,8 +291,9 @@ test('the manual explains every sentence of the console about what a backend doe
   await first.getByRole('button', { name: 'Ask' }).click();
   await changeConfiguration(second, ({ reauthRoute, ...save }) => save);
   await second.goto(`${address}/pizza`);
-  await phone.route('**/api/cart*', (route) => route.fulfill({ json: { render: [{ type: 'page', body: null }] } }));
-  await third.goto(`${address}/cart`);
+  await phone.route('**/api/cart*', (route) => route.fulfill({ json: cart }));
+  await third.goto(address);
+  await third.getByRole('button', { name: 'Cart' }).click();
   await expect.poll(() => [...said].toSorted(), { timeout: 100_000 }).toEqual(told.toSorted());
 });
 

@@ -23,10 +23,10 @@ import { lastAddress } from '../services/start/lastFirstPage';
 /** Whoever writes a backend here reads in the console what in its documents does nothing. Pages come first. */
 const isWorkshop = isOwnMachine(location);
 const calm = 3000;
-const advise = async (exchange: Exchange, { documents }: AppParts['device']) => {
+const advise = async (exchange: Exchange, { documents }: AppParts['device'], covers: boolean) => {
   const advice = await import('../developer/advice').catch(() => undefined);
   // What is no document has a report of its own.
-  await advice?.advise(exchange, await documents.routes.all()).catch(() => {});
+  await advice?.advise(exchange, await documents.routes.all(), covers).catch(() => {});
 };
 
 /** What it takes to ask the backend, and what comes of its answers. */
@@ -84,7 +84,8 @@ export function openConnection(print: (error: unknown) => void, track: NetworkPa
     onExchange(exchange) {
       incidents.exchange(exchange);
       tools?.requests.record(exchange);
-      if (isWorkshop) setTimeout(() => advise(exchange, device), calm);
+      // By then the shopper may be elsewhere.
+      if (isWorkshop) setTimeout(advise, calm, exchange, device, navigation.pages.length > 1);
     },
     report,
   });

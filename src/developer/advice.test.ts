@@ -17,6 +17,10 @@ const set = (targetId: string, path: unknown, operation = 'set', value = 'secret
   },
 });
 
+const double = { targetId: 'order', path: 'price', operation: 'multiply', value: 2 };
+const half = { operation: 'divide', value: 2 };
+const isLarge = { targetId: 'order', path: 'size', operation: 'eq', value: 'Large' };
+
 test.each<[what: string, node: object, advice: string[]]>([
   ['nothing', { type: 'text', key: 'size', parameters: { text: 'Large', context: order, padding: 8 } }, []],
   [
@@ -200,7 +204,7 @@ test.each<[what: string, node: object, advice: string[]]>([
               additionalOperations: [
                 { operation: 'sum', value: '$12.50' },
                 { operation: 'sum', value: null },
-                { operation: 'sum', value: '3' },
+                { operation: 'sum', value: '3', tempVarName: 'all' },
               ],
             },
           ],
@@ -209,6 +213,62 @@ test.each<[what: string, node: object, advice: string[]]>([
     },
     ['The entry "size" is "Large"', '"value" is "$12.50"', '"value" is "null"'].map(
       (found) => `${found}, which is no number. A calculation with it gives 0.`,
+    ),
+  ],
+  [
+    'calculations whose result has no name, but that of a step before the last one',
+    {
+      type: 'button',
+      parameters: {
+        text: '',
+        onTap: {
+          type: 'internal',
+          mathematicalReactions: [
+            { ...double, tempVarName: 'a' },
+            { ...double, additionalOperations: [{ ...half, tempVarName: 'b' }] },
+            { ...double, tempVarName: 'c', additionalOperations: [{ ...half, tempVarName: 'd' }, half] },
+          ],
+        },
+      },
+    },
+    ['The last step with "price" has no "tempVarName", so nothing comes of it.'],
+  ],
+  [
+    'conditions that are joined, and one that nobody looks at',
+    {
+      type: 'text',
+      parameters: {
+        text: '',
+        context: order,
+        stateObservers: [
+          {
+            pathToListen: 'price',
+            logicReactions: [
+              { operation: 'and', additionalOperations: [isLarge, isLarge] },
+              { ...isLarge, additionalOperations: [isLarge] },
+            ],
+          },
+        ],
+      },
+    },
+    ['Only "and" and "or" look at "additionalOperations", and at nothing else.'],
+  ],
+  [
+    'entries and results named where nobody puts their values',
+    {
+      type: 'column',
+      parameters: {
+        children: [
+          { type: 'text', parameters: { text: '$[path:price]' } },
+          { type: 'text', parameters: { text: 'Allergies: [none]' } },
+          set('order', 'size', 'set', '[path:size]'),
+          set('order', 'size', 'set', 'Size: [var:size]'),
+          { type: 'button', parameters: { text: '', onTap: { url: '/a', parameters: { size: '[path:size]' } } } },
+        ],
+      },
+    },
+    ['$[path:price]', 'Size: [var:size]', '[path:size]'].map(
+      (text) => `"${text}" stays as it is written. It counts only as the whole "value" of an operation.`,
     ),
   ],
   [
@@ -446,6 +506,28 @@ test('a list that some languages write as null is told when it makes a page empt
 test('the frame of a page is looked at, too', async () => {
   const page = { type: 'page', body: [], bottombar: { type: 'text', parameters: { text: 'secret' } }, safeTop: true };
   expect(await new Advisor().adviceOn({ render: [page] })).toEqual(['the page: "bottombar" does nothing.']);
+});
+
+test.each([
+  ['over another one', {}, true, ['topNavigation: "hideLogo" hides the way back, too, and the page has no other.']],
+  ['with nothing below it', {}, false, []],
+  [
+    'with a button that closes it',
+    {
+      actions: [
+        {
+          type: 'topNavigationAction',
+          parameters: { icon: { iconName: 'close' }, onPressed: { type: 'post', url: 'action:close_page' } },
+        },
+      ],
+    },
+    true,
+    [],
+  ],
+])('a page %s is told when it hides the way back', async (_, more, covers, advice) => {
+  const appBar = { type: 'topNavigation', parameters: { title: 'Cart', hideLogo: true, ...more } };
+  const page = { render: [{ type: 'page', appBar, body: [] }] };
+  expect(await new Advisor().adviceOn(page, [], covers)).toEqual(advice);
 });
 
 test('what an answer says besides is looked at, too', async () => {

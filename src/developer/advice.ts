@@ -20,6 +20,7 @@ import { equal, parseJson } from '../records/values';
 import { adviceOnAction } from './adviceOnActions';
 import { nameOf, namesakes, nodesOf, rivalFields } from './adviceOnNames';
 import { calculates, hurriedPolling, oddAmounts, uncountable, zeroFrom } from './adviceOnNumbers';
+import { idleOperations } from './adviceOnOperations';
 import { adviceOnTheme } from './adviceOnThemes';
 import { oddTruth, type State } from './adviceOnTruths';
 import { lostLetters, quoted, unreadable } from './unreadable';
@@ -54,8 +55,8 @@ export class Advisor {
   /** The parameters of nodes. */
   private readonly properties = new WeakSet<object>();
 
-  /** `kept` are the routes that the app knows already. */
-  async adviceOn(answer: JsonMap, kept: readonly JsonMap[] = []): Promise<readonly string[]> {
+  /** `kept` are the routes that the app knows already, and a page that `covers` another one needs a way back. */
+  async adviceOn(answer: JsonMap, kept: readonly JsonMap[] = [], covers = false): Promise<readonly string[]> {
     this.learn(answer);
     const { action, render } = answer;
     const { save, ...rest } = isMap(action) ? action : {};
@@ -80,7 +81,8 @@ export class Advisor {
     const partialUpdates = updates.filter((update) => isThere(update) || !updates.some(isThere) || !targetOf(update));
     const nodes = await this.within([{ ...rest, reactions, partialUpdates }, save, render]);
     this.forget(updates);
-    return [...new Set([...frame, ...configuration, ...first, ...looks, ...this.inPages(render), ...nodes])];
+    const pages = [...this.inPages(render), ...(covers ? mapsIn(render).flatMap(hiddenWayBack) : [])];
+    return [...new Set([...frame, ...configuration, ...first, ...looks, ...pages, ...nodes])];
   }
 
   /** What takes the place of `replaced` doesn't say that this is there. */
@@ -149,6 +151,7 @@ export class Advisor {
           ...this.inTarget(value),
           ...lostIcon(value),
           ...hurriedPolling(value),
+          ...idleOperations(value),
         ]
       : [];
     const inner = isMap(value) && isInternal(String(value.url)) ? { ...value, parameters: undefined } : value;
@@ -336,6 +339,15 @@ function highBox(node: JsonMap): readonly string[] {
   return isHigh && !isMeant ? [`${nameOf(node)}: without a "height" it is as high as the screen.`] : [];
 }
 
+/** The bar without which nothing on the page leads back. Tabs have nothing below them. */
+function hiddenWayBack(page: JsonMap): readonly string[] {
+  const bar = nodesOf(page)
+    .flat()
+    .find(({ parameters }) => String((parameters as JsonMap).hideLogo) === 'true');
+  const closes = /closePage|close_page|popScreen|navBottomBar/.test(JSON.stringify(page));
+  return bar && !closes ? [`${nameOf(bar)}: "hideLogo" hides the way back, too, and the page has no other.`] : [];
+}
+
 /** Whether the component would be another one without this property. Who writes what holds anyway has made no mistake. */
 function countsAsOlder(definition: RecordType<Fields>, older: Older, parameters: JsonMap, key: string): boolean {
   const fallback = older.record.defaults[key];
@@ -380,12 +392,15 @@ const advisor = new Advisor();
 const told = new Map<string, string>();
 
 /** Tells the console what is idle in an answer of the backend, or why it can't be read. */
-export async function advise(exchange: Exchange, routes: readonly JsonMap[]): Promise<void> {
+export async function advise(exchange: Exchange, routes: readonly JsonMap[], covers: boolean): Promise<void> {
   const { method, address } = exchange.request;
   const fault = unreadable(exchange);
   const all = fault
     ? [fault]
-    : [...lostLetters(exchange.text), ...(await advisor.adviceOn(map.read(parseJson(exchange.text || '{}')), routes))];
+    : [
+        ...lostLetters(exchange.text),
+        ...(await advisor.adviceOn(map.read(parseJson(exchange.text || '{}')), routes, covers)),
+      ];
   const name = `${method} ${address.origin}${address.pathname}`;
   if (told.get(name) === all.join()) return;
   told.set(name, all.join());

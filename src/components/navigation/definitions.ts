@@ -29,6 +29,7 @@ export const TopNavigationDefinition = record('TopNavigationDefinition', {
   bottom: node(),
   semanticBack: text(),
   expandedHeight: real(),
+  /** There is no logo then, and no arrow that leads back either. */
   hideLogo: truth(false),
   logoAction: action(),
   selectorAction: action(),

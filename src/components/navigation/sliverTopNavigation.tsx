@@ -57,6 +57,7 @@ const SliverTopNavigationDefinition = record('SliverTopNavigationDefinition', {
   forceElevated: bound.truth(true),
   /** It grows when the page is pulled down. */
   stretch: bound.truth(false),
+  /** There is no logo then, and no arrow that leads back either. */
   hideLogo: bound.truth(false),
   logoAction: action(),
   selectorAction: action(),

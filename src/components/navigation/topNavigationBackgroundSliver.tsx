@@ -36,6 +36,7 @@ const TopNavigationBackgroundSliverDefinition = record('TopNavigationBackgroundS
   title: required(bound.text('')),
   selectorText: bound.text(),
   image: bound.text(),
+  /** There is no logo then, and no arrow that leads back either. */
   hideLogo: bound.truth(false),
   topNavigationType: bound.oneOf(topNavigationSliverType)('background'),
   children: required(bound.nodes([])),

@@ -124,6 +124,7 @@ export const QuantityDefinition = record('QuantityDefinition', {
   eventOnWarning: bound.truth(false),
   onWarning: action(),
   allowOverflow: bound.truth(false),
+  /** How many milliseconds after the last tap it tells the new amount. What is sent before then takes it along. */
   debounceMs: bound.integer(1000),
   minusDisabled: bound.truth(false),
   plusDisabled: bound.truth(false),

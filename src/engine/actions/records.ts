@@ -70,14 +70,6 @@ const anyOperator = fieldKind<Operator>({
 
 const actionKind = fieldKind(later<ActionDefinition>(() => ActionDefinition));
 
-/** An operand and what to do with it; further steps follow in order. With half of that the result would be wrong. */
-const stepFields = {
-  value: anything(),
-  operation: vital(operator()),
-  additionalOperations: vital(furtherSteps()),
-  tempVarName: vital(text()),
-  reverse: vital(truth(false)),
-};
 export interface CalculationStep {
   readonly value: unknown;
   readonly operation: Operator | undefined;
@@ -85,25 +77,31 @@ export interface CalculationStep {
   readonly tempVarName: string | undefined;
   readonly reverse: boolean;
 }
-export const CalculationStep = record('CalculationStep', stepFields);
+/** One more step. It goes on with the result of the one before, so it names no state. */
+export const CalculationStep = record('CalculationStep', {
+  /** What it calculates with: a number, another entry of the state, or an earlier result. */
+  value: anything(),
+  operation: vital(operator()),
+  /** Further steps, in their order. */
+  additionalOperations: vital(furtherSteps()),
+  /** The name of the result: "[var:name]" reads it. Without one it is only there for the next step. */
+  tempVarName: vital(text()),
+  /** The value comes first: "subtract" takes from it, and "divide" divides it. */
+  reverse: vital(truth(false)),
+});
 
+/** A calculation with an entry of a state, which stays as it is. */
 export const Calculation = record('Calculation', {
-  ...stepFields,
+  ...CalculationStep.fields,
+  /** The id of the state. */
   targetId: vital(text()),
+  /** The entry that it begins with. */
   path: vital(text()),
+  /** What follows. It can read the results. */
   whenDone: action(),
 });
 export type Calculation = Of<typeof Calculation>;
 
-const conditionFields = {
-  targetId: vital(text()),
-  path: vital(text()),
-  value: anything(),
-  operation: vital(operator()),
-  additionalOperations: vital(furtherConditions()),
-  tempVarName: vital(text()),
-  reverse: vital(truth(false)),
-};
 export interface LogicCondition {
   readonly targetId: string | undefined;
   readonly path: string | undefined;
@@ -113,20 +111,45 @@ export interface LogicCondition {
   readonly tempVarName: string | undefined;
   readonly reverse: boolean;
 }
-export const LogicCondition = record('LogicCondition', conditionFields);
+/** One of the conditions that "and" or "or" joins. */
+export const LogicCondition = record('LogicCondition', {
+  /** The id of the state. "and" and "or" need none. */
+  targetId: vital(text()),
+  /** The entry to look at. */
+  path: vital(text()),
+  /** What it is compared with: a value, another entry of the state, or an earlier result. For "range" it is "5|:|10". */
+  value: anything(),
+  /** Without one, the entry itself is "true" or "false". */
+  operation: vital(operator()),
+  /** The conditions that "and" and "or" join. No other operation looks at them. */
+  additionalOperations: vital(furtherConditions()),
+  /** The name of the result: "[var:name]" reads it. */
+  tempVarName: vital(text()),
+  /** The value comes first: "gt" asks whether it is greater than the entry. */
+  reverse: vital(truth(false)),
+});
 
-export const LogicReaction = record('LogicReaction', { ...conditionFields, whenTrue: action(), whenFalse: action() });
+/** A condition, and what follows from it. */
+export const LogicReaction = record('LogicReaction', {
+  ...LogicCondition.fields,
+  whenTrue: action(),
+  whenFalse: action(),
+});
 export type LogicReaction = Of<typeof LogicReaction>;
 
 const Expression = record('Expression', {
   operation: required(operator()),
+  /** A value, another entry of the state, or the result of a calculation. */
   value: anything(),
+  /** Where in a list, or under which key of a map. */
   args: listOf(anything)([]),
 });
 
 /** A new value for one entry of a state. */
 export const ExpressionBinding = record('ExpressionBinding', {
+  /** The id of the state. */
   targetId: required(text()),
+  /** The entry that changes. */
   path: required(text()),
   expression: required(nested(Expression)()),
 });
@@ -143,6 +166,7 @@ export const ExpressionBindingDocument = record('ExpressionBindingDocument', {
 /** A part of the page that takes the place of the node with this "nodeId". */
 export const NodeReplacement = record('NodeReplacement', {
   targetNodeId: required(text()),
+  /** The new node. It has the "nodeId" itself, too: else no later update finds it. */
   widget: required(map()),
 });
 export type NodeReplacement = Of<typeof NodeReplacement>;

@@ -1,0 +1,37 @@
+import { comparisons } from '../engine/state/operators';
+import { isMap, type JsonMap } from '../records/kinds';
+import { quoted } from './unreadable';
+
+/** What is calculated, compared or named in vain. */
+export function idleOperations(document: JsonMap): readonly string[] {
+  return [...lostResults(document), ...oddJoin(document), ...writtenOut(document)];
+}
+
+/** Nobody can read the last result of a calculation without a name for it. */
+function lostResults({ mathematicalReactions: calculations }: JsonMap): readonly string[] {
+  const lastOf = (step: JsonMap): JsonMap => {
+    const next = Array.isArray(step.additionalOperations) && step.additionalOperations.at(-1);
+    return isMap(next) ? lastOf(next) : step;
+  };
+  const all = Array.isArray(calculations) ? calculations.filter(isMap) : [];
+  return all
+    .filter((calculation) => !lastOf(calculation).tempVarName)
+    .map(({ path }) => `The last step with "${path}" has no "tempVarName", so nothing comes of it.`);
+}
+
+function oddJoin({ operation, path, additionalOperations: others }: JsonMap): readonly string[] {
+  if (typeof operation !== 'string' || !(operation in comparisons)) return [];
+  const isOdd = ['and', 'or'].includes(operation) ? path : Array.isArray(others) && others.length > 0;
+  return isOdd ? ['Only "and" and "or" look at "additionalOperations", and at nothing else.'] : [];
+}
+
+/** Texts in which somebody expects the value of an entry, or a result. */
+function writtenOut(document: JsonMap): readonly string[] {
+  return Object.entries(document).flatMap(([key, value]) => {
+    if (typeof value !== 'string' || !/\[(path|var):.*\]/.test(value)) return [];
+    const isOperand = key === 'value' && 'operation' in document && /^\[.*\]$/.test(value);
+    return isOperand
+      ? []
+      : [`${quoted(value)} stays as it is written. It counts only as the whole "value" of an operation.`];
+  });
+}
