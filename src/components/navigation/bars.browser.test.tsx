@@ -187,12 +187,34 @@ test('tabs follow the finger and the keys, and are as high as the page that show
   remove();
 });
 
+test.each(['ltr', 'rtl'] as const)(
+  'large letters cost no tab its title, and a press brings each into sight (%s)',
+  async (direction) => {
+    const parameters = { titles: ['All', 'Refreshments', 'Fresh', 'Household articles'], contents: [label('A')] };
+    const { element, remove } = drawNodes([{ type: 'tabs', key: 'x', parameters }], { width: 360, direction });
+    const titles = [...element.querySelectorAll<HTMLElement>('[role=tab] > span')];
+    const sizes = () => titles.map((title) => Number.parseFloat(getComputedStyle(title).fontSize));
+    const usual = sizes();
+    document.documentElement.style.fontSize = '200%';
+    const { left, right } = element.getBoundingClientRect();
+    for (const title of titles) {
+      title.click();
+      await expect.poll(() => title.getBoundingClientRect().left).toBeGreaterThanOrEqual(left);
+      await expect.poll(() => title.getBoundingClientRect().right).toBeLessThanOrEqual(right);
+      expect(title.scrollWidth).toBeLessThanOrEqual(title.clientWidth);
+    }
+    expect(sizes()).toEqual(usual.map((size) => 2 * size));
+    document.documentElement.removeAttribute('style');
+    remove();
+  },
+);
+
 test('titles that scroll can be seen beside a very long one', () => {
   const titles = ['New', 'Everything that the shops around the harbour have today, and what comes tomorrow'];
   const parameters = { titles, horizontalScroll: 'on', contents: [label('A'), label('B')] };
   const { find, remove } = drawNodes([{ type: 'tabs', key: 'x', parameters }]);
   expect(find('x_tab_1').getBoundingClientRect().left).toBeLessThan(300);
-  expect(find('x_tab_1').scrollWidth).toBeLessThan(300);
+  expect(find('x_tab_1').firstElementChild?.scrollWidth).toBeLessThan(300);
   remove();
 });
 

@@ -29,6 +29,7 @@ const TabsDefinition = record('TabsDefinition', {
   semanticLabel: bound.text(),
   spacer: bound.oneOf(oneOf(['none', 'small', 'medium', 'large']))('none'),
   titles: required(placesOf(text)()),
+  /** "off": the titles share the row, and scroll only where they are too long for it, as in large letters. */
   horizontalScroll: bound.oneOf(onOff)('off'),
   contents: required(bound.nodes([])),
   styleOverrides: nested(TabsStyleOverrides)(),
@@ -85,7 +86,7 @@ export const tabs = component(
                 aria-selected={index === selected}
                 aria-controls={`${id}-page-${index}`}
                 tabIndex={index === selected ? 0 : -1}
-                className={`${css.tab} ${look({ minHeight: style.tabHeight, paddingInline: style.labelHorizontalPadding })}`}
+                className={`${css.tab} ${look({ minHeight: style.tabHeight, paddingInline: style.labelHorizontalPadding, '--place': String(index) })}`}
                 onPress={() => select(index)}
                 testId={self.part(`tab_${index}`)}
               >
@@ -96,13 +97,11 @@ export const tabs = component(
                   fontFamily={style.titleFontFamily}
                   fontSize={style.titleFontSize}
                   fontWeight={style.titleFontWeight}
-                  maxLines={isScrolled ? undefined : 1}
                 >
                   {title}
                 </Text>
               </Pressable>
             ))}
-            <div className={css.indicator} />
           </div>
         </div>
         <div ref={pages} className={css.pages} data-testid={self.part('tab_bar_view')}>

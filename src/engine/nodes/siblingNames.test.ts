@@ -3,7 +3,7 @@ import { NodeDefinition } from './node';
 import { SiblingNames } from './siblingNames';
 
 const node = (type: string, more: object = {}) => NodeDefinition.read({ type, ...more });
-const field = (formId: string) => node('inputText', { parameters: { formId } });
+const field = (formId: string, key?: string) => node('inputText', { key, parameters: { formId } });
 /** A row of a cart. Its controls have no names, only its action tells the product. */
 const row = (product: string, count = 1, more: object = {}) =>
   node('column', {
@@ -31,6 +31,12 @@ const option = (value: string) => node('optionSelect', { parameters: { formId: '
 
 test.each<[what: string, before: NodeDefinition[], after: NodeDefinition[], kept: (number | undefined)[]]>([
   ['fields below a new one', [field('a'), field('b')], [field('c'), field('a'), field('b')], [undefined, 0, 1]],
+  [
+    'fields with new keys in each answer',
+    [field('a', '1'), field('b', '2')],
+    [field('b', '3'), field('a', '4')],
+    [1, 0],
+  ],
   ['options of one choice, sorted', [option('card'), option('cash')], [option('cash'), option('card')], [1, 0]],
   ['nodes with keys', [node('a', { key: '1' }), node('a', { key: '2' })], [node('a', { key: '2' })], [1]],
   ['several of one name', [field('a'), field('a')], [field('a'), field('b'), field('a')], [0, undefined, 1]],

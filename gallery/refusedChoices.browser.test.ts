@@ -1,0 +1,67 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openShopAt, wait } from '../src/app/trial';
+import { findChapter } from './chapters';
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }));
+afterEach(() => void vi.useRealTimers());
+
+const chapter = findChapter('forms');
+const example = JSON.stringify(chapter?.examples['A day that can be full']);
+const codes = chapter?.pieces.flatMap((piece) => ('code' in piece ? piece.code : [])) ?? [];
+const refusal = JSON.stringify(JSON.parse(codes.find((code) => code.includes('chosenDay')) ?? ''));
+
+const children = ['friday', 'saturday'].map((value) => ({
+  ...{ type: 'option', key: value, parameters: { label: value, value } },
+}));
+
+/** Each control has its own names for what the radio buttons of the manual say. */
+test.each<[type: string, value: string, action: string, none: unknown, sent: unknown[], more?: object]>([
+  ['radioGroup', 'groupValue', 'onChanged', '', ['saturday', '']],
+  ['chip', 'selected', 'onTap', false, ['true', 'false'], { label: 'On Saturday' }],
+  ['checkbox', 'initialValue', 'onChanged', false, ['true', 'false']],
+  ['toggle', 'value', 'onChanged', false, ['true', 'false']],
+  ['inputText', 'initialValue', 'onChanged', '', ['saturday', '']],
+  ['singleSelectionDropdown', 'selectedIndex', 'onItemSelected', -1, ['saturday', undefined], { children }],
+])('what a refused order takes back as the manual says is neither shown nor ordered again: %s', async (...row) => {
+  const [type, value, action, none, sent, more] = row;
+  const given = (document: string) => document.replaceAll('"value":""', `"value":${JSON.stringify(none)}`);
+  const page = JSON.parse(given(example).replace('groupValue', value).replace('onChanged', action));
+  const [control] = page.parameters.children;
+  Object.assign(control, { type });
+  Object.assign(control.parameters, more);
+  // Without it a dropdown on a page with a form tells nobody.
+  control.parameters[action].parameters = { 'Galvor:sendEvent': 'true' };
+
+  const ordered: unknown[] = [];
+  const shop = await openShopAt(async ({ path, parameters }) => {
+    const body = [{ type: 'form', parameters: { children: [page] } }];
+    if (path !== '/api/order') return { render: [{ type: 'page', body }] };
+    // A switch has no name of its own.
+    ordered.push(type === 'toggle' ? parameters.value : parameters.day);
+    return { status: 409, ...JSON.parse(given(refusal)) };
+  });
+  await wait(1000);
+  // The question about data.
+  shop.navigation.closeOverlays();
+  await wait(0);
+  const controls = () => shop.all<HTMLInputElement>('input, button');
+  const shown = () => controls().map((one) => [one.checked, one.value, one.ariaPressed, one.textContent]);
+  const order = async () => {
+    controls().at(-1)?.click();
+    await wait(1000);
+  };
+  const before = shown();
+  const last = controls().at(-2);
+  last?.focus();
+  last?.click();
+  if (type === 'inputText') document.execCommand('insertText', false, 'saturday');
+  await wait(1000);
+  document.querySelector<HTMLElement>('[data-testid=saturday]')?.click();
+  await wait(1000);
+  expect(shown()).not.toEqual(before);
+  await order();
+  expect(shown()).toEqual(before);
+  await order();
+  expect(ordered).toEqual(sent);
+  shop.close();
+});
