@@ -11,8 +11,6 @@ import {
   endsSession,
   isUnanswered,
   isUnsure,
-  outdatedResult,
-  unansweredResult,
 } from '../actions/response';
 import { type Origin, roles } from '../actions/roles';
 import { ActionRunner } from '../actions/runner';
@@ -29,8 +27,8 @@ import { onItsWay } from './keepFilledIn';
 import { Looks } from './looks';
 import { PageContent } from './PageContent';
 import { Placeholder, type PlaceholderOptions } from './placeholder';
-import { readsAlike } from './reading';
-import { type PageScaffold, showsAnything } from './scaffold';
+import { Reading } from './reading';
+import { showsAnything } from './scaffold';
 
 export interface PageOptions extends PlaceholderOptions, Pick<NodeScope, 'states' | 'templates' | 'cover' | 'ground'> {
   readonly id: string;
@@ -66,18 +64,6 @@ type Loading = 'quietly' | 'visibly';
 const patience = 150;
 /** Whoever has asked so often for a page, and got none, is told. */
 const mostEmptyAnswers = 3;
-/** So often a page is loaded for an order that waits for it. */
-const mostLoads = 3;
-
-/** What the shopper had read when they ordered. */
-interface Reading {
-  readonly page: PageScaffold | undefined;
-  /** The page has come without something that they had done before, so it may say something else by now. */
-  isOld: boolean;
-  /** The page as it is loaded for the order. */
-  load?: Turn;
-  loads: number;
-}
 
 /** A page from its opening to its end: all that it sends, and what comes of the answers. */
 export class PageController implements Caller {
@@ -361,10 +347,7 @@ export class PageController implements Caller {
     const stopClocks = measure(call);
     const turn = queues.enter(call, this, next);
     if (bringsPage) this.latestLoad = turn;
-    if (call.role === 'order') {
-      const { page } = this.content.current();
-      this.readings.set(turn, { page, isOld: this.content.lacksDeeds, loads: 0 });
-    }
+    if (call.role === 'order') this.readings.set(turn, new Reading(this.content, call.control?.says));
     // It takes its time.
     const timer = setTimeout(() => this.placeholder.put(turn), patience);
     turn.whenOver = () => {
@@ -398,24 +381,13 @@ export class PageController implements Caller {
     else void this.looks.again([turn]);
   }
 
-  /**
-   * The page has come without something that was set before. The order waits for one that knows of it, and does not go out
-   * when the shopper reads something else there.
-   */
   holdBack(order: Turn): ReturnType<Caller['holdBack']> {
-    const reading = this.readings.get(order);
-    if (this.closed || !reading) return undefined;
-    const { load } = reading;
-    if (load && !load.isAnswered) return 'for a while';
-    if (this.content.lacksDeeds && !load?.answer?.render) {
-      if (reading.loads++ === mostLoads) return unansweredResult;
-      reading.isOld = true;
-      reading.load = this.begin(this.callOf('action:reload_page', 'page'), order);
-      void this.options.queues.send(reading.load);
-      return 'for a while';
-    }
-    const isSame = !reading.isOld || readsAlike(reading.page, this.content.page, order.call.control?.says);
-    return isSame ? undefined : outdatedResult;
+    const loadFirst = () => {
+      const load = this.begin(this.callOf('action:reload_page', 'page'), order);
+      void this.options.queues.send(load);
+      return load;
+    };
+    return this.closed ? undefined : this.readings.get(order)?.holdBack(loadFirst);
   }
 
   /** Does what an answer says. One that comes late never undoes what a newer one has brought. */

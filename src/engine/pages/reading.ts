@@ -1,13 +1,47 @@
 import { isMap, type JsonMap } from '../../records/kinds';
 import { equal } from '../../records/values';
+import { type ActionResult, outdatedResult, unansweredResult } from '../actions/response';
+import type { Turn } from '../actions/turn';
+import type { PageContent } from './PageContent';
 import { isAction } from './replace';
 
+/** So often the page is loaded for an order that waits for it. */
+const mostLoads = 3;
+
 /**
- * Whether a page that has come anew still says what the shopper had read when they pressed a button: the button does, word
- * for word, or every price and other number.
+ * What the shopper had read when they pressed a button that changes something. Where the page had come without something
+ * that they had done before, it may say something else by now.
  */
-export function readsAlike(before: unknown, now: unknown, button: JsonMap | undefined): boolean {
-  return (button !== undefined && hasAlike(now, button)) || equal(numbersIn(before), numbersIn(now));
+export class Reading {
+  private readonly page: unknown;
+  private isOld: boolean;
+  private load: Turn | undefined;
+  private loads = 0;
+
+  constructor(
+    private readonly content: PageContent,
+    private readonly button: JsonMap | undefined,
+  ) {
+    this.page = content.current().page;
+    this.isOld = content.lacksDeeds;
+  }
+
+  /** The order goes out when the page knows of all that, and still says the same. `loadFirst` loads it ahead of the order. */
+  holdBack(loadFirst: () => Turn): 'for a while' | ActionResult | undefined {
+    if (this.load && !this.load.isAnswered) return 'for a while';
+    if (this.content.lacksDeeds && !this.load?.answer?.render) {
+      if (this.loads++ === mostLoads) return unansweredResult;
+      this.isOld = true;
+      this.load = loadFirst();
+      return 'for a while';
+    }
+    return !this.isOld || this.readsAlike(this.content.page) ? undefined : outdatedResult;
+  }
+
+  /** The button does, word for word, or every price and other number. */
+  private readsAlike(now: unknown): boolean {
+    return (this.button !== undefined && hasAlike(now, this.button)) || equal(numbersIn(this.page), numbersIn(now));
+  }
 }
 
 function hasAlike(part: unknown, wanted: JsonMap): boolean {
