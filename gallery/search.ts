@@ -4,7 +4,7 @@ import { chapterNames, findChapter } from './chapters';
 export interface Passage {
   readonly chapter: string;
   readonly address: string;
-  /** What stands before the first of the words, the word itself, and all that follows. */
+  /** What stands before the longest of the words, the word itself, and all that follows. */
   readonly text: readonly [before: string, word: string, after: string];
 }
 
@@ -19,7 +19,8 @@ let lines: readonly Line[] | undefined;
 
 /** With one letter or two, which are nearly everywhere, it finds nothing. */
 export function findPassages(wanted: string): readonly Passage[] {
-  const [first = '', ...others] = wanted.trim().toLowerCase().split(/\s+/);
+  const words = wanted.trim().toLowerCase().split(/\s+/);
+  const [first = '', ...others] = words.toSorted((one, other) => other.length - one.length);
   if (first.length < 3) return [];
   lines ??= chapterNames.flatMap(linesOf);
   return lines.flatMap(({ chapter, id, text }) => {

@@ -125,6 +125,8 @@ test.each([
     const tab = place !== 'inside the app' && phone.waitForEvent('page');
     await page.getByRole('button', { name: 'Pay $10.50' }).click();
     if (tab && !isInTab) await page.getByText('Open in the browser').click();
+    // What is pressed in a frame would still move with the page around it.
+    if (!tab) await page.locator('[data-state=shown] iframe').waitFor();
     const service = tab ? await tab : page.frameLocator('iframe').frameLocator('iframe');
     await (press === 'Back' ? page.getByRole('button', { name: 'Back' }) : service.getByText(press)).click();
     await expect.poll(() => phone.pages().length).toBe(1);
