@@ -110,6 +110,19 @@ test.each([
 });
 
 test.each([
+  ['en-US', 'crisps', ['chips']],
+  ['en-US', 'beers', ['beer', 'beer_can']],
+  // What is called so comes before what tastes of it.
+  ['en-US', 'chocolate', ['chocolate', 'coffee']],
+  ['en-US', 'snacks', ['chips', 'peanuts', 'popcorn', 'chocolate', 'cookies']],
+  ['es-CO', 'cafe', ['coffee']],
+  ['es-CO', 'frutos secos', ['peanuts']],
+])('in %s a search for "%s" finds what the shop calls otherwise', (language, searchString, found) => {
+  const answer = JSON.stringify(search({ ...call('', { searchString }), language }));
+  expect(answer.match(/(?<="key":"row-)\w+/g)).toEqual(found);
+});
+
+test.each([
   ['en-US', '$1,187.01'],
   ['es-CO', '$\u00a01.187,01'],
   ['ar-EG', '\u200e$1,187.01\u200e'],

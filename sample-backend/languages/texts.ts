@@ -213,6 +213,12 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Mild cheese': ['Queso suave', 'جبن خفيف'],
   'Plain yogurt': ['Yogur natural', 'زبادي طبيعي'],
   'Country bread': ['Pan campesino', 'خبز ريفي'],
+  Soda: ['Gaseosa', 'مشروب غازي'],
+  Crisps: ['Papas fritas', 'شيبس'],
+  Nuts: ['Frutos secos', 'مكسرات'],
+  Sweets: ['Dulces', 'حلويات'],
+  'Biscuits, sweets': ['Dulces', 'حلويات'],
+  Fruit: ['Fruta', 'فواكه'],
   '{} · {}': ['{} · {}', '{} · {}'],
   // The mark lets "10:00 – 10:30" begin at the right.
   '{} – {}': ['{} – {}', '\u200f{} – {}'],
