@@ -1,11 +1,11 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { gzipSync } from 'node:zlib';
 import { accountAddress } from './accountPage';
+import { choosePlace } from './address';
 import type { Answer, Call } from './call';
 import { changeCart } from './cartPage';
 import { configuration } from './configuration';
 import { consentService } from './consentService';
-import { choosePlace } from './delivery';
 import { repeat } from './examples';
 import { faultOf, misbehave, setFaults } from './faults';
 import { decideFlags } from './flags';

@@ -183,6 +183,8 @@ test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>
   ['a total that the screen did not say', 'Your cart has changed', { total: '1' }],
   ['no address', 'look at your address', { street: ' ' }],
   ['a street without a number', 'look at your address', { street: 'Mill Lane' }],
+  ['a street that the town lacks', 'look at your address', { street: '5 Mil Lane' }],
+  ['a phone number without digits', 'look at your phone number', { phone: 'abc' }],
   ['a day that is over', 'at that time any more', { date: '2026-01-01', time: '10:00 – 10:30' }],
   ['a time that nobody offers', 'at that time any more', { time: 'Yesterday' }],
   ['a way to pay that nobody offers', 'how to pay', { payment: 'toString' }],
@@ -193,6 +195,20 @@ test.each<[why: string, said: string, fields: Readonly<Record<string, string>>]>
     overlayMessage: { message: expect.stringContaining(said) },
   });
   expect(textOf('cart')).not.toContain('Your cart is empty');
+});
+
+test.each([
+  ['5 Mil Lane', 'Did you mean Mill Lane?'],
+  ['3 Windmill Lane', 'Did you mean Mill Lane?'],
+  ['lighthous rd 4', 'Did you mean Lighthouse Road?'],
+  ['Flat B, 7 mill  lane', undefined],
+])('the field says of "%s" what is wrong with it: %s', (street, fault) => {
+  const faultIn = (document: unknown) => /Did you mean [^?]+\?/.exec(JSON.stringify(document))?.[0];
+  put('cola', '3');
+  tell({ street: '' });
+  const answer = changeCart(call('delivery', { street, about: 'street' }));
+  const pages = ['street', 'checkout'].map((name) => shopPage(call(name)));
+  expect([answer, ...pages, changeCart(call('street', { street }))].map(faultIn)).toEqual(Array(4).fill(fault));
 });
 
 test('an order holds what the checkout said, and empties the cart', () => {

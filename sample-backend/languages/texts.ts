@@ -68,8 +68,13 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
   'Street and number': ['Calle y número', 'الشارع والرقم'],
   'Where shall we deliver?': ['¿Dónde entregamos?', 'أين نوصل الطلب؟'],
   'The number of the house is missing.': ['Falta el número de la casa.', 'رقم المنزل ناقص.'],
+  'Port Linden has no such street. Did you mean {}?': [
+    'No está en Port Linden. ¿Quisiste decir {}?',
+    'لا يوجد شارع بهذا الاسم في بورت ليندن. هل تقصد {}؟',
+  ],
   Phone: ['Teléfono', 'الهاتف'],
   'How can the courier reach you?': ['¿Cómo te contacta el repartidor?', 'كيف يصل إليك المندوب؟'],
+  'This is not a whole phone number.': ['Este número de teléfono no está completo.', 'رقم الهاتف هذا غير مكتمل.'],
   'A note for the courier': ['Una nota para el repartidor', 'ملاحظة للمندوب'],
   optional: ['opcional', 'اختياري'],
   'When?': ['¿Cuándo?', 'متى؟'],
@@ -176,6 +181,7 @@ export const texts: Readonly<Record<string, readonly [spanish: string, arabic: s
     'تغيرت سلتك. يُرجى مراجعة المجموع مرة أخرى.',
   ],
   'Please look at your address again.': ['Revisa tu dirección de nuevo.', 'يُرجى مراجعة عنوانك مرة أخرى.'],
+  'Please look at your phone number again.': ['Revisa tu número de teléfono.', 'يُرجى مراجعة رقم هاتفك مرة أخرى.'],
   'We can’t come at that time any more. Please choose again.': [
     'Ya no podemos ir a esa hora. Elige otra, por favor.',
     'لم يعد بإمكاننا القدوم في ذلك الوقت. يُرجى اختيار وقت آخر.',
